@@ -1,0 +1,29 @@
+#pragma once
+
+#include "host/geometry/OlGeMatrix3d.h"
+
+#include <limits>
+
+// An axis-aligned box: six doubles, minimum first. Empty when the minimum x exceeds the maximum x; only x decides.
+// The box of one point is not empty.
+struct BBox {
+  static constexpr double c_far = std::numeric_limits<double>::max();
+
+  OlGePoint3d min{c_far, c_far, c_far};
+  OlGePoint3d max{-c_far, -c_far, -c_far};
+
+  constexpr BBox() = default;
+  BBox(const OlGePoint3d& a, const OlGePoint3d& b) { Set(a, b); }
+
+  // The corners may come in any order.
+  void Set(const OlGePoint3d& a, const OlGePoint3d& b);
+
+  constexpr bool IsEmpty() const { return min.x > max.x; }
+  void Extend(const BBox& other);
+  void Extend(const OlGePoint3d& point);
+  double Diagonal() const { return IsEmpty() ? 0.0 : (max - min).length(); }
+  OlGePoint3d Center() const { return min + (max - min) * 0.5; }
+
+  // The box of the eight transformed corners; an empty box comes back unchanged.
+  BBox TransformedBy(const OlGeMatrix3d& matrix) const;
+};

@@ -1,0 +1,315 @@
+#pragma once
+
+#include "host/runtime/RSeClone.h"
+#include "host/runtime/RSeGeometryData.h"
+#include "host/runtime/RSeMetaContext.h"
+#include "host/runtime/RSeStream.h"
+
+#include <algorithm>
+#include <list>
+#include <map>
+#include <vector>
+
+// How a stored member of type M goes through the steps of a document: one codec for each kind of member. Save and Load
+// mirror each other. Steps that a kind has no use for come from here.
+struct RSeCodecSteps {
+  template <class M>
+  static void Fix(M&, RSeMetaContext&) {}
+  template <class M>
+  static UTxResult PostRestore(M&, RSeMetaContext&) {
+    return {};
+  }
+  template <class M>
+  static void Clone(const M& source, M& target, RSeCloneCommander&) {
+    target = source;
+  }
+};
+
+template <class M>
+struct RSeCodec;
+
+template <class M>
+concept RSeStreamable =
+    RSeIsPlainData<M> || std::is_same_v<M, bool> || std::is_same_v<M, WString> || std::is_same_v<M, UTxGUID>;
+
+template <RSeStreamable M>
+struct RSeCodec<M> : RSeCodecSteps {
+  static void Save(const M& value, RSeStream& stream) { stream.Write(value); }
+  static void Load(M& value, RSeStream& stream) { stream.Read(value); }
+};
+
+template <class M>
+requires std::is_enum_v<M>
+struct RSeCodec<M> : RSeCodecSteps {
+  using Number = std::underlying_type_t<M>;
+  static void Save(const M& value, RSeStream& stream) { stream.Write(static_cast<Number>(value)); }
+  static void Load(M& value, RSeStream& stream) {
+    Number number;
+    stream.Read(number);
+    value = static_cast<M>(number);
+  }
+};
+
+template <>
+struct RSeCodec<OlGePlane> : RSeCodecSteps {
+  static void Save(const OlGePlane& plane, RSeStream& stream) { RSeSaveData(plane, stream); }
+  static void Load(OlGePlane& plane, RSeStream& stream) { RSeLoadData(plane, stream); }
+};
+
+template <class T>
+struct RSeCodec<RSeRef<T>> : RSeCodecSteps {
+  static void Save(const RSeRef<T>& ref, RSeStream& stream) { stream.Write(ref); }
+  static void Load(RSeRef<T>& ref, RSeStream& stream) { stream.Read(ref); }
+  static void Fix(RSeRef<T>& ref, RSeMetaContext& context) { context.AddrVector().Fix(ref); }
+  static void Clone(const RSeRef<T>& source, RSeRef<T>& target, RSeCloneCommander& commander) {
+    commander.CloneRef(source, target);
+  }
+};
+
+template <class T>
+struct RSeCodec<SmartPtr<T>> : RSeCodecSteps {
+  static void Save(const SmartPtr<T>& pointer, RSeStream& stream) { stream._WriteHelper(pointer.get()); }
+  static void Load(SmartPtr<T>& pointer, RSeStream& stream) { stream.Read(pointer); }
+  static void Fix(SmartPtr<T>& pointer, RSeMetaContext& context) { context.AddrVector().Fix(pointer); }
+  static void Clone(const SmartPtr<T>& source, SmartPtr<T>& target, RSeCloneCommander& commander) {
+    target = commander.ClonePtr(source.get());
+  }
+};
+
+template <class T>
+struct RSeCodec<RSeOwned<T>> : RSeCodecSteps {
+  static void Save(const RSeOwned<T>& pointer, RSeStream& stream) { stream._WriteHelper(pointer.get()); }
+  static void Load(RSeOwned<T>& pointer, RSeStream& stream) { stream.Read(pointer); }
+  static void Fix(RSeOwned<T>& pointer, RSeMetaContext& context) { context.AddrVector().Own(pointer); }
+  static void Clone(const RSeOwned<T>& source, RSeOwned<T>& target, RSeCloneCommander& commander) {
+    target.reset(commander.ClonePtr(source.get()));
+  }
+};
+
+// A member with a descriptor of its own, stored inside its owner behind its type code.
+template <RSeHasMeta T>
+requires(!RSeStreamable<T>) struct RSeCodec<T> {
+  static void Save(const T& member, RSeStream& stream) {
+    RSeMetaType* type = RSeMeta<T>::Get();
+    stream.WriteType(type);
+    type->_Save(const_cast<T*>(&member), stream);
+  }
+  static void Load(T& member, RSeStream& stream) {
+    RSeMetaType* type = Stored(stream.GetMetaContext());
+    stream.ReadType(type);
+    type->_Load(&member, stream);
+  }
+  static void Fix(T& member, RSeMetaContext& context) { Stored(context)->_vFixPtrs(&member, context); }
+  static UTxResult PostRestore(T& member, RSeMetaContext& context) {
+    return Stored(context)->_vPostRestore(&member, context);
+  }
+  static void Clone(const T& source, T& target, RSeCloneCommander& commander) {
+    RSeMeta<T>::Get()->_Clone(&source, &target, &commander);
+  }
+
+ private:
+  static RSeMetaType* Stored(RSeMetaContext& context) { return context.GetEmbeddedMT(RSeMeta<T>::Get()); }
+};
+
+// The marks in front of stored containers. Readers do not check them.
+struct RSeContainerTag {
+  static constexpr std::uint32_t Vector = 0x30000002;
+  static constexpr std::uint32_t ReferenceList = 0x30000003;
+  static constexpr std::uint32_t Map = 0x30000006;
+  static constexpr std::uint32_t MultiMap = 0x30000007;
+};
+
+// What elements of a container are announced as: their class when they are embedded objects, a vector, or the
+// generic type.
+template <class E>
+struct RSeElementCode {
+  static constexpr bool c_embedded = RSeHasMeta<E> && !RSeStreamable<E>;
+
+  static void Save(RSeStream& stream) {
+    if constexpr (c_embedded) stream.WriteType(RSeMeta<E>::Get());
+    else stream.Write(RSeStream::c_genericType);
+  }
+  // The stored class of the elements, null when they are no embedded objects.
+  static RSeMetaType* Load(RSeStream& stream) {
+    if constexpr (c_embedded) {
+      RSeMetaType* type = stream.GetMetaContext().GetEmbeddedMT(RSeMeta<E>::Get());
+      stream.ReadType(type);
+      return type;
+    } else {
+      RSeTypeCode code;
+      stream.Read(code);
+      return nullptr;
+    }
+  }
+};
+template <class E, class A>
+struct RSeElementCode<std::vector<E, A>> {
+  static void Save(RSeStream& stream) { stream.Write(RSeContainerTag::Vector); }
+  static RSeMetaType* Load(RSeStream& stream) { return RSeElementCode<std::uint8_t>::Load(stream); }
+};
+
+// Elements of a container: their class was announced once for all, so embedded objects go without a code of their own.
+template <class E>
+struct RSeElement : RSeCodec<E> {
+  static void Save(const E& element, RSeStream& stream) {
+    if constexpr (RSeElementCode<E>::c_embedded) RSeMeta<E>::Get()->_Save(const_cast<E*>(&element), stream);
+    else RSeCodec<E>::Save(element, stream);
+  }
+  static void Load(E& element, RSeStream& stream, RSeMetaType* type) {
+    if constexpr (RSeElementCode<E>::c_embedded) type->_Load(&element, stream);
+    else RSeCodec<E>::Load(element, stream);
+  }
+};
+template <class E, class A>
+struct RSeElement<std::vector<E, A>> : RSeCodec<std::vector<E, A>> {
+  static void Load(std::vector<E, A>& element, RSeStream& stream, RSeMetaType*) {
+    RSeCodec<std::vector<E, A>>::Load(element, stream);
+  }
+};
+
+// Tag, count and, when there are any: capacity, element code, elements.
+template <class E, class A>
+struct RSeCodec<std::vector<E, A>> {
+  using Vector = std::vector<E, A>;
+
+  static void Save(const Vector& vector, RSeStream& stream) {
+    const auto count = static_cast<std::uint32_t>(vector.size());
+    stream.Write(RSeContainerTag::Vector);
+    stream.Write(count);
+    if (!count) return;
+    stream.Write(static_cast<std::uint32_t>(std::min<std::size_t>(vector.capacity(), UINT32_MAX)));
+    RSeElementCode<E>::Save(stream);
+    if constexpr (RSeIsPlainData<E>) stream.Write(vector.data(), count);
+    else
+      for (const E& element : vector) RSeElement<E>::Save(element, stream);
+  }
+  static void Load(Vector& vector, RSeStream& stream) {
+    vector.clear();
+    std::uint32_t tag, capacity;
+    stream.Read(tag);
+    const std::uint32_t count = stream.ReadCount(RSeIsPlainData<E> ? sizeof(E) : 1);
+    if (!count) return;
+    stream.Read(capacity);
+    RSeMetaType* type = RSeElementCode<E>::Load(stream);
+    vector.reserve(std::clamp<std::size_t>(capacity, count, 2 * std::size_t{count}));
+    if constexpr (RSeIsPlainData<E>) {
+      vector.resize(count);
+      stream.Read(vector.data(), count);
+    } else {
+      for (std::uint32_t i = 0; i < count; ++i) RSeElement<E>::Load(vector.emplace_back(), stream, type);
+    }
+  }
+  static void Fix(Vector& vector, RSeMetaContext& context) {
+    if constexpr (!RSeStreamable<E>)
+      for (E& element : vector) RSeCodec<E>::Fix(element, context);
+  }
+  static UTxResult PostRestore(Vector& vector, RSeMetaContext& context) {
+    UTxResult first;
+    if constexpr (!RSeStreamable<E>)
+      for (E& element : vector) {
+        UTxResult result = RSeCodec<E>::PostRestore(element, context);
+        if (!first.IsError()) first = result;
+      }
+    return first;
+  }
+  static void Clone(const Vector& source, Vector& target, RSeCloneCommander& commander) {
+    if constexpr (RSeStreamable<E>) {
+      target = source;
+    } else {
+      target.clear();
+      target.reserve(source.size());
+      for (const E& element : source) RSeCodec<E>::Clone(element, target.emplace_back(), commander);
+    }
+  }
+};
+
+// Tag, count and, when there are any: element code, references.
+template <class T, class A>
+struct RSeCodec<std::list<RSeRef<T>, A>> : RSeCodecSteps {
+  using List = std::list<RSeRef<T>, A>;
+
+  static void Save(const List& list, RSeStream& stream) {
+    stream.Write(RSeContainerTag::ReferenceList);
+    stream.Write(static_cast<std::uint32_t>(list.size()));
+    if (list.empty()) return;
+    stream.Write(RSeStream::c_genericType);
+    for (const RSeRef<T>& ref : list) stream.Write(ref);
+  }
+  static void Load(List& list, RSeStream& stream) {
+    list.clear();
+    std::uint32_t tag;
+    stream.Read(tag);
+    const std::uint32_t count = stream.ReadCount(sizeof(std::uint32_t));
+    if (!count) return;
+    RSeTypeCode code;
+    stream.Read(code);
+    for (std::uint32_t i = 0; i < count; ++i) stream.Read(list.emplace_back());
+  }
+  static void Fix(List& list, RSeMetaContext& context) {
+    for (RSeRef<T>& ref : list) context.AddrVector().Fix(ref);
+  }
+  static void Clone(const List& source, List& target, RSeCloneCommander& commander) {
+    target.clear();
+    for (const RSeRef<T>& ref : source) commander.CloneRef(ref, target.emplace_back());
+  }
+};
+
+// Tag, count and, when there are any: key code, value code, entries in key order. References among the keys sort by
+// value, so the fix-up and cloning build the map anew; of equal keys the first entry stays.
+template <class Map, std::uint32_t Tag>
+struct RSeMapCodec : RSeCodecSteps {
+  using K = typename Map::key_type;
+  using V = typename Map::mapped_type;
+
+  static void Save(const Map& map, RSeStream& stream) {
+    stream.Write(Tag);
+    stream.Write(static_cast<std::uint32_t>(map.size()));
+    if (map.empty()) return;
+    RSeElementCode<K>::Save(stream);
+    RSeElementCode<V>::Save(stream);
+    for (const auto& [key, value] : map) {
+      RSeElement<K>::Save(key, stream);
+      RSeElement<V>::Save(value, stream);
+    }
+  }
+  static void Load(Map& map, RSeStream& stream) {
+    map.clear();
+    std::uint32_t tag;
+    stream.Read(tag);
+    const std::uint32_t count = stream.ReadCount(2);
+    if (!count) return;
+    RSeMetaType* keyType = RSeElementCode<K>::Load(stream);
+    RSeMetaType* valueType = RSeElementCode<V>::Load(stream);
+    for (std::uint32_t i = 0; i < count; ++i) {
+      K key{};
+      V value{};
+      RSeElement<K>::Load(key, stream, keyType);
+      RSeElement<V>::Load(value, stream, valueType);
+      map.emplace_hint(map.end(), std::move(key), std::move(value));
+    }
+  }
+  static void Fix(Map& map, RSeMetaContext& context) {
+    Map fixed(map.key_comp(), map.get_allocator());
+    while (!map.empty()) {
+      auto entry = map.extract(map.begin());
+      RSeCodec<K>::Fix(entry.key(), context);
+      RSeCodec<V>::Fix(entry.mapped(), context);
+      fixed.insert(std::move(entry));
+    }
+    map = std::move(fixed);
+  }
+  static void Clone(const Map& source, Map& target, RSeCloneCommander& commander) {
+    target.clear();
+    for (const auto& [key, value] : source) {
+      K keyCopy{};
+      V valueCopy{};
+      RSeCodec<K>::Clone(key, keyCopy, commander);
+      RSeCodec<V>::Clone(value, valueCopy, commander);
+      target.emplace(std::move(keyCopy), std::move(valueCopy));
+    }
+  }
+};
+template <class K, class V, class C, class A>
+struct RSeCodec<std::map<K, V, C, A>> : RSeMapCodec<std::map<K, V, C, A>, RSeContainerTag::Map> {};
+template <class K, class V, class C, class A>
+struct RSeCodec<std::multimap<K, V, C, A>> : RSeMapCodec<std::multimap<K, V, C, A>, RSeContainerTag::MultiMap> {};

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "host/runtime/RSeInterfaces.h"
+#include "host/runtime/RSeSegment.h"
+#include "host/runtime/RSeStream.h"
+
+#include <functional>
+#include <memory>
+#include <span>
+#include <vector>
+
+struct IStorage;
+
+// The objects of one document: its segments and its interfaces.
+class RSeDatabase : public RSeIDed {
+  RSE_CLASS(RSeDatabase)
+ public:
+  RSeDatabase();
+  explicit RSeDatabase(const RSeStream*) : RSeDatabase() {}
+  ~RSeDatabase() override;
+
+  RSeSegment* CreateSegment(const WString& name);
+  RSeSegment* FindSegment(const WString& name) const;  // by its exact name; null when missing
+  const std::vector<std::unique_ptr<RSeSegment>>& Segments() const { return m_segments; }
+  bool BringIntoMemory(RSeSegment*) { return true; }  // all are
+
+  RSeInterfaceSet& Interfaces() { return m_interfaces; }
+
+  // The whole document as bytes. Observers of event 0 on the database may add to it beforehand; steps that save may
+  // make and delete objects on the way.
+  RSeBytes Save();
+
+  // Fills an empty database that already has its interfaces. The answer is the first error of a post-restore, after
+  // which the rest goes on. Data that cannot be read throws UTxException, and nothing of it stays.
+  UTxResult Restore(std::span<const std::uint8_t> bytes);
+
+  // For documents as older versions wrote them: the next Save writes that class level with the given function and
+  // records the version, and the parent where it was another class.
+  using LevelWriter = std::function<void(const void* object, RSeStream& stream)>;
+  void StoreAs(const RSeMetaType* type, std::uint16_t version, LevelWriter write, const RSeMetaType* parent = nullptr);
+
+  // Embedded objects of other applications.
+  IStorage* GetRootStorage();  // the caller releases it; may be null
+  void SetRootStorage(IStorage* storage) { m_rootStorage = storage; }
+  std::int32_t NameCount() const { return static_cast<std::int32_t>(m_names.size()); }
+  void* NextName(bool start);  // null past the last
+  void NameOf(void* entry, WString& name) const;
+  void AddName(const WString& name) { m_names.push_back(std::make_unique<WString>(name)); }
+
+  bool HasOldColorPriorities() const { return m_hasOldColorPriorities; }
+  void SetHasOldColorPriorities(bool has) { m_hasOldColorPriorities = has; }
+
+  struct StoredLevel {
+    const RSeMetaType* type;
+    std::uint16_t version;
+    LevelWriter write;
+    const RSeMetaType* parent;
+  };
+
+ private:
+  std::vector<std::unique_ptr<RSeSegment>> m_segments;
+  RSeInterfaceSet m_interfaces;
+  std::vector<StoredLevel> m_storeAs;
+  IStorage* m_rootStorage = nullptr;
+  std::vector<std::unique_ptr<WString>> m_names;
+  std::size_t m_nextName = 0;
+  bool m_hasOldColorPriorities = false;
+};
+
+// Held while the database's store is open; an error set in the result makes the caller give up.
+class OpenCloseDbStore {
+ public:
+  OpenCloseDbStore(RSeDatabase* database, std::int32_t mode, UTxResult& result, bool, bool);
+  ~OpenCloseDbStore();
+  static UTxResult s_nextResult;  // what the next one answers
+  static std::int32_t s_open;
+};

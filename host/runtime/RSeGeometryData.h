@@ -1,0 +1,39 @@
+#pragma once
+
+#include "host/geometry/BBox.h"
+#include "host/geometry/OlGeCurve3d.h"
+#include "host/geometry/OlGePlane.h"
+#include "host/runtime/RSeStream.h"
+
+class RSeMetaContext;
+
+template <>
+inline constexpr bool RSeIsPlainData<OlGePoint3d> = true;
+template <>
+inline constexpr bool RSeIsPlainData<OlGeVector3d> = true;
+template <>
+inline constexpr bool RSeIsPlainData<OlGeMatrix3d> = true;  // sixteen doubles, row by row
+template <>
+inline constexpr bool RSeIsPlainData<BBox> = true;  // minimum, maximum
+
+// How geometry is stored; loading mirrors saving, and doubles round-trip exactly.
+template <class T>
+requires RSeIsPlainData<T>
+void RSeSaveData(const T& value, RSeStream& stream) { stream.Write(value); }
+template <class T>
+requires RSeIsPlainData<T>
+void RSeLoadData(T& value, RSeStream& stream) { stream.Read(value); }
+template <class T>
+void RSeCloneData(const T& source, T& target) {
+  target = source;
+}
+
+void RSeSaveData(const OlGePlane& plane, RSeStream& stream);
+void RSeLoadData(OlGePlane& plane, RSeStream& stream);
+
+// A curve behind its type number; an unknown number throws. The caller owns what is loaded.
+void SaveOlGeCurve3dObject(const OlGeCurve3d* curve, RSeStream& stream);
+OlGeCurve3d* LoadOlGeCurve3dObject(RSeStream& stream, RSeSegment* segment);
+
+inline void RSeLoadData(OlGeExternalCurve3d&, RSeStream&) {}  // nothing of it is stored
+inline void RSePostRestoreData(OlGeExternalCurve3d*, RSeMetaContext&) {}

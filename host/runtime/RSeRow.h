@@ -1,0 +1,48 @@
+#pragma once
+
+#include "host/runtime/RSeDescriptor.h"
+
+// Registration of a class, in its own source file, above its operations:
+//
+//   template <>
+//   struct RSeRow<KWxUCSNode> {
+//     using Parent = TGxSceneNode;
+//     static constexpr UTxLiteralStr name = u"KWxUCSNode";
+//     static constexpr std::uint16_t version = 4;
+//     static constexpr std::tuple fields{RSeField(&KWxUCSNode::m_matrix), RSeField(&KWxUCSNode::m_size).Since(2)};
+//   };
+//   RSE_REGISTER(KWxUCSNode)
+//
+// The field list drives saving, loading, older versions, fix-up and cloning; the base's part always comes first. What
+// a list cannot say is a member function that the row names, which does the rest of the class's own part after the
+// fields: `Save`, `Load`, `FixPtrs`, `PostRestore`, `Clone`, `PostClone`, `SeedPtrs`. For objects stored in an older
+// version `LoadMigrate` reads the whole own part, fields included; `FixPtrsMigrate` and `PostRestoreMigrate` run in
+// place of `FixPtrs` and `PostRestore`. A class with nothing of its own says `basePartOnly`.
+//
+// Further entries, where the default does not fit:
+//   guid              made from the name             version     0
+//   flags             by the kind of class           Embedded    std::tuple<...> of embedded types; none
+//   transient         never stored, never copied     abstract    never constructed
+//   storesNothing     not even the base's part       clonesNothing
+//   passesBaseResult  the base's failed post-restore is the answer; otherwise the answer is success
+//
+// A version newer than the class knows reads the base's part only.
+#define RSE_REGISTER(T) RSE_REGISTER_IN(T, c_hostLibrary)
+
+// The same for the classes of another library, whose identifier documents hold beside the class's.
+#define RSE_REGISTER_IN(T, library) \
+  RSE_REGISTER_VALUE_IN(T, library) \
+  RSeMetaType* T::GetMeta() const { return RSeMeta<T>::Get(); }
+
+// For values without virtual operations (RSE_VALUE_CLASS).
+#define RSE_REGISTER_VALUE(T) RSE_REGISTER_VALUE_IN(T, c_hostLibrary)
+#define RSE_REGISTER_VALUE_IN(T, library)        \
+  template <>                                    \
+  RSeMetaType& RSeMeta<T>::Init() {              \
+    static RSeDescriptor<T> descriptor(library); \
+    return descriptor;                           \
+  }                                              \
+  template <>                                    \
+  RSeMetaType& RSeMeta<T>::c_theOnlyOne = RSeMeta<T>::Init();
+
+inline constexpr UTxGUID c_hostLibrary = UTxGUID::FromName(u"host");

@@ -1,0 +1,117 @@
+#pragma once
+
+#include "host/runtime/RSeRef.h"
+#include "host/utility/WString.h"
+
+#include <cstdint>
+#include <vector>
+
+class RSeDatabase;
+class RSeInterfaceSet;
+class RSeMetaType;
+class RSeTerminator;
+
+namespace RSe {
+enum EDataStorage : std::uint8_t { Saved = 1, Transient = 2 };
+}
+
+// One object's place in a segment, in a list in order of placement.
+struct RSePlacement {
+  RSeSegment* segment;
+  RSeMetaType* type;
+  void* block;
+  std::size_t size;
+  RSe::EDataStorage storage;
+  RSePlacement* previous;
+  RSePlacement* next;
+};
+
+// A part of a document in which objects lie. At its end the terminators run, then the identified objects go in order
+// of placement, each only if its owner has not deleted it yet, then what remains uncounted. Counted objects that are
+// still held stay alive outside the segment.
+class RSeSegment {
+ public:
+  RSeSegment(RSeDatabase* database, WString name);
+  ~RSeSegment();
+  RSeSegment(const RSeSegment&) = delete;
+  RSeSegment& operator=(const RSeSegment&) = delete;
+
+  const WString& Name() const { return m_name; }  // empty in a transient segment
+  RSeDatabase* GetDatabase() const { return m_database; }
+
+  // From the first construction to the end of the last post-restore; constructors then leave initialising to the
+  // post-restore.
+  bool IsLoading() const { return m_loading; }
+  void SetLoading(bool loading) { m_loading = loading; }
+
+  // Numbered from 1 and stored: how other objects find their way into the segment.
+  std::uint32_t Roots() const { return static_cast<std::uint32_t>(m_roots.size()); }
+  RSeRef<RSeIDed> Root(std::uint32_t number) const;  // empty for an unknown number
+  void AddRoot(const RSeRef<RSeIDed>& root) { m_roots.push_back(root); }
+
+  bool IsReady(std::int32_t = 0) const { return m_ready; }
+  void SetReady(bool ready) { m_ready = ready; }
+  bool AcceptsTransactions() const { return m_acceptsTransactions; }
+  void SetAcceptsTransactions(bool accepts) { m_acceptsTransactions = accepts; }
+  const WString& OwnerName() const { return m_ownerName; }  // empty: no owning object
+  void SetOwnerName(const WString& name) { m_ownerName = name; }
+  RSeVMeta* GetContainerObject() const { return m_containerObject; }
+  void SetContainerObject(RSeVMeta* object) { m_containerObject = object; }
+
+  RSePlacement* FirstPlacement() const { return m_first; }
+
+ private:
+  friend struct RSePlacer;  // enters and removes placements
+  friend class RSeTerminator;
+
+  RSeDatabase* m_database;
+  WString m_name;
+  bool m_loading = false;
+  bool m_ready = true;
+  bool m_acceptsTransactions;
+  WString m_ownerName;
+  RSeVMeta* m_containerObject = nullptr;
+  std::vector<RSeRef<RSeIDed>> m_roots;
+  std::vector<RSeTerminator*> m_terminators;
+  RSePlacement* m_first = nullptr;
+  RSePlacement* m_last = nullptr;
+};
+
+// Runs once before its segment's objects go, unless it is destroyed before.
+class RSeTerminator {
+ public:
+  RSeTerminator(RSeSegment* segment, std::int32_t code);
+  virtual ~RSeTerminator();
+  virtual void Terminate() = 0;
+
+ private:
+  friend class RSeSegment;
+  RSeSegment* m_segment;
+};
+
+namespace RSe {
+
+// Where an object lies; null on the plain heap. Objects answer at once; other addresses inside a placed object
+// (embedded members, second bases) take a look-up.
+RSeSegment* SegmentOf(const RSeVMeta* object);
+RSeSegment* SegmentOf(const void* address);
+inline RSeSegment* SegmentOf(const RSeRefBase& ref) { return ref.GetTargetSegment(); }
+RSeSegment* SegmentOf(RSeDatabase* database);  // its first segment
+
+RSeDatabase* DatabaseOf(const RSeSegment* segment);
+template <class T>
+RSeDatabase* DatabaseOf(const T& placed) {
+  return DatabaseOf(SegmentOf(placed));
+}
+
+// For data that is never stored; process-wide, never torn down, without a database.
+RSeSegment* TransientSegment(std::int32_t kind = 1);
+
+// Placed as saved, in a segment of a database.
+bool CanPersist(const RSeVMeta* object);
+
+void NotifyOfDelete(void* object);
+bool IsExternalizingLocalDoc();
+void SetExternalizingLocalDoc(bool externalizing);
+
+}  // namespace RSe

@@ -1,0 +1,145 @@
+#pragma once
+
+#include "host/runtime/RSeRef.h"
+#include "host/runtime/SmartPtr.h"
+#include "host/utility/UTxGUID.h"
+#include "host/utility/UTxResult.h"
+
+#include <cstdint>
+#include <cstring>
+#include <span>
+#include <type_traits>
+
+class RSeMetaContext;
+class RSeSegment;
+class RSeStorageIndex;
+
+// A block of bytes that grows without copying what it holds where the system can help it.
+class RSeBytes {
+ public:
+  RSeBytes() = default;
+  explicit RSeBytes(std::span<const std::uint8_t> bytes);
+  RSeBytes(RSeBytes&& other) noexcept;
+  RSeBytes& operator=(RSeBytes&& other) noexcept;
+  ~RSeBytes();
+
+  std::uint8_t* data() { return m_data; }
+  const std::uint8_t* data() const { return m_data; }
+  std::size_t size() const { return m_size; }
+  std::uint8_t& operator[](std::size_t i) { return m_data[i]; }
+  operator std::span<const std::uint8_t>() const { return {m_data, m_size}; }
+
+  // Room for so many more bytes, whose content is undefined.
+  std::uint8_t* Append(std::size_t count) {
+    if (m_capacity - m_size < count) Grow(count);
+    std::uint8_t* room = m_data + m_size;
+    m_size += count;
+    return room;
+  }
+
+ private:
+  void Grow(std::size_t count);
+
+  std::uint8_t* m_data = nullptr;
+  std::size_t m_size = 0;
+  std::size_t m_capacity = 0;
+};
+
+// Values that are stored as their bytes. Arrays of them move as one block. Libraries add their own plain structs.
+template <class T>
+inline constexpr bool RSeIsPlainData = std::is_arithmetic_v<T> && !std::is_same_v<T, bool>;
+
+using RSeTypeCode = std::uint32_t;
+
+// The bytes of a document, written or read. Reading past the end, or past the part that belongs to the class level
+// at work, throws UTxException.
+class RSeStream {
+ public:
+  static constexpr RSeTypeCode c_genericType = 0x10000000;
+
+  // For writing. The context and the index of objects belong to whoever drives the pass.
+  RSeStream(RSeMetaContext& context, RSeStorageIndex* index = nullptr, RSeSegment* segment = nullptr);
+  // For reading.
+  RSeStream(std::span<const std::uint8_t> bytes, RSeMetaContext& context, RSeStorageIndex* index = nullptr,
+            RSeSegment* segment = nullptr);
+
+  RSeMetaContext& GetMetaContext() { return *m_context; }
+  RSeSegment* GetSegment() { return m_segment; }
+
+  template <class T>
+  requires RSeIsPlainData<T>
+  void Write(const T& value) { std::memcpy(m_bytes.Append(sizeof(T)), &value, sizeof(T)); }
+  template <class T>
+  requires RSeIsPlainData<T>
+  void Read(T& value) { std::memcpy(&value, Take(sizeof(T)), sizeof(T)); }
+  template <class T>
+  requires RSeIsPlainData<T>
+  void Write(const T* values, std::uint32_t count) {
+    if (count) std::memcpy(m_bytes.Append(sizeof(T) * count), values, sizeof(T) * count);
+  }
+  template <class T>
+  requires RSeIsPlainData<T>
+  void Read(T* values, std::uint32_t count) {
+    if (count) std::memcpy(values, Take(sizeof(T) * count), sizeof(T) * count);
+  }
+  void Write(bool value) { Write(static_cast<std::uint8_t>(value)); }
+  void Read(bool& value) {
+    std::uint8_t byte;
+    Read(byte);
+    value = byte != 0;
+  }
+  void Write(const WString& text);
+  void Read(WString& text);
+  void Write(const UTxGUID& guid);
+  void Read(UTxGUID& guid);
+
+  // A reference is written as its target's index and read back as one; the fix-up turns it into a reference again.
+  void Write(const RSeRefBase& ref);
+  void Read(RSeRefBase& ref);
+  void Write(const RSeRefBase* refs, std::uint32_t count);
+  void Read(RSeRefBase* refs, std::uint32_t count);
+
+  // Pointers to objects that are stored on their own. The fix-up must follow, also after a failed load.
+  void _WriteHelper(const RSeVMeta* object);
+  void Read(void*& index);
+  template <class T>
+  void Read(SmartPtr<T>& pointer) {
+    pointer = SmartPtr<T>::FromStoredIndex(ReadIndex());
+  }
+  template <class T>
+  void Read(RSeOwned<T>& pointer) {
+    pointer = RSeOwned<T>::FromStoredIndex(ReadIndex());
+  }
+
+  // The code of a class in this document. Reading takes the class expected there and gives back the one stored, in
+  // its stored version; a class that does not derive from the expected one throws.
+  void WriteType(const RSeMetaType* type);
+  void ReadType(RSeMetaType*& type);
+
+  // A stored count of things that take at least so many bytes each; throws when the rest cannot hold them.
+  std::uint32_t ReadCount(std::uint32_t bytesEach = 1);
+
+  std::size_t Position() const { return m_reading ? m_position : m_bytes.size(); }
+  std::size_t Remaining() const { return m_limit - m_position; }
+  RSeBytes TakeBytes() { return std::move(m_bytes); }  // what was written
+
+ private:
+  friend class RSeMetaType;  // puts the length before each class level and keeps to it
+
+  std::uint32_t ReadIndex();
+  const std::uint8_t* Take(std::size_t count) {
+    if (Remaining() < count) UTX_THROW_BAD_DATA();
+    const std::uint8_t* bytes = m_input.data() + m_position;
+    m_position += count;
+    return bytes;
+  }
+
+  RSeMetaContext* m_context;
+  RSeStorageIndex* m_index;
+  RSeSegment* m_segment;
+  bool m_reading;
+  RSeBytes m_bytes;                       // written
+  std::span<const std::uint8_t> m_input;  // read
+  std::size_t m_position = 0;
+  std::size_t m_limit = 0;
+};

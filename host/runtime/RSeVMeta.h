@@ -1,0 +1,83 @@
+#pragma once
+
+#include "host/runtime/IDumpObj.h"
+
+#include <atomic>
+#include <concepts>
+
+class RSeAuxData;
+class RSeMetaType;
+class RSeStream;
+struct RSePlacement;
+struct RSeSlot;
+template <class T>
+struct RSeRow;
+
+// Stands at the top of every runtime class: its descriptor, and access of its registration row (RSeRow.h) to its
+// fields. The row and RSE_REGISTER(T) stand in the class's source file.
+#define RSE_CLASS(T)                     \
+ public:                                 \
+  RSeMetaType* GetMeta() const override; \
+  friend struct RSeRow<T>;
+
+// The same for values that are stored inside other objects and have no virtual operations.
+#define RSE_VALUE_CLASS(T) \
+ public:                   \
+  using RSeValueClass = T; \
+  friend struct RSeRow<T>;
+
+// Root of every polymorphic runtime object. Every class below it has a default or other constructor, and one from
+// `const RSeStream*`, always null, which makes a valid empty object for loading into.
+class RSeVMeta : public IDumpObj {
+ public:
+  RSeVMeta() noexcept;
+  explicit RSeVMeta(const RSeStream*) noexcept : RSeVMeta() {}
+  RSeVMeta(const RSeVMeta&) noexcept : RSeVMeta() {}  // a copy has its own place and no auxiliary data
+  RSeVMeta& operator=(const RSeVMeta&) noexcept { return *this; }
+  ~RSeVMeta() override;
+
+  virtual RSeMetaType* GetMeta() const;
+  virtual bool OkToDelete() { return true; }
+
+  void Dump_Name(std::list<WString>& names) override;
+
+  // Not owned; set and read by the descriptors.
+  RSeAuxData* GetAuxData() const { return m_auxData; }
+  void SetAuxData(RSeAuxData* data) { m_auxData = data; }
+
+  // Where the object lies in a segment; null on the heap. Belongs to the segment.
+  RSePlacement* Placement() const { return m_placement; }
+
+ private:
+  friend struct RSePlacement;
+
+  RSeAuxData* m_auxData = nullptr;
+  RSePlacement* m_placement = nullptr;
+};
+
+// An object with identity: the only kind that an RSeRef can point to. A copy gets an identity of its own and no
+// observers. When it goes, references to it first read as deleted, then its observers are told.
+class RSeIDed : public RSeVMeta {
+  RSE_CLASS(RSeIDed)
+ public:
+  RSeIDed() noexcept = default;
+  explicit RSeIDed(const RSeStream* stream) noexcept : RSeVMeta(stream) {}
+  RSeIDed(const RSeIDed& other) noexcept : RSeVMeta(other) {}
+  RSeIDed& operator=(const RSeIDed&) noexcept { return *this; }
+  ~RSeIDed() override;
+
+  // Made at the first reference; outlives the object and is never used again.
+  RSeSlot* Slot() const;
+  RSeSlot* SlotIfAny() const { return m_slot.load(std::memory_order_acquire); }
+
+ private:
+  mutable std::atomic<RSeSlot*> m_slot{nullptr};
+};
+
+// The argument of loading constructors. It converts to nothing else, so a class without one does not compile instead
+// of quietly taking another constructor.
+struct Loading {
+  template <class S>
+  requires std::same_as<S, const RSeStream*>
+  operator S() const { return nullptr; }
+};

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// Text is UTF-16 throughout; it turns into UTF-8 only where it leaves the process.
+using WString = std::u16string;
+using UTxLiteralStr = std::u16string_view;
+
+std::string ToUtf8(std::u16string_view text);
+WString FromUtf8(std::string_view text);
+
+// printf in the C number locale, for text of any length. %s takes 16-bit text; %d, %u, %lu, %08x and %08lx take
+// 32 bits, %Iu takes 64.
+WString Format(const char16_t* pattern, ...);
