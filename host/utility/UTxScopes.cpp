@@ -1,0 +1,6 @@
+#include "host/utility/UTxScopes.h"
+
+void* UTxDelayLoader::DelayLoadHook(std::uint32_t, DelayLoadInfo*, const WString&) {
+  ++m_notifications;
+  return nullptr;
+}
