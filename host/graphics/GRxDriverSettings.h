@@ -1,0 +1,15 @@
+#pragma once
+
+#include <cstdint>
+
+// What the graphics system can do on this machine. Settable; the defaults are the same everywhere.
+
+// 0: drawing is immediate, without shader requests and image-based lighting. 2: the system retains what it draws.
+std::int32_t GetQVRSupport();
+void SetQVRSupport(std::int32_t support);
+
+struct GRxDriverSettings {
+  // How much may be drawn at a time: 0 modest, higher is more.
+  static std::int32_t GetUserOptimizationLevel();
+  static void SetUserOptimizationLevel(std::int32_t level);
+};
