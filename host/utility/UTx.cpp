@@ -6,10 +6,8 @@
 #include <filesystem>
 
 bool UTx::DoesFileExist(const WString& path) {
-  WString local = path;
-  std::replace(local.begin(), local.end(), u'\\', u'/');
   std::error_code error;
-  return std::filesystem::exists(ToUtf8(local), error);
+  return std::filesystem::exists(ToNativePath(path), error);
 }
 
 HINSTANCE UTx::GetFacilityHInst(std::int32_t) {
@@ -31,6 +29,12 @@ WString UTxPath::Extension() const {
   const WString name = FileName(m_path);
   const std::size_t dot = name.rfind(u'.');
   return dot == WString::npos ? WString() : name.substr(dot);
+}
+
+std::string ToNativePath(const WString& path) {
+  std::string native = ToUtf8(path);
+  std::replace(native.begin(), native.end(), '\\', '/');
+  return native;
 }
 
 WString UTxLoadMessage(std::uint32_t id) { return Format(u"Message %08x", id); }

@@ -33,5 +33,8 @@ class UTxPath {
   WString m_path;
 };
 
+// The path as this machine's file functions take it.
+std::string ToNativePath(const WString& path);
+
 // The text of a numbered message; never empty.
 WString UTxLoadMessage(std::uint32_t id);

@@ -1,4 +1,4 @@
-#include "host/utility/UTxScopes.h"
+#include "host/utility/UTxDelayLoader.h"
 
 void* UTxDelayLoader::DelayLoadHook(std::uint32_t, DelayLoadInfo*, const WString&) {
   ++m_notifications;

@@ -5,21 +5,6 @@
 #include <atomic>
 #include <cstdint>
 
-// English numbers in formatted text while it lives. Format always writes them, so there is nothing to switch.
-struct UTxLocaleEnglishSwitch {
-  UTxLocaleEnglishSwitch() {}
-};
-
-// Name a stretch of work for a profiler; none is built in.
-struct UTxProfiler {
-  explicit UTxProfiler(const char*) {}
-};
-struct UTxLog {
-  struct CTimeCapturer {
-    CTimeCapturer(const char*, bool&, bool) {}
-  };
-};
-
 struct DelayLoadInfo;
 
 // Counts the notifications about libraries that are bound at their first use. Any thread may call it.

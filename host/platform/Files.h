@@ -1,0 +1,36 @@
+#pragma once
+
+#include "host/utility/WString.h"
+
+#include <cstdint>
+#include <cstdio>
+#include <memory>
+
+// The folder for files that nobody misses, ending with a separator; false when its path is longer than 259 characters.
+bool GetTempPath(WString& path);
+
+bool CreateFolder(const WString& path);  // with those above it; true also when it is there already
+bool DeleteFolder(const WString& path);  // with its contents, asking nothing; false for an empty path
+
+// True for a bare file name, without a folder or drive.
+bool IsFileSpec(const WString& path);
+
+// An open file; closes itself. While closed all operations answer false or 0.
+class HostFile {
+ public:
+  bool Create(const WString& path);  // for reading and writing; what was in the file is gone
+  bool Open(const WString& path);    // for reading
+  void Close() { m_file.reset(); }
+
+  std::uint32_t Read(void* bytes, std::uint32_t size);  // how many came; 0 at the end
+  std::uint32_t Write(const void* bytes, std::uint32_t size);
+  bool Seek(std::uint64_t position);
+
+ private:
+  struct Closer {
+    void operator()(std::FILE* file) const { std::fclose(file); }
+  };
+  bool Open(const WString& path, const char* mode);
+
+  std::unique_ptr<std::FILE, Closer> m_file;
+};
