@@ -20,7 +20,7 @@ class HostFile {
  public:
   bool Create(const WString& path);  // for reading and writing; what was in the file is gone
   bool Open(const WString& path);    // for reading
-  void Close() { m_file.reset(); }
+  bool Close();                      // false when something could not be written
 
   std::uint32_t Read(void* bytes, std::uint32_t size);  // how many came; 0 at the end
   std::uint32_t Write(const void* bytes, std::uint32_t size);
