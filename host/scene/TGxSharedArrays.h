@@ -1,0 +1,67 @@
+#pragma once
+
+#include "host/geometry/BBox.h"
+#include "host/graphics/GRxGeometryResource.h"
+#include "host/graphics/GRxPoint3f.h"
+#include "host/runtime/RSeCodec.h"
+
+#include <memory>
+#include <span>
+#include <type_traits>
+
+// The arrays of a piece of geometry behind one shared pointer. Draw targets keep that pointer in their render lists,
+// and copies of an item share it; whoever changes arrays that are shared gets new ones first.
+//
+// `Arrays` is a struct of vectors that names them all in `ForEach(arrays, f)`.
+template <class Arrays>
+class TGxSharedArrays {
+ public:
+  const Arrays& operator*() const { return m_arrays ? *m_arrays : c_none; }
+  const Arrays* operator->() const { return &**this; }
+
+  Arrays& Edit() {
+    if (!m_arrays) m_arrays = std::make_shared<Arrays>();
+    else if (m_arrays.use_count() > 1) m_arrays = std::make_shared<Arrays>(*m_arrays);
+    m_box = {};
+    return *m_arrays;
+  }
+
+  std::shared_ptr<const void> Owner() const { return m_arrays; }
+
+  // The box of the points, computed once.
+  template <class Points>
+  const BBox& Box(const Points& points) const {
+    if (m_box.IsEmpty())
+      for (const GRxPoint3f& point : points) m_box.Extend(OlGePoint3d(point));
+    return m_box;
+  }
+
+ private:
+  static inline const Arrays c_none{};
+  std::shared_ptr<Arrays> m_arrays;  // null: all empty
+  mutable BBox m_box;
+};
+
+// Each array is a count and one block of 32-bit words. Copies share.
+template <class Arrays>
+struct RSeCodec<TGxSharedArrays<Arrays>> : RSeCodecSteps {
+  static void Save(const TGxSharedArrays<Arrays>& shared, RSeStream& stream) {
+    Arrays::ForEach(*shared, [&]<class E>(const std::vector<E>& array) {
+      stream.Write(static_cast<std::uint32_t>(array.size()));
+      stream.Write(reinterpret_cast<const std::uint8_t*>(array.data()), Bytes(array));
+    });
+  }
+  static void Load(TGxSharedArrays<Arrays>& shared, RSeStream& stream) {
+    Arrays::ForEach(shared.Edit(), [&]<class E>(std::vector<E>& array) {
+      array.resize(stream.ReadCount(sizeof(E)));
+      stream.Read(reinterpret_cast<std::uint8_t*>(array.data()), Bytes(array));
+    });
+  }
+
+ private:
+  template <class E>
+  static std::uint32_t Bytes(const std::vector<E>& array) {
+    static_assert(std::is_trivially_copyable_v<E> && sizeof(E) % 4 == 0);
+    return static_cast<std::uint32_t>(array.size() * sizeof(E));
+  }
+};
