@@ -4,6 +4,8 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
+#include <utility>
 #include <vector>
 
 class GRxImageFilter;
@@ -31,14 +33,20 @@ class GRxImage {
   // The same picture; how it serves as a texture does not count.
   bool operator==(const GRxImage& other) const;
 
-  // What fills an image of a given size, or brings its size along. After a failure the picture is what it was.
+  // Fill what SetSize made.
   void Fill(GRxImageFilter& filter);
   void Fill(const GRxLightRoom& room);
-  bool FillFromBitmap(HBITMAP bitmap, std::uint32_t keyColor, std::int32_t = 0);
-  bool LoadFile(const WString& path, std::int32_t = 0, std::int32_t = 0, std::int32_t = 0);
-  bool LoadBytes(const std::uint8_t* bytes, std::size_t count);
 
-  // Pixels of exactly this colour become see-through and keep it; all others become opaque.
+  // Bring size and pixels along. When they fail the picture is what it was. The key colour, as GRxColor::ToGdi gives
+  // it, becomes see-through, and everything else opaque.
+  bool FillFromBitmap(HBITMAP bitmap, std::uint32_t keyColor, std::int32_t = 0);
+  bool LoadFile(const WString& path, std::int32_t = 0, std::int32_t = 0, std::int32_t = 0);  // PNG or JPEG
+  bool LoadBytes(std::span<const std::uint8_t> bytes);
+
+  // The file that the picture is from; empty for any other.
+  const WString& GetSource() const { return m_source; }
+
+  // Makes this colour see-through, which it stays under its alpha, and everything else opaque.
   void SetTransparentColor(const GRxColor& color);
 
   // Texels whose alpha is not above it are not drawn.
@@ -64,22 +72,26 @@ class GRxImage {
   enum ETextureMode : std::int32_t { Modulate = 1, Replace = 3 };  // the lit colour
   void SetTextureMode(std::int32_t mode) { m_textureMode = mode; }
   std::int32_t GetTextureMode() const { return m_textureMode; }
-  void SetFlags(bool first, bool second) { m_flag1 = first, m_flag2 = second; }
+  void SetFlags(bool first, bool second) { m_flags = {first, second}; }
+  std::pair<bool, bool> GetFlags() const { return m_flags; }
 
   // Who generated it last.
   std::int32_t GetStamp() const { return m_stamp; }
   void SetStamp(std::int32_t stamp) { m_stamp = stamp; }
 
  private:
+  void Take(std::int32_t width, std::int32_t height, Pixels pixels, const WString& source = {});
   void Filled();
+  void MakeTransparent(std::uint32_t keyColor);
 
   std::int32_t m_width = 0, m_height = 0;
   std::shared_ptr<Pixels> m_pixels;  // null or not empty
+  WString m_source;
   float m_tolerance = 0;
   bool m_on = false;
   std::int32_t m_modeU = Repeated, m_modeV = Repeated;
   std::int32_t m_textureMode = Modulate;
-  bool m_flag1 = false, m_flag2 = false;
+  std::pair<bool, bool> m_flags;
   std::int32_t m_stamp = 0;
 };
 

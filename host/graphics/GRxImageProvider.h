@@ -32,8 +32,8 @@ class GRxImageProvider {
   void SetSize(std::int32_t cx, std::int32_t cy) { m_cx = cx, m_cy = cy; }
   void GetSize(std::int32_t& cx, std::int32_t& cy) const { cx = m_cx, cy = m_cy; }
 
-  // A new image from the PNG or JPEG bytes of a stream, which stays the caller's; null when they cannot be read. A
-  // transparent image takes its first pixel's colour as see-through.
+  // A new image from the PNG or JPEG bytes of a stream, which stays the caller's; null when they cannot be read. Of a
+  // transparent one the colour in the lower right corner is see-through.
   GRxImage* GetImageFromStream(IStream* stream, bool transparent);
 
  protected:

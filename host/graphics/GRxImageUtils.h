@@ -1,23 +1,25 @@
 #pragma once
 
+#include "host/platform/GdiPlus.h"
 #include "host/utility/WString.h"
 
 #include <cstdint>
-#include <map>
 
 class GRxImage;
 
-// Remembers which file each texture was last loaded from. Kept by the scene manager.
-class GRxImageLoadHelper {
- public:
-  // True when the texture last loaded this path; else it counts as loaded from now on, and the caller loads it.
-  bool IsLoaded(std::int32_t, GRxImage* texture, const WString& path, bool cube);
+// Spares loading a texture again from the file it already shows. Kept by the scene manager.
+struct GRxImageLoadHelper {
+  bool IsLoaded(std::int32_t, GRxImage* texture, const WString& path, bool cube) const;
+};
 
- private:
-  struct Source {
-    WString path;
-    bool cube = false;
-    bool operator==(const Source&) const = default;
-  };
-  std::map<const GRxImage*, Source> m_sources;
+// Brackets the use of the picture encoders.
+struct GdiPlusInit {
+  void Startup() { ++s_users; }
+  void Shutdown() { --s_users; }
+  static inline std::int32_t s_users = 0;
+};
+
+struct GRxImageUtils {
+  // The encoder of a type such as "image/png", in any case. False for an unknown one.
+  static bool GetEncoderClsid(const char16_t* mimeType, CLSID* encoder);
 };

@@ -21,7 +21,7 @@ class GRxCylinderLightRoom : public GRxLightRoom {
 
  private:
   double m_angle, m_dutyCycle;
-  OlGeVector3d m_axis, m_start, m_side;
+  OlGeVector3d m_start, m_side;  // unit axes around the room
 };
 
 // Ring lights about axis1, evenly spread from one pole to the other; each covers `ring2` of its share.

@@ -39,3 +39,9 @@ class GRxMaterial {
   Look m_look;
   float m_transparency = 1;
 };
+
+inline constexpr GRxMaterial GRxMaterial::notAMaterial = [] {
+  GRxMaterial none({}, {}, {}, {}, 0);
+  none.m_transparency = 0;
+  return none;
+}();

@@ -18,7 +18,6 @@ class GRxSlicerCapper {
  public:
   // What one or two planes cut away: what lies on the negative side of the one, of either, or of both.
   enum ESlicing : std::int32_t { None = 0, Half = 1, QuarterStays = 2, ThreeQuartersStay = 3 };
-  enum EFlags : std::uint32_t { CutAway = 0x1, Cut = 0x10, OwnMesh = 0x20 };
 
   virtual ~GRxSlicerCapper() = default;
 
@@ -29,9 +28,10 @@ class GRxSlicerCapper {
   bool IsEnabled() const { return GetPlaneCount() > 0; }
   std::int32_t GetSlicingMode() const { return m_mode; }
   std::int32_t GetPlaneCount() const { return m_mode > Half ? 2 : m_mode; }
-  OlGePlane GetPlane(std::int32_t index) const;  // in world space
 
-  // 0 when the planes cut the box, -1 when nothing of it remains, else 1.
+  // Planes and boxes are in the space of the geometry. 0 when the planes cut the box, -1 when nothing of it remains,
+  // else 1.
+  const OlGePlane& GetPlane(std::int32_t index) const { return m_planes[index]; }
   std::int32_t TestBox(const BBox& box) const;
 
   // Whether an object's cut shall be closed, and whether the capper does so while drawing it: then nobody else has to.
@@ -46,6 +46,8 @@ class GRxSlicerCapper {
   // The capper's own material, else the object's, else the default one. The image may stay null.
   void SetCapMaterial(const GRxMaterial& material) { m_capMaterial = material; }
   void GetCapMaterial(GRxSliceCapObject* object, GRxMaterial& material, GRxImage*& image) const;
+  GRxImage* MakeCapImage(const GRxMaterial&) const { return nullptr; }             // caps are plain
+  void DrawOutline(const GRxMaterial& material) { m_outlineMaterial = material; }  // with the caps
   void GetOutlineMaterial(GRxSliceCapObject* object, void*, GRxMaterial& material) const;
   std::int32_t GetVertexDataMode() const { return m_vertexDataMode; }
   void SetVertexDataMode(std::int32_t mode) { m_vertexDataMode = mode; }
@@ -59,8 +61,7 @@ class GRxSlicerCapper {
 
  protected:
   std::int32_t m_mode = None;
-  std::array<OlGePlane, 2> m_planes;
-  double m_planeOffset = 0;
+  std::array<OlGePlane, 2> m_planes, m_worldPlanes;
 
  private:
   std::uint32_t m_flags = 0;
@@ -69,6 +70,7 @@ class GRxSlicerCapper {
   bool m_caps = true;
   std::int32_t m_vertexDataMode = 0;
   GRxMaterial m_capMaterial = GRxMaterial::notAMaterial;
+  GRxMaterial m_outlineMaterial{GRxColor(0, 0, 0, 1)};
 };
 
 // The capper that nodes make on their stack for one draw and have filled from the scene's section attribute.
@@ -76,16 +78,17 @@ class GRxSlicerCapper1Q1H3Q : public GRxSlicerCapper {
  public:
   explicit GRxSlicerCapper1Q1H3Q(std::int32_t slicingMode = None) { m_mode = slicingMode; }
 
-  // One plane for Half, else two, in world space. Too few of them slice nothing.
-  void SetPlanes(std::int32_t mode, std::span<const OlGePlane> planes);
+  // Moves the planes that come next along their normals, into what stays. Only numbers above 0 count.
+  void PlaneOffset(double offset) { m_offset = offset > 0 ? offset : m_offset; }
 
-  // Moves the planes along their normals, into what stays. Only numbers above 0 count.
-  void PlaneOffset(double offset);
+  // One plane for Half, else two, in world space, and where the geometry stands. Too few of them slice nothing.
+  void SetPlanes(std::int32_t mode, std::span<const OlGePlane> worldPlanes, const OlGeMatrix3d& modelToWorld = {});
 
   // The part's role in the edited assembly.
   void SetRole(std::int32_t role) { m_role = role; }
   std::int32_t GetRole() const { return m_role; }
 
  private:
+  double m_offset = 0;
   std::int32_t m_role = 0;
 };
