@@ -1,0 +1,48 @@
+#pragma once
+
+#include "host/geometry/BBox.h"
+
+#include <cstdint>
+
+class GRxGraphicsFactory;
+class GRxMaterial;
+class GRxSlicerCapper1Q1H3Q;
+class IFxDocument;
+class RSeDumpAttrs;
+class TGxDisplayListNode;
+class TGxGraphicsContext;
+class TGxRenderContext;
+class TGxSceneManager;
+class TGxScenePath;
+class TGxSceneSliceCapAttr;
+class TGxSceneTagMap;
+class TGxSectionViewAttr;
+struct OlGeMatrix3d;
+
+// What nodes need of the scene around them. No pointer is null.
+struct TGxDataUtil {
+  static TGxSceneManager* GetSceneManager();
+  static TGxSceneTagMap* GetSceneTagMap();
+  static GRxGraphicsFactory* GetGraphicsFactory();
+  static TGxGraphicsContext* GetGlobalGraphicsContext();  // for questions without a view; shows nothing
+
+  static BBox BBoxTransformBy(const BBox& box, const OlGeMatrix3d& matrix) { return box.TransformedBy(matrix); }
+  static bool IsBBoxFinite(const BBox& box);  // false for the empty box
+  static OlGeMatrix3d LeafNetXform(const TGxScenePath& path);
+
+  // Counts the frames of all views; compare two values by their signed difference.
+  static std::int32_t GetFrameCounter() { return s_frameCounter; }
+
+  // Hands the capper the attribute's planes in world space, their mode and the material of the caps. A section view
+  // attribute that slices stands in for an attribute that does not.
+  static void InitSlicerCapper(GRxSlicerCapper1Q1H3Q& capper, TGxSceneSliceCapAttr* attribute,
+                               TGxRenderContext* context, const GRxMaterial& cap, bool capping,
+                               TGxSectionViewAttr* sectionView = nullptr);
+
+  // Draws the node's list as any display-list node does, whatever its own class does.
+  static void RenderSketch(TGxDisplayListNode* node, TGxRenderContext* context);
+
+ private:
+  friend class TGxSceneWalk;
+  static std::int32_t s_frameCounter;
+};

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "host/geometry/BBox.h"
+#include "host/runtime/SmartPtr.h"
+#include "host/scene/TGxAttributeStack.h"
+#include "host/scene/TGxScenePath.h"
+#include "host/scene/TGxValue.h"
+
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+class TGxCompiledAttribute;
+class TGxGraphicsContext;
+class TGxSceneNode;
+
+// Where a walk through the scene stands: the path from the root to the node being visited, with the transform and the
+// attributes that hold there. Lives on the stack of whoever walks.
+class TGxSceneContext {
+ public:
+  explicit TGxSceneContext(TGxGraphicsContext* graphicsContext = nullptr);
+  TGxSceneContext(const TGxSceneContext&) = delete;
+  TGxSceneContext& operator=(const TGxSceneContext&) = delete;
+  virtual ~TGxSceneContext();
+
+  TGxGraphicsContext* GraphicsContext() const { return m_graphicsContext; }  // may be null
+
+  virtual void Push(RSeRef<TGxSceneNode> node);
+  virtual void Pop(RSeRef<TGxSceneNode> node = {});  // drops the last one, whatever is passed
+  virtual void EnterGroup(RSeRef<TGxSceneNode>) {}   // told by component and pattern nodes before they are pushed
+
+  const TGxScenePath& Path() const { return m_path; }
+  void Path(const TGxScenePath& path);  // the same as pushing its nodes in turn on an empty context
+
+  // Local to world at the last node, its own matrix included.
+  const OlGeMatrix3d& NetXform() const { return m_transforms[m_levels.empty() ? 0 : m_levels.back().transform]; }
+
+  // The attributes of all nodes on the path, outermost first; null while there are none.
+  SmartPtr<TGxAttributeStack> AttributeStack() const { return m_attributeCount ? m_attributes : nullptr; }
+
+  // What TGxSceneNode::Compile left for the occurrence at the end of the path; null without.
+  TGxCompiledAttribute* CompiledAttribute() const;
+  void SetCompiledAttribute(SmartPtr<TGxCompiledAttribute> attribute);
+
+  // Hidden by the visibility attribute in force, or by a node above that is not visible in this context.
+  bool IsNodeHidden() const;
+
+  // False when the selectability attribute in force says so.
+  bool IsNodeSelectable() const;
+
+  // Told by a node that has nothing to draw or pick here: the walk does not ask it again until it changes.
+  void NothingHere() { m_isNothingHere = true; }
+  bool TakeNothingHere() { return std::exchange(m_isNothingHere, false); }
+
+  TGX_BOTH(BBox, VolumeOfInterest)  // what part of the world the walk is about
+
+ private:
+  struct Level {
+    std::uint32_t transform;     // index of the net transform: nodes without a matrix share the one above
+    std::uint32_t attributes;    // how many the node itself has
+    std::int8_t isVisible = -1;  // the node's own answer; -1: not asked yet
+    bool isBelowInvisible = false;
+    SmartPtr<TGxCompiledAttribute> compiled;
+  };
+
+  template <class Matches>
+  TGxAttribute* InForce(Matches matches) const;
+
+  TGxGraphicsContext* m_graphicsContext;
+  TGxScenePath m_path;
+  std::vector<Level> m_levels;
+  std::vector<OlGeMatrix3d> m_transforms;  // the identity first
+  SmartPtr<TGxAttributeStack> m_attributes;
+  std::uint32_t m_attributeCount = 0;
+  bool m_isNothingHere = false;
+};
