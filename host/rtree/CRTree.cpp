@@ -1,0 +1,243 @@
+#include "host/rtree/CRTree.h"
+
+#include "host/rtree/CRTreeTraverser.h"
+
+#include <atomic>
+#include <cmath>
+#include <stdexcept>
+
+namespace {
+
+// Squared diagonal: what nodes are kept small by.
+double SizeOf(const BBox& box) {
+  const OlGeVector3d diagonal = box.max - box.min;
+  return box.IsEmpty() ? 0 : diagonal.dotProduct(diagonal);
+}
+
+double SizeWith(BBox box, const BBox& added) {
+  box.Extend(added);
+  return SizeOf(box);
+}
+
+bool Contains(const BBox& outer, const BBox& inner) {
+  return !outer.IsEmpty() && !inner.IsEmpty() && outer.min.x <= inner.min.x && outer.min.y <= inner.min.y &&
+         outer.min.z <= inner.min.z && outer.max.x >= inner.max.x && outer.max.y >= inner.max.y &&
+         outer.max.z >= inner.max.z;
+}
+
+}  // namespace
+
+void CRTreeNode::AddChild(CRTreeNode* child) {
+  if (childCount) {
+    child->next = lastChild->next;
+    lastChild->next = child;
+    box.Extend(child->box);
+  } else {
+    child->next = child;
+    lastChild = child;
+    box = child->box;
+  }
+  ++childCount;
+}
+
+bool CRTreeNode::RemoveChild(CRTreeNode* child) {
+  if (!childCount) return false;
+  CRTreeNode* before = lastChild;
+  while (before->next != child) {
+    before = before->next;
+    if (before == lastChild) return false;
+  }
+  before->next = child->next;
+  if (child == lastChild) lastChild = before;
+  if (--childCount == 0) {
+    lastChild = nullptr;
+    SetKind(Leaf);
+  }
+  return true;
+}
+
+void CRTreeNode::RecomputeBox() {
+  box = {};
+  for (CRTreeNode* child = FirstChild(); child; child = ChildAfter(child)) box.Extend(child->box);
+}
+
+void CRTree::Insert(const BBox& box, void* item) {
+  auto* entry = new CRTreeNode;
+  entry->box = box;
+  entry->item = item;
+  entry->flags = CRTreeNode::Entry;
+  InsertEntry(entry);
+  ++m_itemCount;
+}
+
+void CRTree::InsertEntry(CRTreeNode* entry) {
+  if (!m_root) {
+    m_root = new CRTreeNode;
+    m_root->flags |= CRTreeNode::Root;
+  }
+  CRTreeNode* sibling = InsertInto(m_root, entry);
+  if (!sibling) return;
+  auto* root = new CRTreeNode;
+  root->flags = CRTreeNode::Internal | CRTreeNode::Root;
+  m_root->flags &= ~CRTreeNode::Root;
+  root->AddChild(m_root);
+  root->AddChild(sibling);
+  m_root = root;
+}
+
+// Answers the node's new sibling when it had to be split.
+CRTreeNode* CRTree::InsertInto(CRTreeNode* node, CRTreeNode* entry) {
+  if (node->Is(CRTreeNode::Leaf)) {
+    node->AddChild(entry);
+  } else {
+    CRTreeNode* best = nullptr;
+    double leastGrowth = 0;
+    for (CRTreeNode* child = node->FirstChild(); child; child = node->ChildAfter(child)) {
+      const double growth = SizeWith(child->box, entry->box) - SizeOf(child->box);
+      if (best && !(growth < leastGrowth)) continue;
+      best = child;
+      leastGrowth = growth;
+    }
+    CRTreeNode* sibling = InsertInto(best, entry);
+    node->RecomputeBox();
+    if (sibling) node->AddChild(sibling);
+  }
+  if (node->childCount <= c_maxChildren) return nullptr;
+  auto* sibling = new CRTreeNode;
+  Split(node, sibling);
+  return sibling;
+}
+
+// Two children, other ones each time, begin the two halves; then the child that matters most goes where it adds less.
+void CRTree::Split(CRTreeNode* node, CRTreeNode* sibling) {
+  static std::atomic<std::uint32_t> splits{0};
+
+  std::vector<CRTreeNode*> rest;
+  for (CRTreeNode* child = node->FirstChild(); child; child = node->ChildAfter(child)) rest.push_back(child);
+  node->lastChild = nullptr;
+  node->childCount = 0;
+  sibling->SetKind(node->Is(CRTreeNode::Leaf) ? CRTreeNode::Leaf : CRTreeNode::Internal);
+
+  const std::size_t count = rest.size();
+  const std::size_t first = splits++ % count;
+  const std::size_t second = (first + count / 2) % count;
+  const auto seed = [&](std::size_t number) { return rest[number ? number - 1 : 0]; };
+  CRTreeNode* seeds[] = {seed(first), seed(second)};
+  node->AddChild(seeds[0]);
+  sibling->AddChild(seeds[1]);
+  std::erase_if(rest, [&](CRTreeNode* child) { return child == seeds[0] || child == seeds[1]; });
+
+  while (!rest.empty()) {
+    const double sizes[] = {SizeOf(node->box), SizeOf(sibling->box)};
+    std::size_t pick = 0;
+    double here = 0, there = 0, most = -1;
+    for (std::size_t i = 0; i < rest.size(); ++i) {
+      const double growth = SizeWith(node->box, rest[i]->box) - sizes[0];
+      const double siblingGrowth = SizeWith(sibling->box, rest[i]->box) - sizes[1];
+      const double difference = std::abs(growth - siblingGrowth);
+      if (difference < most) continue;
+      pick = i;
+      here = growth;
+      there = siblingGrowth;
+      most = difference;
+    }
+    bool stays = here < there;
+    if (here == there) {
+      const double size = here + sizes[0], siblingSize = there + sizes[1];
+      stays = size == siblingSize ? node->childCount < sibling->childCount : size < siblingSize;
+    }
+    (stays ? node : sibling)->AddChild(rest[pick]);
+    rest.erase(rest.begin() + static_cast<std::ptrdiff_t>(pick));
+  }
+}
+
+bool CRTree::Remove(const void* item, const BBox* box) {
+  Path path;
+  CRTreeNode* entry = m_root ? FindLeaf(m_root, item, box, path) : nullptr;
+  if (!entry) return false;
+  path.front()->RemoveChild(entry);
+  delete entry;
+  if (--m_itemCount == 0) {
+    Clear();
+    return true;
+  }
+  CondenseTree(path);
+  if (m_root->Is(CRTreeNode::Internal) && m_root->childCount == 1) {
+    CRTreeNode* child = m_root->lastChild;
+    delete m_root;
+    m_root = child;
+    m_root->flags |= CRTreeNode::Root;
+  }
+  return true;
+}
+
+void CRTree::Clear() {
+  if (m_root) DeleteTree(m_root);
+  m_root = nullptr;
+  m_itemCount = 0;
+}
+
+void CRTree::DeleteTree(CRTreeNode* node) {
+  for (CRTreeNode *child = node->FirstChild(), *next; child; child = next) {
+    next = node->ChildAfter(child);
+    DeleteTree(child);
+  }
+  delete node;
+}
+
+CRTreeNode* CRTree::FindLeaf(CRTreeNode* node, const void* item, const BBox* box, Path& path) {
+  CRTreeNode* found = nullptr;
+  for (CRTreeNode* child = node->FirstChild(); child && !found; child = node->ChildAfter(child)) {
+    if (node->Is(CRTreeNode::Leaf)) found = child->item == item ? child : nullptr;
+    else if (!box || Contains(child->box, *box)) found = FindLeaf(child, item, box, path);
+  }
+  if (found) path.push_back(node);
+  return found;
+}
+
+// Dissolves the nodes on the path that have too few children left; what hung below them is inserted anew.
+void CRTree::CondenseTree(const Path& path) {
+  Path orphans;
+  for (std::size_t i = 0;; ++i) {
+    CRTreeNode* node = path[i];
+    if (node->Is(CRTreeNode::Root) || node->childCount >= c_minChildren) node->RecomputeBox();
+    if (node->Is(CRTreeNode::Root)) break;
+    if (i + 1 == path.size()) throw std::invalid_argument("the path does not lead to the root");
+    if (node->childCount >= c_minChildren) continue;
+    path[i + 1]->RemoveChild(node);
+    orphans.push_back(node);
+  }
+  for (auto node = orphans.rbegin(); node != orphans.rend(); ++node) ReinsertOrphan(*node);
+}
+
+void CRTree::ReinsertOrphan(CRTreeNode* node) {
+  for (CRTreeNode *child = node->FirstChild(), *next; child; child = next) {
+    next = node->ChildAfter(child);
+    if (node->Is(CRTreeNode::Leaf)) InsertEntry(child);
+    else ReinsertOrphan(child);
+  }
+  delete node;
+}
+
+namespace {
+
+// False when the context ended the walk.
+bool Traverse(const CRTreeNode* node, TraverserContextBase& context, bool inside) {
+  if (!inside && !context.AcceptBox(node->box)) return true;
+  if (node->Is(CRTreeNode::Entry)) return context.VisitEntry(*node, node->item) == 1;
+  if (const std::int32_t answer = context.VisitNode(*node); answer != 1) return answer != 0;
+  for (const CRTreeNode* child = node->FirstChild(); child; child = node->ChildAfter(child))
+    if (!Traverse(child, context, inside || context.ContainsBox(child->box))) return false;
+  return true;
+}
+
+}  // namespace
+
+bool CRTree::Apply(TraverserContextBase& context) const {
+  return !m_root || Traverse(m_root, context, !m_culling || context.ContainsBox(m_root->box));
+}
+
+bool CRTree::Apply(CRTreeTraverser& traverser, const OlGeLineSeg3d& segment, double tolerance) const {
+  RTreeRayConnectorContext context(traverser, segment, tolerance);
+  return Apply(context);
+}
