@@ -4,6 +4,7 @@
 
 #include <concepts>
 
+class RSeMetaContext;
 class TGxEditTargetAttr;
 class TGxSceneSelectabilityAttr;
 class TGxSceneVisibilityAttr;
@@ -56,6 +57,7 @@ class TGxAttributeStack : public RSeCountedObj {
         best = attribute.get();
     return best;
   }
+  void FixPtrs(RSeMetaContext& context);
 
   std::vector<Attribute> m_attributes;
   std::vector<std::size_t> m_marks;

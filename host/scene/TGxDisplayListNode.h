@@ -2,6 +2,7 @@
 
 #include "host/scene/TGxGroupNode.h"
 
+class GRxDrawTarget;
 class TGxCompiledPrimAttribute;
 class TGxDisplayList;
 class TGxDisplayListSelector;
@@ -23,7 +24,10 @@ class TGxDisplayListNode : public TGxGroupNode {
 
   RSeRef<TGxDisplayList> GetDisplayList() const { return m_displayList; }  // may be empty
   void ClearDisplayList();                                                 // deletes the items only
+
+  // Decides what a pick on the list means; not owned. Null: every item that is met counts.
   TGxDisplayListSelector* GetSelector() const { return m_selector; }
+  void SetSelector(TGxDisplayListSelector* selector) { m_selector = selector; }
 
   // What the node makes of the attributes in force; adds it to the stack.
   void TranslateAttributes(TGxSceneContext* context, TGxDLNodePrimAttrStack* stack) {
@@ -35,6 +39,7 @@ class TGxDisplayListNode : public TGxGroupNode {
   BBox BoundingBox(TGxSceneContext* context) override;
   void Compile(TGxCompileContext* context) override;
   void RealizeNode(TGxRealizationContext* context) override;
+  void AddToXML(TGxXMLContext* context) const override;
 
   virtual void OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes);
   virtual void OnSelect(TGxSelectionContextBase* context, TGxDisplayList* list, TGxPrimAttrCtx* attributes);
@@ -45,5 +50,10 @@ class TGxDisplayListNode : public TGxGroupNode {
  protected:
   // Derived classes exchange both during a draw.
   RSeRef<TGxDisplayList> m_displayList;
-  TGxDisplayListSelector* m_selector = nullptr;  // not owned; null: plain picking
+  TGxDisplayListSelector* m_selector = nullptr;
+
+ private:
+  template <class Request>
+  auto WithAttributes(TGxSceneContext* context, GRxDrawTarget* target, Request request);
+  void SeedPtrs(RSeAddrMap& map, std::uint32_t count);
 };

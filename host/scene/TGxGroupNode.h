@@ -2,7 +2,10 @@
 
 #include "host/scene/TGxSceneNode.h"
 
+class RSeAddrMap;
+class RSeCloneCommander;
 class RSeMetaContext;
+class UTxResult;
 
 // A node with ordered children. These belong to their segment, not to the group, and may stand in other groups too.
 // Children that were deleted are passed over everywhere.
@@ -34,8 +37,14 @@ class TGxGroupNode : public TGxSceneNode {
   void AddToXML(TGxXMLContext* context) const override;
 
  private:
+  template <class Ask>
+  void ExtendPath(TGxScenePath& path, Ask ask);
+  void Link(const RSeRef<TGxSceneNode>& child);  // tells the child that it stands here
   void LinkChildren();
+
   void FixPtrs(RSeMetaContext& context);
+  void SeedPtrs(RSeAddrMap& map, std::uint32_t count);
+  UTxResult PostClone(TGxGroupNode* source, RSeCloneCommander* commander);
 
   std::vector<RSeRef<TGxSceneNode>> m_children;
 };

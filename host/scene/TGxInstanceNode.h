@@ -34,6 +34,7 @@ class TGxInstanceNode : public TGxSceneNode {
   BBox NetBoundingBox(TGxSceneContext* context) override;
   void Destroy(bool deep) override;
   void RealizeNode(TGxRealizationContext* context) override;
+  void AddToXML(TGxXMLContext* context) const override;
 
   virtual bool IsSimulationInstanceNode() { return false; }
   virtual void RespondToChange(UFRxNotificationField*, UFRxNotificationField*) {}  // the caller invalidates the node

@@ -4,8 +4,6 @@
 #include "host/graphics/GRxMaterial.h"
 #include "host/scene/TGxAttribute.h"
 
-#include <array>
-
 // The attributes that the application hangs on nodes to say how they are shown.
 
 class TGxSceneVisibilityAttr : public TGxOccSpecAttribute {
@@ -68,8 +66,8 @@ class TGxSceneSliceCapAttr : public TGxOccSpecAttribute {
   void SetSlicingMode(std::int32_t mode) { m_mode = mode; }
 
   // Planes 0 and 1, in the frame of the reference node's occurrence.
-  const OlGePlane& GetPlane(std::int32_t which) const { return m_planes.at(which); }
-  void SetPlane(std::int32_t which, const OlGePlane& plane) { m_planes.at(which) = plane; }
+  const OlGePlane& GetPlane(std::int32_t which) const { return which == 0 ? m_firstPlane : m_secondPlane; }
+  void SetPlane(std::int32_t which, const OlGePlane& plane) { (which == 0 ? m_firstPlane : m_secondPlane) = plane; }
   RSeRef<TGxSceneNode> GetReferenceNode() const { return m_referenceNode; }
   void SetReferenceNode(RSeRef<TGxSceneNode> node) { m_referenceNode = node; }
   const TGxScenePath& GetReferencePath() const { return m_referencePath; }
@@ -85,7 +83,7 @@ class TGxSceneSliceCapAttr : public TGxOccSpecAttribute {
 
  private:
   std::int32_t m_mode = Off;
-  std::array<OlGePlane, 2> m_planes;
+  OlGePlane m_firstPlane, m_secondPlane;
   RSeRef<TGxSceneNode> m_referenceNode;
   TGxScenePath m_referencePath;
   std::vector<TGxScenePath> m_exceptionPaths;

@@ -84,8 +84,8 @@ class TGxSceneNode : public RSeIDed {
 
   // Pushes the node on the visitor's context, has it visited, then all below it, and pops it.
   virtual void Accept(TGxVisitor* visitor);
-  virtual void Render(TGxRenderContext*) {}
-  virtual void Select(TGxSelectionContextBase*) {}
+  virtual void Render(TGxRenderContext* context);  // the base has nothing to draw or pick
+  virtual void Select(TGxSelectionContextBase* context);
 
   // In world space, or in the node's own frame without a context.
   virtual BBox BoundingBox(TGxSceneContext*) { return {}; }
@@ -94,7 +94,7 @@ class TGxSceneNode : public RSeIDed {
 
   // Find an occurrence below the node. Paths grow from the deepest node up; the caller reverses them.
   virtual void FillInstanceScenePath(PassiveOccConstRange&, TGxScenePath&) {}
-  virtual void FillNodeScenePath(std::uint32_t id, TGxScenePath& path);
+  virtual void FillNodeScenePath(std::uint32_t /*id*/, TGxScenePath&) {}
 
   // Before the node is drawn, and after each change. What PreCompile adds below the node is compiled too.
   virtual void Compile(TGxCompileContext*) {}
@@ -141,6 +141,7 @@ class TGxSceneNode : public RSeIDed {
   virtual bool IsSlicingIgnored() const { return false; }
   virtual bool GetOnlyVisibleInEditTarget() const { return false; }
   virtual bool IsCachedNode() const { return false; }
+  virtual WString CacheId() const { return {}; }  // empty except on cached leaves
 
   // Ties the node to its model object, by which the tag map finds it. May be called again at each level of a class,
   // and with an empty reference.
@@ -171,9 +172,11 @@ class TGxSceneNode : public RSeIDed {
   bool IsAccessFlagOn(std::uint8_t flag) const { return m_accessFlags & flag; }
 
   RSeRef<TGxGroupNode> GetParent() const;  // the first group that the node was added to and still stands in
-  WString CacheId() const;                 // empty except on cached leaves
   RSeSegment* TransientSegment() const;    // the document's; null when it has none
-  RSeRef<TGxOccurrenceTree> GetOccurrenceTree() const;
+
+  // How the scene below a root was compiled for retained drawing; may be empty.
+  RSeRef<TGxOccurrenceTree> GetOccurrenceTree() const { return m_occurrenceTree; }
+  void SetOccurrenceTree(RSeRef<TGxOccurrenceTree> tree) { m_occurrenceTree = tree; }
 
  protected:
   // Stored with the node. The bits 0x1 to 0x20, 0x80000, 0x40000000 and 0x80000000 belong to derived classes.
@@ -182,6 +185,16 @@ class TGxSceneNode : public RSeIDed {
   bool TestSceneFlag(std::uint32_t flag) const { return m_sceneFlags & flag; }
   void SetSceneFlag(std::uint32_t flag, bool on) { m_sceneFlags = on ? m_sceneFlags | flag : m_sceneFlags & ~flag; }
 
+  // For nodes that draw nothing themselves: Render runs for the realize action that asks for drawing, without a list.
+  void RealizeWithoutList(TGxRealizationContext* context);
+
+  // The box of a node that stands below this one, as that node answers the query, in this node's terms.
+  using BoxQuery = BBox (TGxSceneNode::*)(TGxSceneContext*);
+  static BBox BoxBelow(const RSeRef<TGxSceneNode>& below, TGxSceneContext* context, BoxQuery query);
+
+  // Throws when the stored node stands below itself. Groups and instances call it once their references are fixed.
+  void RefuseStoredCycle();
+
  private:
   friend class TGxGroupNode;  // keeps m_groups
 
@@ -189,7 +202,9 @@ class TGxSceneNode : public RSeIDed {
 
   std::uint8_t m_accessFlags = 0;
   bool m_isInitialized = false;
+  bool m_isKnownSound = false;  // while its document is restored: nothing below stands below itself
   SmartPtr<TGxAttributeStack> m_attributes;
   std::vector<RSeRef<TGxGroupNode>> m_groups;  // that the node was added to; some may have dropped it since
+  RSeRef<TGxOccurrenceTree> m_occurrenceTree;
   TGxNodeWatches m_watches;
 };

@@ -48,6 +48,8 @@ class TGxSceneTagMap {
     }
   };
 
+  void ForgetKey(RSeRef<TGxSceneNode> node, const Key& key);
+
   std::unordered_map<Key, SmartPtr<TGxSceneTag>, KeyHash> m_tags;
   std::unordered_map<RSeRef<TGxSceneNode>, std::vector<Key>> m_keysOf;
 };

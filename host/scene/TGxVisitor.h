@@ -24,7 +24,7 @@ class TGxNodeVisitFilter {
 // Does something to each node that accepts it. At each visit the node is the last one on the context's path.
 class TGxVisitor {
  public:
-  enum EType : std::int32_t { Rendering = 1, Bounding = 2, RetainedRendering = 5 };
+  enum EType : std::int32_t { Rendering = 1, Bounding = 2, Compiling = 3, Marking = 4, RetainedRendering = 5 };
 
   virtual ~TGxVisitor() = default;
   virtual TGxSceneContext* Context() = 0;  // may be null
