@@ -17,41 +17,34 @@ class MIxENTITY {
   constexpr std::uint64_t Value() const { return m_value; }
   constexpr auto operator<=>(const MIxENTITY&) const = default;
 
- protected:
   // The same handle, or null when its entity is of another kind.
-  MIxENTITY(const MIxENTITY& entity, MIxKind kind);
+  MIxENTITY As(MIxKind kind) const;
 
  private:
   std::uint64_t m_value = 0;
 };
 
-class MIxBODY : public MIxENTITY {
+// A handle of one kind of entity; made from one of another kind it is null.
+template <MIxKind kind>
+class MIxHandle : public MIxENTITY {
  public:
-  constexpr MIxBODY() = default;
-  MIxBODY(const MIxENTITY& entity) : MIxENTITY(entity, MIxKind::Body) {}
+  constexpr MIxHandle() = default;
+  explicit constexpr MIxHandle(std::uint64_t value) : MIxENTITY(value) {}  // of an entity known to be of this kind
+  MIxHandle(const MIxENTITY& entity) : MIxENTITY(entity.As(kind)) {}
 };
 
-class MIxFACE : public MIxENTITY {
- public:
-  constexpr MIxFACE() = default;
-  MIxFACE(const MIxENTITY& entity) : MIxENTITY(entity, MIxKind::Face) {}
+class MIxBODY : public MIxHandle<MIxKind::Body> {
+  using MIxHandle::MIxHandle;
 };
-
-class MIxEDGE : public MIxENTITY {
- public:
-  constexpr MIxEDGE() = default;
-  MIxEDGE(const MIxENTITY& entity) : MIxENTITY(entity, MIxKind::Edge) {}
+class MIxFACE : public MIxHandle<MIxKind::Face> {
+  using MIxHandle::MIxHandle;
 };
-
-class MIxVERTEX : public MIxENTITY {
- public:
-  constexpr MIxVERTEX() = default;
-  MIxVERTEX(const MIxENTITY& entity) : MIxENTITY(entity, MIxKind::Vertex) {}
+class MIxEDGE : public MIxHandle<MIxKind::Edge> {
+  using MIxHandle::MIxHandle;
 };
-
-// One face's use of an edge.
-class MIxCOEDGE : public MIxENTITY {
- public:
-  constexpr MIxCOEDGE() = default;
-  MIxCOEDGE(const MIxENTITY& entity) : MIxENTITY(entity, MIxKind::Coedge) {}
+class MIxVERTEX : public MIxHandle<MIxKind::Vertex> {
+  using MIxHandle::MIxHandle;
+};
+class MIxCOEDGE : public MIxHandle<MIxKind::Coedge> {  // one face's use of an edge
+  using MIxHandle::MIxHandle;
 };

@@ -3,6 +3,7 @@
 #include "host/geometry/OlGeMatrix3d.h"
 #include "host/geometry/OlGePoint2d.h"
 #include "host/modeler/MIxENTITY.h"
+#include "host/modeler/MIxRefinement.h"
 #include "host/runtime/RSeRef.h"
 #include "host/utility/UTxResult.h"
 
@@ -43,14 +44,6 @@ class MixTriMesh {
   virtual void OnEndFace() = 0;
 };
 
-// How fine a face gets; 0 is no limit.
-struct Refinement {
-  double tolerance = 0;      // between chord and surface
-  double angle = 0;          // between neighbouring triangles, in degrees
-  std::int32_t kind = 0;     // four bits of the application's faceting options; only kept
-  double maxEdgeLength = 0;  // of the triangles
-};
-
 // Turns lists of faces into triangles.
 class MIxFACET {
  public:
@@ -89,7 +82,7 @@ void simplify_face(const MIxFACE& face, double size);
 void restore_face(const MIxFACE& face);
 void set_faceter_log(std::vector<std::string_view>* log);  // not owned; null ends it
 
-// Gives a run a time limit. Time-outs only come when they are forced.
+// Gives a run a time limit. Time only runs out when it is forced to.
 class zsk_timer_interrupt_enabler {
  public:
   zsk_timer_interrupt_enabler(bool enabled, double timeout, bool, bool, bool);
@@ -100,13 +93,16 @@ class zsk_timer_interrupt_enabler {
   bool SuccessToEnable() const { return m_enabled; }
   bool IsTimeout() const { return m_timedOut; }  // asked after the run
 
-  static void ForceTimeoutAfter(std::int32_t faces);  // in the next enabled runs; -1 for never
+  static void ForceTimeoutAfter(std::int32_t faces);  // of the next enabled runs; -1 ends it
+
+  // Asked before each face.
+  static bool TimeIsUp();
 
  private:
-  friend class Faceter;
   bool m_enabled;
   bool m_timedOut = false;
-  std::int32_t m_facesLeft;
+  std::int32_t m_facesLeft;  // negative: no end
+  zsk_timer_interrupt_enabler* m_outer;
 };
 
 }  // namespace mix
@@ -119,5 +115,8 @@ class MIxSetActivePartition {
   MIxSetActivePartition(const MIxSetActivePartition&) = delete;
   MIxSetActivePartition& operator=(const MIxSetActivePartition&) = delete;
 
-  static RSeRef<MIxPartition> Current();
+  static RSeRef<MIxPartition> Current();  // empty when none is named
+
+ private:
+  RSeRef<MIxPartition> m_partition;
 };

@@ -8,6 +8,7 @@
 #include <vector>
 
 class MIxShape;
+class RSeCloneCommander;
 struct MIxRecipe;
 
 // Owns bodies and numbers their entities: from 1, never twice, the same after saving, loading and copying. It is stored
@@ -28,23 +29,27 @@ class MIxPartition : public RSeIDed {
   // In order of making.
   std::vector<MIxBODY> GetBodies() const;
 
-  // What the modeller itself works with. Adding gives the recipe its ids and answers null when no such body can be.
+  // What the modeller itself works with. Adding gives null, and changing false, when there is no such body; what stays
+  // after a change keeps its ids.
   MIxShape* Add(MIxRecipe recipe);
-  bool Rebuild(MIxShape& shape, const MIxRecipe& recipe);  // new entities get new ids, all others keep theirs
+  bool Change(MIxShape& shape, MIxRecipe recipe);
   void Delete(MIxShape& shape);
   MIxShape* Find(std::int32_t id) const;  // the body that an id belongs to, or null
 
  private:
-  void Save(RSeStream& stream);
-  void Load(RSeStream& stream);
-  UTxResult Clone(MIxPartition* target, class RSeCloneCommander* commander);
-
   // Ids are given in blocks, one when a body is made and one for what an edit adds. Sorted by first id.
   struct Block {
-    std::int32_t first;
-    std::int32_t count;
+    std::int32_t first, size;
     MIxShape* shape;
   };
+
+  void Save(RSeStream& stream);
+  void Load(RSeStream& stream);
+  UTxResult Clone(MIxPartition* target, RSeCloneCommander* commander);
+
+  bool NumberBlock(MIxShape& shape, int block);
+  void Take(std::unique_ptr<MIxShape> shape);
+  void SortBlocks();
 
   std::uint32_t m_number;
   std::int32_t m_nextId = 1;

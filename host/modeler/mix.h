@@ -57,7 +57,7 @@ enum EAttribute : std::int32_t { ATTRIB_MIX_RenderData = 1 };
 void* get_attrib(const MIxENTITY& entity, std::int32_t attribute);
 void set_attrib(const MIxENTITY& entity, std::int32_t attribute, void* data);
 
-// Kinds. Cones with a half-angle above 30 degrees are strongly conical; they and cylinders are no plain cones.
+// Kinds. Cones with a half-angle above 30 degrees are strongly conical as well.
 
 bool is_PlanarFace(const MIxFACE& face);
 bool is_CylindricalFace(const MIxFACE& face);

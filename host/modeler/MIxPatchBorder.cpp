@@ -1,0 +1,45 @@
+#include "host/modeler/MIxPatchBorder.h"
+
+#include <algorithm>
+#include <numbers>
+
+void MIxPatchBorder::Measure::Include(const Measure& other) {
+  bend = std::max(bend, other.bend);
+  turn = std::max(turn, other.turn);
+  length = std::max(length, other.length);
+}
+
+MIxPatchBorder::Measure MIxPatchBorder::OwnMeasure() const {
+  Measure own;
+  OlGeVector3d previous;
+  for (int i = 0; i < 3; ++i) {
+    const OlGeVector3d leg = m_controls[i + 1] - m_controls[i];
+    own.length += leg.length();
+    if (i > 0) {
+      own.bend = std::max(own.bend, 6 * (leg - previous).length());
+      own.turn += std::atan2(previous.crossProduct(leg).length(), previous.dotProduct(leg)) * 180 / std::numbers::pi;
+    }
+    previous = leg;
+  }
+  return own;
+}
+
+void MIxPatchBorder::transformBy(const OlGeMatrix3d& matrix) {
+  for (OlGePoint3d& control : m_controls) control.transformBy(matrix);
+}
+
+OlGePoint3d MIxPatchBorder::evalPoint(double t) const {
+  const double s = 1 - t;
+  const OlGeVector3d sum = m_controls[0].asVector() * (s * s * s) + m_controls[1].asVector() * (3 * s * s * t) +
+                           m_controls[2].asVector() * (3 * s * t * t) + m_controls[3].asVector() * (t * t * t);
+  return OlGePoint3d() + sum;
+}
+
+std::int32_t MIxPatchBorder::segmentsFor(double chordTolerance, double maxAngleDegrees, double maxLength) const {
+  constexpr double c_most = 256;  // a patch is the square of it
+  double steps = 1;
+  if (chordTolerance > 0) steps = std::max(steps, std::sqrt(m_measure.bend / (8 * chordTolerance)));
+  if (maxAngleDegrees > 0) steps = std::max(steps, m_measure.turn / maxAngleDegrees);
+  if (maxLength > 0) steps = std::max(steps, m_measure.length / maxLength);
+  return static_cast<std::int32_t>(std::ceil(std::min(steps, c_most) - 1e-9));
+}

@@ -1,0 +1,317 @@
+#include "host/modeler/MIxShape.h"
+
+#include "host/modeler/MIxPartition.h"
+#include "host/modeler/MIxPatchBorder.h"
+
+#include <algorithm>
+#include <numbers>
+#include <unordered_map>
+
+// Puts a body together. Edges come first, then faces, whose loops use them.
+class MIxShapeBuilder {
+ public:
+  explicit MIxShapeBuilder(MIxShape& shape) : m_shape(shape), m_recipe(shape.m_recipe), m_place(m_recipe.placement) {}
+
+  bool Build() {
+    switch (m_recipe.kind) {
+      case MIxRecipe::Empty:
+        break;
+      case MIxRecipe::Box:
+        BuildBox();
+        break;
+      case MIxRecipe::Cone:
+        BuildCone();
+        break;
+      case MIxRecipe::Torus:
+        BuildTorus();
+        break;
+      case MIxRecipe::Quads:
+        if (!BuildQuads()) return false;
+        break;
+    }
+    EndBlock(0);
+    if (m_recipe.holeRadius > 0) DrillHole();
+    EndBlock(1);
+    for (MIxShape::Face& face : m_shape.faces) {
+      face.surface->ExtendBox(face.box);
+      m_shape.box.Extend(face.box);
+    }
+    return true;
+  }
+
+ private:
+  struct Use {
+    std::int32_t edge;
+    bool reversed;
+  };
+
+  std::int32_t AddVertex(const OlGePoint3d& local) {
+    m_shape.vertices.push_back(m_place * local);
+    return static_cast<std::int32_t>(m_shape.vertices.size()) - 1;
+  }
+
+  std::int32_t AddEdge(std::unique_ptr<OlGeCurve3d> curve, std::int32_t start, std::int32_t end) {
+    const auto index = static_cast<std::int32_t>(m_shape.edges.size());
+    MIxShape::Edge& edge = m_shape.edges.emplace_back();
+    edge.curve = std::move(curve);
+    edge.start = start;
+    edge.end = end;
+    edge.leader = index;
+    return index;
+  }
+
+  void AddLine(std::int32_t start, std::int32_t end) {
+    AddEdge(std::make_unique<OlGeLineSeg3d>(m_shape.vertices[start], m_shape.vertices[end]), start, end);
+  }
+
+  // Two circles about the z axis, counter-clockwise, in equal steps: those of the larger.
+  std::int32_t AddCircles(const OlGePoint3d& bottom, double bottomRadius, double topRadius, double height) {
+    const double radii[] = {bottomRadius, topRadius};
+    const auto first = static_cast<std::int32_t>(m_shape.edges.size());
+    for (int i = 0; i < 2; ++i) {
+      const OlGePoint3d centre = bottom + OlGeVector3d(0, 0, i * height);
+      const std::int32_t vertex = AddVertex(centre + OlGeVector3d(radii[i], 0, 0));
+      AddEdge(std::make_unique<OlGeCircArc3d>(m_place * centre, m_place * OlGeVector3d(radii[i], 0, 0),
+                                              m_place * OlGeVector3d(0, radii[i], 0), 0, 2 * std::numbers::pi),
+              vertex, vertex);
+      m_shape.edges.back().leader = first + (topRadius > bottomRadius);
+    }
+    return first;
+  }
+
+  std::int32_t AddFace(std::unique_ptr<MIxSurface> surface, bool reversed = false) {
+    MIxShape::Face& face = m_shape.faces.emplace_back();
+    face.surface = std::move(surface);
+    face.reversed = reversed;
+    return static_cast<std::int32_t>(m_shape.faces.size()) - 1;
+  }
+
+  void AddPlane(const OlGePoint3d& origin, const OlGeVector3d& x, const OlGeVector3d& y) {
+    AddFace(std::make_unique<MIxPlane>(m_place * origin, m_place * x, m_place * y));
+  }
+
+  // A face lies to the left of its loops. False when an edge already has two faces, or one on the same side.
+  bool AddLoop(std::int32_t face, std::initializer_list<Use> uses) {
+    const auto first = static_cast<std::int32_t>(m_shape.coedges.size());
+    for (const Use& use : uses) {
+      MIxShape::Edge& edge = m_shape.edges[use.edge];
+      const bool second = edge.coedges[0] >= 0;
+      if (edge.coedges[1] >= 0 || (second && m_shape.coedges[edge.coedges[0]].reversed == use.reversed)) return false;
+      edge.coedges[second] = static_cast<std::int32_t>(m_shape.coedges.size());
+      m_shape.coedges.push_back({use.edge, face, use.reversed});
+      m_shape.faces[face].box.Extend(m_shape.BoxOf(edge));
+    }
+    m_shape.faces[face].loops.push_back({first, static_cast<std::int32_t>(uses.size())});
+    return true;
+  }
+
+  void EndBlock(int block) {
+    const std::size_t sizes[] = {m_shape.faces.size(), m_shape.edges.size(), m_shape.vertices.size(),
+                                 m_shape.coedges.size()};
+    for (int k = 0; k < 4; ++k)
+      m_shape.m_counts[block][k] = static_cast<std::int32_t>(sizes[k]) - (block ? m_shape.m_counts[0][k] : 0);
+  }
+
+  void BuildBox() {
+    const auto [x, y, z] = m_recipe.sizes;
+    for (double height : {0.0, z})
+      for (const OlGePoint3d& corner :
+           {OlGePoint3d(0, 0, height), OlGePoint3d(x, 0, height), OlGePoint3d(x, y, height), OlGePoint3d(0, y, height)})
+        AddVertex(corner);
+    for (int i = 0; i < 4; ++i) AddLine(i, (i + 1) % 4);
+    for (int i = 0; i < 4; ++i) AddLine(4 + i, 4 + (i + 1) % 4);
+    for (int i = 0; i < 4; ++i) AddLine(i, 4 + i);
+
+    const OlGeVector3d right(1, 0, 0), back(0, 1, 0), up(0, 0, 1);
+    AddPlane({}, back, right);
+    AddPlane({0, 0, z}, right, back);
+    AddPlane({}, right, up);
+    AddPlane({x, 0, 0}, back, up);
+    AddPlane({x, y, 0}, -right, up);
+    AddPlane({0, y, 0}, -back, up);
+    AddLoop(0, {{3, true}, {2, true}, {1, true}, {0, true}});
+    AddLoop(1, {{4, false}, {5, false}, {6, false}, {7, false}});
+    for (int i = 0; i < 4; ++i) AddLoop(2 + i, {{i, false}, {8 + (i + 1) % 4, false}, {4 + i, true}, {8 + i, true}});
+  }
+
+  void DrillHole() {
+    const double radius = m_recipe.holeRadius, height = m_recipe.sizes[2];
+    const OlGePoint3d bottom(m_recipe.sizes[0] / 2, m_recipe.sizes[1] / 2, 0);
+    const std::int32_t circle = AddCircles(bottom, radius, radius, height);
+    const MIxFrame frame(m_place * OlGeMatrix3d::translation(bottom.asVector()));
+    const std::int32_t hole = AddFace(std::make_unique<MIxCone>(frame, radius, radius, height), true);
+    AddLoop(0, {{circle, false}});
+    AddLoop(1, {{circle + 1, true}});
+    AddLoop(hole, {{circle, true}});
+    AddLoop(hole, {{circle + 1, false}});
+  }
+
+  void BuildCone() {
+    const auto [bottom, top, height] = m_recipe.sizes;
+    const std::int32_t circle = AddCircles({}, bottom, top, height);
+    AddFace(std::make_unique<MIxCone>(MIxFrame(m_place), bottom, top, height));
+    AddPlane({}, {0, 1, 0}, {1, 0, 0});
+    AddPlane({0, 0, height}, {1, 0, 0}, {0, 1, 0});
+    AddLoop(0, {{circle, false}});
+    AddLoop(0, {{circle + 1, true}});
+    AddLoop(1, {{circle, true}});
+    AddLoop(2, {{circle + 1, false}});
+  }
+
+  void BuildTorus() {
+    const auto [ring, tube, unused] = m_recipe.sizes;
+    const MIxFrame frame(m_place * OlGeMatrix3d::translation({0, 0, tube}));
+    AddFace(std::make_unique<MIxTorus>(frame, ring, tube));
+  }
+
+  // Neighbouring patches share their border curve, and all patches about a vertex their normal there.
+  bool BuildQuads() {
+    for (const OlGePoint3d& point : m_recipe.points) AddVertex(point);
+    const std::vector<OlGeVector3d> normals = VertexNormals();
+    std::unordered_map<std::uint64_t, std::int32_t> edgeOf;
+    MIxPatchBorder::Measure measure;
+    for (std::size_t i = 0; i < m_recipe.corners.size(); i += 4) {
+      Use uses[4];
+      for (int k = 0; k < 4; ++k) {
+        const std::uint32_t a = m_recipe.corners[i + k], b = m_recipe.corners[i + (k + 1) % 4];
+        if (a == b) return false;
+        const auto [known, isNew] =
+            edgeOf.try_emplace(std::uint64_t{std::min(a, b)} << 32 | std::max(a, b), m_shape.edges.size());
+        if (isNew) AddEdge(std::make_unique<MIxPatchBorder>(Border(a, b, normals)), a, b);
+        uses[k] = {known->second, m_shape.edges[known->second].start != static_cast<std::int32_t>(a)};
+      }
+      auto patch = std::make_unique<MIxPatch>(PatchBetween(uses));
+      measure.Include({patch->Bend(), 0, 0});
+      if (!AddLoop(AddFace(std::move(patch)), {uses[0], uses[1], uses[2], uses[3]})) return false;
+    }
+    for (const MIxShape::Edge& edge : m_shape.edges) measure.Include(BorderOf(edge).OwnMeasure());
+    for (const MIxShape::Edge& edge : m_shape.edges) BorderOf(edge).SetMeasure(measure);
+    return m_recipe.edgeFlags.empty() || m_recipe.edgeFlags.size() == m_shape.edges.size();
+  }
+
+  std::vector<OlGeVector3d> VertexNormals() const {
+    std::vector<OlGeVector3d> normals(m_shape.vertices.size());
+    for (std::size_t i = 0; i < m_recipe.corners.size(); i += 4) {
+      const std::uint32_t* corner = &m_recipe.corners[i];
+      const OlGeVector3d area = (m_shape.vertices[corner[2]] - m_shape.vertices[corner[0]])
+                                    .crossProduct(m_shape.vertices[corner[3]] - m_shape.vertices[corner[1]]);
+      for (int k = 0; k < 4; ++k) normals[corner[k]] += area;
+    }
+    for (OlGeVector3d& normal : normals) normal.normalize();
+    return normals;
+  }
+
+  std::array<OlGePoint3d, 4> Border(std::int32_t a, std::int32_t b, const std::vector<OlGeVector3d>& normals) const {
+    const OlGePoint3d &from = m_shape.vertices[a], &to = m_shape.vertices[b];
+    const auto handle = [](const OlGeVector3d& chord, const OlGeVector3d& normal) {
+      OlGeVector3d along = chord - normal * chord.dotProduct(normal);
+      return along.normalize() * (chord.length() / 3);
+    };
+    return {from, from + handle(to - from, normals[a]), to + handle(from - to, normals[b]), to};
+  }
+
+  static MIxPatchBorder& BorderOf(const MIxShape::Edge& edge) { return static_cast<MIxPatchBorder&>(*edge.curve); }
+
+  MIxPatch::Net PatchBetween(const Use (&uses)[4]) const {
+    const auto control = [&](int side, int k) {
+      return BorderOf(m_shape.edges[uses[side].edge]).Controls()[uses[side].reversed ? 3 - k : k];
+    };
+    MIxPatch::Net net;
+    for (int k = 0; k < 4; ++k) {
+      net[k][0] = control(0, k);
+      net[3][k] = control(1, k);
+      net[3 - k][3] = control(2, k);
+      net[0][3 - k] = control(3, k);
+    }
+    // Without twist at the corners.
+    for (int i : {0, 3})
+      for (int j : {0, 3}) {
+        const int in = i ? 2 : 1, jn = j ? 2 : 1;
+        net[in][jn] = net[in][j] + (net[i][jn] - net[i][j]);
+      }
+    return net;
+  }
+
+  MIxShape& m_shape;
+  const MIxRecipe& m_recipe;
+  OlGeMatrix3d m_place;
+};
+
+MIxShape::MIxShape(MIxPartition* partition, MIxRecipe recipe)
+    : m_partition(partition), m_recipe(std::move(recipe)), m_good(m_recipe.IsPossible()) {
+  m_good = m_good && MIxShapeBuilder(*this).Build();
+}
+
+BBox MIxShape::BoxOf(const Edge& edge) const {
+  BBox box(vertices[edge.start], vertices[edge.end]);
+  if (edge.curve->type() == OlGeCurve3d::CircArc) {
+    const auto& circle = static_cast<const OlGeCircArc3d&>(*edge.curve);
+    const OlGeVector3d u = circle.axisU(), v = circle.axisV();
+    const OlGeVector3d reach(std::hypot(u.x, v.x), std::hypot(u.y, v.y), std::hypot(u.z, v.z));
+    box.Extend(BBox(circle.center() - reach, circle.center() + reach));
+  }
+  if (edge.curve->type() == MIxPatchBorder::c_type)
+    for (const OlGePoint3d& control : static_cast<const MIxPatchBorder&>(*edge.curve).Controls()) box.Extend(control);
+  return box;
+}
+
+void MIxShape::SetEdgeFlags(std::int32_t edge, std::uint32_t flags) {
+  m_recipe.edgeFlags.resize(edges.size());
+  m_recipe.edgeFlags[edge] = flags;
+}
+
+namespace {
+
+constexpr MIxKind c_order[] = {MIxKind::Face, MIxKind::Edge, MIxKind::Vertex, MIxKind::Coedge};
+
+}  // namespace
+
+std::int32_t MIxShape::BlockSize(int block) const {
+  std::int32_t size = block == 0;
+  for (std::int32_t count : m_counts[block]) size += count;
+  return size;
+}
+
+std::int32_t MIxShape::IdOf(MIxKind kind, std::int32_t index) const {
+  if (kind == MIxKind::Body) return blockStart[0];
+  const std::size_t k = std::find(c_order, c_order + 4, kind) - c_order;
+  const int block = index >= m_counts[0][k];
+  std::int32_t id = block ? blockStart[1] + index - m_counts[0][k] : blockStart[0] + 1 + index;
+  for (std::size_t before = 0; before < k; ++before) id += m_counts[block][before];
+  return id;
+}
+
+std::uint64_t MIxShape::HandleOf(MIxKind kind, std::int32_t index) const {
+  return m_partition->Handle(IdOf(kind, index)).Value();
+}
+
+bool MIxShape::Locate(std::int32_t id, MIxKind& kind, std::int32_t& index) const {
+  const int block = BlockSize(1) > 0 && id >= blockStart[1];
+  index = id - blockStart[block];
+  if (block == 0 && index-- == 0) {
+    kind = MIxKind::Body;
+    index = 0;
+    return true;
+  }
+  for (int k = 0; k < 4 && index >= 0; ++k) {
+    if (index < m_counts[block][k]) {
+      kind = c_order[k];
+      if (block) index += m_counts[0][k];
+      return true;
+    }
+    index -= m_counts[block][k];
+  }
+  return false;
+}
+
+MIxFound::MIxFound(const MIxENTITY& entity) {
+  const MIxPartition* partition = MIxPartition::Of(entity);
+  const auto id = static_cast<std::int32_t>(entity.Value());
+  MIxShape* owner = partition ? partition->Find(id) : nullptr;
+  if (owner && owner->Locate(id, kind, index)) shape = owner;
+}
+
+MIxENTITY MIxENTITY::As(MIxKind kind) const {
+  const MIxFound found(*this);
+  return !found || found.kind == kind ? *this : MIxENTITY();
+}

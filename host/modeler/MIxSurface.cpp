@@ -1,0 +1,201 @@
+#include "host/modeler/MIxSurface.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+double Turn(double y, double x) {  // from 0 to 2 pi
+  const double angle = std::atan2(y, x);
+  return angle < 0 ? angle + 2 * std::numbers::pi : angle;
+}
+
+// Half the size of a circle's box; the circle is given by two axes.
+OlGeVector3d Reach(const OlGeVector3d& u, const OlGeVector3d& v) {
+  return {std::hypot(u.x, v.x), std::hypot(u.y, v.y), std::hypot(u.z, v.z)};
+}
+
+// A pole has no normal of its own; it takes that of a point this little inside.
+OlGePoint2d Inside(const OlGePoint2d& uv) { return {uv.x * (1 - 2e-6) + 1e-6, uv.y * (1 - 2e-6) + 1e-6}; }
+
+}  // namespace
+
+OlGeVector3d MIxSurface::NormalOf(const Point& point) const {
+  const OlGeVector3d cross = point.du.crossProduct(point.dv);
+  const double length = cross.length();
+  if (length <= 1e-9 * point.du.length() * point.dv.length() || length == 0) return {};
+  return cross * ((IsLeftHanded() ? -1 : 1) / length);
+}
+
+OlGeVector3d MIxSurface::NormalAt(const OlGePoint2d& uv, const Point& there) const {
+  const OlGeVector3d normal = NormalOf(there);
+  if (normal.length() > 0) return normal;
+  return NormalOf(At(Inside(uv)));
+}
+
+MIxSurface::Curvatures MIxSurface::CurvaturesAt(const OlGePoint2d& uv) const {
+  Point p = At(uv);
+  OlGeVector3d normal = NormalOf(p);
+  if (normal.length() == 0) {
+    p = At(Inside(uv));
+    normal = NormalOf(p);
+  }
+  // In an orthonormal tangent basis (s, t) the second fundamental form is a symmetric matrix; its eigenvalues are the
+  // principal curvatures.
+  const double su = p.du.length();
+  if (su == 0 || normal.length() == 0) return {{}, 0, 0};
+  const OlGeVector3d s = p.du / su, t = normal.crossProduct(s);
+  const double vs = p.dv.dotProduct(s), vt = p.dv.dotProduct(t);
+  const double uu = -p.duu.dotProduct(normal), uv2 = -p.duv.dotProduct(normal), vv = -p.dvv.dotProduct(normal);
+  const double ss = uu / (su * su);
+  const double st = (uv2 / su - vs * ss) / vt;
+  const double tt = (vv - 2 * vs * vt * st - vs * vs * ss) / (vt * vt);
+  const double mean = (ss + tt) / 2, spread = std::hypot((ss - tt) / 2, st);
+  const double angle = std::atan2(2 * st, ss - tt) / 2;
+  return {s * std::cos(angle) + t * std::sin(angle), mean + spread, mean - spread};
+}
+
+MIxSurface::Point MIxPlane::At(const OlGePoint2d& uv) const {
+  return {m_origin + m_x * uv.x + m_y * uv.y, m_x, m_y, {}, {}, {}};
+}
+
+OlGePoint2d MIxPlane::ParamOf(const OlGePoint3d& point) const {
+  const OlGeVector3d offset = point - m_origin;
+  return {offset.dotProduct(m_x), offset.dotProduct(m_y)};
+}
+
+MIxSurface::Point MIxCone::At(const OlGePoint2d& uv) const {
+  const OlGeVector3d out = m_frame.Around(uv.y), along = m_frame.z.crossProduct(out);
+  const double radius = m_radius + m_growth * uv.x;
+  return {m_frame.origin + m_frame.z * (m_height * uv.x) + out * radius,
+          m_frame.z * m_height + out * m_growth,
+          along * radius,
+          {},
+          along * m_growth,
+          out * -radius};
+}
+
+OlGePoint2d MIxCone::ParamOf(const OlGePoint3d& point) const {
+  const OlGeVector3d offset = point - m_frame.origin;
+  const double x = offset.dotProduct(m_frame.x), y = offset.dotProduct(m_frame.y), z = offset.dotProduct(m_frame.z);
+  // Along the slanting line through (radius, 0) and (radius + growth, height).
+  const double u =
+      ((std::hypot(x, y) - m_radius) * m_growth + z * m_height) / (m_growth * m_growth + m_height * m_height);
+  return {u, Turn(y, x)};
+}
+
+MIxSurface::Point MIxTorus::At(const OlGePoint2d& uv) const {
+  const OlGeVector3d out = m_frame.Around(uv.x), along = m_frame.z.crossProduct(out);
+  const double c = std::cos(uv.y), s = std::sin(uv.y);
+  const OlGeVector3d fromTube = out * c + m_frame.z * s, aroundTube = m_frame.z * c - out * s;
+  const double radius = m_ring + m_tube * c;
+  return {m_frame.origin + out * m_ring + fromTube * m_tube,
+          along * radius,
+          aroundTube * m_tube,
+          out * -radius,
+          along * (-m_tube * s),
+          fromTube * -m_tube};
+}
+
+OlGePoint2d MIxTorus::ParamOf(const OlGePoint3d& point) const {
+  const OlGeVector3d offset = point - m_frame.origin;
+  const double x = offset.dotProduct(m_frame.x), y = offset.dotProduct(m_frame.y), z = offset.dotProduct(m_frame.z);
+  const double out = std::hypot(x, y) - m_ring;
+  return {Turn(y, x), IsSphere() ? std::atan2(z, out) : Turn(z, out)};
+}
+
+void MIxTorus::ExtendBox(BBox& box) const {
+  const OlGeVector3d reach = Reach(m_frame.x, m_frame.y) * m_ring + OlGeVector3d(m_tube, m_tube, m_tube);
+  box.Extend(BBox(m_frame.origin - reach, m_frame.origin + reach));
+}
+
+namespace {
+
+// Weights of a cubic's control points, for its value and first two derivatives.
+struct Bernstein {
+  double value[4], first[4], second[4];
+
+  explicit Bernstein(double t) {
+    const double s = 1 - t;
+    const double v[] = {s * s * s, 3 * s * s * t, 3 * s * t * t, t * t * t};
+    const double f[] = {-3 * s * s, 3 * s * s - 6 * s * t, 6 * s * t - 3 * t * t, 3 * t * t};
+    const double g[] = {6 * s, 6 * t - 12 * s, 6 * s - 12 * t, 6 * t};
+    std::copy_n(v, 4, value);
+    std::copy_n(f, 4, first);
+    std::copy_n(g, 4, second);
+  }
+};
+
+}  // namespace
+
+MIxSurface::Point MIxPatch::At(const OlGePoint2d& uv) const {
+  const Bernstein u(uv.x), v(uv.y);
+  Point p;
+  for (int i = 0; i < 4; ++i) {
+    OlGeVector3d value, first, second;
+    for (int j = 0; j < 4; ++j) {
+      const OlGeVector3d control = m_net[i][j].asVector();
+      value += control * v.value[j];
+      first += control * v.first[j];
+      second += control * v.second[j];
+    }
+    p.position = p.position + value * u.value[i];
+    p.du += value * u.first[i];
+    p.duu += value * u.second[i];
+    p.dv += first * u.value[i];
+    p.duv += first * u.first[i];
+    p.dvv += second * u.value[i];
+  }
+  return p;
+}
+
+OlGePoint2d MIxPatch::ParamOf(const OlGePoint3d& point) const {
+  constexpr int c_grid = 8;
+  OlGePoint2d best;
+  double nearest = BBox::c_far;
+  for (int i = 0; i <= c_grid; ++i)
+    for (int j = 0; j <= c_grid; ++j) {
+      const OlGePoint2d uv{double(i) / c_grid, double(j) / c_grid};
+      const double distance = At(uv).position.distanceTo(point);
+      if (distance < nearest) nearest = distance, best = uv;
+    }
+  // Newton on the squared distance, kept to the patch; a step that leads away ends it.
+  for (int step = 0; step < 20; ++step) {
+    const Point p = At(best);
+    const OlGeVector3d offset = p.position - point;
+    const double gu = offset.dotProduct(p.du), gv = offset.dotProduct(p.dv);
+    double huu = p.du.dotProduct(p.du) + offset.dotProduct(p.duu);
+    double huv = p.du.dotProduct(p.dv) + offset.dotProduct(p.duv);
+    double hvv = p.dv.dotProduct(p.dv) + offset.dotProduct(p.dvv);
+    double determinant = huu * hvv - huv * huv;
+    if (huu <= 0 || determinant <= 0) {  // not convex here: without the second derivatives it is
+      huu = p.du.dotProduct(p.du), huv = p.du.dotProduct(p.dv), hvv = p.dv.dotProduct(p.dv);
+      determinant = huu * hvv - huv * huv;
+      if (determinant <= 0) break;
+    }
+    const OlGePoint2d next{std::clamp(best.x - (hvv * gu - huv * gv) / determinant, 0.0, 1.0),
+                           std::clamp(best.y - (huu * gv - huv * gu) / determinant, 0.0, 1.0)};
+    const double distance = At(next).position.distanceTo(point);
+    if (distance >= nearest) break;
+    nearest = distance, best = next;
+  }
+  return best;
+}
+
+void MIxPatch::ExtendBox(BBox& box) const {
+  for (const auto& row : m_net)
+    for (const OlGePoint3d& control : row) box.Extend(control);
+}
+
+double MIxPatch::Bend() const {
+  double uu = 0, uv = 0, vv = 0;
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 4; ++j) {
+      const auto& net = m_net;
+      if (i < 2) uu = std::max(uu, (net[i + 2][j] - net[i + 1][j] - (net[i + 1][j] - net[i][j])).length());
+      if (j < 2) vv = std::max(vv, (net[i][j + 2] - net[i][j + 1] - (net[i][j + 1] - net[i][j])).length());
+      if (i < 3 && j < 3) uv = std::max(uv, (net[i + 1][j + 1] - net[i + 1][j] - (net[i][j + 1] - net[i][j])).length());
+    }
+  return 6 * uu + 18 * uv + 6 * vv;
+}

@@ -1,0 +1,244 @@
+#include "host/modeler/MIxTessellate.h"
+
+#include "host/modeler/MIxTriangulate.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr double c_turn = 2 * std::numbers::pi;
+constexpr std::int32_t c_mostSteps = 2048;  // round a circle this is finer than single precision can show
+
+std::int32_t Steps(double radius, double angle, const mix::Refinement& r) {
+  return std::min(ArcSegments(radius, angle, r.tolerance, r.angle, r.maxEdgeLength), c_mostSteps);
+}
+
+class Tessellator {
+ public:
+  Tessellator(const MIxShape& shape, const MIxShape::Face& face, const mix::Refinement& refinement, MIxFaceMesh& mesh)
+      : m_shape(shape), m_face(face), m_refinement(refinement), m_mesh(mesh) {}
+
+  void Plane(const MIxPlane& plane) {
+    static thread_local std::vector<std::int32_t> loopEnds;
+    loopEnds.clear();
+    for (const MIxShape::Loop& loop : m_face.loops) {
+      AddLoop(loop);
+      loopEnds.push_back(Count());
+    }
+    const OlGeVector3d normal = plane.Normal();
+    for (const OlGePoint3d& point : m_mesh.points) {
+      m_mesh.normals.push_back(normal);
+      m_mesh.uvs.push_back(plane.ParamOf(point));
+    }
+    MIxTriangulate(m_mesh.uvs, loopEnds, m_mesh.triangles);
+  }
+
+  // Rows between the two circles. The seam stands at both ends of each row.
+  void Cone(const MIxCone& cone) {
+    for (const MIxShape::Loop& loop : m_face.loops) {
+      const MIxShape::Coedge& coedge = m_shape.coedges[loop.first];
+      const MIxShape::Edge& edge = m_shape.edges[coedge.edge];
+      const std::int32_t steps = MIxStepsOf(m_shape, edge, m_refinement), first = Count();
+      for (std::int32_t i = 0; i <= steps; ++i) m_mesh.points.push_back(MIxPointAt(m_shape, edge, i, steps));
+      m_mesh.borders.push_back({coedge.edge, first, first + 1, first + steps - 1, first + steps});
+    }
+    const std::int32_t columns = Count() / 2 - 1;
+    const double length = m_refinement.maxEdgeLength;
+    const std::int32_t rows = length > 0 ? std::clamp(std::ceil(cone.Slant() / length - 1e-9), 1.0, 2048.0) : 1;
+    for (std::int32_t row = 1; row < rows; ++row)
+      for (std::int32_t i = 0; i <= columns; ++i) {
+        const OlGePoint3d &bottom = m_mesh.points[i], &top = m_mesh.points[columns + 1 + i];
+        m_mesh.points.push_back(bottom + (top - bottom) * (double(row) / rows));
+      }
+
+    m_mesh.normals.reserve(m_mesh.points.size());
+    for (std::int32_t i = 0; i <= columns; ++i) {
+      const OlGeVector3d own = cone.NormalAt({0.5, c_turn * i / columns});
+      m_mesh.normals.push_back(m_face.reversed ? -own : own);
+    }
+    const auto addRow = [&](double u) {
+      for (std::int32_t i = 0; i <= columns; ++i) m_mesh.uvs.push_back({u, c_turn * i / columns});
+    };
+    addRow(0);
+    addRow(1);
+    for (std::int32_t row = 1; row < rows; ++row) addRow(double(row) / rows);
+    while (m_mesh.normals.size() < m_mesh.points.size())
+      m_mesh.normals.push_back(OlGeVector3d(m_mesh.normals[m_mesh.normals.size() - columns - 1]));
+
+    AddGrid(rows, columns, !m_face.reversed, [&](std::int32_t row, std::int32_t column) {
+      const std::int32_t place = row == 0 ? 0 : row == rows ? 1 : row + 1;
+      return place * (columns + 1) + column;
+    });
+  }
+
+  // Closed both ways; the last row and column are followed by the first.
+  void Torus(const MIxTorus& torus) {
+    const auto [columns, rows] = RoundSteps(torus, c_turn);
+    AddRings(torus, columns, rows, 0, c_turn / rows);
+    AddGrid(columns, rows, m_face.reversed, [&, columns = columns, rows = rows](std::int32_t i, std::int32_t j) {
+      return i % columns + columns * (j % rows);
+    });
+  }
+
+  // Parallels from south to north, then the poles: one point for each column, in the middle of it.
+  void Sphere(const MIxTorus& sphere) {
+    const auto [columns, rows] = RoundSteps(sphere, c_turn / 2);
+    const double step = std::numbers::pi / rows;
+    AddRings(sphere, columns, rows - 1, step - c_turn / 4, step);
+    const std::int32_t south = Count(), north = south + columns;
+    for (double side : {-1.0, 1.0})
+      for (std::int32_t i = 0; i < columns; ++i)
+        Add(sphere.Frame().origin + sphere.Frame().z * (side * sphere.TubeRadius()), sphere.Frame().z * side,
+            {c_turn * (i + 0.5) / columns, side * c_turn / 4});
+
+    AddGrid(columns, rows - 2, m_face.reversed,
+            [columns = columns](std::int32_t i, std::int32_t j) { return i % columns + columns * j; });
+    for (std::int32_t i = 0; i < columns; ++i) {
+      const std::int32_t next = (i + 1) % columns, top = columns * (rows - 2);
+      AddTriangle(next, i, south + i, m_face.reversed);
+      AddTriangle(top + i, top + next, north + i, m_face.reversed);
+    }
+  }
+
+  void Patch(const MIxPatch& patch) {
+    AddLoop(m_face.loops.front());
+    const std::int32_t n = Count() / 4;
+    for (std::int32_t j = 1; j < n; ++j)
+      for (std::int32_t i = 1; i < n; ++i) m_mesh.points.emplace_back();
+    m_mesh.normals.resize(m_mesh.points.size());
+    m_mesh.uvs.resize(m_mesh.points.size());
+    const auto at = [n](std::int32_t i, std::int32_t j) {
+      if (j == 0) return i;
+      if (i == n) return n + j;
+      if (j == n) return 3 * n - i;
+      if (i == 0) return 4 * n - j;
+      return 4 * n + (n - 1) * (j - 1) + i - 1;
+    };
+    for (std::int32_t j = 0; j <= n; ++j)
+      for (std::int32_t i = 0; i <= n; ++i) {
+        const std::int32_t index = at(i, j);
+        const OlGePoint2d uv{double(i) / n, double(j) / n};
+        const MIxSurface::Point there = patch.At(uv);
+        if (index >= 4 * n) m_mesh.points[index] = there.position;
+        m_mesh.normals[index] = patch.NormalAt(uv, there);
+        m_mesh.uvs[index] = uv;
+      }
+    AddGrid(n, n, m_face.reversed, at);
+  }
+
+ private:
+  std::int32_t Count() const { return static_cast<std::int32_t>(m_mesh.points.size()); }
+
+  void Add(const OlGePoint3d& point, const OlGeVector3d& own, const OlGePoint2d& uv) {
+    m_mesh.points.push_back(point);
+    m_mesh.normals.push_back(m_face.reversed ? -own : own);
+    m_mesh.uvs.push_back(uv);
+  }
+
+  // The points along a loop, each once.
+  void AddLoop(const MIxShape::Loop& loop) {
+    const std::int32_t begin = Count();
+    for (std::int32_t i = 0; i < loop.count; ++i) {
+      const MIxShape::Coedge& coedge = m_shape.coedges[loop.first + i];
+      const MIxShape::Edge& edge = m_shape.edges[coedge.edge];
+      const std::int32_t steps = MIxStepsOf(m_shape, edge, m_refinement), a = Count();
+      for (std::int32_t k = 0; k < steps; ++k)
+        m_mesh.points.push_back(MIxPointAt(m_shape, edge, coedge.reversed ? steps - k : k, steps));
+      const std::int32_t b = i + 1 == loop.count ? begin : Count();
+      if (steps > 1) m_mesh.borders.push_back({coedge.edge, a, a + 1, a + steps - 1, b});
+      else m_mesh.borders.push_back({coedge.edge, a, -1, -1, b});
+    }
+  }
+
+  // Both directions bend, so each gets half the tolerance.
+  std::pair<std::int32_t, std::int32_t> RoundSteps(const MIxTorus& torus, double turnOfTube) const {
+    mix::Refinement half = m_refinement;
+    half.tolerance /= 2;
+    return {Steps(torus.RingRadius() + torus.TubeRadius(), c_turn, half), Steps(torus.TubeRadius(), turnOfTube, half)};
+  }
+
+  void AddRings(const MIxTorus& torus, std::int32_t columns, std::int32_t rows, double firstAngle, double step) {
+    const MIxFrame& frame = torus.Frame();
+    std::vector<OlGeVector3d> out(columns);
+    for (std::int32_t i = 0; i < columns; ++i) out[i] = frame.Around(c_turn * i / columns);
+    for (std::int32_t j = 0; j < rows; ++j) {
+      const double angle = firstAngle + step * j, c = std::cos(angle), s = std::sin(angle);
+      for (std::int32_t i = 0; i < columns; ++i) {
+        const OlGeVector3d normal = out[i] * c + frame.z * s;
+        Add(frame.origin + out[i] * torus.RingRadius() + normal * torus.TubeRadius(), normal,
+            {c_turn * i / columns, angle});
+      }
+    }
+  }
+
+  void AddTriangle(std::int32_t a, std::int32_t b, std::int32_t c, bool flip) {
+    if (flip) std::swap(b, c);
+    m_mesh.triangles.insert(m_mesh.triangles.end(), {a, b, c});
+  }
+
+  // Two triangles a cell, counter-clockwise when i turns to j that way.
+  template <class At>
+  void AddGrid(std::int32_t cellsI, std::int32_t cellsJ, bool flip, At at) {
+    m_mesh.triangles.reserve(m_mesh.triangles.size() + std::size_t{6} * cellsI * cellsJ);
+    for (std::int32_t j = 0; j < cellsJ; ++j)
+      for (std::int32_t i = 0; i < cellsI; ++i) {
+        AddTriangle(at(i, j), at(i + 1, j), at(i + 1, j + 1), flip);
+        AddTriangle(at(i, j), at(i + 1, j + 1), at(i, j + 1), flip);
+      }
+  }
+
+  const MIxShape& m_shape;
+  const MIxShape::Face& m_face;
+  const mix::Refinement& m_refinement;
+  MIxFaceMesh& m_mesh;
+};
+
+}  // namespace
+
+void MIxFaceMesh::Clear() {
+  points.clear();
+  normals.clear();
+  uvs.clear();
+  triangles.clear();
+  borders.clear();
+}
+
+bool MIxTessellate(const MIxShape& shape, const MIxShape::Face& face, const mix::Refinement& refinement,
+                   MIxFaceMesh& mesh) {
+  mesh.Clear();
+  if (!std::isfinite(refinement.tolerance) || !std::isfinite(refinement.angle) ||
+      !std::isfinite(refinement.maxEdgeLength))
+    return false;
+  Tessellator tessellator(shape, face, refinement, mesh);
+  switch (face.surface->Kind()) {
+    case MIxSurface::Plane:
+      tessellator.Plane(static_cast<const MIxPlane&>(*face.surface));
+      break;
+    case MIxSurface::Cone:
+      tessellator.Cone(static_cast<const MIxCone&>(*face.surface));
+      break;
+    case MIxSurface::Torus: {
+      const auto& torus = static_cast<const MIxTorus&>(*face.surface);
+      if (torus.IsSphere()) tessellator.Sphere(torus);
+      else tessellator.Torus(torus);
+      break;
+    }
+    case MIxSurface::Patch:
+      tessellator.Patch(static_cast<const MIxPatch&>(*face.surface));
+      break;
+  }
+  return true;
+}
+
+std::int32_t MIxStepsOf(const MIxShape& shape, const MIxShape::Edge& edge, const mix::Refinement& refinement) {
+  const OlGeCurve3d& curve = *shape.edges[edge.leader].curve;
+  return std::min(curve.segmentsFor(refinement.tolerance, refinement.angle, refinement.maxEdgeLength), c_mostSteps);
+}
+
+OlGePoint3d MIxPointAt(const MIxShape& shape, const MIxShape::Edge& edge, std::int32_t step, std::int32_t steps) {
+  if (step == 0) return shape.vertices[edge.start];
+  if (step == steps) return shape.vertices[edge.end];
+  return edge.curve->evalPoint(double(step) / steps);
+}
