@@ -9,47 +9,48 @@ namespace {
 
 constexpr int c_steps = 8191;  // of a packed direction, from the middle of a side to its edge
 
+// What a direction is once it has been packed. Faces keep theirs packed and lines do not, yet both must agree.
+OlGeVector3d AsPacked(const GRxVector3f& direction) {
+  return GRxEnhancedMeshUtils::UnpackDirection(GRxEnhancedMeshUtils::PackDirection(direction));
+}
+
 // A curve from one point to another, bent in the plane of its chord and the directions given at its ends; it follows
 // circles closely. Which end comes first, and which way a direction points, changes no bit of its points.
 class EdgeCurve {
  public:
-  EdgeCurve(const GRxPoint3f& a, const GRxVector3f& bendA, const GRxPoint3f& b, const GRxVector3f& bendB) {
+  EdgeCurve() = default;
+  EdgeCurve(const GRxPoint3f& a, const OlGeVector3d& bendA, const GRxPoint3f& b, const OlGeVector3d& bendB) {
     m_swapped = std::tie(b.x, b.y, b.z) < std::tie(a.x, a.y, a.z);
-    m_ends[0] = OlGePoint3d(m_swapped ? b : a).asVector();
-    m_ends[1] = OlGePoint3d(m_swapped ? a : b).asVector();
-    const OlGeVector3d chord = m_ends[1] - m_ends[0];
-    m_handles[0] = m_ends[0] + ToHandle(chord, m_swapped ? bendB : bendA);
-    m_handles[1] = m_ends[1] - ToHandle(chord, m_swapped ? bendA : bendB);
+    m_start = OlGePoint3d(m_swapped ? b : a).asVector();
+    m_end = OlGePoint3d(m_swapped ? a : b).asVector();
+    const OlGeVector3d chord = m_end - m_start;
+    m_afterStart = m_start + Tangent(chord, m_swapped ? bendB : bendA);
+    m_beforeEnd = m_end - Tangent(chord, m_swapped ? bendA : bendB);
   }
 
   // The i-th of the points that cut the curve into n pieces, counted from the end that was named first.
-  GRxPoint3f Point(std::int32_t i, std::int32_t n) const {
+  OlGeVector3d At(std::int32_t i, std::int32_t n) const {
     const double t = static_cast<double>(m_swapped ? n - i : i) / n, s = 1 - t;
-    const OlGeVector3d point = m_ends[0] * (s * s * s) + m_handles[0] * (3 * s * s * t) +
-                               m_handles[1] * (3 * s * t * t) + m_ends[1] * (t * t * t);
-    return GRxPoint3f(OlGePoint3d() + point);
+    return m_start * (s * s * s) + m_afterStart * (3 * s * s * t) + m_beforeEnd * (3 * s * t * t) + m_end * (t * t * t);
   }
-
-  // The control point next to the end named first (0) or second (1).
-  OlGeVector3d Handle(int end) const { return m_handles[end ^ static_cast<int>(m_swapped)]; }
 
  private:
-  // What leads from an end to its control point: along the tangent, which is the chord without its part along the
-  // bend, and as long as it is for the arc of a circle.
-  static OlGeVector3d ToHandle(const OlGeVector3d& chord, const GRxVector3f& bend) {
+  // From an end to its control point: the chord without its part along the bend, as long as it is for a circle.
+  static OlGeVector3d Tangent(const OlGeVector3d& chord, const OlGeVector3d& bend) {
     constexpr double c_straight = 2e-4;  // what packed directions may be off
     constexpr double c_steepest = 0.97;  // beyond, the direction says nothing about a curve along this chord
-    const OlGeVector3d direction = GRxEnhancedMeshUtils::UnpackDirection(GRxEnhancedMeshUtils::PackDirection(bend));
     const double length = chord.length();
-    const double along = chord.dotProduct(direction);
+    const double along = chord.dotProduct(bend);
     if (std::abs(along) <= c_straight * length || std::abs(along) > c_steepest * length) return chord / 3;
     const double sine = along / length, cosine = std::sqrt(1 - sine * sine);
-    return (chord - direction * along) * (2 / (3 * cosine * (1 + cosine)));
+    return (chord - bend * along) * (2 / (3 * cosine * (1 + cosine)));
   }
 
-  bool m_swapped;
-  OlGeVector3d m_ends[2], m_handles[2];
+  bool m_swapped = false;
+  OlGeVector3d m_start, m_afterStart, m_beforeEnd, m_end;  // control points of a cubic
 };
+
+GRxPoint3f ToPoint(const OlGeVector3d& v) { return GRxPoint3f(OlGePoint3d() + v); }
 
 }  // namespace
 
@@ -61,8 +62,8 @@ void GRxEnhancedMeshUtils::SubdivideAllEdges(std::int32_t n, std::span<const GRx
     made.resize(1);
     made.reserve((points.size() - 1) * n + 1);
     for (std::size_t i = 1; i < points.size(); ++i) {
-      const EdgeCurve curve(points[i - 1], directions[i - 1], points[i], directions[i]);
-      for (std::int32_t step = 1; step < n; ++step) made.push_back(curve.Point(step, n));
+      const EdgeCurve curve(points[i - 1], AsPacked(directions[i - 1]), points[i], AsPacked(directions[i]));
+      for (std::int32_t step = 1; step < n; ++step) made.push_back(ToPoint(curve.At(step, n)));
       made.push_back(points[i]);
     }
   }
@@ -76,7 +77,7 @@ class TriangleCutter {
  public:
   struct Edge {
     bool border = false;
-    GRxVector3f bends[2];  // at its two ends
+    OlGeVector3d bends[2];  // at its two ends
   };
 
   TriangleCutter(std::int32_t n, std::span<const GRxPoint3f> points, std::span<const GRxVector3f> normals,
@@ -88,6 +89,7 @@ class TriangleCutter {
         m_points(points),
         m_normals(normals),
         m_texCoords(texCoords),
+        m_across(3 * n),
         m_grid((n + 1) * (n + 2) / 2) {}
 
   std::vector<std::uint32_t> newConnectivity;
@@ -95,14 +97,13 @@ class TriangleCutter {
   std::vector<GRxVector3f> newNormals;
   std::vector<GRxTexCoord2> newTexCoords;
 
-  void Cut(const std::uint32_t* triangle, const Edge (&edges)[3]) {
+  void Cut(const std::uint32_t* triangle, const Edge (&edges)[3], bool smooth) {
     m_corners = triangle;
-    const EdgeCurve curves[3] = {Curve(0, edges[0]), Curve(1, edges[1]), Curve(2, edges[2])};
     for (int k = 0; k < 3; ++k) {
       OnEdge(k, 0) = triangle[k];
-      AddEdge(k, edges[k].border, curves[k]);
+      AddEdge(k, edges[k]);
     }
-    if (m_n > 2) AddInside(curves);
+    AddInside(smooth);
     for (std::int32_t row = 0; row < m_n; ++row)
       for (std::int32_t i = 0; i <= row; ++i) {
         AddTriangle(At(row, i), At(row + 1, i), At(row + 1, i + 1));
@@ -119,15 +120,12 @@ class TriangleCutter {
     return k == 0 ? At(i, 0) : k == 1 ? At(m_n, i) : At(m_n - i, m_n - i);
   }
 
-  EdgeCurve Curve(int k, const Edge& edge) const {
-    return {m_points[m_corners[k]], edge.bends[0], m_points[m_corners[(k + 1) % 3]], edge.bends[1]};
-  }
-
-  void AddEdge(int k, bool border, const EdgeCurve& curve) {
+  void AddEdge(int k, const Edge& edge) {
     const int next = (k + 1) % 3;
     const std::uint64_t low = std::min(m_corners[k], m_corners[next]), high = std::max(m_corners[k], m_corners[next]);
     const auto [first, isNew] =
-        m_edges.try_emplace(low << 33 | high << 1 | border, static_cast<std::uint32_t>(newPoints.size()));
+        m_edges.try_emplace(low << 33 | high << 1 | edge.border, static_cast<std::uint32_t>(newPoints.size()));
+    const EdgeCurve curve(m_points[m_corners[k]], edge.bends[0], m_points[m_corners[next]], edge.bends[1]);
     for (std::int32_t i = 1; i < m_n; ++i) {  // from the lower corner to the higher, whichever triangle comes first
       const std::int32_t step = m_corners[k] == low ? i : m_n - i;
       OnEdge(k, step) = first->second + i - 1;
@@ -135,33 +133,39 @@ class TriangleCutter {
       double weights[3] = {};
       weights[next] = static_cast<double>(step) / m_n;
       weights[k] = 1 - weights[next];
-      AddPoint(curve.Point(step, m_n), weights);
+      AddPoint(curve.At(step, m_n), weights);
     }
   }
 
-  // On the cubic patch between the three curves.
-  void AddInside(const EdgeCurve (&curves)[3]) {
-    OlGeVector3d corners[3], middle;
-    for (int k = 0; k < 3; ++k) {
-      corners[k] = OlGePoint3d(m_points[m_corners[k]]).asVector();
-      middle += (curves[k].Handle(0) + curves[k].Handle(1)) / 4 - corners[k] / 6;
-    }
+  // Curves cross the triangle in three directions, each parallel to an edge. A point inside lies between the three
+  // that meet in it; near an edge the two that end there count.
+  void AddInside(bool smooth) {
+    if (m_n < 3) return;
+    const auto bend = [&](std::uint32_t point) { return smooth ? OlGeVector3d(newNormals[point]) : OlGeVector3d(); };
+    for (int k = 0; k < 3; ++k)
+      for (std::int32_t row = 2; row < m_n; ++row) {
+        const std::uint32_t from = OnEdge(k, row), to = OnEdge((k + 2) % 3, m_n - row);
+        Across(k, row) = EdgeCurve(newPoints[from], bend(from), newPoints[to], bend(to));
+      }
     for (std::int32_t row = 2; row < m_n; ++row)
       for (std::int32_t i = 1; i < row; ++i) {
-        const double weights[3] = {1.0 * (m_n - row) / m_n, 1.0 * (row - i) / m_n, 1.0 * i / m_n};
-        OlGeVector3d point = middle * (6 * weights[0] * weights[1] * weights[2]);
+        const std::int32_t parts[3] = {m_n - row, row - i, i};  // of the corners
+        double weights[3];
+        OlGeVector3d point;
         for (int k = 0; k < 3; ++k) {
-          const double a = weights[k], b = weights[(k + 1) % 3];
-          point +=
-              corners[k] * (a * a * a) + curves[k].Handle(0) * (3 * a * a * b) + curves[k].Handle(1) * (3 * a * b * b);
+          weights[k] = static_cast<double>(parts[k]) / m_n;
+          point += Across(k, m_n - parts[k]).At(parts[(k + 2) % 3], m_n - parts[k]) * weights[k];
         }
         At(row, i) = static_cast<std::uint32_t>(newPoints.size());
-        AddPoint(GRxPoint3f(OlGePoint3d() + point), weights);
+        AddPoint(point, weights);
       }
   }
 
-  void AddPoint(const GRxPoint3f& point, const double (&weights)[3]) {
-    newPoints.push_back(point);
+  // The curve that is `row` steps away from corner k.
+  EdgeCurve& Across(int k, std::int32_t row) { return m_across[k * m_n + row]; }
+
+  void AddPoint(const OlGeVector3d& point, const double (&weights)[3]) {
+    newPoints.push_back(ToPoint(point));
     if (!m_normals.empty()) {
       OlGeVector3d normal;
       for (int k = 0; k < 3; ++k) normal += OlGeVector3d(m_normals[m_corners[k]]) * weights[k];
@@ -183,9 +187,10 @@ class TriangleCutter {
 
   std::int32_t m_n;
   std::span<const GRxPoint3f> m_points;
-  std::span<const GRxVector3f> m_normals;                    // none, or one a point
-  std::span<const GRxTexCoord2> m_texCoords;                 // the same
-  const std::uint32_t* m_corners = nullptr;                  // of the triangle at work
+  std::span<const GRxVector3f> m_normals;     // none, or one a point
+  std::span<const GRxTexCoord2> m_texCoords;  // the same
+  const std::uint32_t* m_corners = nullptr;   // of the triangle at work
+  std::vector<EdgeCurve> m_across;
   std::vector<std::uint32_t> m_grid;                         // its new points
   std::unordered_map<std::uint64_t, std::uint32_t> m_edges;  // the first new point of each edge
 };
@@ -205,6 +210,7 @@ void GRxEnhancedMeshUtils::SubdivideAllTriangles(
   else cutter.newConnectivity.reserve(connectivity.size() * n * n);
 
   const bool bends = edgeFlags.size() * 32 >= connectivity.size();
+  smooth = smooth && bends && !normals.empty();
   for (std::size_t corner = 0; n > 1 && corner + 3 <= connectivity.size(); corner += 3) {
     const std::uint32_t* triangle = &connectivity[corner];
     const bool exists = std::all_of(triangle, triangle + 3, [&](std::uint32_t i) { return i < points.size(); });
@@ -213,14 +219,15 @@ void GRxEnhancedMeshUtils::SubdivideAllTriangles(
       TriangleCutter::Edge& edge = edges[k];
       edge.border = edgeFlags[(corner + k) / 32] & 0x80000000u >> (corner + k) % 32;
       if (edge.border && edgeNormals.size() >= 2) {
-        std::copy_n(edgeNormals.begin(), 2, edge.bends);
+        edge.bends[0] = AsPacked(edgeNormals[0]);
+        edge.bends[1] = AsPacked(edgeNormals[1]);
         edgeNormals = edgeNormals.subspan(2);
-      } else if (!edge.border && smooth && exists && !normals.empty()) {
+      } else if (!edge.border && smooth && exists) {
         edge.bends[0] = normals[triangle[k]];
         edge.bends[1] = normals[triangle[(k + 1) % 3]];
       }
     }
-    if (exists) cutter.Cut(triangle, edges);
+    if (exists) cutter.Cut(triangle, edges, smooth);
   }
   newConnectivity = std::move(cutter.newConnectivity);
   newPoints = std::move(cutter.newPoints);
