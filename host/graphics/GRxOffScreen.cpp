@@ -5,7 +5,7 @@
 
 GRxOffScreen::GRxOffScreen(const CRect& place, const GRxColor& background)
     : frame(place.Width(), place.Height(),
-            GRxFrame::Pack({background.red, background.green, background.blue, background.alpha})),
+            GRxFrame::Pack(GRxFloat4{background.red, background.green, background.blue, background.alpha})),
       m_rect(place) {}
 
 CDC* GRxOffScreen::GetDC() {

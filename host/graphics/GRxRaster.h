@@ -1,0 +1,123 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+// The rasteriser: fills the pixels of a picture with triangles, lines and dots. It knows neither cameras nor scenes;
+// whoever uses it has brought every point to the screen.
+
+// Four numbers that the machine handles as one: a colour, or a normal and its weight.
+using GRxFloat4 = float __attribute__((vector_size(16)));
+
+// A picture and its depths, the top row first.
+struct GRxFrame {
+  std::int32_t width = 0, height = 0;
+  std::vector<std::uint32_t> colors;  // red, green, blue, alpha bytes
+  std::vector<float> depths;          // 0 nearest, 1 farthest
+
+  GRxFrame() = default;
+  GRxFrame(std::int32_t width, std::int32_t height, std::uint32_t color)
+      : width(width), height(height), colors(Size(), color), depths(Size(), 1.0f) {}
+  std::size_t Size() const { return static_cast<std::size_t>(width) * height; }
+  std::size_t At(std::int32_t x, std::int32_t y) const { return static_cast<std::size_t>(y) * width + x; }
+
+  std::vector<std::uint8_t> ToImage() const;  // as image files take it: bytes, the bottom row first
+
+  static std::uint32_t Pack(GRxFloat4 color);  // clamps to 0..1
+  static GRxFloat4 Unpack(std::uint32_t color);
+};
+
+// A point on the screen and what it carries into the triangle.
+struct GRxRasterVertex {
+  double x = 0, y = 0;  // pixels, y down; a pixel's centre lies at a half
+  double z = 0;         // 0 at the near limit, 1 at the far one, beyond them outside
+  float u = 0, v = 0;
+  GRxFloat4 normal{0, 0, 0,
+                   1};  // in eye space, of any length; last 1 / distance from the eye, or 1 without perspective
+  GRxFloat4 color{};
+};
+
+// Texels and how to reach them.
+struct GRxRasterTexture {
+  enum EAddress : std::int32_t { Clamp = 0, Repeat = 1, NothingOutside = 2, Reflection = 3, Normal = 5 };
+
+  std::shared_ptr<const std::vector<std::uint8_t>> pixels;  // red, green, blue, alpha; the bottom row first
+  std::int32_t width = 0, height = 0;
+  std::int32_t addressU = Repeat, addressV = Repeat;
+  bool replaces = false;  // the lit colour, else multiplies it
+  float tolerance = 0;    // texels whose alpha is not above it are not drawn
+  std::array<GRxFloat4, 2> matrix{GRxFloat4{1, 0, 0, 0}, GRxFloat4{0, 1, 0, 0}};  // (s, t, r, 1) to u and v
+  std::array<GRxFloat4, 3> toModel{};  // rows that turn a normal in eye space into one in model space
+
+  bool Sample(float u, float v, GRxFloat4& texel) const;  // false where nothing is drawn
+};
+
+// How something is painted.
+struct GRxRasterPaint {
+  // The pixels that may change.
+  std::int32_t left = 0, top = 0, right = 0, bottom = 0;
+
+  // Each cut drops what is negative for any of its planes, or only what is negative for all. A plane is a function of
+  // (x, y, z, 1) on the screen.
+  struct Cut {
+    std::vector<std::array<double, 4>> planes;
+    bool all = false;
+  };
+  std::vector<Cut> cuts;
+
+  bool depthTest = true, depthWrite = true;
+  bool hidden = false;  // draw what lies farther than what is there, not what lies nearer
+  bool colorWrite = true;
+  double forward = 0;               // moves everything nearer
+  double maxSlopeBias = 0;          // triangles move back by their depth change a pixel, at most so far
+  float nearest = 0, farthest = 1;  // the band of depths that 0..1 is mapped into
+  std::int32_t culling = 0;         // 1 hides triangles that turn clockwise on the screen, 2 the others
+
+  // Lit: material = own light + diffuse x what the lights give, on both sides. Else the diffuse colour as it is.
+  struct Light {
+    GRxFloat4 direction;  // in eye space, of unit length, last 0
+    GRxFloat4 color;
+  };
+  std::vector<Light> lights;
+  bool lit = false;
+  GRxFloat4 glow{};          // what the material shows without any light that has a direction
+  GRxFloat4 diffuse{};       // last the opacity
+  GRxFloat4 ambientLight{};  // for colours that come with the vertices
+  bool vertexColors = false;
+  bool blends = false;  // by opacity, else replaces
+
+  std::shared_ptr<const GRxRasterTexture> texture;  // null: none
+
+  // From the eye through pixel (x, y), in eye space: ray[0] + x ray[1] + y ray[2]. Reflections need it.
+  std::array<GRxFloat4, 3> ray{GRxFloat4{0, 0, -1, 0}};
+};
+
+// Paints into a frame. Pixels count as covered by their centre, and of two triangles that share an edge exactly one
+// gets a pixel on it: no gaps, nothing blended twice.
+class GRxRaster {
+ public:
+  // Both must outlive it.
+  GRxRaster(GRxFrame& frame, const GRxRasterPaint& paint);
+
+  void Triangle(const GRxRasterVertex& a, const GRxRasterVertex& b, const GRxRasterVertex& c);
+  void Line(const GRxRasterVertex& from, const GRxRasterVertex& to);  // one pixel wide, without the end point's
+  void Square(const GRxRasterVertex& center, std::int32_t size);      // so many pixels wide
+
+ private:
+  struct Gradients;
+  void Span(const Gradients& triangle, std::int32_t y, std::int32_t left, std::int32_t right);
+  void Point(std::int32_t x, std::int32_t y, double z, GRxFloat4 color);
+
+  bool IsCut(double x, double y, double z) const;
+  float Depth(double z, double bias) const;  // as the frame keeps it
+  bool Passes(std::size_t pixel, float depth) const;
+  void Put(std::size_t pixel, float depth, GRxFloat4 color);
+  GRxFloat4 Shade(GRxFloat4 normal, GRxFloat4 vertexColor) const;
+  bool ApplyTexture(GRxFloat4 normal, GRxFloat4 uv, float x, float y, GRxFloat4& color) const;  // false: no texel here
+
+  GRxFrame& m_frame;
+  const GRxRasterPaint& m_paint;
+  std::int32_t m_left, m_top, m_right, m_bottom;  // the paint's, within the frame
+};
