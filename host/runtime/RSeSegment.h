@@ -4,6 +4,7 @@
 #include "host/utility/WString.h"
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 class RSeDatabase;
@@ -17,13 +18,21 @@ enum EDataStorage : std::uint8_t { Saved = 1, Transient = 2 };
 
 // One object's place in a segment, in a list in order of placement.
 struct RSePlacement {
-  RSeSegment* segment;
-  RSeMetaType* type;
-  void* block;
-  std::size_t size;
-  RSe::EDataStorage storage;
-  RSePlacement* previous;
-  RSePlacement* next;
+  std::uintptr_t block = 0;
+  std::size_t size = 0;
+  RSeMetaType* type = nullptr;
+  RSeSegment* segment = nullptr;  // null once it has ended under a counted object that is still held
+  RSePlacement* previous = nullptr;
+  RSePlacement* next = nullptr;
+  RSePlacement* awaiting = nullptr;  // the next one whose constructor has not run yet
+  std::uint32_t count = 1;           // of adjacent objects in the block, which go together with the segment
+  std::uint32_t storedIndex = 0;     // in the document being restored, or in the save pass of that number
+  std::uint32_t savePass = 0;
+  RSe::EDataStorage storage = RSe::Saved;
+  bool isMapped = false;  // entered in the map of addresses
+
+  RSeVMeta* Object() const { return reinterpret_cast<RSeVMeta*>(block); }
+  bool Contains(std::uintptr_t address) const { return address - block < size; }
 };
 
 // A part of a document in which objects lie. At its end the terminators run, then the identified objects go in order
@@ -58,11 +67,25 @@ class RSeSegment {
   RSeVMeta* GetContainerObject() const { return m_containerObject; }
   void SetContainerObject(RSeVMeta* object) { m_containerObject = object; }
 
-  RSePlacement* FirstPlacement() const { return m_first; }
+  // Visits every object once in order of placement, those made on the way too, while any of them may go. One walk at a
+  // time.
+  void StartWalk() { m_walk = m_first; }
+  RSePlacement* NextPlacement() {
+    RSePlacement* placement = m_walk;
+    if (placement) m_walk = placement->next;
+    return placement;
+  }
+
+  // Ends all objects, as at the end of the segment.
+  void Clear();
+  // The same for some of them.
+  void EndObjects(const std::function<bool(const RSePlacement&)>& which);
 
  private:
-  friend struct RSePlacer;  // enters and removes placements
+  friend struct RSePlacer;
   friend class RSeTerminator;
+  friend class RSeRestore;
+  static void EndObject(RSePlacement* placement);
 
   RSeDatabase* m_database;
   WString m_name;
@@ -75,9 +98,13 @@ class RSeSegment {
   std::vector<RSeTerminator*> m_terminators;
   RSePlacement* m_first = nullptr;
   RSePlacement* m_last = nullptr;
+  RSePlacement* m_walk = nullptr;      // the next to be visited
+  RSePlacement* m_unmapped = nullptr;  // the first that the map of addresses does not know yet
+  bool m_awaitsMapping = false;
+  class RSeAddrVector* m_restored = nullptr;  // the objects by stored index, while they are restored
 };
 
-// Runs once before its segment's objects go, unless it is destroyed before.
+// Runs once before its segment's objects go, unless it is destroyed before. The segment does not own it.
 class RSeTerminator {
  public:
   RSeTerminator(RSeSegment* segment, std::int32_t code);
@@ -101,7 +128,8 @@ RSeSegment* SegmentOf(RSeDatabase* database);  // its first segment
 RSeDatabase* DatabaseOf(const RSeSegment* segment);
 template <class T>
 RSeDatabase* DatabaseOf(const T& placed) {
-  return DatabaseOf(SegmentOf(placed));
+  const RSeSegment* segment = SegmentOf(placed);
+  return DatabaseOf(segment);
 }
 
 // For data that is never stored; process-wide, never torn down, without a database.
@@ -109,9 +137,21 @@ RSeSegment* TransientSegment(std::int32_t kind = 1);
 
 // Placed as saved, in a segment of a database.
 bool CanPersist(const RSeVMeta* object);
+bool CanPersist(const void* address);
 
+// Tells whoever keeps notes about plain addresses that this one is about to be freed.
 void NotifyOfDelete(void* object);
+const void* LastDeleteNotified();
+
+// Whether the local document is being written for others to use.
 bool IsExternalizingLocalDoc();
 void SetExternalizingLocalDoc(bool externalizing);
 
 }  // namespace RSe
+
+// Held where references are used in ways that debug builds would otherwise report.
+class RSePreventVornickChecks {
+ public:
+  RSePreventVornickChecks() {}
+  ~RSePreventVornickChecks() {}
+};
