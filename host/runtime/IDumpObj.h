@@ -10,8 +10,6 @@
 #include <utility>
 #include <vector>
 
-enum ChildrenType : std::int32_t { AllChildren = 0 };
-
 // One table among the dumped attributes; row 0 is the header.
 class RSeDumpTableAttr {
  public:
@@ -56,6 +54,8 @@ class RSeDumpAttrs {
 // Anything that can show itself in a debug dump. Overrides call the base first.
 class IDumpObj {
  public:
+  enum ChildrenType : std::int32_t { AllChildren = 0 };
+
   virtual ~IDumpObj() = default;
   virtual void Dump_Name(std::list<WString>& names);
   virtual void Dump_Children(ChildrenType kind, const WString& name, std::list<IDumpObj*>& children);

@@ -9,18 +9,21 @@
 // carried over in any order.
 class RSeAddrMap {
  public:
-  void Add(RSeVMeta* owned);
-  const std::vector<RSeVMeta*>& Seeded() const { return m_seeded; }
+  void Add(RSeVMeta* owned) {
+    if (owned) m_owned.push_back(owned);
+  }
+  const std::vector<RSeVMeta*>& Owned() const { return m_owned; }
 
  private:
-  std::vector<RSeVMeta*> m_seeded;
+  std::vector<RSeVMeta*> m_owned;
 };
 
 // Drives one deep copy. The caller names every object that must not be shared between source and copy.
 class RSeCloneCommander {
  public:
-  // Copies in the order of the sources: constructs and seeds each, then clones all, then post-clones all. An
-  // exception or an error result destroys the copies; the exception goes to the caller, the error gives an empty list.
+  // Copies in the order of the sources: makes all copies, and those of what the sources own, then clones all, then
+  // post-clones all. An exception, or an error result as one, destroys the copies and goes to the caller. The copy of
+  // an object whose class cannot be constructed is null.
   std::vector<RSeVMeta*> Copy(const std::vector<RSeVMeta*>& sources, RSeSegment* target);
 
   // The copy when the object is copied too, else the same object; empty when its class cannot be constructed.
@@ -32,18 +35,30 @@ class RSeCloneCommander {
     return static_cast<T*>(CloneObject(const_cast<T*>(source)));
   }
 
-  // Names the copy beforehand. A parent mapped to itself is kept.
+  // Names the copy beforehand; false when there is one. A parent mapped to itself is kept.
   bool Map(RSeIDed* source, RSeIDed* target);
 
   RSeMetaContext& GetMetaContext() { return m_context; }
 
  private:
+  struct Copied {
+    RSeVMeta* source;
+    RSeVMeta* target;
+    bool isOurs;            // made here, not named beforehand
+    bool isWanted = false;  // named by the caller, or referred to by another copy
+    bool isFilled = false;
+  };
+
+  Copied& Make(RSeVMeta* source);
+  void Want(Copied& copy);
+  void Fill(Copied& copy);
   RSeVMeta* CloneObject(RSeVMeta* source);
-  RSeVMeta* CopyOf(RSeVMeta* source);
+  void TakeBack();
 
   RSeMetaContext m_context;
   RSeSegment* m_segment = nullptr;
-  std::unordered_map<RSeVMeta*, RSeVMeta*> m_copies;
+  std::unordered_map<const RSeVMeta*, Copied> m_copies;  // by source
+  std::vector<Copied*> m_wanted;                         // in order
 };
 
 using RSeCloneContext = RSeCloneCommander;

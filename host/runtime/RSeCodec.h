@@ -13,6 +13,10 @@
 // How a stored member of type M goes through the steps of a document: one codec for each kind of member. Save and Load
 // mirror each other. Steps that a kind has no use for come from here.
 struct RSeCodecSteps {
+  static constexpr std::uint32_t c_leastBytes = 1;  // that one value takes in a document
+
+  template <class M>
+  static void Seed(M&, RSeAddrMap&) {}
   template <class M>
   static void Fix(M&, RSeMetaContext&) {}
   template <class M>
@@ -34,6 +38,8 @@ concept RSeStreamable =
 
 template <RSeStreamable M>
 struct RSeCodec<M> : RSeCodecSteps {
+  static constexpr std::uint32_t c_leastBytes = RSeIsPlainData<M> ? sizeof(M) : 1;
+
   static void Save(const M& value, RSeStream& stream) { stream.Write(value); }
   static void Load(M& value, RSeStream& stream) { stream.Read(value); }
 };
@@ -50,14 +56,10 @@ struct RSeCodec<M> : RSeCodecSteps {
   }
 };
 
-template <>
-struct RSeCodec<OlGePlane> : RSeCodecSteps {
-  static void Save(const OlGePlane& plane, RSeStream& stream) { RSeSaveData(plane, stream); }
-  static void Load(OlGePlane& plane, RSeStream& stream) { RSeLoadData(plane, stream); }
-};
-
 template <class T>
 struct RSeCodec<RSeRef<T>> : RSeCodecSteps {
+  static constexpr std::uint32_t c_leastBytes = 4;
+
   static void Save(const RSeRef<T>& ref, RSeStream& stream) { stream.Write(ref); }
   static void Load(RSeRef<T>& ref, RSeStream& stream) { stream.Read(ref); }
   static void Fix(RSeRef<T>& ref, RSeMetaContext& context) { context.AddrVector().Fix(ref); }
@@ -68,6 +70,8 @@ struct RSeCodec<RSeRef<T>> : RSeCodecSteps {
 
 template <class T>
 struct RSeCodec<SmartPtr<T>> : RSeCodecSteps {
+  static constexpr std::uint32_t c_leastBytes = 4;
+
   static void Save(const SmartPtr<T>& pointer, RSeStream& stream) { stream._WriteHelper(pointer.get()); }
   static void Load(SmartPtr<T>& pointer, RSeStream& stream) { stream.Read(pointer); }
   static void Fix(SmartPtr<T>& pointer, RSeMetaContext& context) { context.AddrVector().Fix(pointer); }
@@ -78,9 +82,12 @@ struct RSeCodec<SmartPtr<T>> : RSeCodecSteps {
 
 template <class T>
 struct RSeCodec<RSeOwned<T>> : RSeCodecSteps {
+  static constexpr std::uint32_t c_leastBytes = 4;
+
   static void Save(const RSeOwned<T>& pointer, RSeStream& stream) { stream._WriteHelper(pointer.get()); }
   static void Load(RSeOwned<T>& pointer, RSeStream& stream) { stream.Read(pointer); }
   static void Fix(RSeOwned<T>& pointer, RSeMetaContext& context) { context.AddrVector().Own(pointer); }
+  static void Seed(RSeOwned<T>& pointer, RSeAddrMap& map) { map.Add(pointer.get()); }
   static void Clone(const RSeOwned<T>& source, RSeOwned<T>& target, RSeCloneCommander& commander) {
     target.reset(commander.ClonePtr(source.get()));
   }
@@ -89,20 +96,26 @@ struct RSeCodec<RSeOwned<T>> : RSeCodecSteps {
 // A member with a descriptor of its own, stored inside its owner behind its type code.
 template <RSeHasMeta T>
 requires(!RSeStreamable<T>) struct RSeCodec<T> {
+  static constexpr std::uint32_t c_leastBytes = 8;
+
   static void Save(const T& member, RSeStream& stream) {
     RSeMetaType* type = RSeMeta<T>::Get();
     stream.WriteType(type);
     type->_Save(const_cast<T*>(&member), stream);
   }
-  static void Load(T& member, RSeStream& stream) {
+  static void Load(T& member, RSeStream& stream) { LoadType(stream)->_Load(&member, stream); }
+  // The class of a member is no other than its own: one derived from it would be too large.
+  static RSeMetaType* LoadType(RSeStream& stream) {
     RSeMetaType* type = Stored(stream.GetMetaContext());
     stream.ReadType(type);
-    type->_Load(&member, stream);
+    if (type->CurrentInst() != RSeMeta<T>::Get()) UTX_THROW_BAD_DATA();
+    return type;
   }
   static void Fix(T& member, RSeMetaContext& context) { Stored(context)->_vFixPtrs(&member, context); }
   static UTxResult PostRestore(T& member, RSeMetaContext& context) {
     return Stored(context)->_vPostRestore(&member, context);
   }
+  static void Seed(T& member, RSeAddrMap& map) { RSeMeta<T>::Get()->SeedPtrs(&member, map, 1); }
   static void Clone(const T& source, T& target, RSeCloneCommander& commander) {
     RSeMeta<T>::Get()->_Clone(&source, &target, &commander);
   }
@@ -132,9 +145,7 @@ struct RSeElementCode {
   // The stored class of the elements, null when they are no embedded objects.
   static RSeMetaType* Load(RSeStream& stream) {
     if constexpr (c_embedded) {
-      RSeMetaType* type = stream.GetMetaContext().GetEmbeddedMT(RSeMeta<E>::Get());
-      stream.ReadType(type);
-      return type;
+      return RSeCodec<E>::LoadType(stream);
     } else {
       RSeTypeCode code;
       stream.Read(code);
@@ -171,6 +182,7 @@ struct RSeElement<std::vector<E, A>> : RSeCodec<std::vector<E, A>> {
 template <class E, class A>
 struct RSeCodec<std::vector<E, A>> {
   using Vector = std::vector<E, A>;
+  static constexpr std::uint32_t c_leastBytes = 8;
 
   static void Save(const Vector& vector, RSeStream& stream) {
     const auto count = static_cast<std::uint32_t>(vector.size());
@@ -187,14 +199,13 @@ struct RSeCodec<std::vector<E, A>> {
     vector.clear();
     std::uint32_t tag, capacity;
     stream.Read(tag);
-    const std::uint32_t count = stream.ReadCount(RSeIsPlainData<E> ? sizeof(E) : 1);
+    const std::uint32_t count = stream.ReadCount(RSeCodec<E>::c_leastBytes);
     if (!count) return;
     stream.Read(capacity);
     RSeMetaType* type = RSeElementCode<E>::Load(stream);
     vector.reserve(std::clamp<std::size_t>(capacity, count, 2 * std::size_t{count}));
     if constexpr (RSeIsPlainData<E>) {
-      vector.resize(count);
-      stream.Read(vector.data(), count);
+      stream.Read(vector, count);
     } else {
       for (std::uint32_t i = 0; i < count; ++i) RSeElement<E>::Load(vector.emplace_back(), stream, type);
     }
@@ -212,6 +223,10 @@ struct RSeCodec<std::vector<E, A>> {
       }
     return first;
   }
+  static void Seed(Vector& vector, RSeAddrMap& map) {
+    if constexpr (!RSeStreamable<E>)
+      for (E& element : vector) RSeCodec<E>::Seed(element, map);
+  }
   static void Clone(const Vector& source, Vector& target, RSeCloneCommander& commander) {
     if constexpr (RSeStreamable<E>) {
       target = source;
@@ -227,6 +242,7 @@ struct RSeCodec<std::vector<E, A>> {
 template <class T, class A>
 struct RSeCodec<std::list<RSeRef<T>, A>> : RSeCodecSteps {
   using List = std::list<RSeRef<T>, A>;
+  static constexpr std::uint32_t c_leastBytes = 8;
 
   static void Save(const List& list, RSeStream& stream) {
     stream.Write(RSeContainerTag::ReferenceList);
@@ -258,6 +274,7 @@ struct RSeCodec<std::list<RSeRef<T>, A>> : RSeCodecSteps {
 // value, so the fix-up and cloning build the map anew; of equal keys the first entry stays.
 template <class Map, std::uint32_t Tag>
 struct RSeMapCodec : RSeCodecSteps {
+  static constexpr std::uint32_t c_leastBytes = 8;
   using K = typename Map::key_type;
   using V = typename Map::mapped_type;
 
@@ -276,7 +293,7 @@ struct RSeMapCodec : RSeCodecSteps {
     map.clear();
     std::uint32_t tag;
     stream.Read(tag);
-    const std::uint32_t count = stream.ReadCount(2);
+    const std::uint32_t count = stream.ReadCount(RSeCodec<K>::c_leastBytes + RSeCodec<V>::c_leastBytes);
     if (!count) return;
     RSeMetaType* keyType = RSeElementCode<K>::Load(stream);
     RSeMetaType* valueType = RSeElementCode<V>::Load(stream);
@@ -297,6 +314,9 @@ struct RSeMapCodec : RSeCodecSteps {
       fixed.insert(std::move(entry));
     }
     map = std::move(fixed);
+  }
+  static void Seed(Map& map, RSeAddrMap& owned) {
+    for (auto& [key, value] : map) RSeCodec<V>::Seed(value, owned);
   }
   static void Clone(const Map& source, Map& target, RSeCloneCommander& commander) {
     target.clear();

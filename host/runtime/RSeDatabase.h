@@ -12,7 +12,7 @@
 struct IStorage;
 
 // The objects of one document: its segments and its interfaces.
-class RSeDatabase : public RSeIDed {
+class RSeDatabase final : public RSeIDed {
   RSE_CLASS(RSeDatabase)
  public:
   RSeDatabase();
@@ -30,8 +30,10 @@ class RSeDatabase : public RSeIDed {
   // make and delete objects on the way.
   RSeBytes Save();
 
-  // Fills an empty database that already has its interfaces. The answer is the first error of a post-restore, after
-  // which the rest goes on. Data that cannot be read throws UTxException, and nothing of it stays.
+  // Fills an empty database that already has its interfaces. Each step runs for all objects, in the order of their
+  // stored index, before the next: construct, load, fix pointers, post-restore; then the migrators. The answer is the
+  // first error of a post-restore, after which the rest goes on. Data that cannot be read throws UTxException, and
+  // nothing of it stays.
   UTxResult Restore(std::span<const std::uint8_t> bytes);
 
   // For documents as older versions wrote them: the next Save writes that class level with the given function and
@@ -49,6 +51,8 @@ class RSeDatabase : public RSeIDed {
 
   bool HasOldColorPriorities() const { return m_hasOldColorPriorities; }
   void SetHasOldColorPriorities(bool has) { m_hasOldColorPriorities = has; }
+
+  void Clear();  // ends all segments
 
   struct StoredLevel {
     const RSeMetaType* type;

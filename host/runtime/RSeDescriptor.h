@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/runtime/RSeAuxData.h"
 #include "host/runtime/RSeCodec.h"
 #include "host/runtime/RSeNew.h"
 
@@ -50,7 +51,8 @@ struct RSeRowOf {
   static constexpr bool passesBaseResult = requires { requires Row::passesBaseResult; };
   static constexpr bool hasFields = requires { Row::fields; };
   static constexpr bool saysWhatItStores = transient || storesNothing || hasFields || requires { Row::Save; }
-  || requires { requires Row::basePartOnly; };
+  || requires { requires Row::basePartOnly; }
+  || requires { requires Row::isRoot; };
 
   static constexpr std::uint16_t Version() {
     if constexpr (requires { Row::version; }) return Row::version;
@@ -114,7 +116,8 @@ class RSeDescriptor final : public std::conditional_t<RSeRowOf<T>::transient, RS
       : Base(Row::name, sizeof(T), library, Of::Guid(), Of::Version(), Of::Flags(), Of::ParentType(), 0, Of::hasParent,
              true) {
     this->SetHooks(&LoadObject, &FixObject, &PostRestoreObject);
-    if (!Of::hasParent && Of::isObject) this->SetRoot();
+    if constexpr (requires { Row::isRoot; }) this->SetRoot();
+    if constexpr (requires { Row::formerParent; }) this->SetFormerParent(Row::formerParent);
     for (RSeMetaType* type : Of::EmbeddedTypes()) this->AddEmbedded(type);
     this->Register();
   }
@@ -140,15 +143,17 @@ class RSeDescriptor final : public std::conditional_t<RSeRowOf<T>::transient, RS
     if constexpr (Of::abstract || Of::transient || !Of::isObject) {
       return nullptr;
     } else {
-      void* block = count ? operator new(sizeof(T) * count, CurrentInst(), segment) : nullptr;
-      if (!block) return nullptr;
-      for (std::uint32_t i = count; i-- > 0;) ::new (static_cast<T*>(block) + i) T(Loading{});
+      void* block = RSe::PlaceBlock(count, CurrentInst(), segment);
+      for (std::uint32_t i = count; block && i-- > 0;) ::new (static_cast<T*>(block) + i) T(Loading{});
       return block;
     }
   }
 
   void SeedPtrs(void* object, RSeAddrMap& map, std::uint32_t count) override {
     if constexpr (Of::hasParent) RSeMeta<typename Of::Parent>::Get()->SeedPtrs(object, map, count);
+    Of::ForEachField([&]<class F>(const F& field) {
+      if (field.cloned) F::Codec::Seed(Member(object, field), map);
+    });
     RSE_RUN_STEP(SeedPtrs, object, map, count)
   }
 
@@ -186,6 +191,10 @@ class RSeDescriptor final : public std::conditional_t<RSeRowOf<T>::transient, RS
       RSE_RUN_STEP(PostClone, target, static_cast<T*>(source), commander)
     }
     return {};
+  }
+
+  void FixPtrsAuxData(void* object, RSeMetaContext& context) override {
+    if (RSeAuxData* data = GetObAuxData(object)) data->FixPtrs(context);
   }
 
  private:

@@ -15,6 +15,8 @@ template <>
 inline constexpr bool RSeIsPlainData<OlGeMatrix3d> = true;  // sixteen doubles, row by row
 template <>
 inline constexpr bool RSeIsPlainData<BBox> = true;  // minimum, maximum
+template <>
+inline constexpr bool RSeIsPlainData<OlGePlane> = true;  // origin, normal
 
 // How geometry is stored; loading mirrors saving, and doubles round-trip exactly.
 template <class T>
@@ -28,10 +30,7 @@ void RSeCloneData(const T& source, T& target) {
   target = source;
 }
 
-void RSeSaveData(const OlGePlane& plane, RSeStream& stream);
-void RSeLoadData(OlGePlane& plane, RSeStream& stream);
-
-// A curve behind its type number; an unknown number throws. The caller owns what is loaded.
+// A curve behind its type number, null as number 0; an unknown number throws. The caller owns what is loaded.
 void SaveOlGeCurve3dObject(const OlGeCurve3d* curve, RSeStream& stream);
 OlGeCurve3d* LoadOlGeCurve3dObject(RSeStream& stream, RSeSegment* segment);
 

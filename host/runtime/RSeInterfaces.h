@@ -22,11 +22,12 @@ class RSeInterfaceSet {
  public:
   IFxInterface* Find(const UTxGUID& guid) const;  // null when absent
   void Add(const UTxGUID& guid, IFxInterface* service) { m_services[guid] = service; }
-  void Remove(const UTxGUID& guid) { m_services.erase(guid); }
+  void Remove(const UTxGUID& guid);
 
  private:
   friend class RSeStaticInterface;
   std::map<UTxGUID, IFxInterface*> m_services;
+  // These enter while they are being constructed, so what they are shows only when they are asked for.
   std::map<UTxGUID, class RSeStaticInterface*> m_statics;
 };
 

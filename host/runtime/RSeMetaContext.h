@@ -9,16 +9,18 @@
 #include <vector>
 
 // The objects of a document by their stored index, while it is restored. Index 0 and objects that were not stored
-// give null; an index beyond the table, or an object of another class than expected, throws UTxException. A blank
-// vector gives null for everything: it clears the indices that a failed load has left in pointers.
+// give null, and an empty vector gives null for everything. An index beyond it, an object of another class than
+// expected and a second owner of one object throw UTxException.
+//
+// A blank vector takes everything back: stored indices and pointers between restored objects become null, after which
+// the objects of a failed restore can go one by one.
 class RSeAddrVector {
  public:
-  void Reset(std::size_t count) {
-    m_objects.assign(count + 1, nullptr), m_owned.assign(count + 1, false), m_blank = false;
-  }
+  void Reset(std::uint32_t count);
   void Blank() { m_blank = true; }
-  void Set(std::uint32_t index, RSeVMeta* object);
+  void Set(std::uint32_t index, RSeVMeta* object);  // makes room where needed
   RSeVMeta* At(std::uint32_t index) const;
+  std::uint32_t Count() const { return static_cast<std::uint32_t>(m_entries.size()) - 1; }
 
   // Values that are no stored index stay as they are.
   template <class T>
@@ -26,8 +28,9 @@ class RSeAddrVector {
     if (ref.IsStoredIndex()) ref = RSeRef<T>(AsTarget(Find(IndexOf(ref), RSeMeta<T>::Get())));
   }
   template <class T>
-  void Fix(SmartPtr<T>& pointer) const {
-    if (pointer.IsStoredIndex()) pointer = static_cast<T*>(Find(pointer.StoredIndex(), RSeMeta<T>::Get()));
+  void Fix(SmartPtr<T>& pointer) {
+    if (m_blank) pointer = nullptr;
+    else if (pointer.IsStoredIndex()) pointer = static_cast<T*>(Share(pointer.StoredIndex(), RSeMeta<T>::Get()));
   }
   // A raw pointer always holds an index, in its low 32 bits.
   template <class T>
@@ -35,10 +38,11 @@ class RSeAddrVector {
     pointer = static_cast<T*>(Find(IndexOf(pointer), RSeMeta<T>::Get()));
   }
 
-  // The same for the one owner of an object; a second claim to it throws.
+  // The same for the one owner of an object.
   template <class T>
   void Own(RSeOwned<T>& pointer) {
-    if (pointer.IsStoredIndex())
+    if (m_blank && (pointer.IsStoredIndex() || IsRestored(pointer.get()))) pointer.release();
+    else if (pointer.IsStoredIndex())
       pointer = RSeOwned<T>(static_cast<T*>(Claim(pointer.StoredIndex(), RSeMeta<T>::Get())));
   }
   template <class T>
@@ -46,18 +50,36 @@ class RSeAddrVector {
     pointer = static_cast<T*>(Claim(IndexOf(pointer), RSeMeta<T>::Get()));
   }
 
+  // The object whose pointers are being fixed: it becomes the holder of what they own or share.
+  void SetHolder(std::uint32_t index) { m_holder = index; }
+  // Throws when objects hold each other in a circle, or in a chain too long to be taken down.
+  void CheckHolders() const;
+
  private:
+  enum EUse : std::uint8_t { Free, Owned, Shared };
+  struct Entry {
+    RSeVMeta* object = nullptr;
+    EUse use = Free;
+  };
+  struct Hold {
+    std::uint32_t holder, held;
+  };
+
   static std::uint32_t IndexOf(const RSeRefBase& ref) { return static_cast<std::uint32_t>(ref.Value() >> 1); }
   static std::uint32_t IndexOf(const void* pointer) {
     return static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(pointer));
   }
   static const RSeIDed* AsTarget(RSeVMeta* object) { return static_cast<const RSeIDed*>(object); }
+  static bool IsRestored(const RSeVMeta* object);
   RSeVMeta* Find(std::uint32_t index, const RSeMetaType* expected) const;
   RSeVMeta* Claim(std::uint32_t index, const RSeMetaType* expected);
+  RSeVMeta* Share(std::uint32_t index, const RSeMetaType* expected);
+  RSeVMeta* Use(std::uint32_t index, const RSeMetaType* expected, EUse use);
 
-  std::vector<RSeVMeta*> m_objects;
-  std::vector<bool> m_owned;
-  bool m_blank = true;
+  std::vector<Entry> m_entries = std::vector<Entry>(1);  // the first stands for "none"
+  std::vector<Hold> m_holds;
+  std::uint32_t m_holder = 0;
+  bool m_blank = false;
 };
 
 // What the steps of one save, restore or clone pass share.

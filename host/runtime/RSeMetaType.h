@@ -4,6 +4,7 @@
 #include "host/utility/UTxGUID.h"
 #include "host/utility/UTxResult.h"
 
+#include <array>
 #include <cstdint>
 #include <vector>
 
@@ -40,7 +41,7 @@ class RSeMetaType {
   static const std::vector<RSeMetaType*>& All();  // in order of registration
 
   // True for the class itself and all below it in the chain of parents; a migration copy counts as its class.
-  bool IsMetaBaseOf(const RSeMetaType* type) const;
+  bool IsMetaBaseOf(const RSeMetaType* type) const { return type && type->m_lineage[m_depth] == m_lineage[m_depth]; }
 
   const WString& Name() const { return m_name; }
   std::uint32_t Size() const { return m_size; }
@@ -57,11 +58,21 @@ class RSeMetaType {
   const std::vector<RSeMetaType*>& ContainedTypes() const { return m_contained; }
   RSeMetaType* Parent() const { return m_hasParent ? m_contained.front() : nullptr; }
   void AddEmbedded(RSeMetaType* type) { m_contained.push_back(type); }
+  // Of a migration copy, whose class had another parent then. The class keeps its place in the lineage.
   void SetParent(RSeMetaType* parent);
+
+  // A class outside the lineage that older documents may name as the parent.
+  const WString& FormerParent() const { return m_formerParent; }
+  void SetFormerParent(UTxLiteralStr name) { m_formerParent = name; }
+
+  // The three root classes have nothing to store, copy or fix, not even a length.
+  bool IsRoot() const { return m_isRoot; }
+  void SetRoot() { m_isRoot = true; }
 
   void SetHooks(LoadHook load, FixPtrsHook fixPtrs, PostRestoreHook postRestore);
 
-  // The last step of creation: from now on the runtime finds the class.
+  // The last step of creation: from now on the runtime finds the class. Throws when the name or the identifier is
+  // taken.
   void Register();
 
   // What a class does at each step; overridden by its descriptor (RSeRow.h). The base makes nothing, stores nothing
@@ -89,11 +100,9 @@ class RSeMetaType {
   UTxResult _Clone(const void* source, void* target, RSeCloneCommander* commander);
   UTxResult _PostClone(void* target, void* source, RSeCloneCommander* commander);
 
- protected:
-  // The three root classes, which have nothing to store, copy or fix, not even a length.
-  void SetRoot() { m_isRoot = true; }
-
  private:
+  static constexpr std::size_t c_maxDepth = 24;
+
   WString m_name;
   std::uint32_t m_size;
   UTxGUID m_library, m_class;
@@ -103,7 +112,10 @@ class RSeMetaType {
   bool m_isRoot = false;
   bool m_registered = false;
   std::vector<RSeMetaType*> m_contained;
-  std::vector<const RSeMetaType*> m_lineage;  // from the root class down to this one: makes IsMetaBaseOf one look-up
+  WString m_formerParent;
+  // From the root class down to this one, which stands at m_depth: makes IsMetaBaseOf one look-up.
+  std::array<const RSeMetaType*, c_maxDepth> m_lineage{};
+  std::size_t m_depth = 0;
   LoadHook m_load = nullptr;
   FixPtrsHook m_fixPtrs = nullptr;
   PostRestoreHook m_postRestore = nullptr;
@@ -124,14 +136,17 @@ class __attribute__((visibility("default"))) RSeMeta {
   static RSeMetaType* Get() { return &c_theOnlyOne; }
   static RSeMetaType& c_theOnlyOne;  // set at load by T's source file
 
-  // Makes and registers the descriptor at the first call, those of its base and embedded types before it.
-  static RSeMetaType& Init();
+  // Makes and registers the descriptor at the first call, those of its base and embedded types before it. Works in
+  // static initialisers of any order.
+  static RSeMetaType& Init() { return c_make(); }
+
+ private:
+  using Make = RSeMetaType& (*)();
+  static const Make c_make;
 };
 
 template <class T>
-concept RSeHasMeta = std::derived_from<T, RSeVMeta> || requires {
-  typename T::RSeValueClass;
-};
+concept RSeHasMeta = std::same_as<typename T::RSeClass, T>;
 
 template <RSeHasMeta T>
 RSeMetaType& _InitMeta(const T*) {

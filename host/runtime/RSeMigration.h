@@ -4,8 +4,10 @@
 #include "host/utility/WString.h"
 
 #include <cstdint>
+#include <unordered_map>
 #include <vector>
 
+class RSeDatabase;
 class RSeMetaType;
 class RSeSegment;
 
@@ -76,8 +78,14 @@ RSeSegmentMigrationContext* SegmentMigrationContext(RSeSegment* segment, RSeMeta
 // Objects of that class queued under that number go to the migrator of that name.
 void TieMigrator(const WString& className, std::int32_t number, const WString& migratorName);
 
-// Runs what is queued, once for each migrator and segment, until nothing new is. Restoring a document ends with it.
-void RunMigrators();
+// Makes the queues of the migrators that want one for every segment, before its objects are restored.
+void StartEarlyMigration(RSeSegment* segment);
+
+// Runs what is queued in a database, or everywhere: once for each migrator and segment, until nothing new is. Restoring
+// a document ends with it.
+void RunMigrators(const RSeDatabase* database = nullptr);
+
+void DropMigrationContexts(RSeSegment* segment);  // at its end
 
 }  // namespace RSe
 
@@ -96,16 +104,17 @@ class RSeMigrationPacket {
     // The first packet of that kind attached to the object, or null.
     template <class T>
     T* Find(const void* object) const {
-      for (RSeMigrationPacket* packet : m_packets)
-        if (packet->m_object == object)
-          if (T* found = dynamic_cast<T*>(packet)) return found;
+      auto attached = m_packets.find(object);
+      if (attached == m_packets.end()) return nullptr;
+      for (RSeMigrationPacket* packet : attached->second)
+        if (T* found = dynamic_cast<T*>(packet)) return found;
       return nullptr;
     }
-    void DeleteAll();  // after the restore
+    void DeleteAll();  // what a restore has left over
 
    private:
     friend class RSeMigrationPacket;
-    std::vector<RSeMigrationPacket*> m_packets;
+    std::unordered_map<const void*, std::vector<RSeMigrationPacket*>> m_packets;
   };
 
  private:

@@ -3,12 +3,13 @@
 #include "host/runtime/RSeMetaType.h"
 #include "host/runtime/RSeSegment.h"
 
-#include <cassert>
+#include <concepts>
 #include <new>
 #include <utility>
 
 // Places an object in a segment. Its place is recorded before the constructor runs. The memory is ordinary heap memory:
-// plain delete works and takes the object out of the segment. Null when refused; a null segment is the plain heap.
+// plain delete works and takes the object out of the segment. Null when refused. A null segment is the plain heap, and
+// so it is for types that are no runtime objects.
 void* operator new(std::size_t size, RSeMetaType* type, RSeSegment* segment,
                    RSe::EDataStorage storage = RSe::Saved) noexcept;
 void operator delete(void* block, RSeMetaType* type, RSeSegment* segment, RSe::EDataStorage storage) noexcept;
@@ -21,6 +22,7 @@ namespace RSe {
 
 // Whose segment and kind of storage a new object takes: a segment (saved data) or a placed object.
 struct Owner {
+  Owner(std::nullptr_t) : segment(nullptr), storage(Saved) {}  // the plain heap
   Owner(RSeSegment* owner) : segment(owner), storage(Saved) {}
   Owner(const RSeVMeta* owner);
   Owner(const RSeRefBase& owner);
@@ -32,9 +34,12 @@ struct Owner {
 // Makes an object in its owner's segment; null when refused.
 template <class T, class... A>
 T* New(Owner owner, A&&... arguments) {
-  T* object = new (RSeMeta<T>::Get(), owner.segment, owner.storage) T(std::forward<A>(arguments)...);
-  assert(!object || object->GetMeta() == RSeMeta<T>::Get());  // a class without RSE_CLASS passes for its base
-  return object;
+  static_assert(std::same_as<typename T::RSeClass, T>, "RSE_CLASS is missing: the class would pass for its base");
+  return new (RSeMeta<T>::Get(), owner.segment, owner.storage) T(std::forward<A>(arguments)...);
 }
+
+// Room for a block of adjacent objects that goes as one, with its segment. They are constructed from the last to the
+// first.
+void* PlaceBlock(std::uint32_t count, RSeMetaType* type, RSeSegment* segment) noexcept;
 
 }  // namespace RSe

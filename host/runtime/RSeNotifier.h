@@ -53,6 +53,8 @@ class RSeObjectObserver {
 
  private:
   friend class RSeNotifier;
+  void Forget(const RSeRef<RSeIDed>& subject);
+
   std::vector<RSeRef<RSeIDed>> m_subjects;
 };
 

@@ -12,12 +12,11 @@ class RSeSegment;
 
 // What all references to one object share. Slots are never freed, so a reference may outlive its target.
 struct RSeSlot {
-  enum EState : std::uint8_t { Live, Deleted, NotInMemory, Unresolved };
+  // Stand in place of the target's address.
+  enum EMark : std::uintptr_t { Deleted = 1, NotInMemory, Unresolved, c_lastMark = Unresolved };
 
-  std::atomic<RSeIDed*> target{nullptr};  // null unless live
-  std::atomic<EState> state{Live};
-  struct RSeSubscriptions* subscriptions = nullptr;  // of the target's observers
-  std::function<RSeIDed*()>* load = nullptr;         // while not in memory
+  std::atomic<std::uintptr_t> target;
+  struct RSeSubscriptions* subscriptions;  // of the target's observers; null while there are none
 };
 
 // A reference to an identified object: eight bytes, copied bytewise, keeps nothing alive and notices deletion.
@@ -44,32 +43,31 @@ class RSeRefBase {
   }
   bool IsStoredIndex() const { return m_value & 1; }
 
-  bool HasTarget() const;
-  bool IsLoaded() const { return InMemory() != nullptr; }
-  bool IsTargetDeleted() const { return StateIs(RSeSlot::Deleted); }
-  bool IsTargetUnresolved() const { return StateIs(RSeSlot::Unresolved); }
+  bool HasTarget() const { return State() == RSeSlot::NotInMemory || IsLoaded(); }
+  bool IsLoaded() const { return State() > RSeSlot::c_lastMark; }
+  bool IsTargetDeleted() const { return State() == RSeSlot::Deleted; }
+  bool IsTargetUnresolved() const { return State() == RSeSlot::Unresolved; }
   void LoadTarget() const { Target(); }
-  RSeSegment* GetTargetSegment() const;
+  RSeSegment* GetTargetSegment() const;  // null while the target is not in memory
 
   RSeIDed* Target() const {
-    RSeIDed* target = InMemory();
-    return target || !StateIs(RSeSlot::NotInMemory) ? target : Load();
+    const std::uintptr_t state = State();
+    if (state > RSeSlot::c_lastMark) return reinterpret_cast<RSeIDed*>(state);
+    return state == RSeSlot::NotInMemory ? Load() : nullptr;
   }
 
   friend bool operator==(const RSeRefBase& a, const RSeRefBase& b) { return a.m_value == b.m_value; }
   friend auto operator<=>(const RSeRefBase& a, const RSeRefBase& b) { return a.m_value <=> b.m_value; }
 
  private:
+  friend class RSeNotifier;
+
   explicit constexpr RSeRefBase(std::uint64_t value) : m_value(value) {}
-  RSeSlot* Slot() const { return m_value && !IsStoredIndex() ? reinterpret_cast<RSeSlot*>(m_value) : nullptr; }
-  RSeIDed* InMemory() const {
-    RSeSlot* slot = Slot();
-    return slot ? slot->target.load(std::memory_order_acquire) : nullptr;
+  // The target's address, a mark, or 0 without target.
+  std::uintptr_t State() const {
+    return m_value && !IsStoredIndex() ? Slot()->target.load(std::memory_order_acquire) : 0;
   }
-  bool StateIs(RSeSlot::EState state) const {
-    RSeSlot* slot = Slot();
-    return slot && slot->state.load(std::memory_order_acquire) == state;
-  }
+  RSeSlot* Slot() const { return reinterpret_cast<RSeSlot*>(m_value); }
   RSeIDed* Load() const;
 
   std::uint64_t m_value = 0;

@@ -25,6 +25,7 @@
 //   transient         never stored, never copied     abstract    never constructed
 //   storesNothing     not even the base's part       clonesNothing
 //   passesBaseResult  the base's failed post-restore is the answer; otherwise the answer is success
+//   formerParent      name of a class that is no base any more but may be the stored parent in old documents
 //
 // A version newer than the class knows reads the base's part only.
 #define RSE_REGISTER(T) RSE_REGISTER_IN(T, c_hostLibrary)
@@ -36,13 +37,13 @@
 
 // For values without virtual operations (RSE_VALUE_CLASS).
 #define RSE_REGISTER_VALUE(T) RSE_REGISTER_VALUE_IN(T, c_hostLibrary)
-#define RSE_REGISTER_VALUE_IN(T, library)        \
-  template <>                                    \
-  RSeMetaType& RSeMeta<T>::Init() {              \
-    static RSeDescriptor<T> descriptor(library); \
-    return descriptor;                           \
-  }                                              \
-  template <>                                    \
+#define RSE_REGISTER_VALUE_IN(T, library)                            \
+  template <>                                                        \
+  const RSeMeta<T>::Make RSeMeta<T>::c_make = []() -> RSeMetaType& { \
+    static RSeDescriptor<T> descriptor(library);                     \
+    return descriptor;                                               \
+  };                                                                 \
+  template <>                                                        \
   RSeMetaType& RSeMeta<T>::c_theOnlyOne = RSeMeta<T>::Init();
 
 inline constexpr UTxGUID c_hostLibrary = UTxGUID::FromName(u"host");

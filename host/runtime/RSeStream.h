@@ -7,8 +7,10 @@
 
 #include <cstdint>
 #include <cstring>
+#include <iterator>
 #include <span>
 #include <type_traits>
+#include <vector>
 
 class RSeMetaContext;
 class RSeSegment;
@@ -49,6 +51,39 @@ class RSeBytes {
 template <class T>
 inline constexpr bool RSeIsPlainData = std::is_arithmetic_v<T> && !std::is_same_v<T, bool>;
 
+// Walks values that lie packed among bytes, aligned or not.
+template <class T>
+class RSePacked {
+ public:
+  using iterator_category = std::random_access_iterator_tag;
+  using value_type = T;
+  using difference_type = std::ptrdiff_t;
+  using pointer = const T*;
+  using reference = T;
+
+  explicit RSePacked(const std::uint8_t* bytes) : m_bytes(bytes) {}
+  T operator*() const {
+    T value;
+    std::memcpy(&value, m_bytes, sizeof(T));
+    return value;
+  }
+  RSePacked& operator++() {
+    m_bytes += sizeof(T);
+    return *this;
+  }
+  RSePacked& operator--() { return *this += -1; }
+  RSePacked& operator+=(std::ptrdiff_t count) {
+    m_bytes += count * static_cast<std::ptrdiff_t>(sizeof(T));
+    return *this;
+  }
+  friend RSePacked operator+(RSePacked it, std::ptrdiff_t count) { return it += count; }
+  friend std::ptrdiff_t operator-(RSePacked a, RSePacked b) { return (a.m_bytes - b.m_bytes) / sizeof(T); }
+  bool operator==(const RSePacked&) const = default;
+
+ private:
+  const std::uint8_t* m_bytes;
+};
+
 using RSeTypeCode = std::uint32_t;
 
 // The bytes of a document, written or read. Reading past the end, or past the part that belongs to the class level
@@ -64,7 +99,9 @@ class RSeStream {
             RSeSegment* segment = nullptr);
 
   RSeMetaContext& GetMetaContext() { return *m_context; }
+  // Of the object at work; null outside of documents.
   RSeSegment* GetSegment() { return m_segment; }
+  void SetSegment(RSeSegment* segment) { m_segment = segment; }
 
   template <class T>
   requires RSeIsPlainData<T>
@@ -81,6 +118,13 @@ class RSeStream {
   requires RSeIsPlainData<T>
   void Read(T* values, std::uint32_t count) {
     if (count) std::memcpy(values, Take(sizeof(T) * count), sizeof(T) * count);
+  }
+  // The same into a vector, whose memory is written only once.
+  template <class T, class A>
+  requires RSeIsPlainData<T>
+  void Read(std::vector<T, A>& values, std::uint32_t count) {
+    const RSePacked<T> first(Take(sizeof(T) * count));
+    values.assign(first, first + count);
   }
   void Write(bool value) { Write(static_cast<std::uint8_t>(value)); }
   void Read(bool& value) {
@@ -112,19 +156,38 @@ class RSeStream {
   }
 
   // The code of a class in this document. Reading takes the class expected there and gives back the one stored, in
-  // its stored version; a class that does not derive from the expected one throws.
+  // its stored version; a class that does not derive from the expected one throws. It may be a derived class, so only
+  // objects made by it may be loaded with it: members go through RSeCodec.
   void WriteType(const RSeMetaType* type);
   void ReadType(RSeMetaType*& type);
 
   // A stored count of things that take at least so many bytes each; throws when the rest cannot hold them.
   std::uint32_t ReadCount(std::uint32_t bytesEach = 1);
 
-  std::size_t Position() const { return m_reading ? m_position : m_bytes.size(); }
+  std::size_t Position() const { return m_position; }  // of reading
+  void MoveTo(std::size_t position);                   // within what may be read now
+  void SkipLevel();                                    // a whole class level
   std::size_t Remaining() const { return m_limit - m_position; }
-  RSeBytes TakeBytes() { return std::move(m_bytes); }  // what was written
+  const RSeBytes& Bytes() const { return m_bytes; }  // what was written
+  RSeBytes TakeBytes() { return std::move(m_bytes); }
 
  private:
-  friend class RSeMetaType;  // puts the length before each class level and keeps to it
+  friend class RSeMetaType;
+
+  // Each class level is stored behind its length, 64 bits, filled in when it ends.
+  std::size_t BeginLevel();
+  void EndLevel(std::size_t start);
+
+  // Keeps reading to one class level while it lives, then skips what is left of it.
+  class Part {
+   public:
+    explicit Part(RSeStream& stream);
+    ~Part();
+
+   private:
+    RSeStream& m_stream;
+    std::size_t m_outerLimit;
+  };
 
   std::uint32_t ReadIndex();
   const std::uint8_t* Take(std::size_t count) {
@@ -137,9 +200,15 @@ class RSeStream {
   RSeMetaContext* m_context;
   RSeStorageIndex* m_index;
   RSeSegment* m_segment;
-  bool m_reading;
   RSeBytes m_bytes;                       // written
   std::span<const std::uint8_t> m_input;  // read
   std::size_t m_position = 0;
   std::size_t m_limit = 0;
+};
+
+// Held while references are read in bulk.
+class RSeIRefAllocDisable {
+ public:
+  explicit RSeIRefAllocDisable(RSeSegment*) {}
+  ~RSeIRefAllocDisable() {}
 };

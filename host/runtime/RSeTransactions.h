@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <utility>
 
 class RSeDatabase;
 class RSeSegment;
@@ -12,16 +13,19 @@ class RSeSegment;
 // Undoable steps of the application. Aborting and undoing go backwards through a transaction.
 class RSeTxnMgr {
  public:
-  // The same within one transaction, another in the next; never 0 or 0x80000000, which mark stale caches.
+  // The same within one transaction, another in the next and after each undo or redo; never 0 or 0x80000000, which mark
+  // stale caches.
   static std::uint32_t GetTxnId(std::int32_t kind);
 
   static void Begin();  // after an undo it drops what could be redone
   static void Commit();
   static void Abort();
-  static void Undo();
-  static void Redo();
+  // False when there is nothing to undo or redo.
+  static bool Undo();
+  static bool Redo();
 
-  // Called before a plain field changes that must follow undo and redo; skipped once the owner is gone.
+  // Called before a plain field changes that must follow undo and redo; skipped once the owner is gone. Outside of
+  // transactions nothing is kept.
   template <class T>
   static void Keep(RSeRef<RSeIDed> owner, T& field) {
     KeepValue(owner, [&field, other = field]() mutable { std::swap(field, other); });
@@ -29,6 +33,7 @@ class RSeTxnMgr {
 
  private:
   static void KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap);
+  static void Changed();
 };
 
 // Told what becomes of the transaction it was made in. The runtime owns it until the transaction is aborted or drops
@@ -56,42 +61,47 @@ class RSeTransactedData {
   void MarkChanged() {}
 };
 
+// The part of a pointer to transacted data by which undo and redo find it.
+class RSeTransactedHolder {
+ public:
+  RSeTransactedHolder(const RSeTransactedHolder&) = delete;
+  RSeTransactedHolder& operator=(const RSeTransactedHolder&) = delete;
+
+ protected:
+  RSeTransactedHolder();
+  ~RSeTransactedHolder();
+
+ private:
+  friend class RSeTxnMgr;
+  virtual RSeTransactedData* Held() const = 0;  // may be null
+
+  RSeTransactedHolder* m_previous;
+  RSeTransactedHolder* m_next;
+};
+
 // Owns its datum; null at first and in copies.
 template <class T>
-class RSeTransactedPtr {
+class RSeTransactedPtr final : private RSeTransactedHolder {
  public:
-  RSeTransactedPtr();
+  RSeTransactedPtr() = default;
   RSeTransactedPtr(const RSeTransactedPtr&) : RSeTransactedPtr() {}
   RSeTransactedPtr& operator=(const RSeTransactedPtr&) { return *this; }
-  ~RSeTransactedPtr();
   T* Get() const { return m_data.get(); }
   void Set(T* data) { m_data.reset(data); }
 
  private:
+  RSeTransactedData* Held() const override { return m_data.get(); }
+
   std::unique_ptr<T> m_data;
 };
-
-namespace RSe {
-// The data that undo and redo have to invalidate, by the pointer that holds it.
-void WatchTransactedData(const void* holder, std::function<RSeTransactedData*()> data);
-void ForgetTransactedData(const void* holder);
-}  // namespace RSe
-
-template <class T>
-RSeTransactedPtr<T>::RSeTransactedPtr() {
-  RSe::WatchTransactedData(this, [this]() -> RSeTransactedData* { return m_data.get(); });
-}
-template <class T>
-RSeTransactedPtr<T>::~RSeTransactedPtr() {
-  RSe::ForgetTransactedData(this);
-}
 
 // A weak link from data outside a database to an object in it.
 class RSeTransactedPtrBase {
  public:
+  // Called before assigning; null unbinds.
   void DbPointee(RSeDatabase* database) {
     if (!database) Clear();
-  }  // before assigning
+  }
   RSeTransactedPtrBase& operator=(const RSeRef<RSeIDed>& object) {
     m_object = object;
     return *this;

@@ -17,19 +17,22 @@ struct RSeRow;
 // fields. The row and RSE_REGISTER(T) stand in the class's source file.
 #define RSE_CLASS(T)                     \
  public:                                 \
+  using RSeClass = T;                    \
   RSeMetaType* GetMeta() const override; \
   friend struct RSeRow<T>;
 
 // The same for values that are stored inside other objects and have no virtual operations.
 #define RSE_VALUE_CLASS(T) \
  public:                   \
-  using RSeValueClass = T; \
+  using RSeClass = T;      \
   friend struct RSeRow<T>;
 
 // Root of every polymorphic runtime object. Every class below it has a default or other constructor, and one from
 // `const RSeStream*`, always null, which makes a valid empty object for loading into.
 class RSeVMeta : public IDumpObj {
  public:
+  using RSeClass = RSeVMeta;
+
   RSeVMeta() noexcept;
   explicit RSeVMeta(const RSeStream*) noexcept : RSeVMeta() {}
   RSeVMeta(const RSeVMeta&) noexcept : RSeVMeta() {}  // a copy has its own place and no auxiliary data
@@ -45,14 +48,14 @@ class RSeVMeta : public IDumpObj {
   RSeAuxData* GetAuxData() const { return m_auxData; }
   void SetAuxData(RSeAuxData* data) { m_auxData = data; }
 
-  // Where the object lies in a segment; null on the heap. Belongs to the segment.
-  RSePlacement* Placement() const { return m_placement; }
+  // The place in a segment, of this object or of the one it is embedded in; null on the plain heap.
+  RSePlacement* Placement() const;
 
  private:
-  friend struct RSePlacement;
+  friend struct RSePlacer;
 
   RSeAuxData* m_auxData = nullptr;
-  RSePlacement* m_placement = nullptr;
+  mutable RSePlacement* m_placement = nullptr;  // null: not asked for yet
 };
 
 // An object with identity: the only kind that an RSeRef can point to. A copy gets an identity of its own and no
@@ -67,10 +70,16 @@ class RSeIDed : public RSeVMeta {
   ~RSeIDed() override;
 
   // Made at the first reference; outlives the object and is never used again.
-  RSeSlot* Slot() const;
-  RSeSlot* SlotIfAny() const { return m_slot.load(std::memory_order_acquire); }
+  RSeSlot* Slot() const {
+    RSeSlot* slot = m_slot.load(std::memory_order_acquire);
+    return slot ? slot : MakeSlot();
+  }
 
  private:
+  friend class RSeRefBase;
+  RSeSlot* MakeSlot() const;
+  static RSeSlot* NewSlot(std::uintptr_t target);
+
   mutable std::atomic<RSeSlot*> m_slot{nullptr};
 };
 

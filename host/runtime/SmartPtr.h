@@ -50,6 +50,7 @@ class SmartPtr {
   T* operator->() const { return get(); }
   T& operator*() const { return *get(); }
   explicit operator bool() const { return get() != nullptr; }
+  friend bool operator==(const SmartPtr& a, const SmartPtr& b) { return a.get() == b.get(); }
 
   static SmartPtr FromStoredIndex(std::uint32_t index) {
     SmartPtr parked;

@@ -1,0 +1,112 @@
+#include "host/runtime/RSeSegment.h"
+
+#include "host/runtime/RSeDatabase.h"
+#include "host/runtime/RSeMigration.h"
+#include "host/runtime/RSeMetaType.h"
+#include "host/runtime/RSePlacement.h"
+#include "host/runtime/SmartPtr.h"
+
+#include <algorithm>
+
+RSeSegment::RSeSegment(RSeDatabase* database, WString name)
+    : m_database(database), m_name(std::move(name)), m_acceptsTransactions(database != nullptr) {}
+
+RSeSegment::~RSeSegment() {
+  Clear();
+  RSe::DropMigrationContexts(this);
+  RSePlacer::End(this);
+}
+
+RSeRef<RSeIDed> RSeSegment::Root(std::uint32_t number) const {
+  return number >= 1 && number <= m_roots.size() ? m_roots[number - 1] : RSeRef<RSeIDed>();
+}
+
+void RSeSegment::Clear() {
+  while (!m_terminators.empty()) {
+    RSeTerminator* terminator = m_terminators.front();
+    m_terminators.erase(m_terminators.begin());
+    terminator->m_segment = nullptr;
+    terminator->Terminate();
+  }
+  EndObjects([](const RSePlacement&) { return true; });
+  m_roots.clear();
+}
+
+void RSeSegment::EndObjects(const std::function<bool(const RSePlacement&)>& which) {
+  StartWalk();
+  while (RSePlacement* placement = NextPlacement())
+    if (placement->count == 1 && RSeMeta<RSeIDed>::Get()->IsMetaBaseOf(placement->type) && which(*placement))
+      delete placement->Object();
+  StartWalk();
+  while (RSePlacement* placement = NextPlacement())
+    if (which(*placement)) EndObject(placement);
+}
+
+// Whatever has no identity: counted objects that are still held stay.
+void RSeSegment::EndObject(RSePlacement* placement) {
+  if (placement->count > 1) {
+    const std::uintptr_t block = placement->block;
+    const std::size_t size = placement->size / placement->count;
+    for (std::uint32_t i = 0; i < placement->count; ++i) reinterpret_cast<RSeVMeta*>(block + i * size)->~RSeVMeta();
+    RSePlacer::Leave(placement);
+    ::operator delete(reinterpret_cast<void*>(block));
+  } else if (RSeMeta<RSeCountedObj>::Get()->IsMetaBaseOf(placement->type) &&
+             static_cast<RSeCountedObj*>(placement->Object())->UseCount() > 0) {
+    RSePlacer::Detach(placement);
+  } else {
+    delete placement->Object();
+  }
+}
+
+RSeTerminator::RSeTerminator(RSeSegment* segment, std::int32_t) : m_segment(segment) {
+  if (segment) segment->m_terminators.push_back(this);
+}
+
+RSeTerminator::~RSeTerminator() {
+  if (m_segment) std::erase(m_segment->m_terminators, this);
+}
+
+namespace RSe {
+
+RSeSegment* SegmentOf(const RSeVMeta* object) {
+  const RSePlacement* placement = object ? object->Placement() : nullptr;
+  return placement ? placement->segment : nullptr;
+}
+
+RSeSegment* SegmentOf(const void* address) {
+  const RSePlacement* placement = address ? RSePlacer::Find(address) : nullptr;
+  return placement ? placement->segment : nullptr;
+}
+
+RSeSegment* SegmentOf(RSeDatabase* database) {
+  return database && !database->Segments().empty() ? database->Segments().front().get() : nullptr;
+}
+
+RSeDatabase* DatabaseOf(const RSeSegment* segment) { return segment ? segment->GetDatabase() : nullptr; }
+
+RSeSegment* TransientSegment(std::int32_t kind) {
+  static const std::array segments{new RSeSegment(nullptr, {}), new RSeSegment(nullptr, {})};
+  return segments[kind == 0 ? 0 : 1];
+}
+
+bool CanPersist(const RSeVMeta* object) {
+  const RSePlacement* placement = object ? object->Placement() : nullptr;
+  return placement && placement->storage == Saved && DatabaseOf(placement->segment);
+}
+
+bool CanPersist(const void* address) {
+  const RSePlacement* placement = address ? RSePlacer::Find(address) : nullptr;
+  return placement && placement->storage == Saved && DatabaseOf(placement->segment);
+}
+
+namespace {
+const void* s_lastDelete = nullptr;
+bool s_externalizing = false;
+}  // namespace
+
+void NotifyOfDelete(void* object) { s_lastDelete = object; }
+const void* LastDeleteNotified() { return s_lastDelete; }
+bool IsExternalizingLocalDoc() { return s_externalizing; }
+void SetExternalizingLocalDoc(bool externalizing) { s_externalizing = externalizing; }
+
+}  // namespace RSe

@@ -1,0 +1,127 @@
+#include "host/runtime/RSeStorageIndex.h"
+
+#include "host/runtime/RSeStream.h"
+
+namespace {
+
+// The steps of a class that is not known here: its base's.
+void LoadBasePart(void* object, RSeStream& stream) {
+  if (RSeMetaType* base = stream.GetMetaContext().GetBaseMT()) base->_Load(object, stream);
+}
+void FixBasePart(void* object, RSeMetaContext& context) {
+  if (RSeMetaType* base = context.GetBaseMT()) base->_vFixPtrs(object, context);
+}
+UTxResult PostRestoreBasePart(void* object, RSeMetaContext& context) {
+  RSeMetaType* base = context.GetBaseMT();
+  return base ? base->_vPostRestore(object, context) : UTxResult();
+}
+
+}  // namespace
+
+RSeStorageIndex::RSeStorageIndex(RSeMetaContext& context, const RSeDatabase* database,
+                                 const std::vector<RSeDatabase::StoredLevel>& storeAs)
+    : m_context(context), m_database(database) {
+  static std::uint32_t passes = 0;
+  m_pass = ++passes;
+  for (const RSeDatabase::StoredLevel& level : storeAs) {
+    RSeMetaType* current = const_cast<RSeMetaType*>(level.type)->CurrentInst();
+    const auto types = static_cast<std::uint16_t>(current->ContainedTypes().size());
+    m_owned.emplace_back(current->MigrateInst(level.version, types));
+    if (level.parent) m_owned.back()->SetParent(const_cast<RSeMetaType*>(level.parent));
+    m_context.SetStoredForm(current, m_owned.back().get());
+    m_writers[current] = &level.write;
+  }
+}
+
+std::uint32_t RSeStorageIndex::IndexOf(const RSeVMeta* object) {
+  RSePlacement* placement = object ? object->Placement() : nullptr;
+  if (!placement || placement->Object() != object || !IsStored(*placement)) return 0;
+  if (placement->savePass != m_pass) {
+    placement->savePass = m_pass;
+    placement->storedIndex = ++m_objects;
+  }
+  return placement->storedIndex;
+}
+
+bool RSeStorageIndex::IsStored(const RSePlacement& placement) const {
+  return placement.storage == RSe::Saved && placement.count == 1 && placement.type->IsPersistent() &&
+         RSe::DatabaseOf(placement.segment) == m_database;
+}
+
+RSeTypeCode RSeStorageIndex::CodeOf(const RSeMetaType* type) {
+  RSeMetaType* current = const_cast<RSeMetaType*>(type)->CurrentInst();
+  if (auto found = m_codes.find(current); found != m_codes.end()) return found->second;
+  const RSeMetaType* stored = m_context.GetEmbeddedMT(current);
+  const RSeTypeCode parent = stored->Parent() ? CodeOf(stored->Parent()) : 0;
+  m_table.push_back({stored->Name(), stored->Class(), stored->Version(), parent});
+  return m_codes[current] = static_cast<RSeTypeCode>(m_table.size());
+}
+
+const RSeDatabase::LevelWriter* RSeStorageIndex::WriterOf(const RSeMetaType* current) const {
+  if (m_writers.empty()) return nullptr;
+  auto found = m_writers.find(current);
+  return found == m_writers.end() ? nullptr : found->second;
+}
+
+void RSeStorageIndex::SaveClasses(RSeStream& stream) const {
+  stream.Write(static_cast<std::uint32_t>(m_table.size()));
+  for (const StoredClass& entry : m_table) {
+    stream.Write(entry.name);
+    stream.Write(entry.guid);
+    stream.Write(entry.version);
+    stream.Write(entry.parent);
+  }
+}
+
+void RSeStorageIndex::LoadClasses(RSeStream& stream) {
+  constexpr std::uint32_t c_leastBytes = 26;
+  const std::uint32_t count = stream.ReadCount(c_leastBytes);
+  m_classes.reserve(count);
+  for (RSeTypeCode code = 1; code <= count; ++code) {
+    StoredClass entry;
+    stream.Read(entry.name);
+    stream.Read(entry.guid);
+    stream.Read(entry.version);
+    stream.Read(entry.parent);
+    if (entry.parent >= code) UTX_THROW_BAD_DATA();  // parents come first
+    m_classes.push_back(FormOf(entry, entry.parent ? ClassOf(entry.parent) : nullptr));
+  }
+}
+
+RSeMetaType* RSeStorageIndex::ClassOf(RSeTypeCode code) const {
+  if (code == 0 || code > m_classes.size()) UTX_THROW_BAD_DATA();
+  return m_classes[code - 1];
+}
+
+RSeMetaType* RSeStorageIndex::FormOf(const StoredClass& stored, RSeMetaType* parent) {
+  RSeMetaType* current = RSeMetaType::Get(stored.guid);
+  if (current && current->IsRoot()) return current;
+  if (current && !m_known.insert(current).second) UTX_THROW_BAD_DATA();
+
+  if (!current) {
+    // Only what stands in the place of a base of a known class is ever read.
+    auto& unknown =
+        m_owned.emplace_back(new RSeMetaType(stored.name, 0, {}, stored.guid, stored.version, 0, nullptr, 0, 0, false));
+    unknown->SetParent(parent);
+    unknown->SetHooks(&LoadBasePart, &FixBasePart, &PostRestoreBasePart);
+    return unknown.get();
+  }
+
+  const bool hasSameParent = (parent ? parent->CurrentInst() : nullptr) == current->Parent();
+  if (stored.version == current->Version() && hasSameParent) return current;
+  if (!MayBeParent(parent, *current)) UTX_THROW_BAD_DATA();
+  const auto types = static_cast<std::uint16_t>(current->ContainedTypes().size());
+  RSeMetaType* copy = current->MigrateInst(stored.version, types);
+  if (!copy) UTX_THROW_BAD_DATA();
+  m_owned.emplace_back(copy);
+  copy->SetParent(parent);
+  if (stored.version == current->Version()) copy->SetFlags(current->Flags());  // nothing of its own to migrate
+  m_context.SetStoredForm(current, copy);
+  return copy;
+}
+
+// The steps of the stored parent run on objects of the class, so they must be what the class is made of.
+bool RSeStorageIndex::MayBeParent(const RSeMetaType* stored, const RSeMetaType& current) const {
+  while (stored && !RSeMetaType::Get(stored->Class())) stored = stored->Parent();
+  return !stored || stored->IsMetaBaseOf(&current) || stored->Name() == current.FormerParent();
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "host/runtime/RSeDatabase.h"
+#include "host/runtime/RSeMetaContext.h"
+
+#include <memory>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+// The classes and objects of one document by number: given out while it is saved, looked up while it is restored.
+// Number 0 is nothing.
+class RSeStorageIndex {
+ public:
+  // For saving. Classes with a writer of their own are stored as it says.
+  RSeStorageIndex(RSeMetaContext& context, const RSeDatabase* database,
+                  const std::vector<RSeDatabase::StoredLevel>& storeAs);
+  // For restoring.
+  explicit RSeStorageIndex(RSeMetaContext& context) : m_context(context) {}
+
+  // 0 for what a document does not hold: transient objects, and those of other documents.
+  std::uint32_t IndexOf(const RSeVMeta* object);
+  bool IsStored(const RSePlacement& placement) const;
+  std::uint32_t Objects() const { return m_objects; }  // the highest number given out
+
+  RSeTypeCode CodeOf(const RSeMetaType* type);
+  const RSeDatabase::LevelWriter* WriterOf(const RSeMetaType* type) const;
+  // The table of classes, after everything that may add to it.
+  void SaveClasses(RSeStream& stream) const;
+
+  // Makes the stand-ins for classes in another version than today's, and for unknown ones.
+  void LoadClasses(RSeStream& stream);
+  // As stored in this document; throws for an unknown code.
+  RSeMetaType* ClassOf(RSeTypeCode code) const;
+
+ private:
+  struct StoredClass {
+    WString name;
+    UTxGUID guid;
+    std::uint16_t version = 0;
+    RSeTypeCode parent = 0;
+  };
+  RSeMetaType* FormOf(const StoredClass& stored, RSeMetaType* parent);
+  bool MayBeParent(const RSeMetaType* stored, const RSeMetaType& current) const;
+
+  RSeMetaContext& m_context;
+
+  const RSeDatabase* m_database = nullptr;
+  std::uint32_t m_pass = 0;
+  std::uint32_t m_objects = 0;
+  std::unordered_map<const RSeMetaType*, RSeTypeCode> m_codes;
+  std::vector<StoredClass> m_table;
+  std::unordered_map<const RSeMetaType*, const RSeDatabase::LevelWriter*> m_writers;
+
+  std::vector<RSeMetaType*> m_classes;  // by code - 1, as stored
+  std::unordered_set<const RSeMetaType*> m_known;
+  std::vector<std::unique_ptr<RSeMetaType>> m_owned;  // the stand-ins among them
+};

@@ -1,0 +1,125 @@
+#include "host/runtime/RSeTransactions.h"
+
+#include <vector>
+
+namespace {
+
+// One thing that follows a transaction: a bulletin, or a field whose other value the function swaps in.
+struct Step {
+  std::unique_ptr<RSeTxnBulletin> bulletin;
+  RSeRef<RSeIDed> owner;
+  std::function<void()> swap;
+
+  void Go(void (RSeTxnBulletin::*told)()) {
+    if (bulletin) (bulletin.get()->*told)();
+    else if (owner.HasTarget()) swap();
+  }
+};
+using Transaction = std::vector<Step>;
+
+struct History {
+  std::vector<Transaction> done;  // the last one is under way while isOpen
+  std::vector<Transaction> undone;
+  bool isOpen = false;
+  std::vector<std::unique_ptr<RSeTxnBulletin>> loose;  // made outside of transactions
+  std::uint32_t id = 1;
+  RSeTransactedHolder* holders = nullptr;
+  RSeTransactedHolder* nextHolder = nullptr;  // while their data is invalidated
+
+  static History& Get() {
+    static auto& history = *new History;
+    return history;
+  }
+
+  void NextId() {
+    constexpr std::uint32_t c_staleMarks = 0x7fffffff;  // 0 and 0x80000000
+    while ((++id & c_staleMarks) == 0) {
+    }
+  }
+};
+
+void GoBack(Transaction& transaction, void (RSeTxnBulletin::*told)()) {
+  for (std::size_t i = transaction.size(); i-- > 0;) transaction[i].Go(told);
+}
+
+}  // namespace
+
+std::uint32_t RSeTxnMgr::GetTxnId(std::int32_t) { return History::Get().id; }
+
+void RSeTxnMgr::Begin() {
+  History& history = History::Get();
+  for (const auto& bulletin : std::exchange(history.loose, {})) bulletin->Commit();
+  history.undone.clear();
+  history.done.emplace_back();
+  history.isOpen = true;
+  history.NextId();
+}
+
+void RSeTxnMgr::Commit() {
+  History& history = History::Get();
+  if (!std::exchange(history.isOpen, false)) return;
+  for (Step& step : history.done.back())
+    if (step.bulletin) step.bulletin->Commit();
+}
+
+void RSeTxnMgr::Abort() {
+  History& history = History::Get();
+  if (!std::exchange(history.isOpen, false)) return;
+  Transaction transaction = std::move(history.done.back());
+  history.done.pop_back();
+  GoBack(transaction, &RSeTxnBulletin::Abort);
+  Changed();
+}
+
+bool RSeTxnMgr::Undo() {
+  History& history = History::Get();
+  if (history.isOpen || history.done.empty()) return false;
+  history.undone.push_back(std::move(history.done.back()));
+  history.done.pop_back();
+  GoBack(history.undone.back(), &RSeTxnBulletin::Undo);
+  Changed();
+  return true;
+}
+
+bool RSeTxnMgr::Redo() {
+  History& history = History::Get();
+  if (history.isOpen || history.undone.empty()) return false;
+  history.done.push_back(std::move(history.undone.back()));
+  history.undone.pop_back();
+  for (Step& step : history.done.back()) step.Go(&RSeTxnBulletin::Redo);
+  Changed();
+  return true;
+}
+
+void RSeTxnMgr::KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap) {
+  History& history = History::Get();
+  if (history.isOpen) history.done.back().push_back({nullptr, owner, std::move(swap)});
+}
+
+// Objects are no longer what they were: neither is what was made of them.
+void RSeTxnMgr::Changed() {
+  History& history = History::Get();
+  history.NextId();
+  for (RSeTransactedHolder* holder = history.holders; holder; holder = history.nextHolder) {
+    history.nextHolder = holder->m_next;
+    if (RSeTransactedData* data = holder->Held()) data->InvalidateData();
+  }
+}
+
+RSeTxnBulletin::RSeTxnBulletin(RSeDatabase*, RSeSegment*, std::int32_t, std::int32_t, bool) {
+  History& history = History::Get();
+  if (history.isOpen) history.done.back().push_back({std::unique_ptr<RSeTxnBulletin>(this), {}, {}});
+  else history.loose.emplace_back(this);
+}
+
+RSeTransactedHolder::RSeTransactedHolder() : m_previous(nullptr), m_next(History::Get().holders) {
+  if (m_next) m_next->m_previous = this;
+  History::Get().holders = this;
+}
+
+RSeTransactedHolder::~RSeTransactedHolder() {
+  History& history = History::Get();
+  if (history.nextHolder == this) history.nextHolder = m_next;
+  (m_previous ? m_previous->m_next : history.holders) = m_next;
+  if (m_next) m_next->m_previous = m_previous;
+}
