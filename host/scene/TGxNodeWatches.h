@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 // Stands in the list of one node and is told what becomes of it.
 class TGxNodeWatch {
@@ -11,7 +12,8 @@ class TGxNodeWatch {
 
   // The node, and with it all below it; or only its list of children, those that stay being as they were.
   virtual void OnNodeChanged(bool childrenOnly) = 0;
-  virtual void OnNodeGone() = 0;  // the watch is off the list already
+  virtual void OnLevelsDropped(std::span<const std::int32_t> levels) = 0;  // of detail
+  virtual void OnNodeGone() = 0;                                           // the watch is off the list already
 
  protected:
   ~TGxNodeWatch() = default;
@@ -35,10 +37,18 @@ class TGxNodeWatches {
   void Remove(TGxNodeWatch& watch);
   bool IsEmpty() const { return !m_first; }
 
+  // How many nodes have been deleted so far, shown or not.
+  static std::uint64_t Deletions() { return s_deletions; }
+
   // The next frame compiles and realizes the node anew wherever it shows, with all below it. The codes are those of
   // TGxSceneNode::Invalidate.
   void Changed(std::int32_t) {
     for (TGxNodeWatch* watch = m_first; watch; watch = watch->m_next) watch->OnNodeChanged(m_childrenOnly);
+  }
+
+  // The node has dropped levels of detail: what was drawn of them is of no use to anybody.
+  void LevelsDropped(std::span<const std::int32_t> levels) {
+    for (TGxNodeWatch* watch = m_first; watch; watch = watch->m_next) watch->OnLevelsDropped(levels);
   }
 
   // While it exists, a change of its node is about the list of children only.
@@ -57,6 +67,8 @@ class TGxNodeWatches {
   };
 
  private:
+  static std::uint64_t s_deletions;
+
   TGxNodeWatch* m_first = nullptr;
   bool m_childrenOnly = false;
 };

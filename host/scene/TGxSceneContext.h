@@ -6,13 +6,14 @@
 #include "host/scene/TGxScenePath.h"
 #include "host/scene/TGxValue.h"
 
-#include <cstdint>
+#include <deque>
 #include <utility>
 #include <vector>
 
 class TGxCompiledAttribute;
 class TGxGraphicsContext;
 class TGxSceneNode;
+class TGxSceneSliceCapAttr;
 
 // Where a walk through the scene stands: the path from the root to the node being visited, with the transform and the
 // attributes that hold there. Lives on the stack of whoever walks.
@@ -33,10 +34,12 @@ class TGxSceneContext {
   void Path(const TGxScenePath& path);  // the same as pushing its nodes in turn on an empty context
 
   // Local to world at the last node, its own matrix included.
-  const OlGeMatrix3d& NetXform() const { return m_transforms[m_levels.empty() ? 0 : m_levels.back().transform]; }
+  const OlGeMatrix3d& NetXform() const { return m_transforms.back(); }
 
   // The attributes of all nodes on the path, outermost first; null while there are none.
-  SmartPtr<TGxAttributeStack> AttributeStack() const { return m_attributeCount ? m_attributes : nullptr; }
+  SmartPtr<TGxAttributeStack> AttributeStack() const {
+    return m_attributes && !m_attributes->Empty() ? m_attributes : SmartPtr<TGxAttributeStack>();
+  }
 
   // What TGxSceneNode::Compile left for the occurrence at the end of the path; null without.
   TGxCompiledAttribute* CompiledAttribute() const;
@@ -48,6 +51,8 @@ class TGxSceneContext {
   // False when the selectability attribute in force says so.
   bool IsNodeSelectable() const;
 
+  TGxSceneSliceCapAttr* SliceAttribute() const;  // in force here; null without
+
   // Told by a node that has nothing to draw or pick here: the walk does not ask it again until it changes.
   void NothingHere() { m_isNothingHere = true; }
   bool TakeNothingHere() { return std::exchange(m_isNothingHere, false); }
@@ -56,21 +61,24 @@ class TGxSceneContext {
 
  private:
   struct Level {
-    std::uint32_t transform;     // index of the net transform: nodes without a matrix share the one above
-    std::uint32_t attributes;    // how many the node itself has
-    std::int8_t isVisible = -1;  // the node's own answer; -1: not asked yet
-    bool isBelowInvisible = false;
     SmartPtr<TGxCompiledAttribute> compiled;
+    bool hasTransform = false;  // nodes without a matrix share the net transform above
+    bool hasAttributes = false;
+    bool isBelowInvisible = false;
+    bool knowsVisibility = false;  // the next one holds the node's own answer
+    bool isVisible = true;
   };
 
+  bool IsTopInvisible();
   template <class Matches>
   TGxAttribute* InForce(Matches matches) const;
+  bool Concerns(TGxAttribute& attribute) const;
+  bool LeadsThrough(const TGxScenePath& occurrence) const;
 
   TGxGraphicsContext* m_graphicsContext;
   TGxScenePath m_path;
   std::vector<Level> m_levels;
-  std::vector<OlGeMatrix3d> m_transforms;  // the identity first
+  std::deque<OlGeMatrix3d> m_transforms;  // the identity first; callers hold references while they push
   SmartPtr<TGxAttributeStack> m_attributes;
-  std::uint32_t m_attributeCount = 0;
   bool m_isNothingHere = false;
 };

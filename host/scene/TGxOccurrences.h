@@ -1,0 +1,146 @@
+#pragma once
+
+#include "host/runtime/RSeRef.h"
+#include "host/runtime/SmartPtr.h"
+#include "host/scene/TGxCompiledAttribute.h"
+#include "host/scene/TGxNodeWatches.h"
+#include "host/scene/TGxRealizationContext.h"
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <utility>
+#include <vector>
+
+class TGxGraphicsContext;
+class TGxOccurrences;
+class TGxSceneContext;
+class TGxSceneNode;
+
+// Owns a render list of a view's draw target.
+class TGxRenderList {
+ public:
+  TGxRenderList() = default;
+  TGxRenderList(TGxGraphicsContext* view, std::int32_t id) : m_view(view), m_id(id) {}
+  TGxRenderList(TGxRenderList&& other) noexcept : m_view(other.m_view), m_id(std::exchange(other.m_id, 0)) {}
+  TGxRenderList& operator=(TGxRenderList&& other) noexcept {
+    std::swap(m_view, other.m_view);
+    std::swap(m_id, other.m_id);
+    return *this;
+  }
+  ~TGxRenderList();
+
+  std::int32_t Id() const { return m_id; }
+  explicit operator bool() const { return m_id > 0; }
+
+ private:
+  TGxGraphicsContext* m_view = nullptr;
+  std::int32_t m_id = 0;  // none
+};
+
+// How one occurrence is drawn: a render list of its level of detail, or one list where the node has no levels.
+struct TGxDrawnForm {
+  enum EWay : std::uint8_t { NotAtAll, ByList, ByRender };
+  static constexpr std::uint32_t c_noEntry = ~0u;
+
+  EWay way = NotAtAll;
+  bool hasLevels = false;
+  bool isComplete = true;     // the level
+  bool ranOutOfTime = false;  // a finer form is due
+  std::int32_t level = -1;
+  TGxRenderList list;
+  TGxRenderList caps;                                               // of a section
+  std::vector<std::pair<std::int32_t, TGxRenderList>> otherLevels;  // drawn before and still good
+  std::unique_ptr<std::map<std::int32_t, CompactLODInfo>> levelMap;
+  std::uint32_t frameEntry = c_noEntry;
+};
+
+// One place where a node shows, as one view keeps it.
+struct TGxOccurrence final : TGxNodeWatch {
+  enum EChange : std::uint8_t { Unchanged, ChildrenChanged, Changed };
+
+  TGxOccurrences* owner = nullptr;
+  std::uint32_t number = 0;  // for as long as it exists
+  std::uint32_t depth = 0;   // of the root: 0
+
+  TGxSceneNode* node = nullptr;  // null once it is gone
+  TGxOccurrence* parent = nullptr;
+  TGxOccurrence* firstChild = nullptr;
+  TGxOccurrence* lastChild = nullptr;
+  TGxOccurrence* previous = nullptr;
+  TGxOccurrence* next = nullptr;
+
+  EChange change = Unchanged;
+  bool isAnnounced = false;  // stands in the owner's list of changes
+  SmartPtr<TGxCompiledAttribute> compiled;
+
+  // For the walk: what is out of date, and how the occurrence is drawn.
+  bool isToRealize = false;
+  bool isToBound = false;
+  bool isWithoutExtent = false;  // may be picked anywhere
+  TGxDrawnForm drawn;
+
+  void OnNodeChanged(bool childrenOnly) override;
+  void OnLevelsDropped(std::span<const std::int32_t> levels) override;
+  void OnNodeGone() override;
+};
+
+// All occurrences below a root, in the order of the tree. Nodes announce their changes; Update looks at these only.
+class TGxOccurrences {
+ public:
+  TGxOccurrences(RSeRef<TGxSceneNode> root, TGxGraphicsContext* view);
+  TGxOccurrences(const TGxOccurrences&) = delete;
+  TGxOccurrences& operator=(const TGxOccurrences&) = delete;
+  ~TGxOccurrences();
+
+  // Takes over what changed in the tree and has it compiled: new and changed nodes with all below them, and every node
+  // after one was deleted, since compiled attributes hold plain pointers. Changes that come meanwhile wait for the next
+  // call. Appends what is to be shown anew, of which some may be gone again, and the numbers of what is gone.
+  void Update(std::vector<TGxOccurrence*>& changed, std::vector<std::uint32_t>& gone);
+
+  TGxOccurrence& At(std::uint32_t number) { return m_blocks[number / c_blockSize][number % c_blockSize]; }
+
+  // Changes whenever an occurrence comes, goes or finds another place.
+  std::uint64_t Shape() const { return m_shape; }
+
+  // The root first; null without one, and after the last.
+  TGxOccurrence* First() const { return m_root; }
+  static TGxOccurrence* Next(const TGxOccurrence* occurrence);
+
+ private:
+  friend struct TGxOccurrence;
+  class Compiler;
+
+  static constexpr std::uint32_t c_blockSize = 256;
+
+  void Announce(TGxOccurrence& occurrence, TGxOccurrence::EChange change);
+  TGxOccurrence& Make(TGxSceneNode* node, TGxOccurrence* parent, TGxOccurrence* before);
+  void Link(TGxOccurrence& occurrence, TGxOccurrence* parent, TGxOccurrence* before);
+  void Unlink(TGxOccurrence& occurrence);
+  void Drop(TGxOccurrence& occurrence, std::vector<std::uint32_t>& gone);
+
+  RSeRef<TGxSceneNode> m_rootNode;
+  TGxGraphicsContext* m_view;
+  TGxOccurrence* m_root = nullptr;
+  std::vector<std::unique_ptr<TGxOccurrence[]>> m_blocks;
+  std::vector<TGxOccurrence*> m_free;
+  std::vector<TGxOccurrence*> m_announced;
+  std::uint64_t m_shape = 0;
+  std::uint64_t m_deletions;  // of nodes, when all was compiled last
+};
+
+// Moves a context from one occurrence to another by the shortest way: it pushes and pops what differs.
+class TGxOccurrenceCursor {
+ public:
+  explicit TGxOccurrenceCursor(TGxSceneContext& context) : m_context(context) {}
+  ~TGxOccurrenceCursor() { MoveTo(nullptr); }
+  TGxOccurrenceCursor(const TGxOccurrenceCursor&) = delete;
+  TGxOccurrenceCursor& operator=(const TGxOccurrenceCursor&) = delete;
+
+  void MoveTo(const TGxOccurrence* occurrence);  // null: out of the tree
+
+ private:
+  TGxSceneContext& m_context;
+  std::vector<const TGxOccurrence*> m_path;
+  std::vector<const TGxOccurrence*> m_ahead;
+};

@@ -1,0 +1,546 @@
+#include "host/scene/TGxSceneWalk.h"
+
+#include "host/graphics/GRxSlicerCapper.h"
+#include "host/platform/CRect.h"
+#include "host/scene/TGxBoxIndex.h"
+#include "host/scene/TGxCapperContext.h"
+#include "host/scene/TGxDataUtil.h"
+#include "host/scene/TGxFrustumContext.h"
+#include "host/scene/TGxGraphicsContext.h"
+#include "host/scene/TGxInstanceNode.h"
+#include "host/scene/TGxOccurrences.h"
+#include "host/scene/TGxRenderContext.h"
+#include "host/scene/TGxSceneAttributes.h"
+#include "host/scene/TGxSceneViewObserver.h"
+#include "host/scene/TGxSelectionContextBase.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+using Realization = TGxRealizationContext;
+
+// What render lists depend on besides their nodes.
+struct ViewState {
+  std::array<double, 16> camera{};
+  CRect viewport;
+  double tolerance = 0;
+  std::uint32_t styles = 0;
+
+  explicit ViewState(const TGxGraphicsContext& view);
+  bool HasSameStyles(const ViewState& other) const { return styles == other.styles; }
+  bool HasSameCamera(const ViewState& other) const { return camera == other.camera && viewport == other.viewport; }
+  bool HasSameTolerance(const ViewState& other) const { return tolerance == other.tolerance; }
+};
+
+ViewState::ViewState(const TGxGraphicsContext& view)
+    : viewport(view.GetDrawTarget()->GetViewport()), tolerance(view.GetModelTolerance()) {
+  const GRxWorldCamera& from = view.GetCamera();
+  const OlGePoint3d &position = from.GetPosition(), &target = from.GetTarget();
+  const OlGeVector3d& up = from.GetUpVector();
+  camera = {position.x, position.y, position.z, target.x, target.y, target.z, up.x, up.y, up.z};
+  from.GetFieldOfView(camera[9], camera[10], camera[11], camera[12]);
+  from.GetDepthLimits(camera[13], camera[14]);
+  camera[15] = from.GetProjectionType();
+
+  // Nodes switch these themselves.
+  constexpr std::uint32_t written = TGxRenderStyle::TransparentContent | TGxRenderStyle::RecordingList;
+  styles = view.RenderStyles() & ~written;
+}
+
+class OpenFrame {
+ public:
+  explicit OpenFrame(TGxGraphicsContext& view) : m_view(view) { m_view.OnStartingFrame(); }
+  ~OpenFrame() { m_view.OnEndingFrame(); }
+
+ private:
+  TGxGraphicsContext& m_view;
+};
+
+// While it lives, bodies make do with the levels of detail that they have.
+class NoFaceting {
+ public:
+  explicit NoFaceting(TGxGraphicsContext& view) : m_view(view), m_wasAllowed(view.GetOkToFacet()) {
+    m_view.SetOkToFacet(false);
+  }
+  ~NoFaceting() { m_view.SetOkToFacet(m_wasAllowed); }
+
+ private:
+  TGxGraphicsContext& m_view;
+  bool m_wasAllowed;
+};
+
+}  // namespace
+
+// What the walk keeps, and the steps of its work.
+class TGxSceneWalk::View {
+ public:
+  View(RSeRef<TGxSceneNode> root, TGxGraphicsContext& view) : m_view(view), m_occurrences(root, &view) {}
+
+  void Frame();
+  BBox Bounds();
+  void Select(TGxSelectionContextBase& pick);
+
+  std::vector<TGxSceneViewObserver*> observers;
+
+ private:
+  using Notice = void (TGxSceneViewObserver::*)(TGxGraphicsContext*);
+  void Tell(Notice notice);
+  void Update();
+
+  // Realizing
+  void Realize();
+  void RealizeChanged();
+  void RealizeForView(const ViewState& now);
+  void CompleteLevels(const std::vector<TGxOccurrence*>& incomplete);
+  void TendLevels();
+  bool Enter(TGxOccurrence& occurrence);
+  void Realize(TGxOccurrence& occurrence, Realization::ERealizeAction action, bool forceRefaceting = false);
+  void Call(TGxOccurrence& occurrence, Realization::ERealizeAction action);
+  void TakeOver(TGxOccurrence& occurrence, bool isAnew);
+  void TakeOverLevel(TGxDrawnForm& drawn, TGxRenderList list, bool isAnew);
+  void RealizeCaps(TGxOccurrence& occurrence);
+  void DrawCaps();
+  void UpdateEntry(TGxOccurrence& occurrence);
+
+  // Drawing
+  void Draw();
+  void ListFrame();
+  void Render(TGxOccurrence& occurrence);
+
+  // Boxes
+  void UpdateBoxes();
+
+  TGxGraphicsContext& m_view;
+  TGxOccurrences m_occurrences;
+  std::vector<TGxOccurrence*> m_toRealize, m_toBound;
+  std::vector<TGxOccurrence*> m_incomplete;  // whose level is, or a finer one is due
+  ViewState m_drawnFor{m_view};
+  std::int32_t m_realizingFrames = 0;
+  bool m_hasRealized = false;
+
+  TGxRenderContext m_context{&m_view};
+  TGxOccurrenceCursor m_cursor{m_context};
+  TGxRealizationContext m_realization{&m_context};
+
+  // What the last frame drew, in the order of the tree. Without a list the node renders itself.
+  struct Entry {
+    std::int32_t list;
+    TGxOccurrence* occurrence;
+  };
+  std::vector<Entry> m_frame;
+  bool m_isFrameListed = false;
+  std::uint64_t m_shape = 0;  // of the tree
+
+  TGxBoxIndex m_boxes;
+  std::vector<std::uint32_t> m_withoutExtent;  // what may be picked anywhere
+};
+
+// --- The three requests ------------------------------------------------------------------------------------------
+
+void TGxSceneWalk::View::Frame() {
+  const OpenFrame frame(m_view);
+  ++TGxDataUtil::s_frameCounter;
+  m_view.GetDrawTarget()->SetCamera(m_view.GetCamera());
+  m_context.GetStatistics()->drawnBodies = 0;
+  Tell(&TGxSceneViewObserver::OnPreRenderScene);
+  Update();
+  Realize();
+  Draw();
+  Tell(&TGxSceneViewObserver::OnRenderScene);
+  Tell(&TGxSceneViewObserver::OnPostRenderScene);
+}
+
+BBox TGxSceneWalk::View::Bounds() {
+  Tell(&TGxSceneViewObserver::OnPrepareBoundingBox);
+  Update();
+  UpdateBoxes();
+  return m_boxes.Bounds();
+}
+
+void TGxSceneWalk::View::Select(TGxSelectionContextBase& pick) {
+  Update();
+  UpdateBoxes();
+
+  std::vector<std::uint32_t> met;
+  if (pick.IsAreaPick()) {
+    m_boxes.InFrustum(*pick.Frustum(), met);
+    std::sort(met.begin(), met.end());
+  } else {
+    std::vector<TGxBoxIndex::Hit> hits;
+    m_boxes.AlongLine(pick.PickPoint(), pick.PickDirection(), pick.Aperture(), hits);
+    std::sort(hits.begin(), hits.end(), [](const auto& a, const auto& b) { return a.distance < b.distance; });
+    for (const TGxBoxIndex::Hit& hit : hits) met.push_back(hit.id);
+  }
+  const std::size_t withExtent = met.size();
+  met.insert(met.end(), m_withoutExtent.begin(), m_withoutExtent.end());
+  if (met.empty()) return;
+
+  // Bodies choose their level by the modeling matrix, and hovering never tessellates.
+  GRxDrawTarget* target = m_view.GetDrawTarget();
+  const GRxPushedState state(target);
+  const NoFaceting noFaceting(m_view);
+  m_withoutExtent.clear();
+  TGxOccurrenceCursor cursor(pick);
+  for (std::size_t i = 0; i < met.size(); ++i) {
+    TGxOccurrence& occurrence = m_occurrences.At(met[i]);
+    const bool isWithoutExtent = i >= withExtent;
+    if (!occurrence.node || occurrence.isWithoutExtent != isWithoutExtent) continue;
+    cursor.MoveTo(&occurrence);
+    pick.SetCompiledAttribute(occurrence.compiled);
+    pick.TakeNothingHere();
+    if (pick.IsNodeSelectable()) {
+      target->SetModelingMatrix(pick.NetXform());
+      occurrence.node->Select(&pick);
+    }
+    occurrence.isWithoutExtent = isWithoutExtent && !pick.TakeNothingHere();
+    if (occurrence.isWithoutExtent) m_withoutExtent.push_back(met[i]);
+  }
+}
+
+void TGxSceneWalk::View::Tell(Notice notice) {
+  const std::vector<TGxSceneViewObserver*> told = observers;
+  for (TGxSceneViewObserver* observer : told) {
+    const bool isStillThere = std::find(observers.begin(), observers.end(), observer) != observers.end();
+    if (isStillThere && observer->IsActive()) (observer->*notice)(&m_view);
+  }
+}
+
+// Takes over what changed in the tree, for drawing and for picking.
+void TGxSceneWalk::View::Update() {
+  std::vector<TGxOccurrence*> changed;
+  std::vector<std::uint32_t> gone;
+  m_occurrences.Update(changed, gone);
+  for (std::uint32_t number : gone) m_boxes.Set(number, {});
+  if (m_shape != m_occurrences.Shape()) m_isFrameListed = false;
+  m_shape = m_occurrences.Shape();
+  for (TGxOccurrence* occurrence : changed) {
+    if (!occurrence->node) continue;
+    if (!std::exchange(occurrence->isToRealize, true)) m_toRealize.push_back(occurrence);
+    if (!std::exchange(occurrence->isToBound, true)) m_toBound.push_back(occurrence);
+  }
+}
+
+// --- Realizing ---------------------------------------------------------------------------------------------------
+
+void TGxSceneWalk::View::Realize() {
+  const ViewState now(m_view);
+  const bool isSameView =
+      now.HasSameStyles(m_drawnFor) && now.HasSameCamera(m_drawnFor) && now.HasSameTolerance(m_drawnFor);
+  m_hasRealized = false;
+  const std::vector<TGxOccurrence*> incomplete = std::exchange(m_incomplete, {});
+  if (isSameView) {
+    CompleteLevels(incomplete);
+  } else {
+    RealizeForView(now);
+  }
+  RealizeChanged();
+  m_drawnFor = now;
+  if (m_hasRealized && ++m_realizingFrames % 100 == 0) TendLevels();
+  m_cursor.MoveTo(nullptr);
+}
+
+void TGxSceneWalk::View::RealizeChanged() {
+  std::vector<TGxOccurrence*> changed;
+  changed.swap(m_toRealize);
+  for (TGxOccurrence* occurrence : changed) {
+    if (occurrence->isToRealize) Realize(*occurrence, Realization::Realize);
+  }
+}
+
+// Lists may hold screen-sized or view-dependent drawing; levels of detail depend on the view by their choice only.
+void TGxSceneWalk::View::RealizeForView(const ViewState& now) {
+  for (TGxOccurrence* occurrence = m_occurrences.First(); occurrence; occurrence = TGxOccurrences::Next(occurrence)) {
+    const TGxDrawnForm& drawn = occurrence->drawn;
+    if (occurrence->isToRealize || drawn.way == TGxDrawnForm::NotAtAll) continue;
+    const bool isListStale = drawn.way == TGxDrawnForm::ByList && !drawn.hasLevels && !now.HasSameCamera(m_drawnFor);
+    if (isListStale || !now.HasSameStyles(m_drawnFor)) {
+      Realize(*occurrence, Realization::Realize);
+    } else if (drawn.hasLevels) {
+      Realize(*occurrence, Realization::EnsureAndPopulate);
+    }
+  }
+}
+
+// Who ran out of time is tessellated to the end as soon as there is nothing else to do.
+void TGxSceneWalk::View::CompleteLevels(const std::vector<TGxOccurrence*>& incomplete) {
+  const bool isIdle = m_toRealize.empty();
+  for (TGxOccurrence* occurrence : incomplete) {
+    const TGxDrawnForm& drawn = occurrence->drawn;
+    if (occurrence->isToRealize || (drawn.isComplete && !drawn.ranOutOfTime)) continue;
+    if (!drawn.ranOutOfTime) {
+      Realize(*occurrence, Realization::EnsureAndPopulate);
+    } else if (isIdle) {
+      m_view.SetFlag(TGxGraphicsContext::MayInterruptFaceting | TGxGraphicsContext::FacetingTimerArmed, false);
+      Realize(*occurrence, Realization::Realize, true);
+    } else {
+      m_incomplete.push_back(occurrence);
+    }
+  }
+}
+
+// Marks the levels in use, then has the nodes drop what nobody used for long.
+void TGxSceneWalk::View::TendLevels() {
+  for (const auto action : {Realization::EnsureAndPopulate, Realization::DeleteOldCribbedLevels}) {
+    for (TGxOccurrence* occurrence = m_occurrences.First(); occurrence; occurrence = TGxOccurrences::Next(occurrence)) {
+      if (occurrence->drawn.hasLevels) Realize(*occurrence, action);
+    }
+  }
+}
+
+// Brings the context to the occurrence. False when it is hidden.
+bool TGxSceneWalk::View::Enter(TGxOccurrence& occurrence) {
+  m_cursor.MoveTo(&occurrence);
+  m_context.SetCompiledAttribute(occurrence.compiled);
+  m_context.TakeNothingHere();
+  if (m_context.IsNodeHidden() || !occurrence.node->IsVisible(&m_context)) return false;
+  const TGxSceneSliceCapAttr* slice = occurrence.node->IsSlicingIgnored() ? nullptr : m_context.SliceAttribute();
+  constexpr std::uint8_t cut = TGxGraphicsContext::SlicingOn | TGxGraphicsContext::CompleteLevelsOnly;
+  m_view.SectionState(slice && slice->GetSlicingMode() ? cut : 0);
+  return true;
+}
+
+void TGxSceneWalk::View::Realize(TGxOccurrence& occurrence, Realization::ERealizeAction action, bool forceRefaceting) {
+  occurrence.isToRealize = false;
+  if (!occurrence.node) return;
+  if (!Enter(occurrence)) {
+    const std::uint32_t entry = occurrence.drawn.frameEntry;
+    occurrence.drawn = {};
+    occurrence.drawn.frameEntry = entry;
+    return UpdateEntry(occurrence);
+  }
+  const bool isAnew = action == Realization::Realize;
+  m_realization.SetFlag(Realization::ForceRefaceting, forceRefaceting);
+  Call(occurrence, action);
+  m_realization.SetFlag(Realization::ForceRefaceting, false);
+  if (!occurrence.node) return;
+  TakeOver(occurrence, isAnew);
+  const bool isDrawnAnew = m_realization.GetRenderList() > 0;
+  m_hasRealized |= isDrawnAnew;
+  if (isDrawnAnew && m_view.SectionState()) {
+    RealizeCaps(occurrence);
+  } else if (isAnew) {
+    occurrence.drawn.caps = {};
+  }
+  UpdateEntry(occurrence);
+}
+
+void TGxSceneWalk::View::Call(TGxOccurrence& occurrence, Realization::ERealizeAction action) {
+  TGxCapperContext& capper = *m_realization.CapperContext();
+  capper.Level(-1);
+  capper.State(0);
+  m_realization.ClearReport();
+  m_realization.SetRealizeAction(action);
+  m_realization.UseCompactLODMap(occurrence.drawn.levelMap.get());
+  const GRxPushedState state(m_view.GetDrawTarget());
+  occurrence.node->RealizeNode(&m_realization);
+  if (occurrence.node && m_realization.GetRealizeAction() == Realization::MakeCaps) {
+    occurrence.node->RealizeNode(&m_realization);  // it has found out that caps are due
+  }
+}
+
+void TGxSceneWalk::View::TakeOver(TGxOccurrence& occurrence, bool isAnew) {
+  TGxDrawnForm& drawn = occurrence.drawn;
+  TGxRenderList list(&m_view, m_realization.GetRenderList());
+  occurrence.node->Watches().LevelsDropped(m_realization.GetDeletedLODs());
+
+  drawn.hasLevels = m_realization.IsLODNode() || (drawn.hasLevels && !isAnew);
+  if (drawn.hasLevels) {
+    TakeOverLevel(drawn, std::move(list), isAnew);
+    if (!drawn.isComplete || drawn.ranOutOfTime) m_incomplete.push_back(&occurrence);
+  } else {
+    drawn.list = std::move(list);
+  }
+  if (m_realization.RenderingMode() == 1) drawn.list = {};
+  if (drawn.list) {
+    drawn.way = TGxDrawnForm::ByList;
+  } else if (isAnew) {
+    drawn.way = m_context.TakeNothingHere() ? TGxDrawnForm::NotAtAll : TGxDrawnForm::ByRender;
+  }
+}
+
+// Realized anew, all that was drawn before is of no use. Otherwise each level keeps its list, and the one that the node
+// has chosen comes into use as soon as there is one.
+void TGxSceneWalk::View::TakeOverLevel(TGxDrawnForm& drawn, TGxRenderList list, bool isAnew) {
+  const bool isDrawn = static_cast<bool>(list);
+  const bool isComplete = m_realization.IsActiveLODComplete();
+  const bool isInterrupted = isDrawn && !isComplete && m_view.TestFlagAny(TGxGraphicsContext::FacetingTimerArmed);
+  drawn.ranOutOfTime = isInterrupted || (drawn.ranOutOfTime && !isAnew && !isDrawn);
+  if (isInterrupted && drawn.list) return;  // the coarser form stays for now
+
+  if (isAnew) {
+    drawn.list = {};
+    drawn.otherLevels.clear();
+    drawn.levelMap = nullptr;
+  }
+  if (!drawn.levelMap) drawn.levelMap = std::make_unique<std::map<std::int32_t, CompactLODInfo>>();
+  const std::int32_t level = m_realization.GetActiveLOD();
+  if (isDrawn) {
+    (*drawn.levelMap)[level] = {m_realization.GetActiveLODIncFacetCount(), isComplete,
+                                m_realization.IsRealizeHiddenline()};
+  }
+  if (level != drawn.level) {
+    const auto other = std::find_if(drawn.otherLevels.begin(), drawn.otherLevels.end(),
+                                    [level](const auto& candidate) { return candidate.first == level; });
+    if (other != drawn.otherLevels.end()) {
+      if (!isDrawn) list = std::move(other->second);
+      drawn.otherLevels.erase(other);
+    }
+    if (!list && !isAnew) return;
+    if (drawn.list) drawn.otherLevels.emplace_back(drawn.level, std::move(drawn.list));
+    drawn.level = level;
+  }
+  if (list) drawn.list = std::move(list);
+  const auto known = drawn.levelMap->find(level);
+  drawn.isComplete = known != drawn.levelMap->end() && known->second.isComplete;
+}
+
+// Two more passes leave the caps of a cut node in the capper context; they get a list of their own.
+void TGxSceneWalk::View::RealizeCaps(TGxOccurrence& occurrence) {
+  TGxCapperContext& capper = *m_realization.CapperContext();
+  const auto clearBuffers = [&capper] {
+    capper.TSCapperFaceCoords.Clear();
+    capper.TSCapperFaceConns.Clear();
+    capper.TSCapperOutlineCoords.Clear();
+    capper.TSCapperOutlineConns.Clear();
+  };
+  clearBuffers();
+  for (const std::uint8_t pass : {TGxGraphicsContext::FirstCappingPass, TGxGraphicsContext::SecondCappingPass}) {
+    m_view.SectionState(TGxGraphicsContext::SlicingOn | pass);
+    Call(occurrence, Realization::Realize);
+    const TGxRenderList unused(&m_view, m_realization.GetRenderList());
+    if (!occurrence.node) return;
+  }
+  const GRxOpenList list(m_view.GetDrawTarget());
+  if (list.Id() > 0) DrawCaps();
+  occurrence.drawn.caps = TGxRenderList(&m_view, list.Id());
+  clearBuffers();
+}
+
+void TGxSceneWalk::View::DrawCaps() {
+  const TGxCapperContext& capper = *m_realization.CapperContext();
+  GRxMaterial faces = capper.GetCapperMaterial(), outline = capper.GetOutlineMaterial();
+  GRxImage* image = capper.GetCapperImage();
+  if (GRxSlicerCapper* slicer = capper.SlicerCapper()) {
+    slicer->GetCapMaterial(nullptr, faces, image);
+    slicer->GetOutlineMaterial(nullptr, nullptr, outline);
+  }
+
+  GRxDrawTarget* target = m_view.GetDrawTarget();
+  const GRxPushedState state(target);
+  target->SetModelingMatrix(m_context.NetXform());
+  const auto draw = [target](const auto& coordinates, const auto& indices, auto operation) {
+    std::vector<std::vector<GRxPoint3f>> points;
+    coordinates.ForEach([&points](const std::vector<float>& buffer) {
+      auto& own = points.emplace_back();
+      for (std::size_t i = 0; i + 2 < buffer.size(); i += 3) own.push_back({buffer[i], buffer[i + 1], buffer[i + 2]});
+    });
+    std::size_t thread = 0;
+    indices.ForEach([&](const std::vector<std::uint32_t>& buffer) {
+      if (thread < points.size() && !buffer.empty()) operation(*target, points[thread], buffer);
+      ++thread;
+    });
+  };
+  target->SetMaterial(faces);
+  if (image) target->EnableTexture(true, image, false);
+  draw(capper.TSCapperFaceCoords, capper.TSCapperFaceConns,
+       [](GRxDrawTarget& to, const auto& points, const auto& triangles) { to.DrawTriMesh(points, triangles); });
+  if (image) target->EnableTexture(false, nullptr, false);
+  target->SetMaterial(outline);
+  draw(capper.TSCapperOutlineCoords, capper.TSCapperOutlineConns,
+       [](GRxDrawTarget& to, const auto& points, const auto& segments) { to.DrawLineSet(points, segments); });
+}
+
+// A new list takes the place of the former one in the frame; what comes or goes has the frame listed again.
+void TGxSceneWalk::View::UpdateEntry(TGxOccurrence& occurrence) {
+  const TGxDrawnForm& drawn = occurrence.drawn;
+  if (!m_isFrameListed) return;
+  const bool isListed = drawn.frameEntry != TGxDrawnForm::c_noEntry;
+  const bool hadCaps =
+      isListed && drawn.frameEntry + 1 < m_frame.size() && m_frame[drawn.frameEntry + 1].occurrence == &occurrence;
+  if (isListed != (drawn.way != TGxDrawnForm::NotAtAll) || hadCaps || drawn.caps) {
+    m_isFrameListed = false;
+  } else if (isListed) {
+    m_frame[drawn.frameEntry].list = drawn.way == TGxDrawnForm::ByList ? drawn.list.Id() : 0;
+  }
+}
+
+// --- Drawing -----------------------------------------------------------------------------------------------------
+
+void TGxSceneWalk::View::Draw() {
+  if (!m_isFrameListed) ListFrame();
+  GRxDrawTarget* target = m_view.GetDrawTarget();
+  for (std::size_t i = 0; i < m_frame.size(); ++i) {
+    const Entry entry = m_frame[i];
+    if (entry.list > 0) {
+      target->DrawList(entry.list);
+    } else {
+      Render(*entry.occurrence);
+    }
+  }
+  m_cursor.MoveTo(nullptr);
+}
+
+void TGxSceneWalk::View::ListFrame() {
+  m_frame.clear();
+  for (TGxOccurrence* occurrence = m_occurrences.First(); occurrence; occurrence = TGxOccurrences::Next(occurrence)) {
+    TGxDrawnForm& drawn = occurrence->drawn;
+    drawn.frameEntry = TGxDrawnForm::c_noEntry;
+    if (drawn.way == TGxDrawnForm::NotAtAll) continue;
+    drawn.frameEntry = static_cast<std::uint32_t>(m_frame.size());
+    m_frame.push_back({drawn.way == TGxDrawnForm::ByList ? drawn.list.Id() : 0, occurrence});
+    if (drawn.caps) m_frame.push_back({drawn.caps.Id(), occurrence});
+  }
+  m_isFrameListed = true;
+}
+
+void TGxSceneWalk::View::Render(TGxOccurrence& occurrence) {
+  if (!occurrence.node || !Enter(occurrence)) return;
+  const GRxPushedState state(m_view.GetDrawTarget());
+  occurrence.node->Render(&m_context);
+  if (m_context.TakeNothingHere()) {
+    occurrence.drawn.way = TGxDrawnForm::NotAtAll;
+    m_isFrameListed = false;
+  }
+}
+
+// --- Boxes -------------------------------------------------------------------------------------------------------
+
+// An instance shows nothing itself: what it instances has its own box, or is hidden.
+void TGxSceneWalk::View::UpdateBoxes() {
+  if (m_toBound.empty()) return;
+  std::vector<TGxOccurrence*> changed;
+  changed.swap(m_toBound);
+  for (TGxOccurrence* occurrence : changed) {
+    if (!std::exchange(occurrence->isToBound, false)) continue;
+    const bool isVisible = Enter(*occurrence);
+    const bool isBounded = isVisible && !dynamic_cast<TGxInstanceNode*>(occurrence->node);
+    const BBox box = isBounded ? occurrence->node->BoundingBox(&m_context) : BBox();
+    m_boxes.Set(occurrence->number, box);
+    const bool wasWithoutExtent = std::exchange(occurrence->isWithoutExtent, isVisible && box.IsEmpty());
+    if (occurrence->isWithoutExtent && !wasWithoutExtent) m_withoutExtent.push_back(occurrence->number);
+  }
+  m_cursor.MoveTo(nullptr);
+}
+
+// --- TGxSceneWalk ------------------------------------------------------------------------------------------------
+
+TGxSceneWalk::TGxSceneWalk(RSeRef<TGxSceneNode> root, TGxGraphicsContext* view)
+    : m_view(std::make_unique<View>(root, *view)) {}
+
+TGxSceneWalk::~TGxSceneWalk() = default;
+
+void TGxSceneWalk::Frame() { m_view->Frame(); }
+
+BBox TGxSceneWalk::Bounds() { return m_view->Bounds(); }
+
+void TGxSceneWalk::Select(TGxSelectionContextBase* context) {
+  if (context) m_view->Select(*context);
+}
+
+void TGxSceneWalk::AddObserver(TGxSceneViewObserver* observer) {
+  if (observer) m_view->observers.push_back(observer);
+}
+
+void TGxSceneWalk::RemoveObserver(TGxSceneViewObserver* observer) { std::erase(m_view->observers, observer); }
