@@ -34,7 +34,7 @@ class TGxImageNode : public TGxSceneNode {
   virtual void SetHeight(const double& height) { m_height = height; }
   virtual void SetMatrix(const OlGeMatrix3d& matrix) { m_matrix = matrix; }
   virtual bool GetLightingPreference() { return false; }
-  virtual void OnSelect(TGxSelectionContextBase*, OlGePoint3d&) {}  // the pick meets the picture at this point
+  virtual void OnSelect(TGxSelectionContextBase*, OlGePoint3d&) {}  // the pick meets the picture here, in world space
 
  private:
   std::unique_ptr<GRxImageProvider> m_provider;

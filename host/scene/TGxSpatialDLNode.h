@@ -31,6 +31,9 @@ class TGxSpatialDLNode : public TGxDisplayListNode {
   bool m_useSpatialIndex = true;
 
  private:
+  bool IsIndexCurrent(const TGxDisplayList* list) const;
+
   std::unique_ptr<CRTree> m_index;                    // null until needed
-  std::vector<RSeRef<TGxDisplayListItem>> m_indexed;  // what it was made of; an item may die without notice
+  std::vector<RSeRef<TGxDisplayListItem>> m_indexed;  // what it was made of; items may die without notice
+  bool m_indexHoldsAll = false;                       // false: some items have no lasting box
 };

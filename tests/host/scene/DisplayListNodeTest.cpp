@@ -1,0 +1,192 @@
+#include "host/graphics/GRxRecordingTarget.h"
+#include "host/runtime/RSeRow.h"
+#include "host/scene/TGxAttributeStack.h"
+#include "host/scene/TGxCompileContext.h"
+#include "host/scene/TGxCompiledAttribute.h"
+#include "host/scene/TGxDisplayList.h"
+#include "host/scene/TGxDisplayListBuilder.h"
+#include "host/scene/TGxDisplayListMesh.h"
+#include "host/scene/TGxGraphicsContext.h"
+#include "host/scene/TGxInstanceNode.h"
+#include "host/scene/TGxPrimAttrs.h"
+#include "host/scene/TGxRealizationContext.h"
+#include "host/scene/TGxRenderContext.h"
+#include "host/scene/TGxSelection.h"
+#include "host/scene/TGxSelectionContextBase.h"
+#include "host/scene/TGxSpatialDLNode.h"
+#include "host/scene/TGxVisitor.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// Hides or shows its whole list for the occurrence, as attributes would have it.
+class TranslatingNode : public TGxDisplayListNode {
+  RSE_CLASS(TranslatingNode)
+ public:
+  TranslatingNode() = default;
+  explicit TranslatingNode(const RSeStream* stream) : TGxDisplayListNode(stream) {}
+  void OnTranslateAttributes(TGxSceneContext*, TGxDLNodePrimAttrStack* stack) override {
+    ++translations;
+    stack->Push(new TGxVisibilityPrimAttr(shows, 1));
+  }
+  bool shows = true;
+  int translations = 0;
+};
+
+}  // namespace
+
+template <>
+struct RSeRow<TranslatingNode> {
+  using Parent = TGxDisplayListNode;
+  static constexpr UTxLiteralStr name = u"DisplayListNodeTest.TranslatingNode";
+  static constexpr bool transient = true;
+};
+RSE_REGISTER(TranslatingNode)
+
+namespace {
+
+const OlGeMatrix3d c_away = OlGeMatrix3d::translation({10, 0, 0});
+
+class DisplayListNodeTest : public testing::Test {
+ protected:
+  // A triangle in the plane z = 0 over the unit square's lower right half.
+  template <class Node>
+  Node* Triangle() {
+    auto* node = RSe::New<Node>(&segment);
+    const GRxPoint3f points[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}};
+    const GRxVector3f normals[] = {{0, 0, 1}, {0, 0, 1}, {0, 0, 1}};
+    const std::uint32_t indices[] = {0, 1, 2};
+    TGxDisplayListBuilder::GenItemMesh(node->GetDisplayList(), points, indices, normals);
+    return node;
+  }
+
+  // The occurrence of a node below an instance that stands ten to the right.
+  TGxScenePath Away(TGxSceneNode* node) {
+    TGxScenePath path;
+    path.Push(RSe::New<TGxInstanceNode>(&segment, c_away, node));
+    path.Push(node);
+    return path;
+  }
+
+  RSeSegment segment{nullptr, u"Graphics"};
+  GRxRecordingTarget target;
+  TGxGraphicsContext view{&target};
+};
+
+TEST_F(DisplayListNodeTest, DrawsUnderTheMatrixOfTheOccurrence) {
+  auto* node = Triangle<TGxDisplayListNode>();
+  TGxRenderContext context(&view);
+  context.Path(Away(node));
+  node->Render(&context);
+
+  const auto drawn = target.Find("DrawIndexedMesh");
+  ASSERT_EQ(drawn.size(), 1u);
+  EXPECT_EQ(drawn[0]->state->modelingMatrix, c_away);
+  EXPECT_EQ(target.GetModelingMatrix(), OlGeMatrix3d::kIdentity);
+  EXPECT_EQ(target.PushDepth(), 0);
+}
+
+TEST_F(DisplayListNodeTest, RealizesIntoARenderList) {
+  auto* node = Triangle<TGxDisplayListNode>();
+  TGxRenderContext context(&view);
+  context.Path(Away(node));
+  TGxRealizationContext realization(&context);
+  realization.SetRealizeAction(TGxRealizationContext::EnsureAndPopulate);
+  node->RealizeNode(&realization);
+  EXPECT_EQ(realization.GetRenderList(), -1);
+
+  realization.SetRealizeAction(TGxRealizationContext::Realize);
+  node->RealizeNode(&realization);
+  const auto* list = target.FindList(realization.GetRenderList());
+  ASSERT_TRUE(list);
+  EXPECT_EQ(list->size(), 1u);
+  EXPECT_FALSE(view.IsRenderStyleOn(TGxRenderStyle::RecordingList));
+}
+
+TEST_F(DisplayListNodeTest, IsBoundedInItsOwnFrameOrInTheWorld) {
+  auto* node = Triangle<TGxDisplayListNode>();
+  EXPECT_EQ(node->BoundingBox(nullptr).max, OlGePoint3d(1, 1, 0));
+  TGxSceneContext context(&view);
+  context.Path(Away(node));
+  EXPECT_EQ(node->BoundingBox(&context).max, OlGePoint3d(11, 1, 0));
+  node->ClearDisplayList();
+  EXPECT_TRUE(node->BoundingBox(&context).IsEmpty());
+}
+
+TEST_F(DisplayListNodeTest, PicksWhereItStands) {
+  view.GetCamera().SetPositionTargetUpVector({10, 0, 5}, {10, 0, 0}, {0, 1, 0});
+  const struct {
+    OlGePoint3d from;
+    bool hits;
+  } picks[] = {{{10.8, 0.2, 5}, true}, {{10.2, 0.8, 5}, false}, {{0.8, 0.2, 5}, false}};
+  for (TGxDisplayListNode* node : {Triangle<TGxDisplayListNode>(), (TGxDisplayListNode*)Triangle<TGxSpatialDLNode>()}) {
+    const TGxScenePath path = Away(node);
+    for (const auto& pick : picks) {
+      SCOPED_TRACE(testing::Message() << pick.from.x << ' ' << pick.from.y);
+      TGxSelectionContextBase context(&view);
+      context.PickPoint(pick.from);
+      context.PickDirection({0, 0, -1});
+      context.Path(path);
+      node->Select(&context);
+      ASSERT_EQ(context.Hits().size(), pick.hits ? 1u : 0u);
+      if (!pick.hits) continue;
+      EXPECT_EQ(context.Hits()[0].path, path);
+      EXPECT_EQ(context.Hits()[0].selection->GetItem(), node->GetDisplayList()->GetItem(0));
+      EXPECT_EQ(context.Hits()[0].selection->GetPoint(), OlGePoint3d(pick.from.x, pick.from.y, 0));
+    }
+  }
+}
+
+TEST_F(DisplayListNodeTest, TheSpatialIndexFollowsTheList) {
+  auto* node = Triangle<TGxSpatialDLNode>();
+  const auto hits = [&] {
+    TGxSelectionContextBase context(&view);
+    context.PickPoint({0.8, 0.2, 5});
+    context.PickDirection({0, 0, -1});
+    TGxScenePath path;
+    path.Push(node);
+    context.Path(path);
+    node->Select(&context);
+    return context.Hits().size();
+  };
+  EXPECT_EQ(hits(), 1u);
+  delete node->GetDisplayList()->GetItem(0).GetTarget();  // nobody invalidates the node
+  EXPECT_EQ(hits(), 0u);
+  const GRxPoint3f points[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}};
+  const std::uint32_t indices[] = {0, 1, 2};
+  TGxDisplayListBuilder::GenItemMesh(node->GetDisplayList(), points, indices, {});
+  EXPECT_EQ(hits(), 1u);
+}
+
+TEST_F(DisplayListNodeTest, CompiledAttributesSpareTranslatingAgain) {
+  auto* node = Triangle<TranslatingNode>();
+  node->shows = false;
+  const TGxScenePath path = Away(node);
+  TGxCompileContext compiling(&view);
+  compiling.Path(path);
+  node->Compile(&compiling);
+  EXPECT_EQ(node->translations, 1);
+
+  TGxRenderContext context(&view);
+  context.Path(path);
+  context.SetCompiledAttribute(compiling.CompiledAttribute());
+  node->shows = true;  // not known before the next compilation
+  node->Render(&context);
+  EXPECT_EQ(node->translations, 1);
+  EXPECT_TRUE(target.Find("DrawIndexedMesh").empty());
+
+  context.SetCompiledAttribute(nullptr);
+  node->Render(&context);
+  EXPECT_EQ(node->translations, 2);
+  EXPECT_EQ(target.Find("DrawIndexedMesh").size(), 1u);
+}
+
+TEST_F(DisplayListNodeTest, OwnsItsListToTheEnd) {
+  auto* node = Triangle<TGxDisplayListNode>();
+  const RSeRef<TGxDisplayList> list = node->GetDisplayList();
+  node->Destroy(false);
+  EXPECT_TRUE(list.IsTargetDeleted());
+}
+
+}  // namespace

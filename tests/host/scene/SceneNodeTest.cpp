@@ -1,0 +1,227 @@
+#include "host/runtime/RSeNotifier.h"
+#include "host/runtime/RSeRow.h"
+#include "host/scene/TGxAttributeStack.h"
+#include "host/scene/TGxGroupNode.h"
+#include "host/scene/TGxInstanceNode.h"
+#include "host/scene/TGxSceneTagMap.h"
+#include "host/scene/TGxVisitor.h"
+#include "host/utility/UFRxPassiveOccPath.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// A unit box with an id, which writes down how it is used.
+class BoxNode : public TGxSceneNode {
+  RSE_CLASS(BoxNode)
+ public:
+  BoxNode(std::uint32_t id, std::vector<WString>* log = nullptr) : m_id(id), m_log(log) {}
+  explicit BoxNode(const RSeStream* stream) : TGxSceneNode(stream) {}
+  ~BoxNode() override { Terminate(); }
+
+  BBox BoundingBox(TGxSceneContext* context) override {
+    const BBox box({0, 0, 0}, {1, 1, 1});
+    return context ? box.TransformedBy(context->NetXform()) : box;
+  }
+  std::uint32_t GetNodeId() const override { return m_id; }
+  void FillNodeScenePath(std::uint32_t id, TGxScenePath& path) override {
+    if (id == m_id) path.Push(this);
+  }
+  bool PassesVisitFilter(TGxNodeVisitFilter* filter) override {
+    return !filter || !filter->GetFilterFlag(TGxNodeVisitFilter::WorkGeometry);
+  }
+  const std::type_info& GetTypeId() const override { return typeid(BoxNode); }
+  void OnInitialize(RSeRef<RSeIDed>) override { Log(u"init"); }
+  void OnTerminate() override { Log(u"end"); }
+
+ private:
+  void Log(const WString& what) {
+    if (m_log) m_log->push_back(what);
+  }
+  std::uint32_t m_id = 0;
+  std::vector<WString>* m_log = nullptr;
+};
+
+// Names the path of every visit by the ids of its nodes; groups and instances count as g and i.
+class PathWriter : public TGxVisitor {
+ public:
+  TGxSceneContext* Context() override { return &m_context; }
+  void Visit(RSeRef<TGxInstanceNode>) override { Write(); }
+  void Visit(RSeRef<TGxGroupNode>) override { Write(); }
+  void Visit(RSeRef<TGxSceneNode>) override { Write(); }
+  std::int32_t VisitorType() override { return 9; }
+  std::vector<std::string> paths;
+
+ private:
+  void Write() {
+    std::string text;
+    for (const RSeRef<TGxSceneNode>& node : m_context.Path()) {
+      if (dynamic_cast<TGxGroupNode*>(node.GetTarget())) text += 'g';
+      else if (dynamic_cast<TGxInstanceNode*>(node.GetTarget())) text += 'i';
+      else text += std::to_string(node->GetNodeId());
+    }
+    paths.push_back(text);
+  }
+  TGxSceneContext m_context;
+};
+
+}  // namespace
+
+template <>
+struct RSeRow<BoxNode> {
+  using Parent = TGxSceneNode;
+  static constexpr UTxLiteralStr name = u"SceneNodeTest.BoxNode";
+  static constexpr bool transient = true;
+};
+RSE_REGISTER(BoxNode)
+
+namespace {
+
+class SceneNodeTest : public testing::Test {
+ protected:
+  RSeSegment segment{nullptr, u"Graphics"};
+
+  TGxGroupNode* Group(std::initializer_list<TGxSceneNode*> children = {}) {
+    auto* group = RSe::New<TGxGroupNode>(&segment);
+    for (TGxSceneNode* child : children) group->AddChild(child);
+    return group;
+  }
+  BoxNode* Box(std::uint32_t id) { return RSe::New<BoxNode>(&segment, id); }
+  TGxInstanceNode* Instance(TGxSceneNode* node, const OlGeVector3d& offset = {}) {
+    return RSe::New<TGxInstanceNode>(&segment, OlGeMatrix3d::translation(offset), node);
+  }
+};
+
+TEST_F(SceneNodeTest, VisitsGoDownInOrderWithEveryNodeOnThePath) {
+  BoxNode *one = Box(1), *two = Box(2), *dead = Box(3);
+  TGxGroupNode* part = Group({one, dead});
+  TGxGroupNode* root = Group({part, two, Instance(part), Instance(nullptr)});
+  delete dead;
+
+  PathWriter all;
+  root->Accept(&all);
+  EXPECT_EQ(all.paths, (std::vector<std::string>{"g", "gg", "gg1", "g2", "gi", "gig", "gig1", "gi"}));
+
+  TGxNodeVisitFilter filter;
+  filter.SetFilterFlag(TGxNodeVisitFilter::WorkGeometry, true);
+  PathWriter filtered;
+  filtered.VisitFilter(&filter);
+  root->Accept(&filtered);
+  EXPECT_EQ(filtered.paths, (std::vector<std::string>{"g", "gg", "gi", "gig", "gi"}));
+}
+
+TEST_F(SceneNodeTest, ADestroyedNodeLeavesGroupsInstancesAndTagMap) {
+  RSeIDed model;
+  BoxNode* box = Box(1);
+  TGxGroupNode *first = Group({box, Box(2), box}), *second = Group({box});
+  TGxInstanceNode* instance = Instance(box);
+  box->Initialize(&model);
+  const RSeRef<TGxSceneNode> ref(box);
+  EXPECT_EQ(TGxSceneTagMap::Get().GetScene(&model, typeid(BoxNode)), ref);
+  EXPECT_EQ(box->GetParent(), RSeRef<TGxGroupNode>(first));
+
+  box->Destroy(false);
+  EXPECT_TRUE(ref.IsTargetDeleted());
+  EXPECT_EQ(first->GetChildren().size(), 1u);
+  EXPECT_TRUE(second->GetChildren().empty());
+  EXPECT_FALSE(TGxSceneTagMap::Get().GetScene(&model, typeid(BoxNode)).HasTarget());
+  EXPECT_FALSE(instance->InstancedNode().HasTarget());
+  EXPECT_TRUE(instance->NetBoundingBox(nullptr).IsEmpty());
+}
+
+TEST_F(SceneNodeTest, DestroyTakesWhatStandsBelowOnlyWhenDeep) {
+  for (const bool deep : {false, true}) {
+    const RSeRef<TGxSceneNode> shown = Box(1), child = Box(2);
+    TGxGroupNode* group = Group({Instance(shown.GetTarget()), child.GetTarget()});
+    const RSeRef<TGxSceneNode> instance = group->GetChildren().front();
+    group->Destroy(deep);
+    for (const auto& below : {shown, child, instance}) EXPECT_EQ(below.IsTargetDeleted(), deep);
+  }
+}
+
+TEST_F(SceneNodeTest, TheTieToTheModelIsMadeAndEndedOnce) {
+  RSeIDed model;
+  std::vector<WString> log;
+  auto* node = RSe::New<BoxNode>(&segment, 1, &log);
+  node->Terminate();
+  node->Initialize(&model);
+  node->Initialize(&model);
+  node->Terminate();
+  delete node;
+  EXPECT_EQ(log, (std::vector<WString>{u"init", u"init", u"end"}));
+}
+
+TEST_F(SceneNodeTest, TheTagMapKeepsTheLatestNodeOfEachPair) {
+  TGxSceneTagMap map;
+  RSeIDed model, other;
+  BoxNode *former = Box(1), *latter = Box(2);
+  TGxGroupNode* group = Group();
+  map.AttachScene(&model, former);
+  map.AttachScene(&other, former);
+  map.AttachScene(&model, group);
+  map.AttachScene(&model, latter);
+  map.DetachNode(former);
+  EXPECT_EQ(map.GetScene(&model, typeid(BoxNode)), RSeRef<TGxSceneNode>(latter));
+  EXPECT_EQ(map.GetScene(&model, typeid(TGxGroupNode)), RSeRef<TGxSceneNode>(group));
+  EXPECT_FALSE(map.GetScene(&other, typeid(BoxNode)).HasTarget());
+  EXPECT_EQ(map.DetachScene(&model, typeid(BoxNode))->GetScene(), RSeRef<TGxSceneNode>(latter));
+  EXPECT_FALSE(map.DetachScene(&model, typeid(BoxNode)));
+}
+
+TEST_F(SceneNodeTest, BoxesOfNestedInstancesStandUnderAllMatrices) {
+  TGxSceneNode* node = Box(1);
+  for (int level = 0; level < 150; ++level) node = Group({Instance(node, {1, 0, 0})});
+  const auto expect = [](const BBox& box) {
+    EXPECT_EQ(box.min, OlGePoint3d(150, 0, 0));
+    EXPECT_EQ(box.max, OlGePoint3d(151, 1, 1));
+  };
+  expect(node->NetBoundingBox(nullptr));
+  TGxSceneContext context;
+  const TGxVisitedNode visited(&context, node);
+  expect(node->NetBoundingBox(&context));
+  TGxBoundsVisitor bounds(nullptr);
+  node->Accept(&bounds);
+  expect(bounds.Bounds());
+}
+
+TEST_F(SceneNodeTest, PathsGrowFromTheNodeThatIsLookedFor) {
+  BoxNode *one = Box(1), *two = Box(2);
+  TGxGroupNode* inner = Group({one, two});
+  TGxGroupNode* root = Group({Box(3), inner});
+  TGxScenePath path;
+  root->FillNodeScenePath(2, path);
+  path.Reverse();
+  TGxScenePath expected;
+  for (TGxSceneNode* node : std::initializer_list<TGxSceneNode*>{root, inner, two}) expected.Push(node);
+  EXPECT_EQ(path, expected);
+
+  path.Clear();
+  root->FillNodeScenePath(4, path);
+  EXPECT_TRUE(path.Empty());
+}
+
+TEST_F(SceneNodeTest, ChangesReachObservers) {
+  struct Counter : RSeObjectObserver {
+    bool OnEvent(const RSeEvent* event) override {
+      changes += event->Event() == RSeEvent::ObjectChanged && !event->IsPre();
+      return true;
+    }
+    int changes = 0;
+  } counter;
+  TGxGroupNode* group = Group();
+  RSeNotifier::NotifyOnEventTo(RSeRef<TGxSceneNode>(group), 1ull << (2 * RSeEvent::ObjectChanged + 1), &counter);
+  BoxNode* box = Box(1);
+
+  group->AddChild(box);
+  EXPECT_EQ(counter.changes, 1);
+  group->RemoveChild(box);
+  group->RemoveChild(box);  // a stranger by now
+  EXPECT_EQ(counter.changes, 2);
+  group->SetAttributeStack(RSe::New<TGxAttributeStack>(group));
+  group->NotifyChanges(TGxSceneNode::Transform);
+  EXPECT_EQ(counter.changes, 4);
+  box->Invalidate(true, TGxSceneNode::Rebuild);
+  EXPECT_EQ(counter.changes, 4);
+}
+
+}  // namespace

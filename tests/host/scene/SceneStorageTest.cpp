@@ -1,0 +1,124 @@
+#include "host/runtime/RSeClone.h"
+#include "host/runtime/RSeDatabase.h"
+#include "host/runtime/RSeNew.h"
+#include "host/scene/TGxAttributeStack.h"
+#include "host/scene/TGxCustomGraphicsNodes.h"
+#include "host/scene/TGxDisplayList.h"
+#include "host/scene/TGxDisplayListBuilder.h"
+#include "host/scene/TGxDisplayListMesh.h"
+#include "host/scene/TGxImageNode.h"
+#include "host/scene/TGxInstanceNode.h"
+#include "host/scene/TGxSceneAttributes.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+const OlGeMatrix3d c_matrix = OlGeMatrix3d::translation({1, 2, 3});
+
+// A root with attributes over a display list and two instances of it.
+TGxGroupNode* MakeTree(RSeSegment* segment) {
+  auto* root = RSe::New<TGxGroupNode>(segment);
+  auto* node = RSe::New<TGxCustomGraphicsGroupDLNode>(segment);
+  TGxDisplayListBuilder::GenItemLine(node->GetDisplayList(), {0, 0, 0}, {1, 0, 0});
+  node->Enable2DComponent(true);
+  root->AddChild(node);
+  root->AddChild(RSe::New<TGxInstanceNode>(segment, c_matrix, node));
+  auto* client = RSe::New<TGxCustomGraphicsNode>(segment);
+  client->SetClientID(u"client");
+  root->AddChild(client);
+
+  SmartPtr<TGxAttributeStack> stack = RSe::New<TGxAttributeStack>(segment);
+  SmartPtr<TGxSceneVisibilityAttr> hidden = RSe::New<TGxSceneVisibilityAttr>(segment, false);
+  hidden->SetPriority(1);
+  hidden->PersistentPath().LocalPath().Push(node);
+  stack->Push(hidden);
+  auto* slice = RSe::New<TGxSceneSliceCapAttr>(segment);
+  slice->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+  slice->SetPlane(0, OlGePlane({1, 0, 0}, OlGeVector3d::kXAxis));
+  TGxScenePath exception;
+  exception.Push(client);
+  slice->SetExceptionPaths({exception});
+  stack->Push(slice);
+  root->SetAttributeStack(stack);
+  return root;
+}
+
+void CheckTree(TGxGroupNode* root) {
+  ASSERT_TRUE(root);
+  ASSERT_EQ(root->GetChildren().size(), 3u);
+  auto* node = RSe::Cast<TGxCustomGraphicsGroupDLNode>(root->GetChildren()[0].GetTarget());
+  auto* instance = RSe::Cast<TGxInstanceNode>(root->GetChildren()[1].GetTarget());
+  auto* client = RSe::Cast<TGxCustomGraphicsNode>(root->GetChildren()[2].GetTarget());
+  ASSERT_TRUE(node && instance && client);
+  EXPECT_EQ(node->GetParent(), RSeRef<TGxGroupNode>(root));
+  EXPECT_TRUE(node->Has2DComponent());
+  ASSERT_TRUE(node->GetDisplayList().HasTarget());
+  EXPECT_EQ(node->GetDisplayList()->Size(), 1);
+  EXPECT_EQ(instance->InstancedNode(), root->GetChildren()[0]);
+  EXPECT_EQ(instance->Matrix(nullptr), c_matrix);
+  EXPECT_EQ(client->GetClientID(), u"client");
+
+  const SmartPtr<TGxAttributeStack> stack = root->GetAttributeStack();
+  ASSERT_TRUE(stack);
+  const SmartPtr<TGxSceneVisibilityAttr> hidden = stack->FindVisibilityAttr();
+  const SmartPtr<TGxSceneSliceCapAttr> slice = stack->Find<TGxSceneSliceCapAttr>();
+  ASSERT_TRUE(hidden && slice);
+  EXPECT_FALSE(hidden->IsVisible());
+  EXPECT_EQ(hidden->GetPriority().value, 1);
+  EXPECT_EQ(hidden->GetOccurrencePath()->Top(), root->GetChildren()[0]);
+  EXPECT_EQ(slice->GetSlicingMode(), TGxSceneSliceCapAttr::OnePlane);
+  EXPECT_EQ(slice->GetPlane(0).normal(), OlGeVector3d::kXAxis);
+  ASSERT_EQ(slice->GetExceptionPaths().size(), 1u);
+  EXPECT_EQ(slice->GetExceptionPaths()[0].Top(), root->GetChildren()[2]);
+}
+
+TEST(SceneStorageTest, ATreeWithAttributesComesBack) {
+  RSeDatabase saved, restored;
+  RSeSegment* segment = saved.CreateSegment(u"PmGraphicsSegment");
+  segment->AddRoot(RSeRef<TGxGroupNode>(MakeTree(segment)));
+  ASSERT_FALSE(restored.Restore(saved.Save()).IsError());
+
+  const RSeRef<RSeIDed> root = restored.FindSegment(u"PmGraphicsSegment")->Root(1);
+  CheckTree(RSe::Cast<TGxGroupNode>(root.GetTarget()));
+}
+
+TEST(SceneStorageTest, AClonedTreeSharesNothing) {
+  RSeDatabase database;
+  RSeSegment* segment = database.CreateSegment(u"PmGraphicsSegment");
+  TGxGroupNode* root = MakeTree(segment);
+  RSeCloneCommander commander;
+  const std::vector<RSeVMeta*> copies = commander.Copy({root}, segment);
+  ASSERT_EQ(copies.size(), 1u);
+  auto* copy = RSe::Cast<TGxGroupNode>(copies[0]);
+  ASSERT_NE(copy, root);
+  ASSERT_EQ(copy->GetChildren().size(), 3u);
+  EXPECT_NE(copy->GetChildren()[0], root->GetChildren()[0]);
+
+  root->Destroy(true);
+  CheckTree(copy);
+}
+
+TEST(SceneStorageTest, NodesThatContainThemselvesAreRefused) {
+  enum ELoop { None, Direct, OverGroups, OverInstances };
+  for (const ELoop loop : {None, Direct, OverGroups, OverInstances}) {
+    SCOPED_TRACE(loop);
+    RSeDatabase saved, restored;
+    RSeSegment* segment = saved.CreateSegment(u"PmGraphicsSegment");
+    auto* instance = RSe::New<TGxInstanceNode>(segment);
+    TGxGroupNode* groups[3];
+    for (TGxGroupNode*& group : groups) group = RSe::New<TGxGroupNode>(segment);
+    groups[2]->AddChild(groups[1]);
+    groups[1]->AddChild(groups[0]);
+    groups[2]->AddChild(groups[0]);
+    groups[0]->AddChild(instance);
+    if (loop == Direct) groups[1]->AddChild(groups[1]);
+    if (loop == OverGroups) groups[0]->AddChild(groups[2]);
+    if (loop == OverInstances) instance->SetInstancedNode(groups[1]);
+
+    if (loop == None) EXPECT_FALSE(restored.Restore(saved.Save()).IsError());
+    else EXPECT_THROW(restored.Restore(saved.Save()), UTxException);
+  }
+}
+
+}  // namespace
