@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 
 struct CRTreeNode;
 
@@ -34,7 +35,6 @@ class FrustumTraverserContext : public TraverserContextBase {
   bool ContainsPoint(const OlGePoint3d& point) const;
   bool IntersectsSegment(OlGePoint3d start, OlGePoint3d end) const;
 
- private:
   struct Plane {
     OlGePoint3d point;
     OlGeVector3d normal;
@@ -42,6 +42,9 @@ class FrustumTraverserContext : public TraverserContextBase {
 
     double Height(const OlGePoint3d& p) const { return normal.dotProduct(p.asVector()) - offset; }
   };
+  std::span<const Plane> Planes() const { return std::span(m_planes).first(static_cast<std::size_t>(m_planeCount)); }
+
+ private:
   bool IsTriangleLeft(const OlGePoint3d (&corners)[3], std::int32_t plane) const;
   bool HasCornerIn(const BBox& box) const;
 

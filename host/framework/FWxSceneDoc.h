@@ -1,0 +1,108 @@
+#pragma once
+
+#include "host/framework/FBxStylesManager.h"
+#include "host/framework/IFxDocument.h"
+#include "host/graphics/GRxColor.h"
+#include "host/modeler/IFxMeshContext.h"
+#include "host/scene/TGxValue.h"
+
+class FWxRenderingStyle;
+class RSeDatabase;
+class TGxGroupNode;
+class TGxSceneNode;
+class TGxTextStyleManager;
+
+// What a document has chosen, or is about to.
+class FWxSelectionSet {
+ public:
+  TGX_GET(GRxColor, Color, 0, 0.5f, 1, 1)
+};
+
+// A document as the scene sees it. It belongs to the application, is made before its database is restored and goes
+// before it. In between everything in the database finds it, and the services that it offers.
+class FWxSceneDoc : public IFxDocument,
+                    public IFxDocumentData,
+                    public IFxSegments,
+                    public IFxStyles,
+                    public IFxComponent {
+ public:
+  FWxSceneDoc(RSeDatabase* database, IFxDocument::EType type);
+  ~FWxSceneDoc() override;
+  FWxSceneDoc(const FWxSceneDoc&) = delete;
+  FWxSceneDoc& operator=(const FWxSceneDoc&) = delete;
+
+  RSeDatabase* GetDatabase() const { return m_database; }
+  EType GetDocumentType() const override { return m_type; }
+  bool IsPartDocument() const override { return m_type == Part; }
+  bool IgnoresNeverVisible() const override { return m_ignoresNeverVisible; }
+  void SetIgnoresNeverVisible(bool ignores) { m_ignoresNeverVisible = ignores; }
+
+  TGX_GET(WString, Path)  // of its file; empty before it was saved
+  std::int32_t IsDirty(bool) const { return m_dirty; }
+  void SetDirty(bool dirty) { m_dirty = dirty; }
+  TGX_IS(bool, LWResolvedState, true)  // while false, next to nothing of the document can be looked up
+
+  // The segment with the scene: the first one, unless set. Its root 1 is the scene's root, unless set; the part's node,
+  // or a parent of it, is the scene's root, unless set.
+  RSeSegment* GetSegment() const override;
+  void SetSegment(RSeSegment* segment) { m_segment = segment; }
+  RSeRef<TGxGroupNode> SceneRoot() const;
+  void SetSceneRoot(const RSeRef<TGxGroupNode>& root) { m_sceneRoot = root; }
+  RSeRef<TGxSceneNode> PartRoot() const;
+  void SetPartRoot(const RSeRef<TGxSceneNode>& root) { m_partRoot = root; }
+
+  RSeRef<RDxComponent> GetComponent() const override { return m_component; }
+  void SetComponent(const RSeRef<RDxComponent>& component) { m_component = component; }
+
+  FBxStylesManager* GetStylesManager() const override { return &m_styles; }
+  TGX_BOTH(RSeRef<FWxRenderingStyle>, RenderingStyle)       // the part's own colour
+  TGX_GET(TGxTextStyleManager*, TextStyleManager, nullptr)  // not owned
+  FWxSelectionSet* GetPreSelectionSet() { return &m_preSelection; }
+
+ private:
+  class MeshContext : public IFxNamedInterface<UTxGuidForIFxMeshContext, IFxMeshContext> {
+   public:
+    MIxBlendrixContext* GetBlendrixContext() override { return &m_context; }
+
+   private:
+    MIxBlendrixContext m_context;
+  };
+
+  RSeDatabase* m_database;
+  EType m_type;
+  bool m_ignoresNeverVisible = false;
+  bool m_dirty = false;
+  RSeSegment* m_segment = nullptr;
+  RSeRef<TGxGroupNode> m_sceneRoot;
+  RSeRef<TGxSceneNode> m_partRoot;
+  RSeRef<RDxComponent> m_component;
+  mutable FBxStylesManager m_styles;
+  FWxSelectionSet m_preSelection;
+  MeshContext m_meshContext;
+};
+
+namespace FWx {
+RSeInterfaceSet* InterfaceSet(FWxSceneDoc* document);  // null without a document
+}
+
+// Which document is which.
+struct SVxDocUtil {
+  // Of an object, a reference, a segment or a database; null outside a document.
+  template <class T>
+  static FWxSceneDoc* DocumentOf(const T& placed) {
+    return DocumentIn(RSe::InterfaceSet(placed));
+  }
+
+  // The one that the user works in, and the one that he edits there.
+  static FWxSceneDoc* GetActiveDocument() { return s_active; }
+  static void SetActiveDocument(FWxSceneDoc* document) { s_active = document; }
+  static FWxSceneDoc* GetActiveEditingDocument() { return s_editing; }
+  static void SetActiveEditingDocument(FWxSceneDoc* document) { s_editing = document; }
+
+ private:
+  friend class FWxSceneDoc;
+  static FWxSceneDoc* DocumentIn(const RSeInterfaceSet* set);
+
+  static inline FWxSceneDoc* s_active = nullptr;
+  static inline FWxSceneDoc* s_editing = nullptr;
+};
