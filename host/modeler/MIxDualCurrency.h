@@ -62,14 +62,14 @@ class MIxSynchronizedDualCurrency : public MIxDualCurrency {
                               std::int32_t idVersion)
       : MIxDualCurrency(identity), m_synchronizer(synchronizer), m_idVersion(idVersion) {}
 
-  bool IsActive() const;
-  MIxENTITY GetEntity() const;
+  bool IsActive();
+  MIxENTITY GetEntity();
   void* BodyNode() const { return m_synchronizer ? m_synchronizer->BodyNode() : nullptr; }
   MIxDualCurrencySynchronizer* GetSynchronizer() const { return m_synchronizer; }
   std::int32_t GetIdVersion() const { return m_idVersion; }  // -1 for the body of an inactive node
 
  private:
-  void Follow() const;
+  void Follow();
 
   MIxDualCurrencySynchronizer* m_synchronizer = nullptr;
   std::int32_t m_idVersion = -1;

@@ -45,6 +45,7 @@ class TSxVERTEX : public TSxENTITY {
  public:
   TSxVERTEX() = default;
   TSxVERTEX(const TSxENTITY& entity) : TSxENTITY(entity.GetEntity(), MIxKind::Vertex) {}
+  explicit TSxVERTEX(const MIxENTITY& entity) : TSxENTITY(entity, MIxKind::Vertex) {}
   OlGePoint3d get_position(bool mode) const;
 };
 
@@ -54,6 +55,7 @@ class TSxEDGE : public TSxENTITY {
 
   TSxEDGE() = default;
   TSxEDGE(const TSxENTITY& entity) : TSxENTITY(entity.GetEntity(), MIxKind::Edge) {}
+  explicit TSxEDGE(const MIxENTITY& entity) : TSxENTITY(entity, MIxKind::Edge) {}
 
   // Several may hold.
   bool is_on_border() const;
@@ -70,6 +72,7 @@ class TSxFACE : public TSxENTITY {
  public:
   TSxFACE() = default;
   TSxFACE(const TSxENTITY& entity) : TSxENTITY(entity.GetEntity(), MIxKind::Face) {}
+  explicit TSxFACE(const MIxENTITY& entity) : TSxENTITY(entity, MIxKind::Face) {}
 
   bool facet_face(bool mode, double tolerance, std::vector<OlGePoint3d>& points, std::vector<OlGeVector3d>& normals,
                   std::vector<std::int32_t>& indices) const;

@@ -1,0 +1,191 @@
+#include "host/modeler/MIxCut.h"
+
+#include "host/modeler/MIxTriangulate.h"
+#include "host/modeler/QMMesh.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+struct Flattener {
+  OlGePoint3d origin;
+  OlGeVector3d u, v;
+
+  explicit Flattener(const OlGePlane& plane) { plane.getCoordSystem(origin, u, v); }
+  OlGePoint2d operator()(const OlGePoint3d& p) const {
+    return {(p - origin).dotProduct(u), (p - origin).dotProduct(v)};
+  }
+  OlGePoint3d operator()(const OlGePoint2d& p) const { return origin + u * p.x + v * p.y; }
+};
+
+// A triangle's part of the border, from the side where it goes below the plane to the one where it comes up again. A
+// side is named by its two points, the lower number first, so both its triangles mean the same.
+struct Segment {
+  std::uint64_t from, to;
+  bool operator<(const Segment& other) const { return from < other.from; }
+};
+
+std::vector<Segment> FindSegments(const QMM::MESH& mesh, const std::vector<double>& heights) {
+  std::vector<Segment> segments;
+  for (std::size_t i = 0; i + 2 < mesh.triangles.size(); i += 3) {
+    const std::uint32_t* corner = &mesh.triangles[i];
+    const bool below[] = {heights[corner[0]] < 0, heights[corner[1]] < 0, heights[corner[2]] < 0};
+    if (below[0] == below[1] && below[1] == below[2]) continue;
+    Segment segment;
+    for (int k = 0; k < 3; ++k) {
+      const int next = (k + 1) % 3;
+      if (below[k] == below[next]) continue;
+      const auto [low, high] = std::minmax(corner[k], corner[next]);
+      (below[next] ? segment.from : segment.to) = std::uint64_t{low} << 32 | high;
+    }
+    segments.push_back(segment);
+  }
+  std::sort(segments.begin(), segments.end());
+  return segments;
+}
+
+bool IsInside(const MIxLoop& loop, const OlGePoint2d& p) {
+  bool inside = false;
+  for (std::size_t i = 0, j = loop.size() - 1; i < loop.size(); j = i++) {
+    const OlGePoint2d &a = loop[i], &b = loop[j];
+    if ((a.y > p.y) != (b.y > p.y) && p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y)) inside = !inside;
+  }
+  return inside;
+}
+
+}  // namespace
+
+double MIxAreaOf(const MIxLoop& loop) {
+  double area = 0;
+  for (std::size_t i = 2; i < loop.size(); ++i) {
+    const OlGeVector2d a = loop[i - 1] - loop[0], b = loop[i] - loop[0];
+    area += (a.x * b.y - a.y * b.x) / 2;
+  }
+  return area;
+}
+
+bool MIxIntersect(const QMM::MESH& mesh, const OlGePlane& plane, std::vector<MIxLoop>& loops) {
+  // Points count as on the plane as far as single precision can tell, and those on it as above.
+  std::vector<double> heights(mesh.points.size());
+  for (std::size_t i = 0; i < heights.size(); ++i) {
+    heights[i] = plane.signedDistanceTo(mesh.points[i]);
+    if (std::abs(heights[i]) < 1e-7 * mesh.size) heights[i] = 0;
+  }
+
+  const Flattener flatten(plane);
+  const auto meet = [&](std::uint64_t side) {
+    const auto low = static_cast<std::uint32_t>(side >> 32), high = static_cast<std::uint32_t>(side);
+    const double share = heights[low] / (heights[low] - heights[high]);
+    return flatten(mesh.points[low] + (mesh.points[high] - mesh.points[low]) * share);
+  };
+  const auto isSame = [&](const OlGePoint2d& a, const OlGePoint2d& b) {
+    return std::hypot(a.x - b.x, a.y - b.y) <= 1e-9 * mesh.size;
+  };
+
+  const std::vector<Segment> segments = FindSegments(mesh, heights);
+  std::vector<bool> used(segments.size());
+  for (std::size_t start = 0; start < segments.size(); ++start) {
+    if (used[start]) continue;
+    MIxLoop loop;
+    std::size_t at = start;
+    do {
+      used[at] = true;
+      const OlGePoint2d point = meet(segments[at].from);
+      if (loop.empty() || !isSame(loop.back(), point)) loop.push_back(point);
+      const std::uint64_t side = segments[at].to;
+      if (side == segments[start].from) break;
+      at = std::lower_bound(segments.begin(), segments.end(), Segment{side, 0}) - segments.begin();
+      while (at < segments.size() && segments[at].from == side && used[at]) ++at;
+      if (at == segments.size() || segments[at].from != side) return false;
+    } while (true);
+    while (loop.size() > 1 && isSame(loop.front(), loop.back())) loop.pop_back();
+    if (loop.size() > 2) loops.push_back(std::move(loop));
+  }
+  return true;
+}
+
+void MIxClip(std::vector<MIxLoop>& loops, const OlGePoint2d& a, const OlGePoint2d& b) {
+  const double length = std::hypot(b.x - a.x, b.y - a.y);
+  if (length == 0) return;
+  const OlGeVector2d along{(b.x - a.x) / length, (b.y - a.y) / length};
+  const auto height = [&](const OlGePoint2d& p) { return along.x * (p.y - a.y) - along.y * (p.x - a.x); };
+  const auto position = [&](const OlGePoint2d& p) { return along.x * (p.x - a.x) + along.y * (p.y - a.y); };
+
+  // Loops that cross the line fall into chains, each from where it comes in to where it goes out again.
+  std::vector<MIxLoop> kept, chains;
+  for (MIxLoop& loop : loops) {
+    const std::size_t count = loop.size();
+    std::size_t outside = 0;
+    while (outside < count && height(loop[outside]) >= 0) ++outside;
+    if (outside == count) {
+      kept.push_back(std::move(loop));
+      continue;
+    }
+    for (std::size_t i = 0; i < count; ++i) {
+      const OlGePoint2d &p = loop[(outside + i) % count], &q = loop[(outside + i + 1) % count];
+      const double from = height(p), to = height(q);
+      if (from >= 0) chains.back().push_back(p);
+      if ((from >= 0) == (to >= 0)) continue;
+      const double share = from / (from - to);
+      const OlGePoint2d crossing{p.x + (q.x - p.x) * share, p.y + (q.y - p.y) * share};
+      if (to >= 0) chains.emplace_back();
+      chains.back().push_back(crossing);
+    }
+  }
+
+  // Along the line the region ends and begins in turn: where it goes out first, it comes in first.
+  std::vector<std::size_t> ends(chains.size()), begins(chains.size()), next(chains.size());
+  for (std::size_t i = 0; i < chains.size(); ++i) ends[i] = begins[i] = i;
+  std::sort(ends.begin(), ends.end(),
+            [&](std::size_t i, std::size_t j) { return position(chains[i].back()) < position(chains[j].back()); });
+  std::sort(begins.begin(), begins.end(),
+            [&](std::size_t i, std::size_t j) { return position(chains[i].front()) < position(chains[j].front()); });
+  for (std::size_t i = 0; i < chains.size(); ++i) next[ends[i]] = begins[i];
+  for (std::size_t start = 0; start < chains.size(); ++start) {
+    MIxLoop loop;
+    for (std::size_t i = start; !chains[i].empty(); i = next[i]) {
+      for (const OlGePoint2d& point : chains[i])
+        if (loop.empty() || point != loop.back()) loop.push_back(point);
+      chains[i].clear();
+    }
+    while (loop.size() > 1 && loop.front() == loop.back()) loop.pop_back();
+    if (loop.size() > 2) kept.push_back(std::move(loop));
+  }
+  loops = std::move(kept);
+}
+
+void MIxFill(std::vector<MIxLoop> loops, const OlGePlane& plane, QMM::MESH& flat) {
+  // Outer loops from small to large, so that the first one around a hole is its own.
+  std::vector<std::pair<double, MIxLoop>> outer, holes;
+  for (MIxLoop& loop : loops) {
+    const double area = MIxAreaOf(loop);
+    if (std::abs(area) <= 1e-14 * flat.size * flat.size) continue;
+    (area > 0 ? outer : holes).emplace_back(area, std::move(loop));
+  }
+  std::sort(outer.begin(), outer.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+  std::vector<std::vector<const MIxLoop*>> regions(outer.size());
+  for (std::size_t i = 0; i < outer.size(); ++i) regions[i] = {&outer[i].second};
+  for (const auto& [area, hole] : holes)
+    for (std::size_t i = 0; i < outer.size(); ++i)
+      if (outer[i].first > -area && IsInside(outer[i].second, hole.front())) {
+        regions[i].push_back(&hole);
+        break;
+      }
+
+  const Flattener flatten(plane);
+  std::vector<OlGePoint2d> points;
+  std::vector<std::int32_t> ends, triangles;
+  for (const auto& region : regions) {
+    points.clear(), ends.clear(), triangles.clear();
+    const auto first = static_cast<std::uint32_t>(flat.points.size());
+    for (const MIxLoop* loop : region) {
+      points.insert(points.end(), loop->begin(), loop->end());
+      ends.push_back(static_cast<std::int32_t>(points.size()));
+      flat.loopEnds.push_back(first + ends.back());
+    }
+    for (const OlGePoint2d& point : points) flat.points.push_back(flatten(point));
+    MIxTriangulate(points, ends, triangles);
+    for (std::int32_t index : triangles) flat.triangles.push_back(first + index);
+  }
+}

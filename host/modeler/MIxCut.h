@@ -1,0 +1,26 @@
+#pragma once
+
+#include "host/geometry/OlGePlane.h"
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+namespace QMM {
+struct MESH;
+}
+
+// The steps of a cut through a closed mesh. Regions are given by loops in the plane's own coordinates, with the region
+// to their left.
+using MIxLoop = std::vector<OlGePoint2d>;
+
+// Where the plane meets the mesh. False when the mesh is open there.
+bool MIxIntersect(const QMM::MESH& mesh, const OlGePlane& plane, std::vector<MIxLoop>& loops);
+
+// What lies to the left of the line from a to b.
+void MIxClip(std::vector<MIxLoop>& loops, const OlGePoint2d& a, const OlGePoint2d& b);
+
+// Triangles and border.
+void MIxFill(std::vector<MIxLoop> loops, const OlGePlane& plane, QMM::MESH& flat);
+
+double MIxAreaOf(const MIxLoop& loop);  // negative for a hole

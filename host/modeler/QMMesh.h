@@ -1,0 +1,29 @@
+#pragma once
+
+#include "host/geometry/OlGePoint3d.h"
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+namespace QMM {
+
+// Triangles that share their points; every point is used. A flat mesh also knows its border: its points are then those
+// of its loops, one after the other.
+struct MESH {
+  std::vector<OlGePoint3d> points;
+  std::vector<std::uint32_t> triangles;
+  std::vector<std::uint32_t> loopEnds;
+  double size = 0;  // diagonal of its box
+};
+
+// For each point the first one that lies within the distance of it, mostly itself.
+std::vector<std::uint32_t> FindEqualPoints(std::span<const OlGePoint3d> points, double distance);
+
+// Puts the named point in place of each, then drops triangles that have lost their area and points without triangles.
+void ReplacePoints(MESH& mesh, std::span<const std::uint32_t> replacement);
+
+// Points of sides that do not have exactly one neighbour.
+std::vector<std::uint32_t> FindOpenPoints(const MESH& mesh);
+
+}  // namespace QMM
