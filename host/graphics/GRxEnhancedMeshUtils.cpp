@@ -97,6 +97,17 @@ class TriangleCutter {
   std::vector<GRxVector3f> newNormals;
   std::vector<GRxTexCoord2> newTexCoords;
 
+  // Room for that many triangles of a closed mesh.
+  void Reserve(std::size_t triangles) {
+    const std::size_t steps = m_n - 1;
+    const std::size_t count = newPoints.size() + triangles * steps * 3 / 2 + triangles * steps * (steps - 1) / 2;
+    newConnectivity.reserve(3 * triangles * m_n * m_n);
+    newPoints.reserve(count);
+    if (!m_normals.empty()) newNormals.reserve(count);
+    if (!m_texCoords.empty()) newTexCoords.reserve(count);
+    m_edges.reserve(triangles * 3 / 2);
+  }
+
   void Cut(const std::uint32_t* triangle, const Edge (&edges)[3], bool smooth) {
     m_corners = triangle;
     for (int k = 0; k < 3; ++k) {
@@ -207,7 +218,7 @@ void GRxEnhancedMeshUtils::SubdivideAllTriangles(
   if (texCoords.size() != points.size()) texCoords = {};
   TriangleCutter cutter(std::max(n, 1), points, normals, texCoords);
   if (n < 2) cutter.newConnectivity.assign(connectivity.begin(), connectivity.end());
-  else cutter.newConnectivity.reserve(connectivity.size() * n * n);
+  else cutter.Reserve(connectivity.size() / 3);
 
   const bool bends = edgeFlags.size() * 32 >= connectivity.size();
   smooth = smooth && bends && !normals.empty();
