@@ -25,7 +25,7 @@ class TGxColorMaterialPrimAttr : public TGxPrimitiveAttr {
   void SetMaterial(const GRxMaterial& material);
 
   // Gives the target the colour, or the material, with the opacity that the context imposes.
-  void SetOn(GRxDrawTarget& target, const TGxPrimAttrCtx& context);
+  void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context);
 
  private:
   bool m_usesColor = true;
@@ -44,13 +44,9 @@ class TGxColorSchemeColorMaterialPrimAttr : public TGxColorMaterialPrimAttr {
                                       std::int32_t emissive, std::int32_t specular, std::int32_t priority);
   explicit TGxColorSchemeColorMaterialPrimAttr(const RSeStream* stream) : TGxColorMaterialPrimAttr(stream) {}
 
-  std::int32_t GetItem(std::int32_t which = GRxMaterial::Diffuse) const { return m_items[which]; }
-  void SetItem(std::int32_t item, std::int32_t which = GRxMaterial::Diffuse) { m_items[which] = item; }
-
-  bool operator==(TGxPrimitiveAttr& other) override;
   GRxColor GetColor() override;
   GRxMaterial GetMaterial() override;
 
  private:
-  std::int32_t m_items[4] = {};
+  std::int32_t m_diffuse = 0, m_ambient = 0, m_emissive = 0, m_specular = 0;
 };

@@ -4,6 +4,7 @@
 #include "host/scene/TGxPrimAttrCtx.h"
 #include "host/scene/TGxSelection.h"
 
+#include <optional>
 #include <vector>
 
 class CRTree;
@@ -17,7 +18,9 @@ class TraverserContextBase;
 class TGxDisplayListSelector {
  public:
   virtual ~TGxDisplayListSelector() = default;
-  virtual bool Accept(std::int32_t pickState, const TGxScenePath& path);
+  virtual bool Accept(std::int32_t, const TGxScenePath&) { return true; }
+
+  // Picks a node's list with the node's attributes in force. Answers the nearest item, in world space; null for none.
   virtual SmartPtr<TGxSelection> Test(TGxDisplayList* list, TGxSelectionContextBase* pick, const TGxScenePath& path,
                                       std::int32_t pickState);
   virtual void OnHit(TGxDisplayListItem* item, const OlGePoint3d& point);  // in the coordinates of the pick
@@ -60,7 +63,10 @@ class TGxDLSelectionContext {
                         TraverserContextBase* traverser);
   // The surroundings of a segment (see TGxPickRegion).
   TGxDLSelectionContext(TGxSelectionContextBase* selection, const TGxPrimAttrCtx* attributes,
-                        const OlGeLineSeg3d& segment, const OlGePoint3d& eye, double aperture);
+                        const OlGeLineSeg3d& segment, const OlGePoint3d& eye, double aperture)
+      : TGxDLSelectionContext(selection, attributes, TGxPickRegion(segment, eye, aperture)) {}
+  TGxDLSelectionContext(TGxSelectionContextBase* selection, const TGxPrimAttrCtx* attributes,
+                        const TGxPickRegion& region);
 
   TGxSelectionContextBase* GetSelectionContext() const { return m_selection; }
   TraverserContextBase* GetTraverser() const { return m_traverser; }  // null for a segment
@@ -73,31 +79,45 @@ class TGxDLSelectionContext {
   TGxPrimAttrCtx& Attributes() { return m_attributes; }
   const TGxPickRegion& Region() const { return m_region; }  // in the frame of the item that is asked
 
-  // Turns to things that stand under a matrix, for as long as it lives.
+  // Asks about things that stand under matrices, for as long as it lives.
   class Frame {
    public:
-    Frame(TGxDLSelectionContext& context, const OlGeMatrix3d& matrix);
+    explicit Frame(TGxDLSelectionContext& context) : m_context(context) {}
     ~Frame();
     Frame(const Frame&) = delete;
     Frame& operator=(const Frame&) = delete;
 
+    void Enter(const OlGeMatrix3d& matrix);    // below what was entered before
+    void ToOutside(OlGePoint3d& point) const;  // from the innermost frame to that in which this object was made
+
    private:
+    struct Outer {
+      TGxPickRegion region;
+      OlGeMatrix3d matrix;
+    };
     TGxDLSelectionContext& m_context;
-    TGxPickRegion m_outerRegion;
-    OlGeMatrix3d m_outerMatrix;
+    std::optional<Outer> m_outer;  // once anything was entered
+    OlGeMatrix3d m_entered;
   };
-  const OlGeMatrix3d& FrameMatrix() const { return m_matrix; }  // from the item's frame to the list's
+
+  // Brings what holds for an item into force: attributes, and a place that depends on the view.
+  void EnterItem(TGxDisplayListItem& item, TGxPrimAttrCtx::Scope& scope, Frame& frame);
+
+  // The nearest leaf that was met so far, and where, in the list's coordinates.
+  void Met(TGxDisplayListItem& leaf, const OlGePoint3d& point);
+  RSeRef<TGxDisplayListItem> NearestItem() const { return m_nearestItem; }
+  const OlGePoint3d& NearestPoint() const { return m_nearest.point; }
 
  private:
-  friend class TGxDLSelectAction;
-
   TGxSelectionContextBase* m_selection;
   TraverserContextBase* m_traverser = nullptr;
   TGxDisplayListSelector* m_selector = nullptr;
   bool m_flag = false;
   TGxPrimAttrCtx m_attributes;
   TGxPickRegion m_region;
-  OlGeMatrix3d m_matrix;
+  OlGeMatrix3d m_matrix;  // from the frame of the item that is asked to the list's
+  TGxPickRegion::Hit m_nearest;
+  RSeRef<TGxDisplayListItem> m_nearestItem;
 };
 
 // Picks items of a display list.

@@ -71,14 +71,14 @@ class TGxDisplayList : public TGxDisplayListItem {
  private:
   bool Owns(const TGxDisplayListItem& item) const;
   bool IsWithin(const TGxDisplayListItem& item) const;  // the item is this list or one of its parents
+  bool Adopt(const RSeRef<TGxDisplayListItem>& item, std::uint32_t id);
   void Release(const RSeRef<TGxDisplayListItem>& item, bool destroy);
-  void EraseSlot(std::size_t slot);
 
   void Save(RSeStream& stream);
   void Load(RSeStream& stream);
   void FixPtrs(RSeMetaContext& context);
   UTxResult PostRestore(RSeMetaContext& context);
-  void Clone(TGxDisplayList* target, RSeCloneCommander* commander);
+  UTxResult Clone(TGxDisplayList* target, RSeCloneCommander* commander);
   void SeedPtrs(RSeAddrMap& map, std::uint32_t count);
 
   std::unique_ptr<OlGeMatrix3d> m_transform;

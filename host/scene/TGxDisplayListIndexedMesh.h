@@ -82,6 +82,12 @@ class TGxDisplayListIndexedMesh : public TGxDisplayListItem {
   BBox ComputeBox(TGxDLContext* context) override;
 
  private:
+  struct Drawn;
+  std::shared_ptr<const Drawn> Prepare() const;
+  template <class F>
+  void ForEachPrimitive(F f) const;  // f(points, indices) for each complete one with valid indices
+
+  mutable std::shared_ptr<const Drawn> m_drawn;
   RSeRef<TGxCoordinateSet> m_coordinates;
   RSeRef<TGxCoordinateIndexSet> m_indices;
   RSeRef<TGxColorSet> m_colors;

@@ -60,7 +60,7 @@ class TGxDisplayListItem : public RSeIDed {
   virtual BBox BoundingBox(TGxDLContext* context = nullptr);
   void SetBoundingBox(const BBox& box) { m_box = box; }
 
-  // Does the pick meet the item's geometry, and where? Attributes are in force already.
+  // Does the pick meet the item's geometry, and where? Attributes are in force already. The nearest hit counts.
   virtual bool OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit);
 
   // The same for the item as its list asks it: under its attributes, and false for a leaf that cannot be picked.
@@ -80,7 +80,7 @@ class TGxDisplayListItem : public RSeIDed {
   virtual BBox ComputeBox(TGxDLContext* context);  // of the geometry
 
  private:
-  void DrawPasses(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes, GRxDrawTarget* target);
+  void DrawLeaf(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes, GRxDrawTarget* target);
 
   std::uint32_t m_id = 0;
   std::uint32_t m_flags = 0;

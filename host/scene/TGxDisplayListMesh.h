@@ -95,9 +95,15 @@ class TGxDisplayListMesh : public TGxDisplayListItem {
     template <class A, class F>
     static void ForEach(A& arrays, F f) {
       f(arrays.points), f(arrays.normals), f(arrays.connectivity), f(arrays.colors), f(arrays.primLens);
+      f(arrays.texCoords);
     }
   };
+  friend class TGxDisplayListMeshAction;
+
   std::vector<GRxTexCoord2>& EditSet(std::int32_t set);
+  void DrawSilhouettes(GRxDrawTarget& target) const;
+  template <class F>
+  void ForEachTriangle(F f) const;  // f(a, b, c) with valid vertex indices
 
   TGxSharedArrays<Arrays> m_arrays;
   float m_scaleU = 1, m_scaleV = 1;

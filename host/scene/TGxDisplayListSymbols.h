@@ -91,7 +91,8 @@ class TGxDisplayListText : public TGxDisplayListItem {
     OlGePoint3d origin;
     OlGeVector3d along, up;
   };
-  Frame Rectangle(const GRxTextStyle& style, const TGxPrimAttrCtx* attributes) const;
+  Frame Rectangle(const TGxPrimAttrCtx* attributes) const;
+  const GRxTextStyle& Style(const TGxPrimAttrCtx* attributes) const;
 
   WString m_text;
   OlGePoint3d m_position;

@@ -4,7 +4,12 @@
 #include "host/geometry/OlGeCurve3d.h"
 #include "host/scene/TGxFrustumContext.h"
 
+#include <algorithm>
+#include <limits>
+#include <optional>
 #include <span>
+
+class TGxSelectionContextBase;
 
 // What a pick reaches: the surroundings of a segment, or the inside of a frustum. Every test answers whether a piece of
 // geometry is hit, and where. Along a segment the hit nearest to its start counts: tests take the one found so far, and
@@ -17,23 +22,26 @@ class TGxPickRegion {
   // lies elsewhere it grows with the distance to the eye.
   TGxPickRegion(const OlGeLineSeg3d& segment, const OlGePoint3d& eye, double aperture);
 
+  // What a selection context picks, seen from a node's frame. None while nothing can be picked.
+  static std::optional<TGxPickRegion> Of(const TGxSelectionContextBase& selection, const OlGeMatrix3d& nodeToWorld);
+
   bool IsArea() const { return m_isArea; }
-  const OlGePoint3d& Start() const { return m_start; }
-  const OlGePoint3d& End() const { return m_end; }
-  const OlGePoint3d& Eye() const { return m_eye; }
+  OlGeLineSeg3d Segment() const { return {m_start, m_end}; }
   double Aperture() const { return m_aperture; }
-  const TGxFrustumContext& Frustum() const { return m_frustum; }
+  double WidestAperture() const { return std::max(m_aperture, ApertureAt(m_end)); }
+
+  // Where along the segment a point lies: 0 at the start, 1 at the end. The same in every frame; 0 in a frustum.
+  double DepthOf(const OlGePoint3d& point) const;
 
   // The same region seen from another frame.
   TGxPickRegion TransformedBy(const OlGeMatrix3d& matrix) const;
 
-  // The nearest hit so far, as a share of the segment's length.
+  // The nearest hit so far.
   struct Hit {
-    double depth = c_none;
+    double depth = std::numeric_limits<double>::infinity();
     OlGePoint3d point;
 
-    static constexpr double c_none = 2;
-    explicit operator bool() const { return depth < c_none; }
+    explicit operator bool() const { return depth < std::numeric_limits<double>::infinity(); }
   };
 
   bool MayMeet(const BBox& box) const;  // never wrongly false
@@ -46,7 +54,8 @@ class TGxPickRegion {
 
  private:
   double ApertureAt(const OlGePoint3d& point) const;
-  bool HitPolygon(std::span<const OlGePoint3d> corners, Hit& hit) const;
+  bool HitInFrustum(std::span<const OlGePoint3d> corners, Hit& hit) const;
+  static bool Take(double depth, const OlGePoint3d& point, Hit& hit);
 
   TGxFrustumContext m_frustum;
   bool m_isArea = false;

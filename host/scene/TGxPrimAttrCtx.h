@@ -62,7 +62,7 @@ class TGxPrimAttrCtx {
     Scope& operator=(const Scope&) = delete;
 
     void Apply(TGxPrimitiveAttr& attribute) { m_context.Enter(&attribute, m_target); }
-    void Apply(TGxPrimAttrStack* stack);                       // null and a stack that is in force already are left out
+    void Apply(const TGxPrimAttrStack* stack);                 // null and a stack that is in force already are left out
     void ApplyNodeAttributes(const TGxDisplayListItem& item);  // those that the running node has for this item
 
    private:
@@ -110,7 +110,7 @@ class TGxPrimAttrCtx {
     TGxPrimitiveAttr* attribute;
     std::uint32_t outerWinner;  // of the same type; entry numbers count from 1, 0 is none
     std::uint8_t type;
-    bool drew;  // it touched the draw target
+    bool draws;  // it touched the draw target
   };
 
   void Enter(TGxPrimitiveAttr* attribute, GRxDrawTarget* target);
@@ -118,8 +118,9 @@ class TGxPrimAttrCtx {
   void LeaveTo(std::size_t depth, GRxDrawTarget* target) {
     while (m_entries.size() > depth) Leave(target);
   }
-  bool EnterStack(TGxPrimAttrStack* stack, GRxDrawTarget* target);
-  void LeaveStack(const TGxPrimAttrStack* stack, GRxDrawTarget* target);
+  bool IsInForce(const TGxPrimAttrStack* stack) const;
+  void EnterStack(const TGxPrimAttrStack& stack, GRxDrawTarget* target);
+  void LeaveStack(const TGxPrimAttrStack& stack, GRxDrawTarget* target);
 
   struct StackInForce {
     const TGxPrimAttrStack* stack;

@@ -36,7 +36,6 @@ class TGxPrimAttrStack : public RSeCountedObj {
 
  private:
   void FixPtrs(RSeMetaContext& context);
-  void SeedPtrs(RSeAddrMap& map, std::uint32_t count);
 
   std::vector<SmartPtr<TGxPrimitiveAttr>> m_attributes;
   std::vector<std::uint32_t> m_marks;  // sizes to go back to

@@ -11,12 +11,15 @@
 class TGxTextStyleManager;
 
 // What the attributes below have in common. Their registered fields are their values: two are equal when all fields
-// are, and the dump shows each. The last argument of every constructor is the priority.
+// are, and the dump shows each. Those with a ToTarget set something on the draw target: c_state is what they push
+// before. The last argument of every constructor is the priority.
 template <class T, std::int32_t Type>
 class TGxPrimAttrOf : public TGxPrimitiveAttr {
  public:
   using TGxPrimitiveAttr::TGxPrimitiveAttr;
 
+  void OnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
+  void OnUnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
   std::int32_t GetPrimitiveType() override { return Type; }
   bool operator==(TGxPrimitiveAttr& other) override;
   void AddToDump(CStringArray& lines) override;
@@ -80,8 +83,8 @@ class TGxFaceCullingPrimAttr : public TGxNumberPrimAttr<TGxFaceCullingPrimAttr, 
   std::int32_t GetMode() const { return m_number; }
   void SetMode(std::int32_t mode) { m_number = mode; }
 
-  void OnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
-  void OnUnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
+  static constexpr std::uint32_t c_state = 0x80;
+  void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
 };
 
 // Which child switch lists show. Set anew before each draw.
@@ -101,8 +104,8 @@ class TGxDepthPriorityPrimAttr
   std::int32_t GetDepth() const { return m_number; }  // higher is nearer
   void SetDepth(std::int32_t depth) { m_number = depth; }
 
-  void OnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
-  void OnUnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
+  static constexpr std::uint32_t c_state = 0x8000000;
+  void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
 };
 
 // A marker style of the scene manager, by its number.
@@ -113,8 +116,8 @@ class TGxMarkerStylePrimAttr : public TGxNumberPrimAttr<TGxMarkerStylePrimAttr, 
   std::int32_t GetStyle() const { return m_number; }
   void SetStyle(std::int32_t style) { m_number = style; }
 
-  void OnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
-  void OnUnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
+  static constexpr std::uint32_t c_state = 0x2000;
+  void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
 };
 
 class TGxLineStylePrimAttr : public TGxPrimAttrOf<TGxLineStylePrimAttr, TGxPrimitiveAttrType::LineStyle> {
@@ -132,15 +135,15 @@ class TGxLineStylePrimAttr : public TGxPrimAttrOf<TGxLineStylePrimAttr, TGxPrimi
   std::int32_t GetAspects() const { return m_aspects; }
   void SetAspects(std::int32_t mask) { m_aspects = mask; }
 
-  void OnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
-  void OnUnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
+  static constexpr std::uint32_t c_state = 0x8;
+  void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
 
  protected:
   GRxLineStyle m_lineStyle;
   std::int32_t m_aspects = All;
 };
 
-// A line style whose colour is an item of the current colour scheme.
+// A line style that the colour scheme has a number for.
 class TGxColorSchemeLineStylePrimAttr : public TGxLineStylePrimAttr {
   RSE_CLASS(TGxColorSchemeLineStylePrimAttr)
  public:
@@ -152,7 +155,6 @@ class TGxColorSchemeLineStylePrimAttr : public TGxLineStylePrimAttr {
   void SetItem(std::int32_t item) { m_item = item; }
 
   bool operator==(TGxPrimitiveAttr& other) override;
-  void OnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
 
  private:
   std::int32_t m_item = 0;
@@ -189,34 +191,32 @@ class TGxDepthRangePrimAttr : public TGxPrimAttrOf<TGxDepthRangePrimAttr, TGxPri
   double GetFarthest() const { return m_farthest; }
   void SetFarthest(double farthest) { m_farthest = farthest; }
 
-  void OnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
-  void OnUnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
+  static constexpr std::uint32_t c_state = 0x80000000;
+  void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
 
  private:
   double m_nearest = 0;
   double m_farthest = 1;
 };
 
-// An attribute that places its item anew for each view. Drawing and picking ask for the same matrix.
-template <class T, std::int32_t Type>
-class TGxPlacingPrimAttr : public TGxPrimAttrOf<T, Type> {
+// An attribute that places its item anew for each view.
+class TGxPlacement {
  public:
-  using TGxPrimAttrOf<T, Type>::TGxPrimAttrOf;
+  // Where the item stands within its frame, which the matrix leads to world space from. Drawing and picking ask alike.
+  virtual OlGeMatrix3d Placement(GRxDrawTarget& target, const OlGeMatrix3d& toWorld) const = 0;
 
-  // Where the item stands within the model space that the target's modelling matrix leads from.
-  virtual OlGeMatrix3d Placement(GRxDrawTarget& target) const = 0;
-
-  void OnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
-  void OnUnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
+ protected:
+  ~TGxPlacement() = default;
 };
 
 // Constant size on the screen: what measures `size` in the model covers so many pixels. The centre stays in place.
-class TGxNonScalablePrimAttr : public TGxPlacingPrimAttr<TGxNonScalablePrimAttr, TGxPrimitiveAttrType::NonScalable> {
+class TGxNonScalablePrimAttr : public TGxPrimAttrOf<TGxNonScalablePrimAttr, TGxPrimitiveAttrType::NonScalable>,
+                               public TGxPlacement {
   RSE_CLASS(TGxNonScalablePrimAttr)
  public:
   TGxNonScalablePrimAttr(double pixels, const OlGePoint3d& centre, double size, std::int32_t priority)
-      : TGxPlacingPrimAttr(priority), m_pixels(pixels), m_centre(centre), m_size(size) {}
-  explicit TGxNonScalablePrimAttr(const RSeStream* stream) : TGxPlacingPrimAttr(stream) {}
+      : TGxPrimAttrOf(priority), m_pixels(pixels), m_centre(centre), m_size(size) {}
+  explicit TGxNonScalablePrimAttr(const RSeStream* stream) : TGxPrimAttrOf(stream) {}
 
   double GetPixels() const { return m_pixels; }
   void SetPixels(double pixels) { m_pixels = pixels; }
@@ -225,7 +225,9 @@ class TGxNonScalablePrimAttr : public TGxPlacingPrimAttr<TGxNonScalablePrimAttr,
   double GetSize() const { return m_size; }
   void SetSize(double size) { m_size = size; }
 
-  OlGeMatrix3d Placement(GRxDrawTarget& target) const override;
+  OlGeMatrix3d Placement(GRxDrawTarget& target, const OlGeMatrix3d& toWorld) const override;
+  static constexpr std::uint32_t c_state = 0x2;
+  void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
 
  private:
   double m_pixels = 1;
@@ -234,17 +236,19 @@ class TGxNonScalablePrimAttr : public TGxPlacingPrimAttr<TGxNonScalablePrimAttr,
 };
 
 // Turns its item about the point so that its xy plane faces the viewer.
-class TGxBillboardPrimAttr : public TGxPlacingPrimAttr<TGxBillboardPrimAttr, TGxPrimitiveAttrType::Billboard> {
+class TGxBillboardPrimAttr : public TGxPrimAttrOf<TGxBillboardPrimAttr, TGxPrimitiveAttrType::Billboard>,
+                             public TGxPlacement {
   RSE_CLASS(TGxBillboardPrimAttr)
  public:
-  TGxBillboardPrimAttr(const OlGePoint3d& point, std::int32_t priority)
-      : TGxPlacingPrimAttr(priority), m_point(point) {}
-  explicit TGxBillboardPrimAttr(const RSeStream* stream) : TGxPlacingPrimAttr(stream) {}
+  TGxBillboardPrimAttr(const OlGePoint3d& point, std::int32_t priority) : TGxPrimAttrOf(priority), m_point(point) {}
+  explicit TGxBillboardPrimAttr(const RSeStream* stream) : TGxPrimAttrOf(stream) {}
 
   const OlGePoint3d& GetPoint() const { return m_point; }
   void SetPoint(const OlGePoint3d& point) { m_point = point; }
 
-  OlGeMatrix3d Placement(GRxDrawTarget& target) const override;
+  OlGeMatrix3d Placement(GRxDrawTarget& target, const OlGeMatrix3d& toWorld) const override;
+  static constexpr std::uint32_t c_state = 0x2;
+  void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
 
  private:
   OlGePoint3d m_point;
@@ -280,8 +284,8 @@ class TGxTransparencyOverridePrimAttr
   void SetRelative(bool relative) { m_relative = relative; }
   float Opacity(float own) const { return m_relative ? own * m_alpha : m_alpha; }
 
-  void OnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
-  void OnUnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
+  static constexpr std::uint32_t c_state = 0x180030;
+  void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
 
  private:
   float m_alpha = 1;
@@ -298,8 +302,8 @@ class TGxSlicingPlanePrimAttr : public TGxPrimAttrOf<TGxSlicingPlanePrimAttr, TG
   const OlGePlane& GetPlane() const { return m_plane; }
   void SetPlane(const OlGePlane& plane) { m_plane = plane; }
 
-  void OnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
-  void OnUnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
+  static constexpr std::uint32_t c_state = 0;
+  void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
 
  private:
   OlGePlane m_plane;

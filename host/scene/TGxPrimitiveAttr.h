@@ -54,9 +54,9 @@ class TGxPrimitiveAttr : public RSeCountedObj {
   explicit TGxPrimitiveAttr(const RSeStream* stream) : RSeCountedObj(stream) {}
 
   // What the winner does to the draw target when it comes into force, and when it ends. The target is never null.
-  virtual void OnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context);
-  virtual void OnUnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context);
-  virtual std::int32_t GetPrimitiveType();
+  virtual void OnApply(GRxDrawTarget*, TGxPrimAttrCtx*) {}
+  virtual void OnUnApply(GRxDrawTarget*, TGxPrimAttrCtx*) {}
+  virtual std::int32_t GetPrimitiveType() = 0;
   virtual void AddToDump(CStringArray& lines);
 
   // Same type, class and values, whatever the priority: such items may be merged.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "host/geometry/BBox.h"
+#include "host/graphics/GRxDisplayListMeshIds.h"
 #include "host/graphics/GRxGeometryResource.h"
 #include "host/graphics/GRxPoint3f.h"
 #include "host/runtime/RSeCodec.h"
@@ -8,6 +9,9 @@
 #include <memory>
 #include <span>
 #include <type_traits>
+
+template <>
+inline constexpr bool RSeIsPlainData<GRxDisplayListMeshIds> = true;
 
 // The arrays of a piece of geometry behind one shared pointer. Draw targets keep that pointer in their render lists,
 // and copies of an item share it; whoever changes arrays that are shared gets new ones first.
@@ -27,6 +31,7 @@ class TGxSharedArrays {
   }
 
   std::shared_ptr<const void> Owner() const { return m_arrays; }
+  GRxGeometryResource Resource() const { return GRxGeometryResource(m_arrays); }
 
   // The box of the points, computed once.
   template <class Points>
@@ -42,26 +47,35 @@ class TGxSharedArrays {
   mutable BBox m_box;
 };
 
-// Each array is a count and one block of 32-bit words. Copies share.
+// Each array is a count and one block of 32-bit words, an array of arrays a count and these. Copies share.
 template <class Arrays>
 struct RSeCodec<TGxSharedArrays<Arrays>> : RSeCodecSteps {
   static void Save(const TGxSharedArrays<Arrays>& shared, RSeStream& stream) {
-    Arrays::ForEach(*shared, [&]<class E>(const std::vector<E>& array) {
-      stream.Write(static_cast<std::uint32_t>(array.size()));
-      stream.Write(reinterpret_cast<const std::uint8_t*>(array.data()), Bytes(array));
-    });
+    Arrays::ForEach(*shared, [&](const auto& array) { SaveArray(array, stream); });
   }
   static void Load(TGxSharedArrays<Arrays>& shared, RSeStream& stream) {
-    Arrays::ForEach(shared.Edit(), [&]<class E>(std::vector<E>& array) {
-      array.resize(stream.ReadCount(sizeof(E)));
-      stream.Read(reinterpret_cast<std::uint8_t*>(array.data()), Bytes(array));
-    });
+    Arrays::ForEach(shared.Edit(), [&](auto& array) { LoadArray(array, stream); });
   }
 
  private:
   template <class E>
-  static std::uint32_t Bytes(const std::vector<E>& array) {
-    static_assert(std::is_trivially_copyable_v<E> && sizeof(E) % 4 == 0);
-    return static_cast<std::uint32_t>(array.size() * sizeof(E));
+  static constexpr bool c_isBlock = std::is_trivially_copyable_v<E> && sizeof(E) % 4 == 0;
+
+  template <class E>
+  static void SaveArray(const std::vector<E>& array, RSeStream& stream) {
+    stream.Write(static_cast<std::uint32_t>(array.size()));
+    if constexpr (c_isBlock<E>)
+      stream.Write(reinterpret_cast<const std::uint8_t*>(array.data()),
+                   static_cast<std::uint32_t>(array.size() * sizeof(E)));
+    else
+      for (const E& element : array) SaveArray(element, stream);
+  }
+  template <class E>
+  static void LoadArray(std::vector<E>& array, RSeStream& stream) {
+    array.resize(stream.ReadCount(c_isBlock<E> ? sizeof(E) : sizeof(std::uint32_t)));
+    if constexpr (c_isBlock<E>)
+      stream.Read(reinterpret_cast<std::uint8_t*>(array.data()), static_cast<std::uint32_t>(array.size() * sizeof(E)));
+    else
+      for (E& element : array) LoadArray(element, stream);
   }
 };

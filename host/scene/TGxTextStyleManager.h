@@ -30,8 +30,5 @@ class TGxTextStyleManager : public RSeIDed {
   virtual void AddToXML(TGxXMLContext* xml) const;
 
  private:
-  void Save(RSeStream& stream);
-  void Load(RSeStream& stream);
-
   std::map<std::int32_t, GRxTextStyle> m_styles;
 };

@@ -5,6 +5,9 @@
 #include "host/scene/TGxPrimitiveAttr.h"
 
 class GRxImage;
+class RSeCloneCommander;
+class RSeStream;
+class UTxResult;
 
 // A texture: an image of a texture style, by their numbers, with a texture matrix and the set of coordinates that
 // meshes pass for it.
@@ -66,13 +69,15 @@ class TGxDecalTexturePrimAttr : public TGxTexturePrimAttr {
   TGxDecalMappingData m_mapping;
 };
 
-// A texture made on demand, when it is first drawn.
+// A texture made on demand, when it is first drawn. Its image goes with it.
 class TGxDynamicTexturePrimAttr : public TGxTexturePrimAttr {
   RSE_CLASS(TGxDynamicTexturePrimAttr)
  public:
   TGxDynamicTexturePrimAttr(std::int32_t styleId, std::int32_t texCoordSet, const OlGeMatrix3d* transform,
                             std::int32_t priority);
   explicit TGxDynamicTexturePrimAttr(const RSeStream* stream) : TGxTexturePrimAttr(stream) {}
+  TGxDynamicTexturePrimAttr(const TGxDynamicTexturePrimAttr& other);  // makes an image of its own
+  ~TGxDynamicTexturePrimAttr() override;
 
   // Pushes the texture state, so that a derived class may set more of it afterwards.
   void OnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
@@ -80,11 +85,17 @@ class TGxDynamicTexturePrimAttr : public TGxTexturePrimAttr {
   void Invalidate() { m_isGenerated = false; }  // the next draw fills the same image again
 
   // Fills the image. The answer means nothing: derived classes answer false after a good fill too.
-  virtual bool FillTexture(GRxImage* image);
+  virtual bool FillTexture(GRxImage*) { return false; }
 
   // Makes the image at the first call, gives it to the texture style and has it filled.
   virtual void Generate();
 
  private:
+  bool HasImage() { return TGxTexturePrimAttr::GetTextureID() > 0; }
+  void ForgetImage() { SetTextureID(-1), m_isGenerated = false; }
+
+  void Load(RSeStream& stream);
+  UTxResult Clone(TGxDynamicTexturePrimAttr* target, RSeCloneCommander* commander);
+
   bool m_isGenerated = false;
 };

@@ -1,0 +1,31 @@
+#include "host/scene/TGxPrimitiveAttr.h"
+
+#include "host/scene/TGxFields.h"
+#include "host/scene/TGxPrimAttrCtx.h"
+
+template <>
+struct RSeRow<TGxPrimitiveAttr> {
+  using Parent = RSeCountedObj;
+  static constexpr UTxLiteralStr name = u"TGxPrimitiveAttr";
+  static constexpr std::tuple fields{RSeField(&TGxPrimitiveAttr::m_priority).Named(u"Priority")};
+};
+RSE_REGISTER(TGxPrimitiveAttr)
+
+void TGxPrimitiveAttr::AddToDump(CStringArray& lines) {
+  lines.Add(GetMeta()->Name());
+  TGxFieldsToDump(*this, lines);
+}
+
+bool TGxPrimitiveAttr::operator==(TGxPrimitiveAttr& other) {
+  return GetPrimitiveType() == other.GetPrimitiveType() && GetMeta() == other.GetMeta();
+}
+
+void TGxPrimitiveAttr::AddToXML(TGxXMLContext* xml) const { TGxFieldsToXML(*this, *xml, u"attr", [] {}); }
+
+void TGxPrimitiveAttr::Apply(GRxDrawTarget* target, TGxPrimAttrCtx* context) {
+  if (context) context->Enter(this, target);
+}
+
+void TGxPrimitiveAttr::UnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) {
+  if (context) context->Leave(target);
+}
