@@ -91,5 +91,6 @@ void RSeCloneCommander::TakeBack() {
     if (copy.isOurs) copies.insert(copy.target);
   m_wanted.clear();
   m_copies.clear();
-  m_segment->EndObjects([&](const RSePlacement& placement) { return copies.contains(placement.Object()); });
+  RSeSegment::EndObjects({m_segment},
+                         [&](const RSePlacement& placement) { return copies.contains(placement.Object()); });
 }

@@ -20,7 +20,9 @@ RSeDatabase::RSeDatabase() = default;
 RSeDatabase::~RSeDatabase() { Clear(); }
 
 void RSeDatabase::Clear() {
-  for (std::size_t i = 0; i < m_segments.size(); ++i) m_segments[i]->Clear();
+  std::vector<RSeSegment*> segments;
+  for (const auto& segment : m_segments) segments.push_back(segment.get());
+  RSeSegment::Clear(segments);
   m_segments.clear();
 }
 

@@ -31,6 +31,8 @@ RSeVMeta* RSeAddrVector::Use(std::uint32_t index, const RSeMetaType* expected, E
   EUse& current = m_entries[index].use;
   if (current != Free && (current != Shared || use != Shared)) UTX_THROW_BAD_DATA();
   current = use;
+  RSePlacement* placement = object->Placement();
+  if (use == Owned && placement) placement->owner = RSePlacement::Claimed;
   m_holds.push_back({m_holder, index});
   return object;
 }

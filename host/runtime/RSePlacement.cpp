@@ -183,6 +183,11 @@ RSeVMeta::~RSeVMeta() {
 
 RSePlacement* RSeVMeta::Placement() const { return RSePlacer::PlaceOf(this); }
 
+void RSeVMeta::SetOwned(bool owned) const {
+  if (m_placement && m_placement->block == AddressOf(this))
+    m_placement->owner = owned ? RSePlacement::Owned : RSePlacement::None;
+}
+
 namespace {
 
 void* Place(std::size_t size, std::uint32_t count, RSeMetaType* type, RSeSegment* segment, RSe::EDataStorage storage) {

@@ -1,8 +1,8 @@
 #include "host/runtime/RSeSegment.h"
 
 #include "host/runtime/RSeDatabase.h"
-#include "host/runtime/RSeMigration.h"
 #include "host/runtime/RSeMetaType.h"
+#include "host/runtime/RSeMigration.h"
 #include "host/runtime/RSePlacement.h"
 #include "host/runtime/SmartPtr.h"
 
@@ -21,28 +21,32 @@ RSeRef<RSeIDed> RSeSegment::Root(std::uint32_t number) const {
   return number >= 1 && number <= m_roots.size() ? m_roots[number - 1] : RSeRef<RSeIDed>();
 }
 
-void RSeSegment::Clear() {
-  while (!m_terminators.empty()) {
-    RSeTerminator* terminator = m_terminators.front();
-    m_terminators.erase(m_terminators.begin());
-    terminator->m_segment = nullptr;
-    terminator->Terminate();
-  }
-  EndObjects([](const RSePlacement&) { return true; });
-  m_roots.clear();
+void RSeSegment::Clear(const std::vector<RSeSegment*>& segments) {
+  for (RSeSegment* segment : segments)
+    while (!segment->m_terminators.empty()) {
+      RSeTerminator* terminator = segment->m_terminators.front();
+      segment->m_terminators.erase(segment->m_terminators.begin());
+      terminator->m_segment = nullptr;
+      terminator->Terminate();
+    }
+  EndObjects(segments, [](const RSePlacement&) { return true; });
+  for (RSeSegment* segment : segments) segment->m_roots.clear();
 }
 
-void RSeSegment::EndObjects(const std::function<bool(const RSePlacement&)>& which) {
-  StartWalk();
-  while (RSePlacement* placement = NextPlacement())
-    if (placement->count == 1 && RSeMeta<RSeIDed>::Get()->IsMetaBaseOf(placement->type) && which(*placement))
-      delete placement->Object();
-  StartWalk();
-  while (RSePlacement* placement = NextPlacement())
-    if (which(*placement)) EndObject(placement);
+void RSeSegment::EndObjects(const std::vector<RSeSegment*>& segments,
+                            const std::function<bool(const RSePlacement&)>& which) {
+  const auto end = [&](auto isDue) {
+    for (RSeSegment* segment : segments) {
+      segment->StartWalk();
+      while (RSePlacement* placement = segment->NextPlacement())
+        if (isDue(*placement) && which(*placement)) EndObject(placement);
+    }
+  };
+  end([](const RSePlacement& p) { return !p.owner && RSeMeta<RSeIDed>::Get()->IsMetaBaseOf(p.type); });
+  end([](const RSePlacement& p) { return !p.owner; });
+  end([](const RSePlacement&) { return true; });
 }
 
-// Whatever has no identity: counted objects that are still held stay.
 void RSeSegment::EndObject(RSePlacement* placement) {
   if (placement->count > 1) {
     const std::uintptr_t block = placement->block;
@@ -50,12 +54,13 @@ void RSeSegment::EndObject(RSePlacement* placement) {
     for (std::uint32_t i = 0; i < placement->count; ++i) reinterpret_cast<RSeVMeta*>(block + i * size)->~RSeVMeta();
     RSePlacer::Leave(placement);
     ::operator delete(reinterpret_cast<void*>(block));
-  } else if (RSeMeta<RSeCountedObj>::Get()->IsMetaBaseOf(placement->type) &&
-             static_cast<RSeCountedObj*>(placement->Object())->UseCount() > 0) {
-    RSePlacer::Detach(placement);
-  } else {
-    delete placement->Object();
+    return;
   }
+  const bool isHeld =
+      placement->owner == RSePlacement::Owned || (RSeMeta<RSeCountedObj>::Get()->IsMetaBaseOf(placement->type) &&
+                                                  static_cast<RSeCountedObj*>(placement->Object())->UseCount() > 0);
+  if (isHeld) RSePlacer::Detach(placement);
+  else delete placement->Object();
 }
 
 RSeTerminator::RSeTerminator(RSeSegment* segment, std::int32_t) : m_segment(segment) {

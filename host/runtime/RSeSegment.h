@@ -29,6 +29,11 @@ struct RSePlacement {
   std::uint32_t storedIndex = 0;     // in the document being restored, or in the save pass of that number
   std::uint32_t savePass = 0;
   RSe::EDataStorage storage = RSe::Saved;
+  enum EOwner : std::uint8_t {
+    None,
+    Claimed,  // stored as owned by an object, which may leave its end to the segment
+    Owned,    // its owner deletes it
+  } owner = None;
   bool isMapped = false;  // entered in the map of addresses
 
   RSeVMeta* Object() const { return reinterpret_cast<RSeVMeta*>(block); }
@@ -36,8 +41,8 @@ struct RSePlacement {
 };
 
 // A part of a document in which objects lie. At its end the terminators run, then the identified objects go in order
-// of placement, each only if its owner has not deleted it yet, then what remains uncounted. Counted objects that are
-// still held stay alive outside the segment.
+// of placement, then what else nobody holds; owners delete what they own. Counted objects that are still held stay
+// alive outside the segment.
 class RSeSegment {
  public:
   RSeSegment(RSeDatabase* database, WString name);
@@ -76,10 +81,13 @@ class RSeSegment {
     return placement;
   }
 
-  // Ends all objects, as at the end of the segment.
-  void Clear();
-  // The same for some of them.
-  void EndObjects(const std::function<bool(const RSePlacement&)>& which);
+  // Runs the terminators, then ends all objects.
+  void Clear() { Clear({this}); }
+  // The same for several segments at once, since objects may own others across them.
+  static void Clear(const std::vector<RSeSegment*>& segments);
+  // Ends some objects, owners first.
+  static void EndObjects(const std::vector<RSeSegment*>& segments,
+                         const std::function<bool(const RSePlacement&)>& which);
 
  private:
   friend struct RSePlacer;
@@ -127,9 +135,8 @@ RSeSegment* SegmentOf(RSeDatabase* database);  // its first segment
 
 RSeDatabase* DatabaseOf(const RSeSegment* segment);
 template <class T>
-RSeDatabase* DatabaseOf(const T& placed) {
-  const RSeSegment* segment = SegmentOf(placed);
-  return DatabaseOf(segment);
+requires(!std::convertible_to<T, const RSeSegment*>) RSeDatabase* DatabaseOf(const T& placed) {
+  return DatabaseOf(SegmentOf(placed));
 }
 
 // For data that is never stored; process-wide, never torn down, without a database.

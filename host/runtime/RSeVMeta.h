@@ -51,6 +51,9 @@ class RSeVMeta : public IDumpObj {
   // The place in a segment, of this object or of the one it is embedded in; null on the plain heap.
   RSePlacement* Placement() const;
 
+  // Noted by the one owner: at its end the segment lets owners go first. RSeOwned does it.
+  void SetOwned(bool owned) const;
+
  private:
   friend struct RSePlacer;
 

@@ -73,7 +73,7 @@ template <class T>
 class RSeOwned {
  public:
   RSeOwned() = default;
-  explicit RSeOwned(T* object) : m_value(reinterpret_cast<std::uintptr_t>(object)) {}
+  explicit RSeOwned(T* object) { reset(object); }
   RSeOwned(RSeOwned&& other) noexcept : m_value(std::exchange(other.m_value, 0)) {}
   RSeOwned& operator=(RSeOwned&& other) noexcept {
     if (this != &other) {
@@ -92,11 +92,14 @@ class RSeOwned {
   void reset(T* object = nullptr) {
     T* old = get();
     m_value = reinterpret_cast<std::uintptr_t>(object);
-    if (old != object) delete old;
+    if (old == object) return;
+    if (object) object->SetOwned(true);
+    delete old;
   }
   T* release() {
     T* object = get();
     m_value = 0;
+    if (object) object->SetOwned(false);
     return object;
   }
 
