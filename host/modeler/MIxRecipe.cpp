@@ -40,7 +40,7 @@ void LoadList(std::vector<T>& list, RSeStream& stream) {
 }  // namespace
 
 bool MIxRecipe::IsPossible() const {
-  if (!IsRigid(placement)) return false;
+  if (!IsRigid(placement) || (holeRadius != 0 && kind != Box)) return false;
   switch (kind) {
     case Empty:
       return true;

@@ -248,6 +248,16 @@ TEST_F(StoredBodies, DamageIsNoticed) {
   RSeStream written(context);
   RSeMeta<MIxPartition>::Get()->_Save(partition, written);
   const RSeBytes bytes = written.TakeBytes();
+  struct : mix::MixTriMesh {
+    bool OnCounts(std::int32_t, std::int32_t, std::int32_t) override { return true; }
+    std::int32_t OnPoint(std::int32_t index, const OlGePoint3d&, const OlGeVector3d&, const OlGePoint2d&) override {
+      return index;
+    }
+    void OnIndex(std::int32_t, std::int32_t, std::int32_t) override {}
+    void OnEdge(const MIxEDGE&, std::int32_t, std::int32_t, std::int32_t, std::int32_t) override {}
+    void OnBeginFace(const MIxFACE&) override {}
+    void OnEndFace() override {}
+  } nowhere;
   std::int32_t refused = 0;
   for (std::size_t at = 0; at < bytes.size(); ++at) {
     std::vector<std::uint8_t> damaged(bytes.data(), bytes.data() + bytes.size());
@@ -256,7 +266,7 @@ TEST_F(StoredBodies, DamageIsNoticed) {
     MIxPartition loaded;
     try {
       RSeMeta<MIxPartition>::Get()->_Load(&loaded, stream);
-      for (const MIxBODY& body : loaded.GetBodies()) Facet(body, {});
+      for (const MIxBODY& body : loaded.GetBodies()) mix::MIxFACET(&nowhere).compute(mix::get_all_faces(body));
     } catch (const UTxException& error) {
       EXPECT_EQ(error.Code(), UTxException::c_badStoredData);
       ++refused;

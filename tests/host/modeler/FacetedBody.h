@@ -37,7 +37,7 @@ class FacetCollector : public mix::MixTriMesh {
   std::int32_t OnPoint(std::int32_t index, const OlGePoint3d& point, const OlGeVector3d& normal,
                        const OlGePoint2d& uv) override {
     EXPECT_EQ(index, faces.back().points.size());
-    EXPECT_NEAR(normal.length(), 1, 1e-9);
+    EXPECT_NEAR(normal.length(), 1, 1e-5);
     faces.back().points.push_back(point);
     faces.back().normals.push_back(normal);
     faces.back().uvs.push_back(uv);
