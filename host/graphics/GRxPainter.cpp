@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <numbers>
 
 namespace {
 
@@ -55,6 +56,22 @@ GRxRasterVertex Between(const GRxRasterVertex& a, const GRxRasterVertex& b, doub
   result.normal += (b.normal - a.normal) * weight;
   result.color += (b.color - a.color) * weight;
   return result;
+}
+
+// A wide line. Round ends make corners close whatever the angle between their lines.
+void Bar(GRxRaster& raster, const GRxRasterVertex& from, const GRxRasterVertex& to, double radius, bool isRound) {
+  const double angle = std::atan2(to.y - from.y, to.x - from.x);
+  const int steps = isRound ? std::clamp(static_cast<int>(radius * 3), 2, 24) : 1;
+  std::vector<GRxRasterVertex> outline;
+  for (const GRxRasterVertex* end : {&to, &from}) {
+    const double first = end == &to ? angle - std::numbers::pi / 2 : angle + std::numbers::pi / 2;
+    for (int i = 0; i <= steps; ++i) {
+      GRxRasterVertex& corner = outline.emplace_back(*end);
+      corner.x += std::cos(first + std::numbers::pi * i / steps) * radius;
+      corner.y += std::sin(first + std::numbers::pi * i / steps) * radius;
+    }
+  }
+  for (std::size_t i = 2; i < outline.size(); ++i) raster.Triangle(outline[0], outline[i - 1], outline[i]);
 }
 
 }  // namespace
@@ -388,29 +405,18 @@ void GRxPainter::Stroke(GRxRaster& raster, const GRxRasterVertex& a, const GRxRa
   const double width = std::max(1.0, std::round(style.width * unit));
   const double length = std::hypot(b.x - a.x, b.y - a.y);
 
-  const auto solid = [&](const GRxRasterVertex& from, const GRxRasterVertex& to, double overhang) {
-    if (width == 1) return raster.Line(from, to);
-    // A strip along the segment, longer by half its width at both ends, so that corners close.
-    const double alongX = length > 0 ? (b.x - a.x) / length : 1, alongY = length > 0 ? (b.y - a.y) / length : 0;
-    const auto corner = [&](GRxRasterVertex at, double along, double across) {
-      at.x += alongX * along - alongY * across;
-      at.y += alongY * along + alongX * across;
-      return at;
-    };
-    const GRxRasterVertex corners[] = {corner(from, -overhang, width / 2), corner(to, overhang, width / 2),
-                                       corner(to, overhang, -width / 2), corner(from, -overhang, -width / 2)};
-    raster.Triangle(corners[0], corners[1], corners[2]);
-    raster.Triangle(corners[0], corners[2], corners[3]);
+  const auto solid = [&](const GRxRasterVertex& from, const GRxRasterVertex& to, bool isRound) {
+    width == 1 ? raster.Line(from, to) : Bar(raster, from, to, width / 2, isRound);
   };
-  if (style.pattern != GRxLineStyle::Custom) return solid(a, b, width / 2);
+  if (style.pattern != GRxLineStyle::Custom) return solid(a, b, true);
 
   // Only what may show is divided into dashes: a line can be far longer than the screen.
   double start = 0, end = 1;
   const auto clip = [&](double from, double to, double low, double high) {
     if (from == to) return;
-    const auto [enter, leave] = std::minmax((low - width - from) / (to - from), (high + width - from) / (to - from));
-    start = std::max(start, enter);
-    end = std::min(end, leave);
+    const double one = (low - width - from) / (to - from), other = (high + width - from) / (to - from);
+    start = std::max(start, std::min(one, other));
+    end = std::min(end, std::max(one, other));
   };
   clip(a.x, b.x, m_paint.left, m_paint.right);
   clip(a.y, b.y, m_paint.top, m_paint.bottom);
@@ -420,7 +426,7 @@ void GRxPainter::Stroke(GRxRaster& raster, const GRxRasterVertex& a, const GRxRa
     const double position = (phase + at) / dot;
     const double next = std::min((std::floor(position + 1e-6) + 1) * dot - phase, end * length);
     const int bit = static_cast<int>(std::fmod(std::floor(position + 1e-6), 16));
-    if (style.bits >> bit & 1) solid(Between(a, b, at / length), Between(a, b, next / length), 0);
+    if (style.bits >> bit & 1) solid(Between(a, b, at / length), Between(a, b, next / length), false);
     at = next;
   }
   phase = std::fmod(phase + length, 16 * dot);

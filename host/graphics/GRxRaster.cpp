@@ -6,29 +6,55 @@
 
 namespace {
 
-using Int4 = std::int32_t __attribute__((vector_size(16)));
+using Int4 = GRxInt4;
 
 GRxFloat4 Splat(float value) { return GRxFloat4{value, value, value, value}; }
+Int4 Splat(std::int32_t value) { return Int4{value, value, value, value}; }
+
+template <class V>
+V Load(const void* from) {
+  V value;
+  std::memcpy(&value, from, sizeof value);
+  return value;
+}
+
+bool IsNone(Int4 mask) {
+  using Long2 = std::int64_t __attribute__((vector_size(16)));
+  const auto halves = reinterpret_cast<Long2>(mask);
+  return (halves[0] | halves[1]) == 0;
+}
+
+GRxFloat4 Clamped(GRxFloat4 value, float low, float high) {
+  value = value > low ? value : Splat(low);
+  return value < high ? value : Splat(high);
+}
+
+// 1 / square root, to five digits: a guess from the exponent, refined twice.
+GRxFloat4 InverseRoot(GRxFloat4 value) {
+  auto root = reinterpret_cast<GRxFloat4>(0x5f375a86 - (reinterpret_cast<Int4>(value) >> 1));
+  root *= 1.5f - 0.5f * value * root * root;
+  root *= 1.5f - 0.5f * value * root * root;
+  return root;
+}
 
 float Dot(GRxFloat4 a, GRxFloat4 b) {
   const GRxFloat4 product = a * b;
   return product[0] + product[1] + product[2] + product[3];
 }
 
-GRxFloat4 Direction(GRxFloat4 normal) { return GRxFloat4{normal[0], normal[1], normal[2], 0}; }
+// Corners lie on a grid of 1/256 pixel: then the products below are exact, and a line along a row of pixels does not
+// waver between two rows.
+struct Corner {
+  double x, y;
+  const GRxRasterVertex* vertex;
 
-// Screen points lie on a grid of 1/256 pixel: then the products below are exact, and a line along a row of pixels does
-// not waver between two rows.
-double OnGrid(double value) {
-  constexpr double c_magic = 0x1.8p44;
-  return (value + c_magic) - c_magic;
-}
+  explicit Corner(const GRxRasterVertex& vertex) : x(OnGrid(vertex.x)), y(OnGrid(vertex.y)), vertex(&vertex) {}
 
-GRxRasterVertex OnGrid(GRxRasterVertex vertex) {
-  vertex.x = OnGrid(vertex.x);
-  vertex.y = OnGrid(vertex.y);
-  return vertex;
-}
+  static double OnGrid(double value) {
+    constexpr double c_magic = 0x1.8p44;  // so large that just the grid's digits remain
+    return (value + c_magic) - c_magic;
+  }
+};
 
 // The first pixel whose centre does not lie before the position.
 std::int32_t FirstPixel(double position, std::int32_t low, std::int32_t high) {
@@ -41,7 +67,7 @@ std::int32_t FirstPixel(double position, std::int32_t low, std::int32_t high) {
 // just one of the two owns the points where it is 0.
 class Side {
  public:
-  Side(const GRxRasterVertex& from, const GRxRasterVertex& to)
+  Side(const Corner& from, const Corner& to)
       : m_a(from.y - to.y),
         m_b(to.x - from.x),
         m_c(from.x * to.y - to.x * from.y),
@@ -90,10 +116,7 @@ std::vector<std::uint8_t> GRxFrame::ToImage() const {
 }
 
 std::uint32_t GRxFrame::Pack(GRxFloat4 color) {
-  color = color * 255.0f + 0.5f;
-  color = color > 0.0f ? color : Splat(0);
-  color = color < 255.0f ? color : Splat(255);
-  const Int4 bytes = __builtin_convertvector(color, Int4);
+  const Int4 bytes = __builtin_convertvector(Clamped(color, 0, 1) * 255.0f + 0.5f, Int4);
   return static_cast<std::uint32_t>(bytes[0] | bytes[1] << 8 | bytes[2] << 16 | bytes[3] << 24);
 }
 
@@ -103,20 +126,31 @@ GRxFloat4 GRxFrame::Unpack(std::uint32_t color) {
   return __builtin_convertvector(bytes, GRxFloat4) * (1 / 255.0f);
 }
 
-// What changes evenly over a triangle: the value at its first corner, and the change a pixel to the right and down.
-struct GRxRaster::Gradients {
-  template <class T>
-  struct Ramp {
-    T start, right, down;
-    T At(double x, double y) const { return start + right * static_cast<float>(x) + down * static_cast<float>(y); }
-  };
+// The colours of four pixels.
+struct GRxRaster::Colors {
+  GRxFloat4 red, green, blue, opacity;
 
+  Colors() = default;
+  explicit Colors(GRxFloat4 all)
+      : red(Splat(all[0])), green(Splat(all[1])), blue(Splat(all[2])), opacity(Splat(all[3])) {}
+};
+
+// Four values that change evenly over a triangle: at its first corner, and the change a pixel to the right and down.
+struct GRxRaster::Ramp {
+  GRxFloat4 start, right, down;
+
+  GRxFloat4 At(double x, double y) const {
+    return start + right * static_cast<float>(x) + down * static_cast<float>(y);
+  }
+};
+
+struct GRxRaster::Gradients {
   double x, y;  // the first corner
   double z, zRight, zDown;
   double bias;
-  Ramp<GRxFloat4> normal, color, uv;
-  bool isPlain = false;  // one colour all over:
-  GRxFloat4 plain{};
+  bool isPlain;  // one colour all over:
+  Colors plain;
+  Ramp normal, color, uv;  // unless plain
 };
 
 GRxRaster::GRxRaster(GRxFrame& frame, const GRxRasterPaint& paint)
@@ -128,52 +162,24 @@ GRxRaster::GRxRaster(GRxFrame& frame, const GRxRasterPaint& paint)
       m_bottom(std::max(std::min(paint.bottom, frame.height), m_top)) {}
 
 void GRxRaster::Triangle(const GRxRasterVertex& first, const GRxRasterVertex& second, const GRxRasterVertex& third) {
-  const GRxRasterVertex a = OnGrid(first);
-  GRxRasterVertex b = OnGrid(second), c = OnGrid(third);
+  const Corner a(first);
+  Corner b(second), c(third);
+  const auto [minX, maxX] = std::minmax({a.x, b.x, c.x});
+  const auto [minY, maxY] = std::minmax({a.y, b.y, c.y});
+  constexpr double c_last = 1.0 / 256;  // a centre on the last corner may still count
+  const std::int32_t left = FirstPixel(minX, m_left, m_right), right = FirstPixel(maxX + c_last, m_left, m_right);
+  const std::int32_t top = FirstPixel(minY, m_top, m_bottom), bottom = FirstPixel(maxY + c_last, m_top, m_bottom);
+  if (left >= right || top >= bottom) return;
+
   double area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);  // twice; positive when clockwise on the screen
   if (area == 0 || m_paint.culling == (area > 0 ? 1 : 2)) return;
   if (area < 0) {
     std::swap(b, c);
     area = -area;
   }
-
-  const auto [minX, maxX] = std::minmax({a.x, b.x, c.x});
-  const auto [minY, maxY] = std::minmax({a.y, b.y, c.y});
-  const std::int32_t left = FirstPixel(minX, m_left, m_right), right = FirstPixel(maxX + 1.0 / 256, m_left, m_right);
-  const std::int32_t top = FirstPixel(minY, m_top, m_bottom), bottom = FirstPixel(maxY + 1.0 / 256, m_top, m_bottom);
-  if (left >= right || top >= bottom) return;
-
-  // Weights that turn the differences between corners into changes a pixel.
-  const double bRight = (c.y - a.y) / area, cRight = (a.y - b.y) / area;
-  const double bDown = (a.x - c.x) / area, cDown = (b.x - a.x) / area;
-  const auto ramp = [&](GRxFloat4 atA, GRxFloat4 atB, GRxFloat4 atC) {
-    const GRxFloat4 ab = atB - atA, ac = atC - atA;
-    return Gradients::Ramp<GRxFloat4>{atA, ab * static_cast<float>(bRight) + ac * static_cast<float>(cRight),
-                                      ab * static_cast<float>(bDown) + ac * static_cast<float>(cDown)};
-  };
-
-  Gradients triangle;
-  triangle.x = a.x;
-  triangle.y = a.y;
-  triangle.z = a.z;
-  triangle.zRight = (b.z - a.z) * bRight + (c.z - a.z) * cRight;
-  triangle.zDown = (b.z - a.z) * bDown + (c.z - a.z) * cDown;
-  triangle.bias =
-      std::min(std::max(std::abs(triangle.zRight), std::abs(triangle.zDown)), m_paint.maxSlopeBias) - m_paint.forward;
-
-  // Values shrink with the distance, so that they change evenly on the screen; Span() brings them back.
-  const float wa = a.normal[3], wb = b.normal[3], wc = c.normal[3];
-  const auto weighted = [](GRxFloat4 normal) { return GRxFloat4{normal[0], normal[1], normal[2], 1} * normal[3]; };
-  triangle.normal = ramp(weighted(a.normal), weighted(b.normal), weighted(c.normal));
-  if (m_paint.vertexColors) triangle.color = ramp(a.color * wa, b.color * wb, c.color * wc);
-  if (m_paint.texture) {
-    triangle.uv = ramp(GRxFloat4{a.u, a.v} * wa, GRxFloat4{b.u, b.v} * wb, GRxFloat4{c.u, c.v} * wc);
-  }
-  const auto same = [](GRxFloat4 p, GRxFloat4 q) { return p[0] == q[0] && p[1] == q[1] && p[2] == q[2]; };
-  triangle.isPlain = !m_paint.vertexColors && !m_paint.texture &&
-                     (!m_paint.lit || (same(a.normal, b.normal) && same(a.normal, c.normal)));
-  if (triangle.isPlain) triangle.plain = Shade(a.normal, a.color);
-
+  const Gradients triangle =
+      GradientsOf(*a.vertex, *b.vertex, *c.vertex, {a.x, a.y}, {(c.y - a.y) / area, (a.x - c.x) / area},
+                  {(a.y - b.y) / area, (b.x - a.x) / area});
   const Side sides[] = {{a, b}, {b, c}, {c, a}};
   for (std::int32_t y = top; y < bottom; ++y) {
     std::int32_t from = left, to = right;
@@ -185,32 +191,92 @@ void GRxRaster::Triangle(const GRxRasterVertex& first, const GRxRasterVertex& se
   }
 }
 
+GRxRaster::Gradients GRxRaster::GradientsOf(const GRxRasterVertex& a, const GRxRasterVertex& b,
+                                            const GRxRasterVertex& c, Change at, Change ofB, Change ofC) const {
+  Gradients triangle;
+  triangle.x = at.right;
+  triangle.y = at.down;
+  triangle.z = a.z;
+  triangle.zRight = (b.z - a.z) * ofB.right + (c.z - a.z) * ofC.right;
+  triangle.zDown = (b.z - a.z) * ofB.down + (c.z - a.z) * ofC.down;
+  triangle.bias =
+      std::min(std::max(std::abs(triangle.zRight), std::abs(triangle.zDown)), m_paint.maxSlopeBias) - m_paint.forward;
+
+  const auto same = [](GRxFloat4 p, GRxFloat4 q) { return p[0] == q[0] && p[1] == q[1] && p[2] == q[2]; };
+  triangle.isPlain = !m_paint.vertexColors && !m_paint.texture &&
+                     (!m_paint.lit || (same(a.normal, b.normal) && same(a.normal, c.normal)));
+  if (triangle.isPlain) {
+    triangle.plain = Shade(Splat(a.normal[0]), Splat(a.normal[1]), Splat(a.normal[2]), {});
+    return triangle;
+  }
+
+  // Values shrink with the distance, so that they change evenly on the screen; Span() brings them back.
+  const auto ramp = [&](GRxFloat4 atA, GRxFloat4 atB, GRxFloat4 atC) {
+    const GRxFloat4 ab = atB - atA, ac = atC - atA;
+    return Ramp{atA, ab * static_cast<float>(ofB.right) + ac * static_cast<float>(ofC.right),
+                ab * static_cast<float>(ofB.down) + ac * static_cast<float>(ofC.down)};
+  };
+  const float wa = a.normal[3], wb = b.normal[3], wc = c.normal[3];
+  const auto weighted = [](GRxFloat4 normal) { return GRxFloat4{normal[0], normal[1], normal[2], 1} * normal[3]; };
+  triangle.normal = ramp(weighted(a.normal), weighted(b.normal), weighted(c.normal));
+  if (m_paint.vertexColors) triangle.color = ramp(a.color * wa, b.color * wb, c.color * wc);
+  if (m_paint.texture) {
+    triangle.uv = ramp(GRxFloat4{a.u, a.v} * wa, GRxFloat4{b.u, b.v} * wb, GRxFloat4{c.u, c.v} * wc);
+  }
+  return triangle;
+}
+
+// Four pixels at a time.
 void GRxRaster::Span(const Gradients& triangle, std::int32_t y, std::int32_t left, std::int32_t right) {
-  const double dy = y + 0.5 - triangle.y;
-  const double rowZ = triangle.z + triangle.zDown * dy;
-  std::size_t pixel = m_frame.At(left, y);
-  for (std::int32_t x = left; x < right; ++x, ++pixel) {
-    const double dx = x + 0.5 - triangle.x;
-    const double z = rowZ + triangle.zRight * dx;
-    if (!m_paint.cuts.empty() && IsCut(x + 0.5, y + 0.5, z)) continue;
-    const float depth = Depth(z, triangle.bias);
-    if (!Passes(pixel, depth)) continue;
-    GRxFloat4 color = triangle.plain;
-    if (!triangle.isPlain) {
-      const GRxFloat4 normal = triangle.normal.At(dx, dy);
-      const GRxFloat4 distance = Splat(1 / normal[3]);
-      color = Shade(normal, m_paint.vertexColors ? triangle.color.At(dx, dy) * distance : GRxFloat4{});
-      if (m_paint.texture) {
-        const GRxFloat4 uv = triangle.uv.At(dx, dy) * distance;
-        if (!ApplyTexture(normal, uv, x + 0.5f, y + 0.5f, color)) continue;
+  constexpr Int4 c_lanes{0, 1, 2, 3};
+  constexpr GRxFloat4 c_steps{0, 1, 2, 3};
+  const double dx = left + 0.5 - triangle.x, dy = y + 0.5 - triangle.y;
+  const GRxFloat4 slope = c_steps * static_cast<float>(triangle.zRight);
+  double z = triangle.z + triangle.zRight * dx + triangle.zDown * dy;
+  for (std::int32_t x = left; x < right; x += 4, z += 4 * triangle.zRight) {
+    const std::size_t pixel = m_frame.At(x, y);
+    Int4 mask = c_lanes < Splat(right - x);
+    if (!m_paint.cuts.empty()) {
+      for (int i = 0; i < 4; ++i) mask[i] &= -!IsCut(x + i + 0.5, y + 0.5, z + i * triangle.zRight);
+    }
+    const GRxFloat4 depth = Depth(static_cast<float>(z) + slope, triangle.bias);
+    mask &= Passes(pixel, depth);
+    if (IsNone(mask)) continue;
+    if (triangle.isPlain) {
+      Put(pixel, mask, depth, triangle.plain);
+      continue;
+    }
+
+    const GRxFloat4 step = c_steps + static_cast<float>(x - left);
+    const auto at = [&](const Ramp& ramp, int which) { return ramp.At(dx, dy)[which] + ramp.right[which] * step; };
+    const GRxFloat4 normalX = at(triangle.normal, 0), normalY = at(triangle.normal, 1),
+                    normalZ = at(triangle.normal, 2);
+    Colors colors;
+    GRxFloat4 distance{};
+    if (m_paint.vertexColors || m_paint.texture) distance = 1 / at(triangle.normal, 3);
+    if (m_paint.vertexColors) {
+      colors.red = at(triangle.color, 0) * distance;
+      colors.green = at(triangle.color, 1) * distance;
+      colors.blue = at(triangle.color, 2) * distance;
+      colors.opacity = at(triangle.color, 3) * distance;
+    }
+    colors = Shade(normalX, normalY, normalZ, colors);
+    if (m_paint.texture) {
+      const GRxFloat4 u = at(triangle.uv, 0) * distance, v = at(triangle.uv, 1) * distance;
+      for (int i = 0; i < 4; ++i) {
+        if (!mask[i]) continue;
+        GRxFloat4 color{colors.red[i], colors.green[i], colors.blue[i], colors.opacity[i]};
+        const GRxFloat4 normal{normalX[i], normalY[i], normalZ[i], 0};
+        mask[i] = -ApplyTexture(normal, u[i], v[i], x + i + 0.5f, y + 0.5f, color);
+        colors.red[i] = color[0], colors.green[i] = color[1], colors.blue[i] = color[2], colors.opacity[i] = color[3];
       }
     }
-    Put(pixel, depth, color);
+    Put(pixel, mask, depth, colors);
   }
 }
 
 void GRxRaster::Line(const GRxRasterVertex& first, const GRxRasterVertex& second) {
-  const GRxRasterVertex a = OnGrid(first), b = OnGrid(second);
+  const Corner a(first), b(second);
   const double width = b.x - a.x, height = b.y - a.y;
   const bool steep = std::abs(height) > std::abs(width);
   const double length = steep ? height : width;
@@ -226,8 +292,8 @@ void GRxRaster::Line(const GRxRasterVertex& first, const GRxRasterVertex& second
     const double x = steep ? a.x + width * t : step + 0.5, y = steep ? step + 0.5 : a.y + height * t;
     if (x < m_left || x >= m_right || y < m_top || y >= m_bottom) continue;
     const auto weight = static_cast<float>(t);
-    Point(static_cast<std::int32_t>(x), static_cast<std::int32_t>(y), a.z + (b.z - a.z) * t,
-          a.color + (b.color - a.color) * weight);
+    Point(static_cast<std::int32_t>(x), static_cast<std::int32_t>(y), first.z + (second.z - first.z) * t,
+          first.color + (second.color - first.color) * weight);
   }
 }
 
@@ -245,8 +311,9 @@ void GRxRaster::Square(const GRxRasterVertex& center, std::int32_t size) {
 void GRxRaster::Point(std::int32_t x, std::int32_t y, double z, GRxFloat4 color) {
   if (!m_paint.cuts.empty() && IsCut(x + 0.5, y + 0.5, z)) return;
   const std::size_t pixel = m_frame.At(x, y);
-  const float depth = Depth(z, -m_paint.forward);
-  if (Passes(pixel, depth)) Put(pixel, depth, m_paint.vertexColors ? color : m_paint.diffuse);
+  const GRxFloat4 depth = Depth(Splat(static_cast<float>(z)), -m_paint.forward);
+  const Int4 mask = Int4{-1, 0, 0, 0} & Passes(pixel, depth);
+  if (mask[0]) Put(pixel, mask, depth, Colors(m_paint.vertexColors ? color : m_paint.diffuse));
 }
 
 bool GRxRaster::IsCut(double x, double y, double z) const {
@@ -258,48 +325,67 @@ bool GRxRaster::IsCut(double x, double y, double z) const {
   });
 }
 
-float GRxRaster::Depth(double z, double bias) const {
-  const double moved = std::clamp(std::clamp(z, 0.0, 1.0) + bias, 0.0, 1.0);
-  return m_paint.nearest + static_cast<float>(moved) * (m_paint.farthest - m_paint.nearest);
+GRxFloat4 GRxRaster::Depth(GRxFloat4 z, double bias) const {
+  const GRxFloat4 moved = Clamped(Clamped(z, 0, 1) + static_cast<float>(bias), 0, 1);
+  return m_paint.nearest + moved * (m_paint.farthest - m_paint.nearest);
 }
 
-bool GRxRaster::Passes(std::size_t pixel, float depth) const {
-  return !m_paint.depthTest || (depth <= m_frame.depths[pixel]) != m_paint.hidden;
+GRxRaster::Mask GRxRaster::Passes(std::size_t pixel, GRxFloat4 depth) const {
+  if (!m_paint.depthTest) return Splat(-1);
+  const auto there = Load<GRxFloat4>(&m_frame.depths[pixel]);
+  return m_paint.hidden ? depth > there : depth <= there;
 }
 
-void GRxRaster::Put(std::size_t pixel, float depth, GRxFloat4 color) {
-  if (m_paint.depthTest && m_paint.depthWrite) m_frame.depths[pixel] = depth;
+void GRxRaster::Put(std::size_t pixel, Mask mask, GRxFloat4 depth, const Colors& colors) {
+  if (m_paint.depthTest && m_paint.depthWrite) {
+    float* const to = &m_frame.depths[pixel];
+    depth = mask ? depth : Load<GRxFloat4>(to);
+    std::memcpy(to, &depth, sizeof depth);
+  }
   if (!m_paint.colorWrite) return;
-  if (m_paint.blends) {
-    const float opacity = color[3];
-    color[3] = 1;
-    color = color * opacity + GRxFrame::Unpack(m_frame.colors[pixel]) * (1 - opacity);
-  } else {
-    color[3] = 1;
-  }
-  m_frame.colors[pixel] = GRxFrame::Pack(color);
+
+  std::uint32_t* const to = &m_frame.colors[pixel];
+  const auto there = Load<Int4>(to);
+  const auto mixed = [&](GRxFloat4 color, int shift) {
+    if (m_paint.blends) {
+      const GRxFloat4 below = __builtin_convertvector(there >> shift & 255, GRxFloat4) * (1 / 255.0f);
+      color = below + (color - below) * colors.opacity;
+    }
+    return __builtin_convertvector(Clamped(color, 0, 1) * 255.0f + 0.5f, Int4) << shift;
+  };
+  Int4 result = mixed(colors.red, 0) | mixed(colors.green, 8) | mixed(colors.blue, 16) | mixed(Splat(1.0f), 24);
+  result = mask ? result : there;
+  std::memcpy(to, &result, sizeof result);
 }
 
-GRxFloat4 GRxRaster::Shade(GRxFloat4 normal, GRxFloat4 vertexColor) const {
-  const GRxFloat4 diffuse = m_paint.vertexColors ? vertexColor : m_paint.diffuse;
-  if (!m_paint.lit) return diffuse;
-  normal = Direction(normal);
-  const float length = std::sqrt(Dot(normal, normal));
-  const float scale = length > 0 ? 1 / length : 0;
-  GRxFloat4 light{};
+GRxRaster::Colors GRxRaster::Shade(GRxFloat4 x, GRxFloat4 y, GRxFloat4 z, const Colors& vertexColors) const {
+  Colors colors = m_paint.vertexColors ? vertexColors : Colors(m_paint.diffuse);
+  if (!m_paint.lit) return colors;
+  const GRxFloat4 scale = InverseRoot(x * x + y * y + z * z);
+  GRxFloat4 red{}, green{}, blue{};
   for (const GRxRasterPaint::Light& lamp : m_paint.lights) {
-    light += lamp.color * (std::abs(Dot(normal, lamp.direction)) * scale);
+    GRxFloat4 share = (x * lamp.direction[0] + y * lamp.direction[1] + z * lamp.direction[2]) * scale;
+    share = share < 0 ? -share : share;  // both sides are lit
+    red += share * lamp.color[0];
+    green += share * lamp.color[1];
+    blue += share * lamp.color[2];
   }
-  GRxFloat4 color = m_paint.vertexColors ? diffuse * (m_paint.ambientLight + light) : m_paint.glow + diffuse * light;
-  color[3] = diffuse[3];
-  return color;
+  if (m_paint.vertexColors) {
+    colors.red *= red + m_paint.ambientLight[0];
+    colors.green *= green + m_paint.ambientLight[1];
+    colors.blue *= blue + m_paint.ambientLight[2];
+  } else {
+    colors.red = colors.red * red + m_paint.glow[0];
+    colors.green = colors.green * green + m_paint.glow[1];
+    colors.blue = colors.blue * blue + m_paint.glow[2];
+  }
+  return colors;
 }
 
-bool GRxRaster::ApplyTexture(GRxFloat4 normal, GRxFloat4 uv, float x, float y, GRxFloat4& color) const {
+bool GRxRaster::ApplyTexture(GRxFloat4 normal, float u, float v, float x, float y, GRxFloat4& color) const {
   const GRxRasterTexture& texture = *m_paint.texture;
-  GRxFloat4 address{uv[0], uv[1], 0, 1};
+  GRxFloat4 address{u, v, 0, 1};
   if (texture.addressU == GRxRasterTexture::Reflection || texture.addressU == GRxRasterTexture::Normal) {
-    normal = Direction(normal);
     normal /= std::sqrt(std::max(Dot(normal, normal), 1e-30f));
     if (texture.addressU == GRxRasterTexture::Normal) {
       address = GRxFloat4{Dot(texture.toModel[0], normal), Dot(texture.toModel[1], normal),

@@ -10,18 +10,19 @@
 
 // Four numbers that the machine handles as one: a colour, or a normal and its weight.
 using GRxFloat4 = float __attribute__((vector_size(16)));
+using GRxInt4 = std::int32_t __attribute__((vector_size(16)));
 
 // A picture and its depths, the top row first.
 struct GRxFrame {
   std::int32_t width = 0, height = 0;
+  std::int32_t stride = 0;            // from row to row; pixels are read and written by fours, so each row has spares
   std::vector<std::uint32_t> colors;  // red, green, blue, alpha bytes
   std::vector<float> depths;          // 0 nearest, 1 farthest
 
   GRxFrame() = default;
   GRxFrame(std::int32_t width, std::int32_t height, std::uint32_t color)
-      : width(width), height(height), colors(Size(), color), depths(Size(), 1.0f) {}
-  std::size_t Size() const { return static_cast<std::size_t>(width) * height; }
-  std::size_t At(std::int32_t x, std::int32_t y) const { return static_cast<std::size_t>(y) * width + x; }
+      : width(width), height(height), stride(width + 3), colors(At(0, height), color), depths(At(0, height), 1.0f) {}
+  std::size_t At(std::int32_t x, std::int32_t y) const { return static_cast<std::size_t>(y) * stride + x; }
 
   std::vector<std::uint8_t> ToImage() const;  // as image files take it: bytes, the bottom row first
 
@@ -34,8 +35,7 @@ struct GRxRasterVertex {
   double x = 0, y = 0;  // pixels, y down; a pixel's centre lies at a half
   double z = 0;         // 0 at the near limit, 1 at the far one, beyond them outside
   float u = 0, v = 0;
-  GRxFloat4 normal{0, 0, 0,
-                   1};  // in eye space, of any length; last 1 / distance from the eye, or 1 without perspective
+  GRxFloat4 normal{0, 0, 0, 1};  // in eye space, of any length; last 1 / distance from the eye, 1 without perspective
   GRxFloat4 color{};
 };
 
@@ -106,16 +106,26 @@ class GRxRaster {
   void Square(const GRxRasterVertex& center, std::int32_t size);      // so many pixels wide
 
  private:
+  struct Colors;
+  struct Ramp;
   struct Gradients;
+  struct Change {  // a pixel to the right, a pixel down
+    double right, down;
+  };
+  using Mask = GRxInt4;  // of four pixels, -1 for each that counts
+
+  // Of the corners, from the place of the first and the weights of the other two.
+  Gradients GradientsOf(const GRxRasterVertex& a, const GRxRasterVertex& b, const GRxRasterVertex& c, Change at,
+                        Change ofB, Change ofC) const;
   void Span(const Gradients& triangle, std::int32_t y, std::int32_t left, std::int32_t right);
   void Point(std::int32_t x, std::int32_t y, double z, GRxFloat4 color);
 
   bool IsCut(double x, double y, double z) const;
-  float Depth(double z, double bias) const;  // as the frame keeps it
-  bool Passes(std::size_t pixel, float depth) const;
-  void Put(std::size_t pixel, float depth, GRxFloat4 color);
-  GRxFloat4 Shade(GRxFloat4 normal, GRxFloat4 vertexColor) const;
-  bool ApplyTexture(GRxFloat4 normal, GRxFloat4 uv, float x, float y, GRxFloat4& color) const;  // false: no texel here
+  GRxFloat4 Depth(GRxFloat4 z, double bias) const;  // as the frame keeps it
+  Mask Passes(std::size_t pixel, GRxFloat4 depth) const;
+  void Put(std::size_t pixel, Mask mask, GRxFloat4 depth, const Colors& colors);
+  Colors Shade(GRxFloat4 normalX, GRxFloat4 normalY, GRxFloat4 normalZ, const Colors& vertexColors) const;
+  bool ApplyTexture(GRxFloat4 normal, float u, float v, float x, float y, GRxFloat4& color) const;  // false: no texel
 
   GRxFrame& m_frame;
   const GRxRasterPaint& m_paint;
