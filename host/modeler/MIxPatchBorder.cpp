@@ -24,6 +24,19 @@ MIxPatchBorder::Measure MIxPatchBorder::OwnMeasure() const {
   return own;
 }
 
+BBox MIxPatchBorder::Box() const {
+  // Between the points of a polygon the curve bulges by no more than an eighth of its second derivative there.
+  constexpr int c_steps = 4;
+  const double bulge = OwnMeasure().bend / (8 * c_steps * c_steps);
+  const OlGeVector3d margin(bulge, bulge, bulge);
+  BBox box;
+  for (int i = 0; i <= c_steps; ++i) {
+    const OlGePoint3d point = evalPoint(double(i) / c_steps);
+    box.Extend(BBox(point - margin, point + margin));
+  }
+  return box;
+}
+
 void MIxPatchBorder::transformBy(const OlGeMatrix3d& matrix) {
   for (OlGePoint3d& control : m_controls) control.transformBy(matrix);
 }

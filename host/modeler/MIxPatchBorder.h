@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/geometry/BBox.h"
 #include "host/geometry/OlGeCurve3d.h"
 
 #include <array>
@@ -22,6 +23,7 @@ class MIxPatchBorder : public OlGeCurve3d {
 
   const std::array<OlGePoint3d, 4>& Controls() const { return m_controls; }
   Measure OwnMeasure() const;
+  BBox Box() const;
   void SetMeasure(const Measure& measure) { m_measure = measure; }
 
   std::int32_t type() const override { return c_type; }

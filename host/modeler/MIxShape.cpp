@@ -250,8 +250,7 @@ BBox MIxShape::BoxOf(const Edge& edge) const {
     const OlGeVector3d reach(std::hypot(u.x, v.x), std::hypot(u.y, v.y), std::hypot(u.z, v.z));
     box.Extend(BBox(circle.center() - reach, circle.center() + reach));
   }
-  if (edge.curve->type() == MIxPatchBorder::c_type)
-    for (const OlGePoint3d& control : static_cast<const MIxPatchBorder&>(*edge.curve).Controls()) box.Extend(control);
+  if (edge.curve->type() == MIxPatchBorder::c_type) box.Extend(static_cast<const MIxPatchBorder&>(*edge.curve).Box());
   return box;
 }
 

@@ -184,8 +184,15 @@ OlGePoint2d MIxPatch::ParamOf(const OlGePoint3d& point) const {
 }
 
 void MIxPatch::ExtendBox(BBox& box) const {
-  for (const auto& row : m_net)
-    for (const OlGePoint3d& control : row) box.Extend(control);
+  // Between the points of a grid the patch bulges by no more than an eighth of its second derivative there.
+  constexpr int c_grid = 6;
+  const double bulge = Bend() / (8 * c_grid * c_grid);
+  const OlGeVector3d margin(bulge, bulge, bulge);
+  for (int i = 0; i <= c_grid; ++i)
+    for (int j = 0; j <= c_grid; ++j) {
+      const OlGePoint3d point = At({double(i) / c_grid, double(j) / c_grid}).position;
+      box.Extend(BBox(point - margin, point + margin));
+    }
 }
 
 double MIxPatch::Bend() const {
