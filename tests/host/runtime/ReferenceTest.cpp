@@ -1,0 +1,109 @@
+#include "tests/host/runtime/Shapes.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+namespace {
+
+struct State {
+  bool hasTarget, isLoaded, isDeleted, isUnresolved;
+  bool operator==(const State&) const = default;
+};
+State StateOf(const RSeRefBase& ref) {
+  return {ref.HasTarget(), ref.IsLoaded(), ref.IsTargetDeleted(), ref.IsTargetUnresolved()};
+}
+
+TEST(Reference, TellsWhatBecameOfItsTarget) {
+  Shape here;
+  auto* gone = new Shape;
+  const RSeRefBase deleted(gone);
+  delete gone;
+  const RSeRefBase elsewhere = RSeRefBase::Unloaded([&] { return &here; });
+  const RSeRefBase lost = RSeRefBase::Unloaded([] { return nullptr; });
+
+  EXPECT_EQ(StateOf({}), (State{false, false, false, false}));
+  EXPECT_EQ(StateOf(RSeRefBase::FromStoredIndex(5)), (State{false, false, false, false}));
+  EXPECT_EQ(StateOf(&here), (State{true, true, false, false}));
+  EXPECT_EQ(StateOf(deleted), (State{false, false, true, false}));
+  EXPECT_EQ(StateOf(elsewhere), (State{true, false, false, false}));
+
+  EXPECT_EQ(elsewhere.Target(), &here);
+  EXPECT_EQ(StateOf(elsewhere), (State{true, true, false, false}));
+  EXPECT_EQ(lost.Target(), nullptr);
+  EXPECT_EQ(StateOf(lost), (State{false, false, false, true}));
+  EXPECT_EQ(deleted.Target(), nullptr);
+  EXPECT_EQ(RSeRefBase::FromStoredIndex(5).Target(), nullptr);
+}
+
+TEST(Reference, KeepsItsValueThroughLoadAndDeletion) {
+  auto* made = new Shape;
+  std::map<RSeRef<Shape>, int> byRef;
+  const RSeRef<Shape> late(RSeRefBase::Unloaded([made] { return made; }));
+  byRef[late] = 1;
+  late.LoadTarget();
+  EXPECT_EQ(byRef.at(late), 1);
+  EXPECT_EQ(late, RSeRef<Shape>(made));  // the same slot
+  delete made;
+  EXPECT_TRUE(late.IsTargetDeleted());
+  EXPECT_EQ(byRef.at(late), 1);
+
+  // The next object may lie at the same address and is another one all the same.
+  const RSeIDed other;
+  EXPECT_NE(late, RSeRefBase(&other));
+  const RSeIDed copy(other);
+  EXPECT_NE(RSeRefBase(&copy), RSeRefBase(&other));
+}
+
+TEST(Reference, OfALoadedTargetThatRefersToItselfNoticesDeletionToo) {
+  auto* made = new Shape;
+  made->neighbour = made;
+  const RSeRefBase late = RSeRefBase::Unloaded([made] { return made; });
+  late.LoadTarget();
+  delete made;
+  EXPECT_TRUE(late.IsTargetDeleted());
+}
+
+class Unseen;
+TEST(Reference, ConvertsUpwardsAlsoForDeclaredClasses) {
+  Group group;
+  const RSeRef<Group> ref(&group);
+  const RSeRef<Shape> shape = ref;
+  const RSeRef<RSeIDed> any = shape;
+  EXPECT_EQ(RSeRef<Group>(any).GetTarget(), &group);
+  const RSeRef<RSeIDed> unseen = RSeRef<Unseen>();
+  EXPECT_FALSE(unseen.HasTarget());
+  static_assert(std::is_convertible_v<RSeRef<Group>, RSeRef<Shape>>);
+  static_assert(!std::is_convertible_v<RSeRef<Shape>, RSeRef<Group>>);
+  static_assert(std::is_constructible_v<RSeRef<Group>, RSeRef<Shape>>);
+  static_assert(std::is_trivially_copyable_v<RSeRef<Shape>> && sizeof(RSeRef<Shape>) == 8);
+}
+
+TEST(Reference, HasOneSlotWhicheverThreadMakesIt) {
+  for (int round = 0; round < 50; ++round) {
+    Shape shape;
+    std::array<RSeRefBase, 3> refs;
+    std::vector<std::thread> threads;
+    for (RSeRefBase& ref : refs) threads.emplace_back([&] { ref = &shape; });
+    for (std::thread& thread : threads) thread.join();
+    ASSERT_EQ(refs[0], refs[1]);
+    ASSERT_EQ(refs[1], refs[2]);
+  }
+}
+
+TEST(SmartPointer, CountsAndParksStoredIndices) {
+  const std::int32_t before = Paint::s_alive;
+  SmartPtr<Paint> first = new Paint;
+  SmartPtr<RSeCountedObj> second = first;
+  first = first;
+  EXPECT_EQ(first->UseCount(), 2);
+  EXPECT_TRUE(first == SmartPtr<Paint>(first.get()));
+  first = SmartPtr<Paint>::FromStoredIndex(9);
+  EXPECT_FALSE(first);
+  EXPECT_EQ(first.StoredIndex(), 9u);
+  EXPECT_EQ(Paint::s_alive, before + 1);
+  second = nullptr;
+  EXPECT_EQ(Paint::s_alive, before);
+}
+
+}  // namespace

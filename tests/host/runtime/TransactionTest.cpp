@@ -1,0 +1,109 @@
+#include "host/runtime/RSeTransactions.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+namespace {
+
+std::string s_log;
+
+struct Bulletin : RSeTxnBulletin {
+  explicit Bulletin(char name) : RSeTxnBulletin(nullptr, nullptr, 0, 1, false), name(name) {}
+  ~Bulletin() override { Note('~'); }
+  void Commit() override { Note('c'); }
+  void Abort() override { Note('a'); }
+  void Undo() override { Note('u'); }
+  void Redo() override { Note('r'); }
+  void Note(char what) { s_log += {what, name}; }
+  char name;
+};
+
+struct Cache : RSeTransactedData {
+  void InvalidateData() override { ++invalidated; }
+  int invalidated = 0;
+};
+
+struct TransactionTest : testing::Test {
+  TransactionTest() { s_log.clear(); }
+  ~TransactionTest() override {
+    while (RSeTxnMgr::Undo()) {
+    }
+    RSeTxnMgr::Begin();  // drops the history
+    RSeTxnMgr::Abort();
+  }
+};
+
+TEST_F(TransactionTest, BulletinsFollowTheirTransaction) {
+  new Bulletin('0');  // outside
+  EXPECT_EQ(s_log, "");
+  RSeTxnMgr::Begin();
+  EXPECT_EQ(s_log, "c0~0");
+  new Bulletin('1');
+  new Bulletin('2');
+  RSeTxnMgr::Commit();
+  EXPECT_TRUE(RSeTxnMgr::Undo());
+  EXPECT_TRUE(RSeTxnMgr::Redo());
+  EXPECT_FALSE(RSeTxnMgr::Redo());
+  EXPECT_EQ(s_log, "c0~0c1c2u2u1r1r2");
+  s_log.clear();
+  RSeTxnMgr::Begin();
+  new Bulletin('3');
+  new Bulletin('4');
+  RSeTxnMgr::Abort();
+  EXPECT_EQ(s_log.substr(0, 4), "a4a3");
+  s_log.clear();
+  RSeTxnMgr::Undo();
+  RSeTxnMgr::Begin();  // what was undone can no longer be redone
+  EXPECT_EQ(s_log, "u2u1~1~2");
+  RSeTxnMgr::Abort();
+}
+
+TEST_F(TransactionTest, FieldsFollowUndoAndRedo) {
+  RSeIDed owner;
+  int field = 1;
+  const auto change = [&](const RSeIDed& object, int& value, int to) {
+    RSeTxnMgr::Keep(&object, value);
+    value = to;
+  };
+  RSeTxnMgr::Begin();
+  change(owner, field, 2);
+  change(owner, field, 3);
+  int* orphan = new int(1);
+  {
+    const RSeIDed dying;
+    change(dying, *orphan, 2);
+  }
+  delete orphan;
+  RSeTxnMgr::Commit();
+  RSeTxnMgr::Undo();
+  EXPECT_EQ(field, 1);
+  RSeTxnMgr::Redo();
+  EXPECT_EQ(field, 3);
+  RSeTxnMgr::Begin();
+  change(owner, field, 4);
+  RSeTxnMgr::Abort();
+  EXPECT_EQ(field, 3);
+}
+
+TEST_F(TransactionTest, CachesNoticeEveryChange) {
+  RSeTransactedPtr<Cache> cache;
+  cache.Set(new Cache);
+  const RSeTransactedPtr<Cache> copy(cache);
+  EXPECT_EQ(copy.Get(), nullptr);
+  std::vector<std::uint32_t> ids;
+  const auto note = [&] { ids.push_back(RSeTxnMgr::GetTxnId(-3)); };
+  RSeTxnMgr::Begin(), note();
+  note();
+  RSeTxnMgr::Commit();
+  RSeTxnMgr::Undo(), note();
+  RSeTxnMgr::Redo(), note();
+  RSeTxnMgr::Begin(), note();
+  RSeTxnMgr::Abort(), note();
+  EXPECT_EQ(cache.Get()->invalidated, 3);
+  EXPECT_EQ(ids[0], ids[1]);
+  for (std::size_t i = 2; i < ids.size(); ++i) EXPECT_NE(ids[i], ids[i - 1]);
+  for (std::uint32_t id : ids) EXPECT_NE(id & 0x7fffffff, 0u);
+}
+
+}  // namespace
