@@ -1,7 +1,5 @@
 #include "host/geometry/BBox.h"
 
-#include <algorithm>
-
 void BBox::Set(const OlGePoint3d& a, const OlGePoint3d& b) {
   min = {std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z)};
   max = {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)};
@@ -9,15 +7,9 @@ void BBox::Set(const OlGePoint3d& a, const OlGePoint3d& b) {
 
 void BBox::Extend(const BBox& other) {
   if (other.IsEmpty()) return;
-  if (IsEmpty()) {
-    *this = other;
-    return;
-  }
-  min = {std::min(min.x, other.min.x), std::min(min.y, other.min.y), std::min(min.z, other.min.z)};
-  max = {std::max(max.x, other.max.x), std::max(max.y, other.max.y), std::max(max.z, other.max.z)};
+  if (IsEmpty()) *this = other;
+  else Widen(other.min, other.max);
 }
-
-void BBox::Extend(const OlGePoint3d& point) { Extend(BBox(point, point)); }
 
 BBox BBox::TransformedBy(const OlGeMatrix3d& matrix) const {
   if (IsEmpty()) return *this;

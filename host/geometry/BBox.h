@@ -2,6 +2,7 @@
 
 #include "host/geometry/OlGeMatrix3d.h"
 
+#include <algorithm>
 #include <limits>
 
 // An axis-aligned box: six doubles, minimum first. Empty when the minimum x exceeds the maximum x; only x decides.
@@ -20,10 +21,19 @@ struct BBox {
 
   constexpr bool IsEmpty() const { return min.x > max.x; }
   void Extend(const BBox& other);
-  void Extend(const OlGePoint3d& point);
+  void Extend(const OlGePoint3d& point) {
+    if (IsEmpty()) min = max = point;
+    else Widen(point, point);
+  }
   double Diagonal() const { return IsEmpty() ? 0.0 : (max - min).length(); }
   OlGePoint3d Center() const { return min + (max - min) * 0.5; }
 
   // The box of the eight transformed corners; an empty box comes back unchanged.
   BBox TransformedBy(const OlGeMatrix3d& matrix) const;
+
+ private:
+  void Widen(const OlGePoint3d& low, const OlGePoint3d& high) {
+    min = {std::min(min.x, low.x), std::min(min.y, low.y), std::min(min.z, low.z)};
+    max = {std::max(max.x, high.x), std::max(max.y, high.y), std::max(max.z, high.z)};
+  }
 };

@@ -42,18 +42,6 @@ OlGeMatrix3d OlGeMatrix3d::operator*(const OlGeMatrix3d& right) const {
   return product;
 }
 
-OlGePoint3d OlGeMatrix3d::operator*(const OlGePoint3d& p) const {
-  const auto along = [&](const double(&r)[4]) { return r[0] * p.x + r[1] * p.y + r[2] * p.z + r[3]; };
-  const double w = along(entry[3]);
-  const OlGePoint3d moved(along(entry[0]), along(entry[1]), along(entry[2]));
-  return w == 1 || w == 0 ? moved : OlGePoint3d(moved.x / w, moved.y / w, moved.z / w);
-}
-
-OlGeVector3d OlGeMatrix3d::operator*(const OlGeVector3d& v) const {
-  const auto along = [&](const double(&r)[4]) { return r[0] * v.x + r[1] * v.y + r[2] * v.z; };
-  return {along(entry[0]), along(entry[1]), along(entry[2])};
-}
-
 // Gauss-Jordan with the largest pivot of each column. The last row of an affine matrix is never mixed into the others'
 // axes, so it comes out exactly as it went in.
 OlGeMatrix3d OlGeMatrix3d::inverse() const {

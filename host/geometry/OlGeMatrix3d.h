@@ -43,5 +43,18 @@ struct OlGeMatrix3d {
 
 inline constexpr OlGeMatrix3d OlGeMatrix3d::kIdentity{};
 
+// Inline, since all geometry passes through them.
+inline OlGePoint3d OlGeMatrix3d::operator*(const OlGePoint3d& p) const {
+  const auto along = [&](const double(&r)[4]) { return r[0] * p.x + r[1] * p.y + r[2] * p.z + r[3]; };
+  const double w = along(entry[3]);
+  const OlGePoint3d moved(along(entry[0]), along(entry[1]), along(entry[2]));
+  return w == 1 || w == 0 ? moved : OlGePoint3d(moved.x / w, moved.y / w, moved.z / w);
+}
+
+inline OlGeVector3d OlGeMatrix3d::operator*(const OlGeVector3d& v) const {
+  const auto along = [&](const double(&r)[4]) { return r[0] * v.x + r[1] * v.y + r[2] * v.z; };
+  return {along(entry[0]), along(entry[1]), along(entry[2])};
+}
+
 inline OlGePoint3d& OlGePoint3d::transformBy(const OlGeMatrix3d& matrix) { return *this = matrix * *this; }
 inline OlGeVector3d& OlGeVector3d::transformBy(const OlGeMatrix3d& matrix) { return *this = matrix * *this; }

@@ -10,7 +10,9 @@ struct UTxHolder {
   T* object = nullptr;
 
   UTxHolder() = default;
-  UTxHolder(T* lent, std::function<void(T*)> release) : object(lent), m_loan(lent, std::move(release)) {}
+  UTxHolder(T* lent, std::function<void(T*)> release) : object(lent) {
+    if (lent) m_loan = {lent, std::move(release)};
+  }
 
   T* operator->() const { return object; }
   explicit operator bool() const { return object != nullptr; }
