@@ -1,15 +1,14 @@
 #pragma once
 
 #include "host/scene/TGxSceneContext.h"
+#include "host/scene/TGxSelection.h"
 
 class TGxFrustumContext;
-class TGxSelection;
 
 // The context of a pick: a ray through a point of the screen, or a frustum through a rectangle.
 class TGxSelectionContextBase : public TGxSceneContext {
  public:
-  explicit TGxSelectionContextBase(TGxGraphicsContext* graphicsContext = nullptr);
-  ~TGxSelectionContextBase() override;
+  using TGxSceneContext::TGxSceneContext;
 
   // In world space. The direction is a unit vector, the aperture a radius around the ray.
   TGX_BOTH(OlGePoint3d, PickPoint)
@@ -33,7 +32,9 @@ class TGxSelectionContextBase : public TGxSceneContext {
     SmartPtr<TGxSelection> selection;
     TGxScenePath path;
   };
-  void TakeHit(SmartPtr<TGxSelection> selection);
+  void TakeHit(SmartPtr<TGxSelection> selection) {
+    if (selection) m_hits.push_back({selection, Path()});
+  }
   const std::vector<Hit>& Hits() const { return m_hits; }
 
  private:
