@@ -1,0 +1,79 @@
+#include "CountingBody.h"
+
+#include "host/graphics/GRxDrawTarget.h"
+#include "host/runtime/RSeRow.h"
+#include "host/scene/TGxCompileContext.h"
+#include "host/scene/TGxCompiledAttribute.h"
+#include "host/scene/TGxGraphicsContext.h"
+#include "host/scene/TGxRealizationContext.h"
+#include "host/scene/TGxRenderContext.h"
+#include "host/scene/TGxSelection.h"
+#include "host/scene/TGxSelectionContextBase.h"
+
+template <>
+struct RSeRow<CountingBody> {
+  using Parent = TGxSceneNode;
+  static constexpr UTxLiteralStr name = u"Test.CountingBody";
+  static constexpr bool transient = true;
+};
+RSE_REGISTER(CountingBody)
+
+void CountingBody::Compile(TGxCompileContext* context) {
+  ++compiled;
+  context->SetCompiledAttribute(new TGxCompiledAttribute);
+}
+
+void CountingBody::Render(TGxRenderContext* context) {
+  ++rendered;
+  GRxDrawTarget* target = context->GraphicsContext()->GetDrawTarget();
+  target->SetModelingMatrix(context->NetXform());
+  const GRxPoint3f points[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 1}};
+  const std::uint32_t indices[] = {0, 1, 2};
+  target->DrawIndexedMesh(points, indices);
+}
+
+void CountingBody::Select(TGxSelectionContextBase* context) {
+  ++selected;
+  context->TakeHit(new TGxSelection({}, context->NetXform() * OlGePoint3d()));
+}
+
+BBox CountingBody::BoundingBox(TGxSceneContext* context) {
+  const BBox cube({0, 0, 0}, {1, 1, 1});
+  return !hasExtent ? BBox() : context ? cube.TransformedBy(context->NetXform()) : cube;
+}
+
+void CountingBody::RealizeNode(TGxRealizationContext* context) {
+  using Realization = TGxRealizationContext;
+  const auto action = context->GetRealizeAction();
+  realized += action == Realization::Realize;
+  ensured += action == Realization::EnsureAndPopulate;
+  tended += action == Realization::DeleteOldCribbedLevels;
+  forced += context->TestFlag(Realization::ForceRefaceting);
+  context->GetDeletedLODs() = std::exchange(drops, {});
+  if (rendersEachFrame) {
+    context->RenderingMode(1);
+  } else if (tolerances.empty()) {
+    TGxSceneNode::RealizeNode(context);
+  } else if (action == Realization::Realize || action == Realization::EnsureAndPopulate) {
+    RealizeLevel(context);
+  }
+}
+
+void CountingBody::RealizeLevel(TGxRealizationContext* context) {
+  TGxGraphicsContext* view = context->GetRenderContext()->GraphicsContext();
+  std::int32_t level = 0;
+  while (level + 1 < static_cast<std::int32_t>(tolerances.size()) && view->GetModelTolerance() < tolerances[level]) {
+    ++level;
+  }
+  context->IsLODNode(true);
+  context->SetActiveLOD(level);
+  const auto known = context->GetCompactLODMap().find(level);
+  const bool isKnown = known != context->GetCompactLODMap().end() && known->second.isComplete;
+  if (context->GetRealizeAction() == TGxRealizationContext::EnsureAndPopulate && isKnown) return;
+
+  context->SetRealizeAction(TGxRealizationContext::Realize);
+  TGxSceneNode::RealizeNode(context);
+  const bool isInterrupted = runsOutOfTime && view->TestFlagAny(TGxGraphicsContext::FacetingTimerArmed);
+  context->IsActiveLODComplete(!isInterrupted);
+  context->SetActiveLODIncFacetCount(1);
+}

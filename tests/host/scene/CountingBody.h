@@ -1,0 +1,31 @@
+#pragma once
+
+#include "host/scene/TGxAttributeStack.h"
+#include "host/scene/TGxInstanceNode.h"
+
+#include <map>
+
+// A unit cube between 0 and 1 that counts what is asked of it. With tolerances it has levels of detail: level i serves
+// all views down to tolerances[i].
+class CountingBody : public TGxSceneNode {
+  RSE_CLASS(CountingBody)
+ public:
+  CountingBody() = default;
+  explicit CountingBody(const RSeStream* stream) : TGxSceneNode(stream) {}
+
+  std::int32_t compiled = 0, realized = 0, ensured = 0, forced = 0, tended = 0, rendered = 0, selected = 0;
+  std::vector<double> tolerances;
+  bool rendersEachFrame = false;
+  bool runsOutOfTime = false;
+  bool hasExtent = true;
+  std::vector<std::int32_t> drops;  // levels, at the next call
+
+  void Compile(TGxCompileContext* context) override;
+  void Render(TGxRenderContext* context) override;
+  void Select(TGxSelectionContextBase* context) override;
+  BBox BoundingBox(TGxSceneContext* context) override;
+  void RealizeNode(TGxRealizationContext* context) override;
+
+ private:
+  void RealizeLevel(TGxRealizationContext* context);
+};
