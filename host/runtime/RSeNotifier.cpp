@@ -28,18 +28,26 @@ struct RSeSubscriptions {
     Compact();
   }
 
+  // Keeps the list in place while somebody goes through it.
+  class Visit {
+   public:
+    explicit Visit(RSeSubscriptions* subscriptions) : m_subscriptions(subscriptions) { ++subscriptions->deliveries; }
+    ~Visit() {
+      if (--m_subscriptions->deliveries) return;
+      if (m_subscriptions->ended) delete m_subscriptions;
+      else m_subscriptions->Compact();
+    }
+    Visit(const Visit&) = delete;
+    Visit& operator=(const Visit&) = delete;
+
+   private:
+    RSeSubscriptions* m_subscriptions;
+  };
+
   // Calls each observer that takes the event, except those that subscribe on the way.
   template <class Takes, class Tell>
   void Deliver(Takes takes, Tell tell) {
-    struct Delivery {
-      RSeSubscriptions* subscriptions;
-      explicit Delivery(RSeSubscriptions* s) : subscriptions(s) { ++s->deliveries; }
-      ~Delivery() {
-        if (--subscriptions->deliveries) return;
-        if (subscriptions->ended) delete subscriptions;
-        else subscriptions->Compact();
-      }
-    } delivery(this);
+    const Visit visit(this);
     const std::size_t count = entries.size();
     for (std::size_t i = 0; i < count; ++i)
       if (entries[i].observer && takes(entries[i])) tell(entries[i].observer);
@@ -100,19 +108,19 @@ void RSeNotifier::NotifyOf(RSeEvent& event, RSeEventSet scope) {
 }
 
 void RSeNotifier::TargetGoes(RSeIDed* target, RSeSlot* slot) {
+  RSeSubscriptions* subscriptions = slot->subscriptions;
+  const RSeSubscriptions::Visit visit(subscriptions);
   const RSeRef<RSeIDed> subject(RSeRefBase(reinterpret_cast<std::uint64_t>(slot)));
   for (std::int32_t code : {RSeEvent::ObjectGoes, RSeEvent::SubjectGoes}) {
     RSeEvent event(subject, code, true);
     NotifyOf(event);
   }
-  RSeSubscriptions* subscriptions = slot->subscriptions;
   subscriptions->Deliver([](const auto&) { return true; },
                          [&](RSeObjectObserver* observer) { observer->Erased(target); });
   slot->subscriptions = nullptr;
+  subscriptions->ended = true;
   for (auto& entry : subscriptions->entries)
     if (RSeObjectObserver* observer = std::exchange(entry.observer, nullptr)) observer->Forget(subject);
-  if (subscriptions->deliveries) subscriptions->ended = true;
-  else delete subscriptions;
 }
 
 void RSeObjectObserver::Forget(const RSeRef<RSeIDed>& subject) {
