@@ -1,3 +1,5 @@
+#include "host/geometry/OlGeCurve3d.h"
+#include "host/graphics/GRxCurveCache.h"
 #include "host/graphics/GRxGeometryResource.h"
 #include "host/graphics/GRxLineStyle.h"
 #include "host/graphics/GRxMarkerStyle.h"
@@ -69,6 +71,19 @@ TEST(GRxMarkerStyle, NumbersItsPicturesAndTellsThemApart) {
   EXPECT_EQ(style->GetPicture(40), nullptr);
   style->Reset();
   EXPECT_EQ(style->AddImage(23550), 0);
+}
+
+TEST(GRxCurve, SamplesRoundCurvesCloselyAtAnySize) {
+  for (double radius : {0.001, 1.0, 1e6}) {
+    const OlGeCircArc3d circle({}, {radius, 0, 0}, {0, radius, 0}, 0, 6.283185307179586);
+    const std::vector<OlGePoint3d> points = GRxSampleCurve(circle);
+    EXPECT_LT(points.size(), 100u);
+    for (std::size_t i = 1; i < points.size(); ++i) {
+      const OlGeVector3d middle = (points[i].asVector() + points[i - 1].asVector()) / 2;
+      EXPECT_NEAR(middle.length() / radius, 1, 0.001);
+    }
+  }
+  EXPECT_TRUE(GRxCurve(nullptr).Points().empty());
 }
 
 TEST(GRxGeometryResource, LivesAsLongAsItsSegment) {
