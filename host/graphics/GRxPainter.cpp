@@ -11,7 +11,7 @@
 namespace {
 
 constexpr double c_depthStep = 1.0 / 16384;  // what one depth priority moves
-constexpr double c_maxSlopeBias = 64 * c_depthStep;
+constexpr double c_maxSlopeBias = 1024 * c_depthStep;
 constexpr double c_marksBeforeFaces = 8;  // steps that lines, dots, markers and text come forward
 constexpr GRxFloat4 c_headlightAmbient{0.3f, 0.3f, 0.3f, 0};
 constexpr GRxFloat4 c_headlightDiffuse{0.7f, 0.7f, 0.7f, 0};
@@ -61,7 +61,7 @@ GRxRasterVertex Between(const GRxRasterVertex& a, const GRxRasterVertex& b, doub
 // A wide line. Round ends make corners close whatever the angle between their lines.
 void Bar(GRxRaster& raster, const GRxRasterVertex& from, const GRxRasterVertex& to, double radius, bool isRound) {
   const double angle = std::atan2(to.y - from.y, to.x - from.x);
-  const int steps = isRound ? std::clamp(static_cast<int>(radius * 3), 2, 24) : 1;
+  const int steps = isRound ? static_cast<int>(std::clamp(radius * 3, 2.0, 24.0)) : 1;
   std::vector<GRxRasterVertex> outline;
   for (const GRxRasterVertex* end : {&to, &from}) {
     const double first = end == &to ? angle - std::numbers::pi / 2 : angle + std::numbers::pi / 2;
@@ -188,9 +188,10 @@ void GRxPainter::UseModel(const OlGeMatrix3d& modelingMatrix) {
   // Cross products of the columns stay perpendicular to surfaces under any matrix.
   const OlGeMatrix3d modelToEye = m_viewing * modelingMatrix;
   const OlGeVector3d x = Column(modelToEye, 0), y = Column(modelToEye, 1), z = Column(modelToEye, 2);
-  m_normalX = Packed(y.crossProduct(z));
-  m_normalY = Packed(z.crossProduct(x));
-  m_normalZ = Packed(x.crossProduct(y));
+  const double size = std::max({x.dotProduct(x), y.dotProduct(y), z.dotProduct(z), 1e-200});
+  m_normalX = Packed(y.crossProduct(z) / size);
+  m_normalY = Packed(z.crossProduct(x) / size);
+  m_normalZ = Packed(x.crossProduct(y) / size);
   m_isMirrored = x.crossProduct(y).dotProduct(z) < 0;
 }
 
@@ -425,6 +426,7 @@ void GRxPainter::Stroke(GRxRaster& raster, const GRxRasterVertex& a, const GRxRa
   for (double at = start * length; at < end * length;) {
     const double position = (phase + at) / dot;
     const double next = std::min((std::floor(position + 1e-6) + 1) * dot - phase, end * length);
+    if (!(next > at)) break;  // too far away to tell dashes apart
     const int bit = static_cast<int>(std::fmod(std::floor(position + 1e-6), 16));
     if (style.bits >> bit & 1) solid(Between(a, b, at / length), Between(a, b, next / length), false);
     at = next;
@@ -446,7 +448,7 @@ void GRxPainter::Marker(GRxRaster& raster, const GRxPrimitive& primitive) {
   if (!m_state->markers) {
     const bool isKnown =
         primitive.marker == 1 || primitive.marker == 5 || primitive.marker == 6 || primitive.marker == 18;
-    const double size = std::max(1.0f, std::round(c_builtInMarkerSize * primitive.scale));
+    const float size = std::fmin(std::fmax(std::round(c_builtInMarkerSize * primitive.scale), 1.0f), 1000.0f);
     if (isKnown) raster.Square(at, static_cast<std::int32_t>(size));
     return;
   }

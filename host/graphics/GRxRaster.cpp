@@ -56,9 +56,15 @@ struct Corner {
   }
 };
 
+// A number that is none counts as the low end.
+double Within(double value, std::int32_t low, std::int32_t high) {
+  if (!(value > low)) return low;
+  return value < high ? value : high;
+}
+
 // The first pixel whose centre does not lie before the position.
 std::int32_t FirstPixel(double position, std::int32_t low, std::int32_t high) {
-  const double pixel = std::clamp(position - 0.5, double(low), double(high));
+  const double pixel = Within(position - 0.5, low, high);
   const auto whole = static_cast<std::int32_t>(pixel);
   return whole + (pixel > whole);
 }
@@ -81,9 +87,7 @@ class Side {
       return value > 0 || (value == 0 && m_owned);
     };
     const bool wide = right - left > 8;  // then jump near the crossing before stepping
-    const auto crossing = [&] {
-      return static_cast<std::int32_t>(std::clamp(-row / m_a, double(left), double(right)));
-    };
+    const auto crossing = [&] { return static_cast<std::int32_t>(Within(-row / m_a, left, right)); };
     if (m_a > 0) {
       std::int32_t x = wide ? crossing() : left;
       while (x > left && inside(x - 1)) --x;
@@ -290,7 +294,7 @@ void GRxRaster::Line(const GRxRasterVertex& first, const GRxRasterVertex& second
   for (std::int32_t step = from; step < to; ++step) {
     const double t = (step + 0.5 - start) / length;
     const double x = steep ? a.x + width * t : step + 0.5, y = steep ? step + 0.5 : a.y + height * t;
-    if (x < m_left || x >= m_right || y < m_top || y >= m_bottom) continue;
+    if (!(x >= m_left && x < m_right && y >= m_top && y < m_bottom)) continue;
     const auto weight = static_cast<float>(t);
     Point(static_cast<std::int32_t>(x), static_cast<std::int32_t>(y), first.z + (second.z - first.z) * t,
           first.color + (second.color - first.color) * weight);

@@ -26,7 +26,7 @@ void EachRow(const CRect& pixels, const GRxFrame& frame, std::vector<T>& buffer,
 
 GRxSoftwareTarget::GRxSoftwareTarget(GRxDisplay* display) : GRxStateTarget(display) {
   const CRect screen = GetViewport();
-  m_frame = GRxFrame(screen.Width(), screen.Height(), Packed(answers.background));
+  m_frame = GRxFrame(std::max(screen.Width(), 0), std::max(screen.Height(), 0), Packed(answers.background));
 }
 
 GRxFrame& GRxSoftwareTarget::Frame() {

@@ -515,6 +515,7 @@ GRxOffScreen* GRxStateTarget::BeginOffScreen(const BBox& box, const CRect& pixel
   m_open.clear();
   GRxDrawView& view = ChangeView(0);
   view.viewport = CRect(0, 0, pixels.Width(), pixels.Height());
+  view.isClipping = false;
   if (!box.IsEmpty()) view.camera = Above(box);
   return picture;
 }

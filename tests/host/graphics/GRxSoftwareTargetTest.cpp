@@ -1,0 +1,375 @@
+#include "host/geometry/BBox.h"
+#include "host/graphics/GRxDevice.h"
+#include "host/graphics/GRxDrawTargetStack.h"
+#include "host/graphics/GRxImage.h"
+#include "host/graphics/GRxOffScreen.h"
+#include "host/graphics/GRxSoftwareTarget.h"
+#include "host/platform/ImageFile.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace {
+
+constexpr GRxColor c_red{1, 0, 0, 1}, c_green{0, 1, 0, 1}, c_blue{0, 0, 1, 1}, c_black{0, 0, 0, 1}, c_white{1, 1, 1, 1};
+
+testing::AssertionResult IsAbout(const GRxColor& color, const GRxColor& expected) {
+  const float off = std::max({std::abs(color.red - expected.red), std::abs(color.green - expected.green),
+                              std::abs(color.blue - expected.blue)});
+  if (off < 0.02f) return testing::AssertionSuccess();
+  return testing::AssertionFailure() << color.red << ' ' << color.green << ' ' << color.blue;
+}
+
+// A picture of 100 x 100 pixels; the eye looks down the z axis on x and y from -5 to 5, a unit being ten pixels.
+class GRxSoftwareTargetTest : public testing::Test {
+ protected:
+  GRxSoftwareTargetTest() {
+    camera.SetPositionTargetUpVector({0, 0, 10}, {0, 0, 0}, OlGeVector3d::kYAxis);
+    camera.SetFieldOfView(-5, 5, -5, 5);
+    camera.SetDepthLimits(0, -20);
+    target.SetCamera(camera);
+  }
+
+  // A rectangle across the z axis.
+  void Plate(const GRxColor& color, double left, double bottom, double right, double top, double z = 0) {
+    const auto at = [&](double x, double y) { return GRxPoint3f(OlGePoint3d(x, y, z)); };
+    const GRxPoint3f points[] = {at(left, bottom), at(right, bottom), at(right, top), at(left, top)};
+    Draw(color, points);
+  }
+  void Draw(const GRxColor& color, std::span<const GRxPoint3f> fourPoints) {
+    const std::uint32_t triangles[] = {0, 1, 2, 0, 2, 3};
+    target.SetColor(color);
+    target.EnableTransparency(color.alpha < 1);
+    target.DrawIndexedMesh(fourPoints, triangles);
+  }
+  GRxColor PixelAt(double x, double y) {
+    return target.GetPixel(static_cast<std::int32_t>(50 + 10 * x), static_cast<std::int32_t>(50 - 10 * y));
+  }
+
+  GRxDisplay display{CRect(0, 0, 100, 100)};
+  GRxSoftwareTarget target{&display};
+  GRxWorldCamera camera;
+};
+
+// The twelve edges of a box, each with the two faces it lies between: it shows where one of them is turned to the eye.
+TEST_F(GRxSoftwareTargetTest, EdgesShowOnTheirOwnFacesAndNotThroughOthers) {
+  for (const std::int32_t projection : {GRxCamera::Parallel, GRxCamera::Perspective}) {
+    for (const OlGePoint3d& eye : {OlGePoint3d(3, -4, 3), OlGePoint3d(-5, 3, 4), OlGePoint3d(2, 5, -4)}) {
+      camera.SetProjectionType(projection);
+      camera.SetPositionTargetUpVector(eye, {0, 0, 0}, OlGeVector3d::kZAxis);
+      camera.Fit(BBox({-1, -1, -1}, {1, 1, 1}), 1);
+      target.SetCamera(camera);
+      target.Clear(6);
+      const double corners[2] = {-1, 1};
+      const auto point = [&](int axis, double along, double first, double second) {
+        double p[3];
+        p[axis] = along, p[(axis + 1) % 3] = first, p[(axis + 2) % 3] = second;
+        return OlGePoint3d(p[0], p[1], p[2]);
+      };
+      for (int axis = 0; axis < 3; ++axis) {
+        for (const double side : corners) {
+          const GRxPoint3f face[] = {GRxPoint3f(point(axis, side, -1, -1)), GRxPoint3f(point(axis, side, 1, -1)),
+                                     GRxPoint3f(point(axis, side, 1, 1)), GRxPoint3f(point(axis, side, -1, 1))};
+          Draw(c_green, face);
+        }
+      }
+      target.SetColor(c_black);
+      for (int axis = 0; axis < 3; ++axis) {
+        for (const double first : corners) {
+          for (const double second : corners)
+            target.DrawLine(point(axis, -1, first, second), point(axis, 1, first, second));
+        }
+      }
+      const OlGePoint3d from = camera.GetPosition();
+      const double toEye[3] = {from.x, from.y, from.z};
+      const double reach = projection == GRxCamera::Perspective ? 1 : 0;  // a parallel eye is infinitely far
+      for (int axis = 0; axis < 3; ++axis) {
+        for (const double first : corners) {
+          for (const double second : corners) {
+            const bool shows = first * toEye[(axis + 1) % 3] > reach || second * toEye[(axis + 2) % 3] > reach;
+            int black = 0;  // of ten places along the edge
+            for (double along = -0.9; along < 1; along += 0.2) {
+              const OlGePoint2d pixel = target.WorldToDevice(point(axis, along, first, second));
+              bool isBlack = false;
+              for (int i = 0; i < 9; ++i) {
+                isBlack |= bool(IsAbout(target.GetPixel(int(pixel.x) + i % 3 - 1, int(pixel.y) + i / 3 - 1), c_black));
+              }
+              black += isBlack;
+            }
+            EXPECT_EQ(black, shows ? 10 : std::min(black, 4))
+                << projection << " axis " << axis << ' ' << first << ' ' << second;
+          }
+        }
+      }
+    }
+  }
+}
+
+// Four see-through plates around the origin; whoever looks sees the nearer over the farther one, in whatever order and
+// from whatever list they were drawn.
+TEST_F(GRxSoftwareTargetTest, SeeThroughFacesComeFarthestFirstFromEverySide) {
+  const GRxColor veils[] = {{1, 0, 0, 0.5f}, {0, 1, 0, 0.5f}, {0, 0, 1, 0.5f}, {1, 1, 0, 0.5f}};
+  std::int32_t lists[4];
+  for (int i = 0; i < 4; ++i) {
+    const double angle = i * M_PI / 2, x = std::cos(angle), y = std::sin(angle);
+    const auto at = [&](double across, double z) { return GRxPoint3f(OlGePoint3d(x - y * across, y + x * across, z)); };
+    const GRxPoint3f plate[] = {at(-0.8, -1), at(0.8, -1), at(0.8, 1), at(-0.8, 1)};
+    const GRxOpenList list(&target);
+    lists[i] = list.Id();
+    Draw(veils[i], plate);
+  }
+  for (int side = 0; side < 4; ++side) {
+    const double angle = side * M_PI / 2;
+    camera.SetPositionTargetUpVector({10 * std::cos(angle), 10 * std::sin(angle), 0}, {0, 0, 0}, OlGeVector3d::kZAxis);
+    target.SetCamera(camera);
+    target.Clear(6);
+    for (const std::int32_t list : lists) target.DrawList(list);
+    const GRxColor &near = veils[side], &far = veils[(side + 2) % 4];
+    const auto mixed = [](float nearest, float farthest) { return nearest / 2 + (farthest / 2 + 0.5f) / 2; };
+    EXPECT_TRUE(
+        IsAbout(PixelAt(0, 0), {mixed(near.red, far.red), mixed(near.green, far.green), mixed(near.blue, far.blue), 1}))
+        << side;
+  }
+}
+
+TEST_F(GRxSoftwareTargetTest, NothingIsDrawnOutsideClipRegionAndViewport) {
+  target.SetClipRegion(CRect(20, 0, 40, 100));
+  target.EnableClipping(true);
+  Plate(c_red, -5, -5, 5, 5);
+  EXPECT_TRUE(IsAbout(target.GetPixel(19, 50), c_white));
+  EXPECT_TRUE(IsAbout(target.GetPixel(20, 50), c_red));
+  EXPECT_TRUE(IsAbout(target.GetPixel(39, 50), c_red));
+  EXPECT_TRUE(IsAbout(target.GetPixel(40, 50), c_white));
+
+  target.EnableClipping(false);
+  target.SetViewport(CRect(60, 60, 100, 100));
+  Plate(c_blue, -5, -5, 5, 5);
+  EXPECT_TRUE(IsAbout(target.GetPixel(59, 80), c_white));
+  EXPECT_TRUE(IsAbout(target.GetPixel(60, 60), c_blue));
+}
+
+// Planes through the z axis leave a half, a quarter or three quarters of a plate, in both projections.
+TEST_F(GRxSoftwareTargetTest, SlicingPlanesCutAwayTheirNegativeSide) {
+  const OlGePlane right({0, 0, 0}, {1, 0, 0}), upper({0, 0, 0}, {0, 1, 0});
+  struct {
+    std::vector<OlGePlane> planes;
+    bool all;
+    bool shows[4];  // upper right, upper left, lower left, lower right
+  } const cases[] = {{{right}, false, {true, false, false, true}},
+                     {{right, upper}, false, {true, false, false, false}},
+                     {{right, upper}, true, {true, true, false, true}}};
+  const double places[4][2] = {{2, 2}, {-2, 2}, {-2, -2}, {2, -2}};
+  for (const std::int32_t projection : {GRxCamera::Parallel, GRxCamera::Perspective}) {
+    camera.SetProjectionType(projection);
+    camera.SetDepthLimits(-1, -20);
+    for (const auto& [planes, all, shows] : cases) {
+      target.Clear(6);
+      const GRxPushedState pushed(&target);
+      target.SetCamera(camera);
+      target.AddSlicingPlanes(planes, all);
+      Plate(c_red, -4, -4, 4, 4);
+      for (int i = 0; i < 4; ++i) {
+        EXPECT_TRUE(IsAbout(PixelAt(places[i][0], places[i][1]), shows[i] ? c_red : c_white))
+            << planes.size() << all << i;
+      }
+    }
+  }
+}
+
+TEST_F(GRxSoftwareTargetTest, ListsAreSeenByTheCameraOfTheMomentUnlessTheyHaveTheirOwn) {
+  std::int32_t plain, fixed;
+  {
+    const GRxOpenList list(&target);
+    plain = list.Id();
+    Plate(c_red, 0, 0, 1, 1);
+  }
+  {
+    const GRxOpenList list(&target);
+    fixed = list.Id();
+    const GRxPushedState pushed(&target);
+    target.SetCamera(camera);
+    Plate(c_blue, -4, -4, -3, -3);
+  }
+  EXPECT_TRUE(IsAbout(PixelAt(0.5, 0.5), c_white));  // recorded, not drawn
+
+  GRxWorldCamera moved = camera;
+  moved.Dolly({2, 0, 0});
+  target.SetCamera(moved);
+  target.DrawList(plain);
+  target.DrawList(fixed);
+  target.DrawList(12345);
+  EXPECT_TRUE(IsAbout(PixelAt(0.5, 0.5), c_white));
+  EXPECT_TRUE(IsAbout(PixelAt(-1.5, 0.5), c_red));
+  EXPECT_TRUE(IsAbout(PixelAt(-3.5, -3.5), c_blue));
+
+  target.DeleteList(plain);
+  target.Clear(6);
+  target.DrawList(plain);
+  EXPECT_TRUE(IsAbout(PixelAt(-1.5, 0.5), c_white));
+}
+
+TEST_F(GRxSoftwareTargetTest, OffScreenPicturesComeToTheirPlace) {
+  const BBox box({-1, -1, 0}, {1, 1, 0});
+  GRxOffScreen* picture = target.BeginOffScreen(box, CRect(60, 10, 80, 30), c_green, 1);
+  ASSERT_NE(picture, nullptr);
+  EXPECT_EQ(target.GetViewport(), CRect(0, 0, 20, 20));
+  Plate({1, 0, 0, 0.5f}, -1, 0, 1, 1);  // see-through: must be in the picture before it moves
+  target.EndOffScreen(picture);
+  EXPECT_EQ(target.GetViewport(), CRect(0, 0, 100, 100));
+  EXPECT_EQ(target.GetCamera().GetPosition(), camera.GetPosition());
+  EXPECT_TRUE(IsAbout(target.GetPixel(60, 10), {0.5f, 0.5f, 0, 1}));
+  EXPECT_TRUE(IsAbout(target.GetPixel(79, 29), c_green));
+  EXPECT_TRUE(IsAbout(target.GetPixel(80, 30), c_white));
+
+  // Kept by the caller; nothing reaches the screen.
+  const std::unique_ptr<GRxOffScreen> kept(target.BeginOffScreen(box, CRect(0, 0, 10, 10), c_blue, 1));
+  Plate(c_red, -1, -1, 0, 0);
+  target.EndOffScreen(nullptr);
+  EXPECT_TRUE(IsAbout(target.GetPixel(2, 7), c_white));
+  const HBITMAP bitmap = kept->GetDC()->GetCurrentObject(CDC::c_bitmap);
+  EXPECT_EQ(bitmap->Pixel(2, 2)[2], 255);  // the lower left quarter: red
+  EXPECT_EQ(bitmap->Pixel(7, 7)[0], 255);
+
+  // A failed begin is ended like any other.
+  EXPECT_EQ(target.BeginOffScreen(box, CRect(0, 0, 0, 10), c_blue, 1), nullptr);
+  EXPECT_EQ(target.BeginOffScreen(box, CRect(0, 0, 20000, 10), c_blue, 1), nullptr);
+  target.EndOffScreen(nullptr);
+  target.EndOffScreen(nullptr);
+  Plate(c_red, -5, -5, 5, 5);
+  EXPECT_TRUE(IsAbout(PixelAt(0, 0), c_red));
+}
+
+// Priorities move things before others within their band of depths, never into another band.
+TEST_F(GRxSoftwareTargetTest, PrioritiesStayWithinTheirDepthRange) {
+  target.SetDepthRange(0.051, 0.2);
+  Plate(c_red, -4, -4, 4, 4, -5);
+  target.SetDepthRange(0.21, 1);
+  target.SetDepthPriority(100000);
+  Plate(c_blue, -4, -4, 4, 4, 5);
+  EXPECT_TRUE(IsAbout(PixelAt(0, 0), c_red));
+
+  target.Clear(6);
+  target.SetDepthPriority(1);
+  Plate(c_red, -4, -4, 4, 4);
+  target.SetDepthPriority(0);
+  Plate(c_blue, -4, -4, 4, 4);
+  EXPECT_TRUE(IsAbout(PixelAt(0, 0), c_red));
+}
+
+TEST_F(GRxSoftwareTargetTest, FacesThatAreNotShownStillHide) {
+  target.SetDrawTo(0);
+  Plate(c_red, -4, -4, 4, 4, 1);
+  target.SetDrawTo(1);
+  Plate(c_blue, -5, -5, 5, 5, 0);
+  EXPECT_TRUE(IsAbout(PixelAt(0, 0), c_white));
+  EXPECT_TRUE(IsAbout(PixelAt(4.5, 0), c_blue));
+}
+
+TEST_F(GRxSoftwareTargetTest, HiddenAndVisibleLinesAreToldApart) {
+  Plate(c_green, -1, -5, 1, 5, 1);
+  const auto draw = [&] { target.DrawLine({-4, 0, 0}, {4, 0, 0}); };
+  const GRxColor dim{0.5f, 0.5f, 0.5f, 1};
+  {
+    const GRxHiddenLineStrategy hidden(&target);
+    target.SetColor(dim);
+    draw();
+  }
+  EXPECT_TRUE(IsAbout(PixelAt(0, 0), dim));
+  EXPECT_TRUE(IsAbout(PixelAt(3, 0), c_white));
+  {
+    const GRxVisibleLineStrategy visible(&target);
+    target.SetColor(c_black);
+    draw();
+  }
+  EXPECT_TRUE(IsAbout(PixelAt(0, 0), dim));
+  EXPECT_TRUE(IsAbout(PixelAt(3, 0), c_black));
+}
+
+TEST_F(GRxSoftwareTargetTest, SavedDepthsComeBack) {
+  Plate(c_red, -4, -4, 4, 4, 0);
+  void* saved = target.Save(4, CRect(0, 0, 100, 50));
+  Plate(c_green, -4, -4, 4, 4, 2);
+  target.Restore(saved, 4);
+  target.Restore(saved, 4);  // gone
+  Plate(c_blue, -4, -4, 4, 4, 1);
+  EXPECT_TRUE(IsAbout(PixelAt(0, 1), c_blue));
+  EXPECT_TRUE(IsAbout(PixelAt(0, -1), c_green));
+}
+
+// A sphere lit from the eye is brightest in the middle; a lamp from the right lights the right, and the inside as well.
+TEST_F(GRxSoftwareTargetTest, LightFallsPerPixelOnBothSides) {
+  const GRxPoint3f points[] = {{-4, -4, 0}, {4, -4, 0}, {4, 4, 0}, {-4, 4, 0}};
+  const std::uint32_t triangles[] = {0, 1, 2, 0, 2, 3};
+  const float s = std::sqrt(0.5f);
+  for (const float side : {1.0f, -1.0f}) {  // outward or inward: a bulge from left to right
+    const GRxVector3f normals[] = {
+        {-s * side, 0, s * side}, {s * side, 0, s * side}, {s * side, 0, s * side}, {-s * side, 0, s * side}};
+    target.Clear(6);
+    target.SetMaterial(GRxMaterial(c_white));
+    target.DrawIndexedMesh(points, triangles, normals);
+    EXPECT_TRUE(IsAbout(PixelAt(0, 0), c_white)) << side;
+    const float edge = 0.3f + 0.7f * s;
+    EXPECT_TRUE(IsAbout(PixelAt(3.9, 0), {edge, edge, edge, 1})) << side;
+
+    const GRxPushedState pushed(&target);
+    GRxLight lamp;
+    lamp.space = GRxLight::World;
+    lamp.direction = {-1, 0, -1};
+    target.AddLight(lamp);
+    target.Clear(6);
+    target.DrawIndexedMesh(points, triangles, normals);
+    EXPECT_GT(PixelAt(3.9, 0).red, 0.95f);
+    EXPECT_LT(PixelAt(-3.9, 0).red, 0.05f);
+  }
+}
+
+TEST_F(GRxSoftwareTargetTest, TexturesAreAddressedByTheirMode) {
+  GRxImage image;  // left half red, right half blue, the upper right texel see-through
+  ASSERT_TRUE(image.SetSize(4, 4));
+  for (int i = 0; i < 16; ++i) {
+    std::uint8_t* texel = image.GetPixels() + 4 * i;
+    texel[i % 4 < 2 ? 0 : 2] = 255;
+    texel[3] = i == 15 ? 0 : 255;
+  }
+  image.SetTolerance(0.01f);
+  const GRxPoint3f points[] = {{-4, -4, 0}, {4, -4, 0}, {4, 4, 0}, {-4, 4, 0}};
+  const std::uint32_t triangles[] = {0, 1, 2, 0, 2, 3};
+  const GRxTexCoord2 coordinates[] = {{-1, -1}, {3, -1}, {3, 3}, {-1, 3}};  // a texture is two units wide
+  struct {
+    GRxImage::ECoordinates mode;
+    GRxColor at[4];  // at x = -3.5, -1.5, 0.9 (in the next tile) and 3.5
+  } const cases[] = {{GRxImage::Clamped, {c_red, c_red, c_blue, c_blue}},
+                     {GRxImage::Repeated, {c_red, c_red, c_red, c_blue}},
+                     {GRxImage::NothingOutside, {c_white, c_red, c_white, c_white}}};
+  for (const auto& [mode, expected] : cases) {
+    image.SetCoordinateMode(mode, mode);
+    target.Clear(6);
+    const GRxPushedState pushed(&target);
+    target.SetColor(c_white);
+    target.EnableTexture(true, &image, false);
+    target.DrawIndexedMesh(points, triangles, {}, {}, coordinates);
+    const double places[4] = {-3.6, -1.6, 0.4, 3.6};
+    for (int i = 0; i < 4; ++i) EXPECT_TRUE(IsAbout(PixelAt(places[i], -1.6), expected[i])) << mode << ' ' << i;
+  }
+  image.SetCoordinateMode(GRxImage::Clamped, GRxImage::Clamped);
+  target.Clear(6);
+  target.SetColor(c_white);
+  target.EnableTexture(true, &image, false);
+  target.DrawIndexedMesh(points, triangles, {}, {}, coordinates);
+  EXPECT_TRUE(IsAbout(PixelAt(3.5, 3.5), c_white));  // the see-through texel
+}
+
+TEST_F(GRxSoftwareTargetTest, SavedPicturesAreWhatWasDrawn) {
+  Plate(c_red, -5, 0, 5, 5);
+  const WString path = FromUtf8(testing::TempDir()) + u"GRxSoftwareTarget.png";
+  ASSERT_TRUE(target.SaveImage(path));
+  std::int32_t width, height;
+  std::vector<std::uint8_t> pixels;
+  ASSERT_TRUE(ReadImageFile(path, width, height, pixels));
+  ASSERT_EQ(width * height, 10000);
+  EXPECT_EQ(pixels[1], 255);           // the bottom row comes first: white
+  EXPECT_EQ(pixels[4 * 9999 + 1], 0);  // the top one is red
+}
+
+}  // namespace
