@@ -33,9 +33,8 @@ void Send(const MIxFACE& face, const MIxShape* shape, const MIxFaceMesh& mesh, M
   output.OnEndFace();
 }
 
-UTxResult Facet(std::span<const MIxFACE> faces, MixTriMesh& output) {
+UTxResult Facet(std::span<const MIxFACE> faces, MIxFaceMesh& mesh, MixTriMesh& output) {
   UTxResult first;
-  MIxFaceMesh mesh;
   for (const MIxFACE& face : faces) {
     if (zsk_timer_interrupt_enabler::TimeIsUp()) return Fail(c_timeIsUp, u"Time ran out while faceting.");
     const MIxFound found(face);
@@ -49,12 +48,15 @@ UTxResult Facet(std::span<const MIxFACE> faces, MixTriMesh& output) {
 
 }  // namespace
 
+MIxFACET::MIxFACET(MixTriMesh* output) : m_output(output), m_mesh(std::make_unique<MIxFaceMesh>()) {}
+MIxFACET::~MIxFACET() = default;
+
 void MIxFACET::set_refinement(const MIxENTITY& entity, double tolerance, double angle, std::int32_t kind,
                               double maxEdgeLength, bool) {
   set_entity_refinement(entity, {tolerance, angle, kind, maxEdgeLength}, true);
 }
 
-UTxResult MIxFACET::compute(std::span<const MIxFACE> faces) { return Facet(faces, *m_output); }
+UTxResult MIxFACET::compute(std::span<const MIxFACE> faces) { return Facet(faces, *m_mesh, *m_output); }
 
 void set_entity_refinement(const MIxENTITY& entity, const Refinement& refinement, bool) {
   const MIxFound found(entity);
@@ -65,23 +67,28 @@ void set_entity_refinement(const MIxENTITY& entity, const Refinement& refinement
 
 class MixTriMeshMgr {
  public:
-  explicit MixTriMeshMgr(MixTriMesh* output) : m_output(output) { s_current = this; }
-  ~MixTriMeshMgr() {
-    if (s_current == this) s_current = nullptr;
-  }
-  static MixTriMesh* Output() { return s_current ? s_current->m_output : nullptr; }
-
- private:
-  MixTriMesh* m_output;
-  static inline MixTriMeshMgr* s_current = nullptr;
+  MixTriMesh* output;
+  MIxFaceMesh mesh;
 };
 
-MixTriMeshMgr* make_mesh_mgr(MixTriMesh* output, const RSeRef<MIxPartition>&) { return new MixTriMeshMgr(output); }
-void clean_mesh_mgr(MixTriMeshMgr* manager) { delete manager; }
+namespace {
+
+MixTriMeshMgr* s_manager = nullptr;
+
+}  // namespace
+
+MixTriMeshMgr* make_mesh_mgr(MixTriMesh* output, const RSeRef<MIxPartition>&) {
+  return s_manager = new MixTriMeshMgr{output, {}};
+}
+
+void clean_mesh_mgr(MixTriMeshMgr* manager) {
+  if (manager == s_manager) s_manager = nullptr;
+  delete manager;
+}
 
 UTxResult facet_face(const MIxFACE& face) {
-  MixTriMesh* output = MixTriMeshMgr::Output();
-  return output ? Facet({&face, 1}, *output) : Fail(c_faceFailed, u"Nothing takes the triangles of a face.");
+  return s_manager ? Facet({&face, 1}, s_manager->mesh, *s_manager->output)
+                   : Fail(c_faceFailed, u"Nothing takes the triangles of a face.");
 }
 
 void tessellate_edge(const MIxEDGE& edge, std::vector<OlGePoint3d>& points, double tolerance, std::int32_t maxPoints,

@@ -7,11 +7,13 @@
 #include "host/runtime/RSeRef.h"
 #include "host/utility/UTxResult.h"
 
+#include <memory>
 #include <span>
 #include <string_view>
 #include <vector>
 
 class MIxPartition;
+struct MIxFaceMesh;
 
 // Turning faces into triangles and edges into points. Neighbouring faces share the points of their common edge exactly.
 // One pass:
@@ -47,7 +49,10 @@ class MixTriMesh {
 // Turns lists of faces into triangles.
 class MIxFACET {
  public:
-  explicit MIxFACET(MixTriMesh* output) : m_output(output) {}
+  explicit MIxFACET(MixTriMesh* output);
+  ~MIxFACET();
+  MIxFACET(const MIxFACET&) = delete;
+  MIxFACET& operator=(const MIxFACET&) = delete;
 
   // For this face, or all faces of this body, until set again.
   void set_refinement(const MIxENTITY& entity, double tolerance, double angle, std::int32_t kind, double maxEdgeLength,
@@ -59,6 +64,7 @@ class MIxFACET {
 
  private:
   MixTriMesh* m_output;
+  std::unique_ptr<MIxFaceMesh> m_mesh;  // kept from face to face
 };
 
 // Where facet_face reports to; made and cleaned in pairs.

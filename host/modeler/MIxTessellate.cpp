@@ -77,8 +77,8 @@ class Tessellator {
   void Torus(const MIxTorus& torus) {
     const auto [columns, rows] = RoundSteps(torus, c_turn);
     AddRings(torus, columns, rows, 0, c_turn / rows);
-    AddGrid(columns, rows, m_face.reversed, [&, columns = columns, rows = rows](std::int32_t i, std::int32_t j) {
-      return i % columns + columns * (j % rows);
+    AddGrid(columns, rows, m_face.reversed, [columns = columns, rows = rows](std::int32_t i, std::int32_t j) {
+      return (i < columns ? i : 0) + (j < rows ? j * columns : 0);
     });
   }
 
@@ -94,7 +94,7 @@ class Tessellator {
             {c_turn * (i + 0.5) / columns, side * c_turn / 4});
 
     AddGrid(columns, rows - 2, m_face.reversed,
-            [columns = columns](std::int32_t i, std::int32_t j) { return i % columns + columns * j; });
+            [columns = columns](std::int32_t i, std::int32_t j) { return (i < columns ? i : 0) + columns * j; });
     for (std::int32_t i = 0; i < columns; ++i) {
       const std::int32_t next = (i + 1) % columns, top = columns * (rows - 2);
       AddTriangle(next, i, south + i, m_face.reversed);
@@ -161,6 +161,10 @@ class Tessellator {
 
   void AddRings(const MIxTorus& torus, std::int32_t columns, std::int32_t rows, double firstAngle, double step) {
     const MIxFrame& frame = torus.Frame();
+    const std::size_t count = std::size_t(columns) * (rows + 2);
+    m_mesh.points.reserve(count);
+    m_mesh.normals.reserve(count);
+    m_mesh.uvs.reserve(count);
     std::vector<OlGeVector3d> out(columns);
     for (std::int32_t i = 0; i < columns; ++i) out[i] = frame.Around(c_turn * i / columns);
     for (std::int32_t j = 0; j < rows; ++j) {
@@ -182,11 +186,16 @@ class Tessellator {
   template <class At>
   void AddGrid(std::int32_t cellsI, std::int32_t cellsJ, bool flip, At at) {
     m_mesh.triangles.reserve(m_mesh.triangles.size() + std::size_t{6} * cellsI * cellsJ);
-    for (std::int32_t j = 0; j < cellsJ; ++j)
-      for (std::int32_t i = 0; i < cellsI; ++i) {
-        AddTriangle(at(i, j), at(i + 1, j), at(i + 1, j + 1), flip);
-        AddTriangle(at(i, j), at(i + 1, j + 1), at(i, j + 1), flip);
+    for (std::int32_t j = 0; j < cellsJ; ++j) {
+      std::int32_t a = at(0, j), d = at(0, j + 1);
+      for (std::int32_t i = 1; i <= cellsI; ++i) {
+        const std::int32_t b = at(i, j), c = at(i, j + 1);
+        AddTriangle(a, b, c, flip);
+        AddTriangle(a, c, d, flip);
+        a = b;
+        d = c;
       }
+    }
   }
 
   const MIxShape& m_shape;

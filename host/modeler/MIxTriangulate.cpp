@@ -36,26 +36,9 @@ class EarClipper {
 
   void Clip() {
     FillGrid();
-    std::int32_t left = static_cast<std::int32_t>(m_nodes.size());
-    std::int32_t b = 0, tried = 0;
-    m_strict = true;
-    while (left > 2) {
-      if (tried > left) {  // only with loops that touch or cross
-        if (!m_strict) b = LeastBadEar(b);
-        else m_strict = false, tried = 0;
-      }
-      const std::int32_t next = m_nodes[b].next;
-      if (tried <= left && !IsEar(b)) {
-        b = next;
-        ++tried;
-        continue;
-      }
-      Cut(b);
-      b = m_nodes[next].next;  // skipping one keeps the triangles from all meeting in one corner
-      --left;
-      tried = 0;
-      m_strict = true;
-    }
+    m_left = static_cast<std::int32_t>(m_nodes.size());
+    while (m_left > 2)
+      if (!CutEars(true) && !CutEars(false)) Cut(LeastBadEar());  // only with loops that touch or cross
   }
 
  private:
@@ -65,6 +48,7 @@ class EarClipper {
     std::int32_t previous, next;
     std::int32_t nextInCell = -1;
     bool blocks = false;  // not convex, and still there
+    bool isCut = false;
   };
 
   double AreaAt(std::int32_t b) const {
@@ -147,6 +131,24 @@ class EarClipper {
     m_nodes[b].previous = a;
   }
 
+  // Goes through all corners, then through those that lost a neighbour. False when none was an ear.
+  bool CutEars(bool strict) {
+    m_strict = strict;
+    const std::int32_t before = m_left;
+    std::vector<std::int32_t> corners;
+    corners.reserve(3 * m_left);
+    for (std::int32_t i = 0; i < m_left; ++i, m_remaining = m_nodes[m_remaining].next) corners.push_back(m_remaining);
+    for (std::size_t i = 0; i < corners.size() && m_left > 2; ++i) {
+      const std::int32_t ear = corners[i], next = m_nodes[ear].next;
+      if (m_nodes[ear].isCut || !IsEar(ear)) continue;
+      corners.push_back(m_nodes[ear].previous);
+      corners.push_back(next);
+      Cut(ear);
+      if (corners[i + 1] == next) ++i;  // or one corner would gather all triangles
+    }
+    return m_left < before;
+  }
+
   void FillGrid() {
     std::int32_t blocking = 0;
     for (std::size_t i = 0; i < m_nodes.size(); ++i)
@@ -189,14 +191,17 @@ class EarClipper {
     const std::int32_t a = m_nodes[ear].previous, c = m_nodes[ear].next;
     for (std::int32_t corner : {a, ear, c}) m_triangles.push_back(m_nodes[corner].point);
     m_nodes[ear].blocks = false;
+    m_nodes[ear].isCut = true;
     Link(a, c);
     for (std::int32_t corner : {a, c})
       if (m_nodes[corner].blocks) m_nodes[corner].blocks = AreaAt(corner) <= m_flat;
+    m_remaining = c;
+    --m_left;
   }
 
-  std::int32_t LeastBadEar(std::int32_t start) const {
-    std::int32_t best = start;
-    for (std::int32_t i = m_nodes[start].next; i != start; i = m_nodes[i].next)
+  std::int32_t LeastBadEar() const {
+    std::int32_t best = m_remaining;
+    for (std::int32_t i = m_nodes[best].next; i != m_remaining; i = m_nodes[i].next)
       if (AreaAt(i) > AreaAt(best)) best = i;
     return best;
   }
@@ -207,6 +212,8 @@ class EarClipper {
   double m_flat;                      // areas up to this count as none
   std::int32_t m_side = 0;            // cells of the grid each way
   std::vector<std::int32_t> m_cells;  // first blocking corner in each
+  std::int32_t m_left = 0;            // corners not cut off yet
+  std::int32_t m_remaining = 0;       // one of them
   bool m_strict = true;
 };
 
