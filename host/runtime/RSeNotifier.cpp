@@ -1,61 +1,49 @@
 #include "host/runtime/RSeNotifier.h"
 
 #include <algorithm>
+#include <memory>
 
-// The observers of one object. While some are being told, those that leave only go blank, and the list outlives its
-// subject: observers may do anything.
+// The observers of one object. They may do anything while they are being told: those that leave only go blank then, and
+// the list outlives its subject.
 struct RSeSubscriptions {
   struct Entry {
     RSeObjectObserver* observer;  // null: left
     RSeEventSet events;
     bool subjectGoes;  // subscribed with the empty set
   };
+
+  std::shared_ptr<RSeSubscriptions> self{this};  // until the subject is gone
   std::vector<Entry> entries;
   std::size_t blank = 0;
   std::int32_t deliveries = 0;  // under way
-  bool ended = false;           // the subject is gone
 
   Entry* Find(const RSeObjectObserver* observer) {
     auto found = std::ranges::find(entries, observer, &Entry::observer);
     return found == entries.end() ? nullptr : &*found;
   }
-
   void Erase(const RSeObjectObserver* observer) {
     Entry* entry = Find(observer);
     if (!entry) return;
     entry->observer = nullptr;
     ++blank;
-    Compact();
+    if (!deliveries && 2 * blank > entries.size()) Compact();
   }
-
-  // Keeps the list in place while somebody goes through it.
-  class Visit {
-   public:
-    explicit Visit(RSeSubscriptions* subscriptions) : m_subscriptions(subscriptions) { ++subscriptions->deliveries; }
-    ~Visit() {
-      if (--m_subscriptions->deliveries) return;
-      if (m_subscriptions->ended) delete m_subscriptions;
-      else m_subscriptions->Compact();
-    }
-    Visit(const Visit&) = delete;
-    Visit& operator=(const Visit&) = delete;
-
-   private:
-    RSeSubscriptions* m_subscriptions;
-  };
 
   // Calls each observer that takes the event, except those that subscribe on the way.
   template <class Takes, class Tell>
-  void Deliver(Takes takes, Tell tell) {
-    const Visit visit(this);
-    const std::size_t count = entries.size();
+  static void Deliver(std::shared_ptr<RSeSubscriptions> list, Takes takes, Tell tell) {
+    struct Visit {
+      std::int32_t& deliveries;
+      explicit Visit(std::int32_t& count) : deliveries(count) { ++deliveries; }
+      ~Visit() { --deliveries; }
+    } visit(list->deliveries);
+    const std::size_t count = list->entries.size();
     for (std::size_t i = 0; i < count; ++i)
-      if (entries[i].observer && takes(entries[i])) tell(entries[i].observer);
+      if (list->entries[i].observer && takes(list->entries[i])) tell(list->entries[i].observer);
   }
 
  private:
   void Compact() {
-    if (deliveries || 2 * blank <= entries.size()) return;
     std::erase_if(entries, [](const Entry& entry) { return !entry.observer; });
     blank = 0;
   }
@@ -100,25 +88,26 @@ void RSeNotifier::NotifyOf(RSeEvent& event, RSeEventSet scope) {
   if (!subscriptions) return;
   const auto tell = [&](RSeObjectObserver* observer) { observer->OnEvent(&event); };
   if (event.Event() >= c_firstHighCode) {
-    subscriptions->Deliver([](const auto& entry) { return entry.subjectGoes; }, tell);
+    RSeSubscriptions::Deliver(
+        subscriptions->self, [](const auto& entry) { return entry.subjectGoes; }, tell);
   } else {
     const RSeEventSet set = SetOf(event) & scope;
-    subscriptions->Deliver([&](const auto& entry) { return (entry.events & set) != 0; }, tell);
+    RSeSubscriptions::Deliver(
+        subscriptions->self, [&](const auto& entry) { return (entry.events & set) != 0; }, tell);
   }
 }
 
 void RSeNotifier::TargetGoes(RSeIDed* target, RSeSlot* slot) {
-  RSeSubscriptions* subscriptions = slot->subscriptions;
-  const RSeSubscriptions::Visit visit(subscriptions);
   const RSeRef<RSeIDed> subject(RSeRefBase(reinterpret_cast<std::uint64_t>(slot)));
   for (std::int32_t code : {RSeEvent::ObjectGoes, RSeEvent::SubjectGoes}) {
     RSeEvent event(subject, code, true);
     NotifyOf(event);
   }
-  subscriptions->Deliver([](const auto&) { return true; },
-                         [&](RSeObjectObserver* observer) { observer->Erased(target); });
+  const std::shared_ptr<RSeSubscriptions> subscriptions = slot->subscriptions->self;
+  RSeSubscriptions::Deliver(
+      subscriptions, [](const auto&) { return true; }, [&](RSeObjectObserver* observer) { observer->Erased(target); });
   slot->subscriptions = nullptr;
-  subscriptions->ended = true;
+  subscriptions->self.reset();
   for (auto& entry : subscriptions->entries)
     if (RSeObjectObserver* observer = std::exchange(entry.observer, nullptr)) observer->Forget(subject);
 }
