@@ -5,8 +5,13 @@
 #include "host/utility/UTxThreading.h"
 
 namespace QMM {
-struct CONTEXT;
-}
+
+// What the mesh operations know of the session they run in.
+struct CONTEXT {
+  bool keepsHistory = true;
+};
+
+}  // namespace QMM
 
 // One thread's session of mesh work.
 class QMTxBlendrixContext : public UTxThreading::UTxThreadEntry {
@@ -14,14 +19,11 @@ class QMTxBlendrixContext : public UTxThreading::UTxThreadEntry {
   static std::int32_t C_ID() { return 1; }
   std::int32_t GetClassId() const override { return C_ID(); }
 
-  void EnableHistory(bool enable) { m_history = enable; }
-  bool HasHistory() const { return m_history; }
-
-  // Names the session towards the mesh operations; never null.
-  QMM::CONTEXT* GetContext() { return reinterpret_cast<QMM::CONTEXT*>(this); }
+  void EnableHistory(bool enable) { m_context.keepsHistory = enable; }
+  QMM::CONTEXT* GetContext() { return &m_context; }
 
  private:
-  bool m_history = true;
+  QMM::CONTEXT m_context;
 };
 
 // The sessions of all threads that work on one document.

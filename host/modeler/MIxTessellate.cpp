@@ -21,8 +21,7 @@ class Tessellator {
       : m_shape(shape), m_face(face), m_refinement(refinement), m_mesh(mesh) {}
 
   void Plane(const MIxPlane& plane) {
-    static thread_local std::vector<std::int32_t> loopEnds;
-    loopEnds.clear();
+    std::vector<std::int32_t> loopEnds;
     for (const MIxShape::Loop& loop : m_face.loops) {
       AddLoop(loop);
       loopEnds.push_back(Count());
@@ -35,38 +34,31 @@ class Tessellator {
     MIxTriangulate(m_mesh.uvs, loopEnds, m_mesh.triangles);
   }
 
-  // Rows between the two circles. The seam stands at both ends of each row.
+  // The two circles, then what rows of points there are between them. The seam stands at both ends of each row.
   void Cone(const MIxCone& cone) {
-    for (const MIxShape::Loop& loop : m_face.loops) {
-      const MIxShape::Coedge& coedge = m_shape.coedges[loop.first];
-      const MIxShape::Edge& edge = m_shape.edges[coedge.edge];
-      const std::int32_t steps = MIxStepsOf(m_shape, edge, m_refinement), first = Count();
-      for (std::int32_t i = 0; i <= steps; ++i) m_mesh.points.push_back(MIxPointAt(m_shape, edge, i, steps));
-      m_mesh.borders.push_back({coedge.edge, first, first + 1, first + steps - 1, first + steps});
-    }
-    const std::int32_t columns = Count() / 2 - 1;
-    const double length = m_refinement.maxEdgeLength;
-    const std::int32_t rows = length > 0 ? std::clamp(std::ceil(cone.Slant() / length - 1e-9), 1.0, 2048.0) : 1;
-    for (std::int32_t row = 1; row < rows; ++row)
-      for (std::int32_t i = 0; i <= columns; ++i) {
-        const OlGePoint3d &bottom = m_mesh.points[i], &top = m_mesh.points[columns + 1 + i];
-        m_mesh.points.push_back(bottom + (top - bottom) * (double(row) / rows));
-      }
+    const MIxShape::Edge* circles[2];
+    for (int i = 0; i < 2; ++i) circles[i] = &m_shape.edges[m_shape.coedges[m_face.loops[i].first].edge];
+    const std::int32_t columns = MIxStepsOf(m_shape, *circles[0], m_refinement);
+    const double length = m_refinement.maxEdgeLength, most = c_mostSteps;
+    const std::int32_t rows = length > 0 ? std::clamp(std::ceil(cone.Slant() / length - 1e-9), 1.0, most) : 1;
 
-    m_mesh.normals.reserve(m_mesh.points.size());
-    for (std::int32_t i = 0; i <= columns; ++i) {
-      const OlGeVector3d own = cone.NormalAt({0.5, c_turn * i / columns});
-      m_mesh.normals.push_back(m_face.reversed ? -own : own);
-    }
-    const auto addRow = [&](double u) {
-      for (std::int32_t i = 0; i <= columns; ++i) m_mesh.uvs.push_back({u, c_turn * i / columns});
+    std::vector<OlGeVector3d> normals;  // the same all along the surface
+    for (std::int32_t i = 0; i <= columns; ++i) normals.push_back(cone.NormalAt({0.5, c_turn * i / columns}));
+    const auto addRow = [&](double u, auto pointAt) {
+      for (std::int32_t i = 0; i <= columns; ++i) Add(pointAt(i), normals[i], {u, c_turn * i / columns});
     };
-    addRow(0);
-    addRow(1);
-    for (std::int32_t row = 1; row < rows; ++row) addRow(double(row) / rows);
-    while (m_mesh.normals.size() < m_mesh.points.size())
-      m_mesh.normals.push_back(OlGeVector3d(m_mesh.normals[m_mesh.normals.size() - columns - 1]));
-
+    for (int i = 0; i < 2; ++i) {
+      const std::int32_t first = Count(), last = first + columns;
+      addRow(i, [&](std::int32_t step) { return MIxPointAt(m_shape, *circles[i], step, columns); });
+      m_mesh.borders.push_back({m_shape.coedges[m_face.loops[i].first].edge, first, first + 1, last - 1, last});
+    }
+    for (std::int32_t row = 1; row < rows; ++row) {
+      const double u = double(row) / rows;
+      addRow(u, [&](std::int32_t i) {
+        const OlGePoint3d bottom = m_mesh.points[i];
+        return bottom + (m_mesh.points[columns + 1 + i] - bottom) * u;
+      });
+    }
     AddGrid(rows, columns, !m_face.reversed, [&](std::int32_t row, std::int32_t column) {
       const std::int32_t place = row == 0 ? 0 : row == rows ? 1 : row + 1;
       return place * (columns + 1) + column;
