@@ -4,8 +4,7 @@
 #include "host/platform/ImageFile.h"
 
 GRxOffScreen::GRxOffScreen(const CRect& place, const GRxColor& background)
-    : frame(place.Width(), place.Height(),
-            GRxFrame::Pack(GRxFloat4{background.red, background.green, background.blue, background.alpha})),
+    : frame(place.Width(), place.Height(), background.ToGdi() | GRxPackColor(GRxFloat4{0, 0, 0, background.alpha})),
       m_rect(place) {}
 
 CDC* GRxOffScreen::GetDC() {

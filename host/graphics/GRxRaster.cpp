@@ -6,11 +6,6 @@
 
 namespace {
 
-using Int4 = GRxInt4;
-
-GRxFloat4 Splat(float value) { return GRxFloat4{value, value, value, value}; }
-Int4 Splat(std::int32_t value) { return Int4{value, value, value, value}; }
-
 template <class V>
 V Load(const void* from) {
   V value;
@@ -18,28 +13,18 @@ V Load(const void* from) {
   return value;
 }
 
-bool IsNone(Int4 mask) {
+bool IsNone(GRxInt4 mask) {
   using Long2 = std::int64_t __attribute__((vector_size(16)));
   const auto halves = reinterpret_cast<Long2>(mask);
   return (halves[0] | halves[1]) == 0;
 }
 
-GRxFloat4 Clamped(GRxFloat4 value, float low, float high) {
-  value = value > low ? value : Splat(low);
-  return value < high ? value : Splat(high);
-}
-
 // 1 / square root, to five digits: a guess from the exponent, refined twice.
 GRxFloat4 InverseRoot(GRxFloat4 value) {
-  auto root = reinterpret_cast<GRxFloat4>(0x5f375a86 - (reinterpret_cast<Int4>(value) >> 1));
+  auto root = reinterpret_cast<GRxFloat4>(0x5f375a86 - (reinterpret_cast<GRxInt4>(value) >> 1));
   root *= 1.5f - 0.5f * value * root * root;
   root *= 1.5f - 0.5f * value * root * root;
   return root;
-}
-
-float Dot(GRxFloat4 a, GRxFloat4 b) {
-  const GRxFloat4 product = a * b;
-  return product[0] + product[1] + product[2] + product[3];
 }
 
 // Corners lie on a grid of 1/256 pixel: then the products below are exact, and a line along a row of pixels does not
@@ -117,17 +102,6 @@ std::vector<std::uint8_t> GRxFrame::ToImage() const {
     std::memcpy(image.data() + row * (height - 1 - y), colors.data() + At(0, y), row);
   }
   return image;
-}
-
-std::uint32_t GRxFrame::Pack(GRxFloat4 color) {
-  const Int4 bytes = __builtin_convertvector(Clamped(color, 0, 1) * 255.0f + 0.5f, Int4);
-  return static_cast<std::uint32_t>(bytes[0] | bytes[1] << 8 | bytes[2] << 16 | bytes[3] << 24);
-}
-
-GRxFloat4 GRxFrame::Unpack(std::uint32_t color) {
-  const Int4 bytes{static_cast<std::int32_t>(color & 255), static_cast<std::int32_t>(color >> 8 & 255),
-                   static_cast<std::int32_t>(color >> 16 & 255), static_cast<std::int32_t>(color >> 24)};
-  return __builtin_convertvector(bytes, GRxFloat4) * (1 / 255.0f);
 }
 
 // The colours of four pixels.
@@ -232,14 +206,14 @@ GRxRaster::Gradients GRxRaster::GradientsOf(const GRxRasterVertex& a, const GRxR
 
 // Four pixels at a time.
 void GRxRaster::Span(const Gradients& triangle, std::int32_t y, std::int32_t left, std::int32_t right) {
-  constexpr Int4 c_lanes{0, 1, 2, 3};
+  constexpr GRxInt4 c_lanes{0, 1, 2, 3};
   constexpr GRxFloat4 c_steps{0, 1, 2, 3};
   const double dx = left + 0.5 - triangle.x, dy = y + 0.5 - triangle.y;
   const GRxFloat4 slope = c_steps * static_cast<float>(triangle.zRight);
   double z = triangle.z + triangle.zRight * dx + triangle.zDown * dy;
   for (std::int32_t x = left; x < right; x += 4, z += 4 * triangle.zRight) {
     const std::size_t pixel = m_frame.At(x, y);
-    Int4 mask = c_lanes < Splat(right - x);
+    GRxInt4 mask = c_lanes < Splat(right - x);
     if (!m_paint.cuts.empty()) {
       for (int i = 0; i < 4; ++i) mask[i] &= -!IsCut(x + i + 0.5, y + 0.5, z + i * triangle.zRight);
     }
@@ -267,11 +241,14 @@ void GRxRaster::Span(const Gradients& triangle, std::int32_t y, std::int32_t lef
     colors = Shade(normalX, normalY, normalZ, colors);
     if (m_paint.texture) {
       const GRxFloat4 u = at(triangle.uv, 0) * distance, v = at(triangle.uv, 1) * distance;
+      const GRxFloat4 toRight = triangle.uv.right * distance[0], toBelow = triangle.uv.down * distance[0];
       for (int i = 0; i < 4; ++i) {
         if (!mask[i]) continue;
         GRxFloat4 color{colors.red[i], colors.green[i], colors.blue[i], colors.opacity[i]};
         const GRxFloat4 normal{normalX[i], normalY[i], normalZ[i], 0};
-        mask[i] = -ApplyTexture(normal, u[i], v[i], x + i + 0.5f, y + 0.5f, color);
+        const GRxFloat4 ray = m_paint.ray[0] + m_paint.ray[1] * (x + i + 0.5f) + m_paint.ray[2] * (y + 0.5f);
+        const GRxFloat4 address = m_paint.texture->Address(u[i], v[i], normal, ray);
+        mask[i] = -m_paint.texture->Apply(address, toRight, toBelow, color);
         colors.red[i] = color[0], colors.green[i] = color[1], colors.blue[i] = color[2], colors.opacity[i] = color[3];
       }
     }
@@ -316,7 +293,7 @@ void GRxRaster::Point(std::int32_t x, std::int32_t y, double z, GRxFloat4 color)
   if (!m_paint.cuts.empty() && IsCut(x + 0.5, y + 0.5, z)) return;
   const std::size_t pixel = m_frame.At(x, y);
   const GRxFloat4 depth = Depth(Splat(static_cast<float>(z)), -m_paint.forward);
-  const Int4 mask = Int4{-1, 0, 0, 0} & Passes(pixel, depth);
+  const GRxInt4 mask = GRxInt4{-1, 0, 0, 0} & Passes(pixel, depth);
   if (mask[0]) Put(pixel, mask, depth, Colors(m_paint.vertexColors ? color : m_paint.diffuse));
 }
 
@@ -349,15 +326,15 @@ void GRxRaster::Put(std::size_t pixel, Mask mask, GRxFloat4 depth, const Colors&
   if (!m_paint.colorWrite) return;
 
   std::uint32_t* const to = &m_frame.colors[pixel];
-  const auto there = Load<Int4>(to);
+  const auto there = Load<GRxInt4>(to);
   const auto mixed = [&](GRxFloat4 color, int shift) {
     if (m_paint.blends) {
       const GRxFloat4 below = __builtin_convertvector(there >> shift & 255, GRxFloat4) * (1 / 255.0f);
       color = below + (color - below) * colors.opacity;
     }
-    return __builtin_convertvector(Clamped(color, 0, 1) * 255.0f + 0.5f, Int4) << shift;
+    return __builtin_convertvector(Clamped(color, 0, 1) * 255.0f + 0.5f, GRxInt4) << shift;
   };
-  Int4 result = mixed(colors.red, 0) | mixed(colors.green, 8) | mixed(colors.blue, 16) | mixed(Splat(1.0f), 24);
+  GRxInt4 result = mixed(colors.red, 0) | mixed(colors.green, 8) | mixed(colors.blue, 16) | mixed(Splat(1.0f), 24);
   result = mask ? result : there;
   std::memcpy(to, &result, sizeof result);
 }
@@ -384,61 +361,4 @@ GRxRaster::Colors GRxRaster::Shade(GRxFloat4 x, GRxFloat4 y, GRxFloat4 z, const 
     colors.blue = colors.blue * blue + m_paint.glow[2];
   }
   return colors;
-}
-
-bool GRxRaster::ApplyTexture(GRxFloat4 normal, float u, float v, float x, float y, GRxFloat4& color) const {
-  const GRxRasterTexture& texture = *m_paint.texture;
-  GRxFloat4 address{u, v, 0, 1};
-  if (texture.addressU == GRxRasterTexture::Reflection || texture.addressU == GRxRasterTexture::Normal) {
-    normal /= std::sqrt(std::max(Dot(normal, normal), 1e-30f));
-    if (texture.addressU == GRxRasterTexture::Normal) {
-      address = GRxFloat4{Dot(texture.toModel[0], normal), Dot(texture.toModel[1], normal),
-                          Dot(texture.toModel[2], normal), 1};
-    } else {
-      GRxFloat4 ray = m_paint.ray[0] + m_paint.ray[1] * x + m_paint.ray[2] * y;
-      ray /= std::sqrt(Dot(ray, ray));
-      GRxFloat4 back = ray - normal * (2 * Dot(ray, normal));
-      back[2] += 1;
-      const float scale = 0.5f / std::sqrt(std::max(Dot(back, back), 1e-30f));
-      address = GRxFloat4{back[0] * scale + 0.5f, back[1] * scale + 0.5f, 0, 1};
-    }
-  }
-  GRxFloat4 texel;
-  if (!texture.Sample(Dot(texture.matrix[0], address), Dot(texture.matrix[1], address), texel)) return false;
-  const float opacity = color[3] * texel[3];
-  color = texture.replaces ? texel : color * texel;
-  color[3] = opacity;
-  return true;
-}
-
-bool GRxRasterTexture::Sample(float u, float v, GRxFloat4& texel) const {
-  const auto outside = [](float t) { return !(t >= 0 && t <= 1); };
-  if ((addressU == NothingOutside && outside(u)) || (addressV == NothingOutside && outside(v))) return false;
-
-  // The four texels around the point, each by its share.
-  struct Neighbours {
-    std::int32_t first, second;
-    float share;  // of the second
-    Neighbours(float t, std::int32_t count, bool repeats) {
-      t = (repeats ? t - std::floor(t) : std::clamp(t, 0.0f, 1.0f)) * static_cast<float>(count) - 0.5f;
-      const float whole = std::floor(t);
-      share = t - whole;
-      first = static_cast<std::int32_t>(whole);
-      second = first + 1;
-      if (first < 0) first = repeats ? count - 1 : 0;
-      if (second >= count) second = repeats ? 0 : count - 1;
-    }
-  };
-  const Neighbours column(u, width, addressU == Repeat), row(v, height, addressV == Repeat);
-  const auto at = [&](std::int32_t x, std::int32_t y) {
-    std::uint32_t color;
-    std::memcpy(&color, pixels->data() + (static_cast<std::size_t>(y) * width + x) * 4, 4);
-    return GRxFrame::Unpack(color);
-  };
-  const GRxFloat4 lower =
-      at(column.first, row.first) * (1 - column.share) + at(column.second, row.first) * column.share;
-  const GRxFloat4 upper =
-      at(column.first, row.second) * (1 - column.share) + at(column.second, row.second) * column.share;
-  texel = lower * (1 - row.share) + upper * row.share;
-  return texel[3] > tolerance;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "host/graphics/GRxRasterTexture.h"
+
 #include <array>
 #include <cstdint>
 #include <memory>
@@ -7,10 +9,6 @@
 
 // The rasteriser: fills the pixels of a picture with triangles, lines and dots. It knows neither cameras nor scenes;
 // whoever uses it has brought every point to the screen.
-
-// Four numbers that the machine handles as one: a colour, or a normal and its weight.
-using GRxFloat4 = float __attribute__((vector_size(16)));
-using GRxInt4 = std::int32_t __attribute__((vector_size(16)));
 
 // A picture and its depths, the top row first.
 struct GRxFrame {
@@ -25,9 +23,6 @@ struct GRxFrame {
   std::size_t At(std::int32_t x, std::int32_t y) const { return static_cast<std::size_t>(y) * stride + x; }
 
   std::vector<std::uint8_t> ToImage() const;  // as image files take it: bytes, the bottom row first
-
-  static std::uint32_t Pack(GRxFloat4 color);  // clamps to 0..1
-  static GRxFloat4 Unpack(std::uint32_t color);
 };
 
 // A point on the screen and what it carries into the triangle.
@@ -37,21 +32,6 @@ struct GRxRasterVertex {
   float u = 0, v = 0;
   GRxFloat4 normal{0, 0, 0, 1};  // in eye space, of any length; last 1 / distance from the eye, 1 without perspective
   GRxFloat4 color{};
-};
-
-// Texels and how to reach them.
-struct GRxRasterTexture {
-  enum EAddress : std::int32_t { Clamp = 0, Repeat = 1, NothingOutside = 2, Reflection = 3, Normal = 5 };
-
-  std::shared_ptr<const std::vector<std::uint8_t>> pixels;  // red, green, blue, alpha; the bottom row first
-  std::int32_t width = 0, height = 0;
-  std::int32_t addressU = Repeat, addressV = Repeat;
-  bool replaces = false;  // the lit colour, else multiplies it
-  float tolerance = 0;    // texels whose alpha is not above it are not drawn
-  std::array<GRxFloat4, 2> matrix{GRxFloat4{1, 0, 0, 0}, GRxFloat4{0, 1, 0, 0}};  // (s, t, r, 1) to u and v
-  std::array<GRxFloat4, 3> toModel{};  // rows that turn a normal in eye space into one in model space
-
-  bool Sample(float u, float v, GRxFloat4& texel) const;  // false where nothing is drawn
 };
 
 // How something is painted.
@@ -125,7 +105,6 @@ class GRxRaster {
   Mask Passes(std::size_t pixel, GRxFloat4 depth) const;
   void Put(std::size_t pixel, Mask mask, GRxFloat4 depth, const Colors& colors);
   Colors Shade(GRxFloat4 normalX, GRxFloat4 normalY, GRxFloat4 normalZ, const Colors& vertexColors) const;
-  bool ApplyTexture(GRxFloat4 normal, float u, float v, float x, float y, GRxFloat4& color) const;  // false: no texel
 
   GRxFrame& m_frame;
   const GRxRasterPaint& m_paint;

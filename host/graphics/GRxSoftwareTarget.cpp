@@ -10,9 +10,7 @@ namespace {
 
 enum EBuffer : std::uint32_t { ColorBuffer = 2, DepthBuffer = 4 };
 
-std::uint32_t Packed(const GRxColor& color) {
-  return GRxFrame::Pack(GRxFloat4{color.red, color.green, color.blue, color.alpha});
-}
+std::uint32_t Packed(const GRxColor& color) { return color.ToGdi() | GRxPackColor(GRxFloat4{0, 0, 0, color.alpha}); }
 
 // Copies a rectangle of a buffer out of a frame, or back into it.
 template <class T, class Copy>
@@ -42,7 +40,7 @@ const GRxFrame& GRxSoftwareTarget::Picture() {
 GRxColor GRxSoftwareTarget::GetPixel(std::int32_t x, std::int32_t y) {
   const GRxFrame& picture = Picture();
   if (x < 0 || y < 0 || x >= picture.width || y >= picture.height) return {};
-  const GRxFloat4 color = GRxFrame::Unpack(picture.colors[picture.At(x, y)]);
+  const GRxFloat4 color = GRxUnpackColor(picture.colors[picture.At(x, y)]);
   return {color[0], color[1], color[2], color[3]};
 }
 

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+
+// Four numbers that the machine handles as one: a colour, a normal and its weight, or one value of four pixels.
+using GRxFloat4 = float __attribute__((vector_size(16)));
+using GRxInt4 = std::int32_t __attribute__((vector_size(16)));
+
+inline GRxFloat4 Splat(float value) { return GRxFloat4{value, value, value, value}; }
+inline GRxInt4 Splat(std::int32_t value) { return GRxInt4{value, value, value, value}; }
+
+inline float Dot(GRxFloat4 a, GRxFloat4 b) {
+  const GRxFloat4 product = a * b;
+  return product[0] + product[1] + product[2] + product[3];
+}
+
+inline GRxFloat4 Clamped(GRxFloat4 value, float low, float high) {
+  value = value > low ? value : Splat(low);
+  return value < high ? value : Splat(high);
+}
+
+// Red, green, blue and alpha between four numbers from 0 to 1 and four bytes, red first.
+inline std::uint32_t GRxPackColor(GRxFloat4 color) {
+  const GRxInt4 bytes = __builtin_convertvector(Clamped(color, 0, 1) * 255.0f + 0.5f, GRxInt4);
+  return static_cast<std::uint32_t>(bytes[0] | bytes[1] << 8 | bytes[2] << 16 | bytes[3] << 24);
+}
+
+inline GRxFloat4 GRxUnpackColor(std::uint32_t color) {
+  const GRxInt4 bytes{static_cast<std::int32_t>(color & 255), static_cast<std::int32_t>(color >> 8 & 255),
+                      static_cast<std::int32_t>(color >> 16 & 255), static_cast<std::int32_t>(color >> 24)};
+  return __builtin_convertvector(bytes, GRxFloat4) * (1 / 255.0f);
+}
