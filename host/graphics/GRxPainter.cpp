@@ -58,20 +58,26 @@ GRxRasterVertex Between(const GRxRasterVertex& a, const GRxRasterVertex& b, doub
   return result;
 }
 
-// A wide line. Round ends make corners close whatever the angle between their lines.
-void Bar(GRxRaster& raster, const GRxRasterVertex& from, const GRxRasterVertex& to, double radius, bool isRound) {
-  const double angle = std::atan2(to.y - from.y, to.x - from.x);
+// Round ends make corners close whatever the angle between their lines.
+void Bar(GRxRaster& raster, const GRxRasterVertex& from, const GRxRasterVertex& to, double width, bool isRound) {
+  if (width == 1) return raster.Line(from, to);
+  const double radius = width / 2, angle = std::atan2(to.y - from.y, to.x - from.x);
   const int steps = isRound ? static_cast<int>(std::clamp(radius * 3, 2.0, 24.0)) : 1;
-  std::vector<GRxRasterVertex> outline;
-  for (const GRxRasterVertex* end : {&to, &from}) {
-    const double first = end == &to ? angle - std::numbers::pi / 2 : angle + std::numbers::pi / 2;
-    for (int i = 0; i <= steps; ++i) {
-      GRxRasterVertex& corner = outline.emplace_back(*end);
-      corner.x += std::cos(first + std::numbers::pi * i / steps) * radius;
-      corner.y += std::sin(first + std::numbers::pi * i / steps) * radius;
-    }
+  const auto corner = [&](int i) {  // first around one end, then around the other
+    GRxRasterVertex at = i <= steps ? to : from;
+    const double turn =
+        angle + std::numbers::pi * (i <= steps ? i / double(steps) - 0.5 : (i - 1) / double(steps) - 0.5);
+    at.x += std::cos(turn) * radius;
+    at.y += std::sin(turn) * radius;
+    return at;
+  };
+  const GRxRasterVertex first = corner(0);
+  GRxRasterVertex last = corner(1);
+  for (int i = 2; i < 2 * steps + 2; ++i) {
+    const GRxRasterVertex next = corner(i);
+    raster.Triangle(first, last, next);
+    last = next;
   }
-  for (std::size_t i = 2; i < outline.size(); ++i) raster.Triangle(outline[0], outline[i - 1], outline[i]);
 }
 
 }  // namespace
@@ -404,12 +410,7 @@ void GRxPainter::Stroke(GRxRaster& raster, const GRxRasterVertex& a, const GRxRa
   const GRxLineStyle& style = m_state->lineStyle;
   const double unit = style.definition ? m_pixelsPerUnit * a.normal[3] : 1;
   const double width = std::max(1.0, std::round(style.width * unit));
-  const double length = std::hypot(b.x - a.x, b.y - a.y);
-
-  const auto solid = [&](const GRxRasterVertex& from, const GRxRasterVertex& to, bool isRound) {
-    width == 1 ? raster.Line(from, to) : Bar(raster, from, to, width / 2, isRound);
-  };
-  if (style.pattern != GRxLineStyle::Custom) return solid(a, b, true);
+  if (style.pattern != GRxLineStyle::Custom) return Bar(raster, a, b, width, true);
 
   // Only what may show is divided into dashes: a line can be far longer than the screen.
   double start = 0, end = 1;
@@ -422,13 +423,13 @@ void GRxPainter::Stroke(GRxRaster& raster, const GRxRasterVertex& a, const GRxRa
   clip(a.x, b.x, m_paint.left, m_paint.right);
   clip(a.y, b.y, m_paint.top, m_paint.bottom);
 
-  const double dot = std::max<double>(style.factor, 1);
+  const double length = std::hypot(b.x - a.x, b.y - a.y), dot = std::max<double>(style.factor, 1);
   for (double at = start * length; at < end * length;) {
     const double position = (phase + at) / dot;
     const double next = std::min((std::floor(position + 1e-6) + 1) * dot - phase, end * length);
     if (!(next > at)) break;  // too far away to tell dashes apart
     const int bit = static_cast<int>(std::fmod(std::floor(position + 1e-6), 16));
-    if (style.bits >> bit & 1) solid(Between(a, b, at / length), Between(a, b, next / length), false);
+    if (style.bits >> bit & 1) Bar(raster, Between(a, b, at / length), Between(a, b, next / length), width, false);
     at = next;
   }
   phase = std::fmod(phase + length, 16 * dot);
