@@ -136,14 +136,21 @@ class Reached : public TraverserContextBase {
 
 void TGxDLSelectAction::Apply(CRTree* index, TGxDLSelectionContext* context) {
   if (!index || !context) return;
-  if (TraverserContextBase* traverser = context->GetTraverser()) {
-    Reached reached(*traverser, *this, *context);
+  const TGxPickRegion& region = context->Region();
+  const auto walk = [&](TraverserContextBase& traverser) {
+    Reached reached(traverser, *this, *context);
     index->Apply(reached);
+  };
+  if (context->GetTraverser()) {
+    walk(*context->GetTraverser());
+  } else if (region.IsArea()) {
+    FrustumTraverserContext frustum;
+    for (std::int32_t i = 0; i < region.Frustum().Size(); ++i)
+      frustum.AddPlane(region.Frustum().At(i).point, region.Frustum().At(i).normal);
+    walk(frustum);
   } else {
-    const TGxPickRegion& region = context->Region();
     RayTraverserContext ray(region.Segment(), region.WidestAperture());
-    Reached reached(ray, *this, *context);
-    index->Apply(reached);
+    walk(ray);
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include "host/graphics/GRxCamera.h"
 #include "host/graphics/GRxDrawTarget.h"
+#include "host/graphics/GRxEnhancedMeshUtils.h"
 #include "host/scene/TGxDLSelectionContext.h"
 #include "host/scene/TGxFields.h"
 #include "host/scene/TGxGraphicsContext.h"
@@ -9,7 +10,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <tuple>
 
 template <>
 struct RSeRow<TGxDisplayListMesh> {
@@ -251,28 +251,13 @@ void TGxDisplayListMeshAction::Apply(const TGxDisplayListMesh& mesh) {
 
 // --- Packed vectors --------------------------------------------------------------------------------------------------
 
-// Turns the corners of the octahedron's lower half over the edges of its upper one, and back.
-static std::pair<float, float> Fold(float u, float v) {
-  return {std::copysign(1 - std::abs(v), u), std::copysign(1 - std::abs(u), v)};
-}
-
-// A direction is a point on an octahedron, unfolded to a square: 16 bits for each of its sides. 0 is the zero vector.
+// As subdivision packs directions, so that faces and edges made finer from them meet in the same points.
 std::uint32_t TGxDisplayListEnhancedMesh::PackNormal(const GRxVector3f& normal) {
-  const float size = std::abs(normal.x) + std::abs(normal.y) + std::abs(normal.z);
-  if (!(size > 0)) return 0;
-  float u = normal.x / size, v = normal.y / size;
-  if (normal.z < 0) std::tie(u, v) = Fold(u, v);
-  const auto side = [](float value) { return static_cast<std::uint32_t>(std::lround((value + 1) * 32767) + 1); };
-  return side(u) << 16 | side(v);
+  return GRxEnhancedMeshUtils::PackDirection(normal);
 }
 
 GRxVector3f TGxDisplayListEnhancedMesh::UnpackNormal(std::uint32_t packed) {
-  if (!packed) return {};
-  const auto side = [](std::uint32_t bits) { return (static_cast<float>(bits) - 1) / 32767 - 1; };
-  float u = side(packed >> 16), v = side(packed & 0xFFFF);
-  const float z = 1 - std::abs(u) - std::abs(v);
-  if (z < 0) std::tie(u, v) = Fold(u, v);
-  return GRxVector3f(OlGeVector3d(u, v, z).normalize());
+  return GRxEnhancedMeshUtils::UnpackDirection(packed);
 }
 
 // A cube of 1625 steps a side, the most that 32 bits can count, numbered from its middle.

@@ -38,8 +38,9 @@ std::optional<TGxPickRegion> TGxPickRegion::Of(const TGxSelectionContextBase& se
   const TGxSelectionController& controller = *TGxSelectionController::Get();
   double nearZ, farZ;
   camera.GetDepthLimits(nearZ, farZ);
-  const double depth = controller.IsReplaying() ? controller.GetReplayCameraDepth() : std::abs(nearZ - farZ);
+  double depth = controller.IsReplaying() ? controller.GetReplayCameraDepth() : std::abs(nearZ - farZ);
   if (depth == 0) return std::nullopt;
+  depth = std::max({depth, std::abs(nearZ), std::abs(farZ)});  // from the near limit or from the eye, it gets there
 
   const OlGePoint3d start = selection.PickPoint();
   OlGePoint3d eye = start;

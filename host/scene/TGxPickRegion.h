@@ -26,6 +26,7 @@ class TGxPickRegion {
   static std::optional<TGxPickRegion> Of(const TGxSelectionContextBase& selection, const OlGeMatrix3d& nodeToWorld);
 
   bool IsArea() const { return m_isArea; }
+  const TGxFrustumContext& Frustum() const { return m_frustum; }
   OlGeLineSeg3d Segment() const { return {m_start, m_end}; }
   double Aperture() const { return m_aperture; }
   double WidestAperture() const { return std::max(m_aperture, ApertureAt(m_end)); }

@@ -65,7 +65,6 @@ void TGxPrimAttrStack::AddToDump(CStringArray& lines) {
 }
 
 void TGxPrimAttrStack::AddToXML(TGxXMLContext* xml) const {
-  xml->Level(u"attrs", u"TGxPrimAttrStack", [&] {
-    for (const auto& attribute : m_attributes) attribute->AddToXML(xml);
-  });
+  const auto level = xml->Level(u"attrs", u"TGxPrimAttrStack");
+  for (const auto& attribute : m_attributes) attribute->AddToXML(xml);
 }

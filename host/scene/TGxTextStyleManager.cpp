@@ -68,11 +68,10 @@ void TGxTextStyleManager::AddToDump(CStringArray& lines) {
 }
 
 void TGxTextStyleManager::AddToXML(TGxXMLContext* xml) const {
-  xml->Level(u"styles", u"TGxTextStyleManager", [&] {
-    for (const auto& [id, style] : m_styles) {
-      const auto member = xml->NewElement(u"member");
-      xml->Attribute(u"name", TGxText(id));
-      xml->Text(style.GetTemplate().faceName);
-    }
-  });
+  const auto level = xml->Level(u"styles", u"TGxTextStyleManager");
+  for (const auto& [id, style] : m_styles) {
+    const auto member = xml->NewElement(u"member");
+    xml->Attribute(u"name", TGxText(id));
+    xml->Text(style.GetTemplate().faceName);
+  }
 }
