@@ -42,7 +42,14 @@ void TGxAttribute::AddToDump(CStringArray& lines) {
   lines.Add(Format(u"%d", m_priority.value));
 }
 
-void TGxAttribute::AddToXML(TGxXMLContext* context) const { context->Level(u"attr", u"TGxAttribute"); }
+void TGxAttribute::AddToXML(TGxXMLContext* context) const {
+  const TGxXMLContext::Element level = context->Level(u"attr", u"TGxAttribute");
+}
+
+void TGxAttribute::Dump_Attributes(RSeDumpAttrs& attrs) {
+  RSeCountedObj::Dump_Attributes(attrs);
+  attrs.AddAttr(u"Priority", m_priority.value);
+}
 
 bool TGxAttribute::operator==(const TGxAttribute& other) const {
   return GetTypeId() == other.GetTypeId() && m_priority == other.m_priority;

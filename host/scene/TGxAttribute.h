@@ -40,6 +40,7 @@ class TGxAttribute : public RSeCountedObj {
 
   virtual void AddToDump(CStringArray& lines);
   virtual void AddToXML(TGxXMLContext* context) const;
+  void Dump_Attributes(RSeDumpAttrs& attrs) override;
   virtual bool operator==(const TGxAttribute& other) const;  // same class and priority; derived classes add values
 
  private:

@@ -62,8 +62,7 @@ void TGxDisplayListNode::Compile(TGxCompileContext* context) {
   if (!context) return;
   TGxDLNodePrimAttrStack attributes;
   OnTranslateAttributes(context, &attributes);
-  context->SetCompiledAttribute(new (RSeMeta<TGxCompiledPrimAttribute>::Get(), RSe::TransientSegment(0), RSe::Transient)
-                                    TGxCompiledPrimAttribute(attributes));
+  context->SetCompiledAttribute(RSe::New<TGxCompiledPrimAttribute>(RSe::TransientSegment(0), attributes));
 }
 
 void TGxDisplayListNode::Render(TGxRenderContext* context) {
@@ -113,6 +112,11 @@ void TGxDisplayListNode::AddToXML(TGxXMLContext* context) const {
     TGxGroupNode::AddToXML(context);
     if (const TGxDisplayList* list = m_displayList.GetTarget()) list->AddToXML(context);
   });
+}
+
+void TGxDisplayListNode::Dump_Children(ChildrenType kind, const WString& name, std::list<IDumpObj*>& children) {
+  TGxGroupNode::Dump_Children(kind, name, children);
+  if (TGxDisplayList* list = kind == AllChildren ? m_displayList.GetTarget() : nullptr) children.push_back(list);
 }
 
 void TGxDisplayListNode::SeedPtrs(RSeAddrMap& map, std::uint32_t) {

@@ -40,6 +40,7 @@ class TGxDisplayListNode : public TGxGroupNode {
   void Compile(TGxCompileContext* context) override;
   void RealizeNode(TGxRealizationContext* context) override;
   void AddToXML(TGxXMLContext* context) const override;
+  void Dump_Children(ChildrenType kind, const WString& name, std::list<IDumpObj*>& children) override;
 
   virtual void OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes);
   virtual void OnSelect(TGxSelectionContextBase* context, TGxDisplayList* list, TGxPrimAttrCtx* attributes);

@@ -107,6 +107,13 @@ void TGxGroupNode::AddToXML(TGxXMLContext* context) const {
   context->Level(u"node", u"TGxGroupNode", [&] { TGxSceneNode::AddToXML(context); });
 }
 
+void TGxGroupNode::Dump_Children(ChildrenType kind, const WString& name, std::list<IDumpObj*>& children) {
+  TGxSceneNode::Dump_Children(kind, name, children);
+  if (kind != AllChildren) return;
+  for (const RSeRef<TGxSceneNode>& child : m_children)
+    if (TGxSceneNode* node = child.GetTarget()) children.push_back(node);
+}
+
 void TGxGroupNode::Link(const RSeRef<TGxSceneNode>& child) {
   TGxSceneNode* node = child.GetTarget();
   const RSeRef<TGxGroupNode> self(this);

@@ -35,6 +35,7 @@ class TGxGroupNode : public TGxSceneNode {
   void Destroy(bool deep) override;
   void RealizeNode(TGxRealizationContext* context) override;
   void AddToXML(TGxXMLContext* context) const override;
+  void Dump_Children(ChildrenType kind, const WString& name, std::list<IDumpObj*>& children) override;
 
  private:
   template <class Ask>

@@ -87,10 +87,15 @@ void TGxSceneNode::AddToDump(CStringArray& lines) {
 }
 
 void TGxSceneNode::AddToXML(TGxXMLContext* context) const {
-  context->Level(u"node", u"TGxSceneNode", [&] {
-    if (!m_attributes) return;
-    for (const SmartPtr<TGxAttribute>& attribute : *m_attributes) attribute->AddToXML(context);
-  });
+  const TGxXMLContext::Element level = context->Level(u"node", u"TGxSceneNode");
+  if (!m_attributes) return;
+  for (const SmartPtr<TGxAttribute>& attribute : *m_attributes) attribute->AddToXML(context);
+}
+
+void TGxSceneNode::Dump_Children(ChildrenType kind, const WString& name, std::list<IDumpObj*>& children) {
+  RSeIDed::Dump_Children(kind, name, children);
+  if (kind != AllChildren || !m_attributes) return;
+  for (const SmartPtr<TGxAttribute>& attribute : *m_attributes) children.push_back(attribute.get());
 }
 
 const std::type_info& TGxSceneNode::GetTypeId() const { return typeid(*this); }

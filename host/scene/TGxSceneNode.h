@@ -116,6 +116,7 @@ class TGxSceneNode : public RSeIDed {
 
   virtual void AddToDump(CStringArray& lines);
   virtual void AddToXML(TGxXMLContext* context) const;
+  void Dump_Children(ChildrenType kind, const WString& name, std::list<IDumpObj*>& children) override;
 
   // What the node counts as in look-ups. Whole families answer one base class's type.
   virtual const std::type_info& GetTypeId() const;

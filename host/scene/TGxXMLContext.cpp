@@ -8,13 +8,12 @@ const WString* TGxXMLContext::Node::Attribute(const WString& name) const {
   return found == attributes.end() ? nullptr : &found->second;
 }
 
-TGxXMLContext::Element TGxXMLContext::NewElement(const WString& tag) {
-  auto& siblings = m_open.back()->children;
-  Node* node = siblings.emplace_back(std::make_unique<Node>()).get();
-  node->tag = tag;
-  node->isBase = std::exchange(m_nextIsBase, false);
-  m_open.push_back(node);
-  return Element(*this);
+TGxXMLContext::Element::Element(TGxXMLContext& context, const WString& tag, Attributes attributes)
+    : m_context(context) {
+  const bool isBase = std::exchange(context.m_nextIsBase, false);
+  auto& siblings = context.m_open.back()->children;
+  siblings.emplace_back(new Node{tag, std::move(attributes), {}, isBase, {}});
+  context.m_open.push_back(siblings.back().get());
 }
 
 void TGxXMLContext::Attribute(const WString& name, const WString& value) {

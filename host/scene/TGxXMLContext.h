@@ -11,9 +11,10 @@
 // base's level inside.
 class TGxXMLContext {
  public:
+  using Attributes = std::vector<std::pair<WString, WString>>;
   struct Node {
     WString tag;
-    std::vector<std::pair<WString, WString>> attributes;
+    Attributes attributes;
     WString text;
     bool isBase = false;  // the base-class level of the element above
     std::vector<std::unique_ptr<Node>> children;
@@ -24,7 +25,7 @@ class TGxXMLContext {
   // Open until it goes out of scope; elements made meanwhile are its children.
   class Element {
    public:
-    explicit Element(TGxXMLContext& context) : m_context(context) {}
+    Element(TGxXMLContext& context, const WString& tag, Attributes attributes = {});
     ~Element() { m_context.m_open.pop_back(); }
     Element(const Element&) = delete;
     Element& operator=(const Element&) = delete;
@@ -32,24 +33,21 @@ class TGxXMLContext {
    private:
     TGxXMLContext& m_context;
   };
-  [[nodiscard]] Element NewElement(const WString& tag);
+  [[nodiscard]] Element NewElement(const WString& tag) { return Element(*this, tag); }
 
   // These act on the innermost open element.
   void Attribute(const WString& name, const WString& value);
   void Text(const WString& value);
   void nextIsBase() { m_nextIsBase = true; }
 
-  // One class level: its element with the class's name, then the base's inside.
+  // The element of one class level, with the class's name; below a base class the base's level goes inside.
+  Element Level(const WString& tag, const WString& type) { return Element(*this, tag, {{u"type", type}}); }
   template <class BaseLevel>
   void Level(const WString& tag, const WString& type, BaseLevel base) {
-    const Element element = NewElement(tag);
-    Attribute(u"type", type);
+    const Element element = Level(tag, type);
     nextIsBase();
     base();
     m_nextIsBase = false;
-  }
-  void Level(const WString& tag, const WString& type) {
-    Level(tag, type, [] {});
   }
 
   void sortDisplayLists(bool sort) { m_sortsDisplayLists = sort; }

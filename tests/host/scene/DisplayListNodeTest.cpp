@@ -1,16 +1,22 @@
+#include "host/graphics/GRxImage.h"
+#include "host/graphics/GRxImageProvider.h"
 #include "host/graphics/GRxRecordingTarget.h"
+#include "host/graphics/GRxSlicerCapper.h"
 #include "host/runtime/RSeRow.h"
 #include "host/scene/TGxAttributeStack.h"
 #include "host/scene/TGxCompileContext.h"
 #include "host/scene/TGxCompiledAttribute.h"
+#include "host/scene/TGxCustomGraphicsNodes.h"
 #include "host/scene/TGxDisplayList.h"
 #include "host/scene/TGxDisplayListBuilder.h"
 #include "host/scene/TGxDisplayListMesh.h"
 #include "host/scene/TGxGraphicsContext.h"
+#include "host/scene/TGxImageNode.h"
 #include "host/scene/TGxInstanceNode.h"
 #include "host/scene/TGxPrimAttrs.h"
 #include "host/scene/TGxRealizationContext.h"
 #include "host/scene/TGxRenderContext.h"
+#include "host/scene/TGxSceneAttributes.h"
 #include "host/scene/TGxSelection.h"
 #include "host/scene/TGxSelectionContextBase.h"
 #include "host/scene/TGxSpatialDLNode.h"
@@ -50,6 +56,11 @@ const OlGeMatrix3d c_away = OlGeMatrix3d::translation({10, 0, 0});
 
 class DisplayListNodeTest : public testing::Test {
  protected:
+  DisplayListNodeTest() {
+    view.GetCamera().SetPositionTargetUpVector({5, 0, 5}, {5, 0, 0}, {0, 1, 0});
+    view.GetCamera().Fit(BBox({0, 0, 0}, {11, 1, 1}), 1);
+  }
+
   // A triangle in the plane z = 0 over the unit square's lower right half.
   template <class Node>
   Node* Triangle() {
@@ -115,12 +126,12 @@ TEST_F(DisplayListNodeTest, IsBoundedInItsOwnFrameOrInTheWorld) {
 }
 
 TEST_F(DisplayListNodeTest, PicksWhereItStands) {
-  view.GetCamera().SetPositionTargetUpVector({10, 0, 5}, {10, 0, 0}, {0, 1, 0});
   const struct {
     OlGePoint3d from;
     bool hits;
   } picks[] = {{{10.8, 0.2, 5}, true}, {{10.2, 0.8, 5}, false}, {{0.8, 0.2, 5}, false}};
-  for (TGxDisplayListNode* node : {Triangle<TGxDisplayListNode>(), (TGxDisplayListNode*)Triangle<TGxSpatialDLNode>()}) {
+  for (TGxDisplayListNode* node :
+       std::initializer_list<TGxDisplayListNode*>{Triangle<TGxDisplayListNode>(), Triangle<TGxSpatialDLNode>()}) {
     const TGxScenePath path = Away(node);
     for (const auto& pick : picks) {
       SCOPED_TRACE(testing::Message() << pick.from.x << ' ' << pick.from.y);
@@ -180,6 +191,68 @@ TEST_F(DisplayListNodeTest, CompiledAttributesSpareTranslatingAgain) {
   node->Render(&context);
   EXPECT_EQ(node->translations, 2);
   EXPECT_EQ(target.Find("DrawIndexedMesh").size(), 1u);
+}
+
+TEST_F(DisplayListNodeTest, ASlicedClientGroupIsDrawnUnderItsPlanes) {
+  class SlicedGroup : public TGxCustomGraphicsGroupDLNode {
+   public:
+    void OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes) override {
+      TGxSceneSliceCapAttr slice;
+      slice.SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+      slice.SetPlane(0, OlGePlane({0.5, 0, 0}, OlGeVector3d::kXAxis));
+      GRxSlicerCapper1Q1H3Q capper;
+      InitSlicerCapper(capper, &slice, context, GRxMaterial(GRxColor(1, 0, 0, 1)));
+      Draw(context, attributes, &capper);
+    }
+  } node;
+  TGxDisplayListBuilder::GenItemLine(node.GetDisplayList(), {0, 0, 0}, {1, 0, 0});
+  TGxRenderContext context(&view);
+  node.Render(&context);
+  const auto drawn = target.Find("DrawLineSet");
+  ASSERT_EQ(drawn.size(), 1u);
+  EXPECT_EQ(drawn[0]->view->slices.size(), 1u);
+  EXPECT_EQ(target.GetActiveSlicingPlanes(), 0);
+}
+
+TEST_F(DisplayListNodeTest, AnImageHangsFromItsUpperLeftCorner) {
+  struct Provider : GRxImageProvider {
+    using GRxImageProvider::GRxImageProvider;
+    GRxImage* CreateImage() override {
+      auto* image = new GRxImage;
+      image->SetSize(2, 2);
+      return image;
+    }
+  };
+  class Image : public TGxImageNode {
+   public:
+    void OnSelect(TGxSelectionContextBase*, OlGePoint3d& point) override { picked.push_back(point); }
+    std::vector<OlGePoint3d> picked;
+  } node;
+  node.SetWidth(4);
+  node.SetHeight(2);
+  node.SetMatrix(c_away);
+  TGxScenePath path;
+  path.Push(&node);
+  TGxRenderContext context(&view);
+  context.Path(path);
+  EXPECT_EQ(node.BoundingBox(&context).min, OlGePoint3d(10, -2, 0));
+  EXPECT_EQ(node.BoundingBox(&context).max, OlGePoint3d(14, 0, 0));
+
+  node.Render(&context);
+  EXPECT_TRUE(target.Find("DrawIndexedMesh").empty());
+  node.SetImageProvider(new Provider(nullptr));
+  node.Render(&context);
+  ASSERT_EQ(target.Find("DrawIndexedMesh").size(), 1u);
+  EXPECT_TRUE(target.Find("DrawIndexedMesh")[0]->state->texture);
+
+  for (const OlGePoint3d& from : {OlGePoint3d(13, -1, 5), OlGePoint3d(11, -1.9, 5), OlGePoint3d(11, 1, 5)}) {
+    TGxSelectionContextBase pick(&view);
+    pick.PickPoint(from);
+    pick.PickDirection({0, 0, -1});
+    pick.Path(path);
+    node.Select(&pick);
+  }
+  EXPECT_EQ(node.picked, (std::vector<OlGePoint3d>{{13, -1, 0}, {11, -1.9, 0}}));
 }
 
 TEST_F(DisplayListNodeTest, OwnsItsListToTheEnd) {

@@ -3,8 +3,10 @@
 #include "host/scene/TGxAttributeStack.h"
 #include "host/scene/TGxGroupNode.h"
 #include "host/scene/TGxInstanceNode.h"
+#include "host/scene/TGxSceneAttributes.h"
 #include "host/scene/TGxSceneTagMap.h"
 #include "host/scene/TGxVisitor.h"
+#include "host/scene/TGxXMLContext.h"
 #include "host/utility/UFRxPassiveOccPath.h"
 
 #include <gtest/gtest.h>
@@ -198,6 +200,26 @@ TEST_F(SceneNodeTest, PathsGrowFromTheNodeThatIsLookedFor) {
   path.Clear();
   root->FillNodeScenePath(4, path);
   EXPECT_TRUE(path.Empty());
+}
+
+TEST_F(SceneNodeTest, EachClassLevelIsAnElementInsideTheNext) {
+  TGxGroupNode* group = Group();
+  SmartPtr<TGxAttributeStack> stack = RSe::New<TGxAttributeStack>(group);
+  stack->Push(RSe::New<TGxSceneVisibilityAttr>(group));
+  group->SetAttributeStack(stack);
+  TGxXMLContext xml;
+  group->AddToXML(&xml);
+  ASSERT_EQ(xml.Root().children.size(), 1u);
+  const TGxXMLContext::Node& level = *xml.Root().children[0];
+  EXPECT_EQ(*level.Attribute(u"type"), u"TGxGroupNode");
+  EXPECT_FALSE(level.isBase);
+  ASSERT_EQ(level.children.size(), 1u);
+  const TGxXMLContext::Node& base = *level.children[0];
+  EXPECT_EQ(*base.Attribute(u"type"), u"TGxSceneNode");
+  EXPECT_TRUE(base.isBase);
+  ASSERT_EQ(base.children.size(), 1u);
+  EXPECT_EQ(base.children[0]->tag, u"attr");
+  EXPECT_FALSE(base.children[0]->isBase);
 }
 
 TEST_F(SceneNodeTest, ChangesReachObservers) {
