@@ -58,6 +58,17 @@ GRxRasterVertex Between(const GRxRasterVertex& a, const GRxRasterVertex& b, doub
   return result;
 }
 
+// Colours come one a point, or one a triangle or segment.
+bool HasPointColors(const GRxPrimitive& primitive) {
+  return !primitive.colors.empty() && primitive.colors.size() >= primitive.points.size();
+}
+
+GRxFloat4 ColorAt(const GRxPrimitive& primitive, std::size_t index, float opacity) {
+  if (primitive.colors.empty()) return GRxFloat4{};
+  const GRxColor& color = primitive.colors[std::min(index, primitive.colors.size() - 1)];
+  return WithOpacity(Packed(color), std::min(std::abs(color.alpha), opacity));
+}
+
 // Round ends make corners close whatever the angle between their lines.
 void Bar(GRxRaster& raster, const GRxRasterVertex& from, const GRxRasterVertex& to, double width, bool isRound) {
   if (width == 1) return raster.Line(from, to);
@@ -210,10 +221,9 @@ void GRxPainter::PaintFaces(const GRxPrimitive& primitive) {
   m_paint.maxSlopeBias = c_maxSlopeBias;
   m_paint.lit = m_state->isLit && points && primitive.normals.size() >= points;
   m_paint.vertexColors = !primitive.colors.empty();
-  const bool fromNormals = m_texture && (m_texture->addressU == GRxRasterTexture::Reflection ||
-                                         m_texture->addressU == GRxRasterTexture::Normal);
-  const bool reachable = fromNormals ? primitive.normals.size() >= points : primitive.texCoords.size() >= points;
-  m_paint.texture = reachable ? m_texture : nullptr;
+  const bool usesNormals = m_texture && m_texture->UsesNormals();
+  const std::size_t addressed = usesNormals ? primitive.normals.size() : primitive.texCoords.size();
+  m_paint.texture = addressed >= points ? m_texture : nullptr;
 }
 
 void GRxPainter::PaintMarks(const GRxPrimitive& primitive) {
@@ -250,35 +260,20 @@ GRxRasterVertex GRxPainter::Project(const Corner& corner) const {
   return vertex;
 }
 
-namespace {
-
-// What the primitive holds for a point, and the colour of the face or segment where colours come that way.
-template <class Corner>
-Corner CornerOf(const GRxPrimitive& primitive, std::size_t point, GRxFloat4 color) {
+GRxPainter::Corner GRxPainter::CornerOf(const GRxPrimitive& primitive, std::size_t point, GRxFloat4 color) {
   Corner corner;
   corner.point = primitive.points[point];
+  corner.color = color;
   if (point < primitive.normals.size()) {
     const GRxVector3f& n = primitive.normals[point];
     corner.normal = GRxFloat4{n.x, n.y, n.z, 0};
   }
-  if (point < primitive.texCoords.size())
-    corner.u = primitive.texCoords[point].u, corner.v = primitive.texCoords[point].v;
-  corner.color = color;
+  if (point < primitive.texCoords.size()) {
+    corner.u = primitive.texCoords[point].u;
+    corner.v = primitive.texCoords[point].v;
+  }
   return corner;
 }
-
-// Colours come one a point, or one a triangle or segment.
-bool HasPointColors(const GRxPrimitive& primitive) {
-  return !primitive.colors.empty() && primitive.colors.size() >= primitive.points.size();
-}
-
-GRxFloat4 ColorAt(const GRxPrimitive& primitive, std::size_t index, float opacity) {
-  if (primitive.colors.empty()) return GRxFloat4{};
-  const GRxColor& color = primitive.colors[std::min(index, primitive.colors.size() - 1)];
-  return WithOpacity(Packed(color), std::min(std::abs(color.alpha), opacity));
-}
-
-}  // namespace
 
 void GRxPainter::ProjectPoints(const GRxPrimitive& primitive) {
   const bool pointColors = HasPointColors(primitive);
@@ -286,7 +281,7 @@ void GRxPainter::ProjectPoints(const GRxPrimitive& primitive) {
   m_vertices.reserve(primitive.points.size() + 8);
   for (std::size_t i = 0; i < primitive.points.size(); ++i) {
     const GRxFloat4 color = pointColors ? ColorAt(primitive, i, m_paint.diffuse[3]) : m_paint.diffuse;
-    m_vertices.push_back(Project(CornerOf<Corner>(primitive, i, color)));
+    m_vertices.push_back(Project(CornerOf(primitive, i, color)));
   }
 }
 
@@ -328,7 +323,7 @@ void GRxPainter::Triangles(GRxFrame& frame, const GRxPrimitive& primitive) {
     Corner triangle[3];
     for (int k = 0; k < 3; ++k) {
       const GRxFloat4 color = faceColors ? ColorAt(primitive, i, m_paint.diffuse[3]) : m_vertices[corners[k]].color;
-      triangle[k] = CornerOf<Corner>(primitive, corners[k], color);
+      triangle[k] = CornerOf(primitive, corners[k], color);
     }
     AddBeyondNearPlane(triangle);
     for (std::uint32_t k = first + 2; k < m_vertices.size(); ++k) paint(first, k - 1, k);

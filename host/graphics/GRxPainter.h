@@ -39,6 +39,7 @@ class GRxPainter {
   void Text(GRxRaster& raster, const GRxPrimitive& primitive);
   static void Picture(GRxFrame& frame, const GRxPrimitive& primitive);
 
+  static Corner CornerOf(const GRxPrimitive& primitive, std::size_t point, GRxFloat4 color);
   void ProjectPoints(const GRxPrimitive& primitive);
   GRxRasterVertex Project(const Corner& corner) const;
   double Distance(const OlGePoint3d& point) const;  // from the eye; 1 without perspective

@@ -231,6 +231,18 @@ TEST_F(GRxSoftwareTargetTest, OffScreenPicturesComeToTheirPlace) {
   EXPECT_EQ(bitmap->Pixel(2, 2)[2], 255);  // the lower left quarter: red
   EXPECT_EQ(bitmap->Pixel(7, 7)[0], 255);
 
+  // A list that is open rests meanwhile, and holds the picture afterwards.
+  target.Clear(6);
+  std::int32_t recorded;
+  {
+    const GRxOpenList list(&target);
+    recorded = list.Id();
+    target.EndOffScreen(target.BeginOffScreen(box, CRect(0, 0, 10, 10), c_blue, 1));
+  }
+  EXPECT_TRUE(IsAbout(target.GetPixel(5, 5), c_white));
+  target.DrawList(recorded);
+  EXPECT_TRUE(IsAbout(target.GetPixel(5, 5), c_blue));
+
   // A failed begin is ended like any other.
   EXPECT_EQ(target.BeginOffScreen(box, CRect(0, 0, 0, 10), c_blue, 1), nullptr);
   EXPECT_EQ(target.BeginOffScreen(box, CRect(0, 0, 20000, 10), c_blue, 1), nullptr);
