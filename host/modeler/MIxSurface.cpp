@@ -196,13 +196,16 @@ void MIxPatch::ExtendBox(BBox& box) const {
 }
 
 double MIxPatch::Bend() const {
-  double uu = 0, uv = 0, vv = 0;
-  for (int i = 0; i < 4; ++i)
-    for (int j = 0; j < 4; ++j) {
-      const auto& net = m_net;
-      if (i < 2) uu = std::max(uu, (net[i + 2][j] - net[i + 1][j] - (net[i + 1][j] - net[i][j])).length());
-      if (j < 2) vv = std::max(vv, (net[i][j + 2] - net[i][j + 1] - (net[i][j + 1] - net[i][j])).length());
-      if (i < 3 && j < 3) uv = std::max(uv, (net[i + 1][j + 1] - net[i + 1][j] - (net[i][j + 1] - net[i][j])).length());
+  // The derivatives change little between the points of a grid; a quarter more covers it.
+  constexpr int c_grid = 4;
+  double most = 0;
+  for (int i = 0; i <= c_grid; ++i)
+    for (int j = 0; j <= c_grid; ++j) {
+      const OlGePoint2d uv{double(i) / c_grid, double(j) / c_grid};
+      const Point p = At(uv);
+      const OlGeVector3d normal = NormalAt(uv, p);
+      most = std::max(most, std::abs(p.duu.dotProduct(normal)) + 2 * std::abs(p.duv.dotProduct(normal)) +
+                                std::abs(p.dvv.dotProduct(normal)));
     }
-  return 6 * uu + 18 * uv + 6 * vv;
+  return 1.25 * most;
 }

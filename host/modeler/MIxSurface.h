@@ -115,7 +115,8 @@ class MIxPatch : public MIxSurface {
   OlGePoint2d ParamOf(const OlGePoint3d& point) const override;
   void ExtendBox(BBox& box) const override;
 
-  // No second derivative along any direction of the parameters, at full length, exceeds this.
+  // How strongly it curves out of its tangent planes: a cell of the parameters of width h strays by no more than an
+  // eighth of h squared times this.
   double Bend() const;
 
  private:

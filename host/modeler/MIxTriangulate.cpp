@@ -47,8 +47,8 @@ class EarClipper {
     std::int32_t point;
     std::int32_t previous, next;
     std::int32_t nextInCell = -1;
-    bool blocks = false;  // not convex, and still there
-    bool isCut = false;
+    bool blocks = false;     // not convex, and still there
+    bool isWaiting = false;  // in the list of corners to look at
   };
 
   double AreaAt(std::int32_t b) const {
@@ -137,14 +137,20 @@ class EarClipper {
     const std::int32_t before = m_left;
     std::vector<std::int32_t> corners;
     corners.reserve(3 * m_left);
-    for (std::int32_t i = 0; i < m_left; ++i, m_remaining = m_nodes[m_remaining].next) corners.push_back(m_remaining);
-    for (std::size_t i = 0; i < corners.size() && m_left > 2; ++i) {
-      const std::int32_t ear = corners[i], next = m_nodes[ear].next;
-      if (m_nodes[ear].isCut || !IsEar(ear)) continue;
-      corners.push_back(m_nodes[ear].previous);
-      corners.push_back(next);
+    const auto add = [&](std::int32_t corner) {
+      if (!m_nodes[corner].isWaiting) corners.push_back(corner);
+      m_nodes[corner].isWaiting = true;
+    };
+    for (std::int32_t i = 0; i < before; ++i, m_remaining = m_nodes[m_remaining].next) add(m_remaining);
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+      const std::int32_t ear = corners[i], previous = m_nodes[ear].previous, next = m_nodes[ear].next;
+      m_nodes[ear].isWaiting = false;
+      if (m_left < 3 || !IsEar(ear)) continue;
       Cut(ear);
-      if (corners[i + 1] == next) ++i;  // or one corner would gather all triangles
+      // The next corner waits for another round, or one corner would gather all triangles.
+      if (i + 1 < corners.size() && corners[i + 1] == next) m_nodes[corners[++i]].isWaiting = false;
+      add(previous);
+      add(next);
     }
     return m_left < before;
   }
@@ -191,7 +197,6 @@ class EarClipper {
     const std::int32_t a = m_nodes[ear].previous, c = m_nodes[ear].next;
     for (std::int32_t corner : {a, ear, c}) m_triangles.push_back(m_nodes[corner].point);
     m_nodes[ear].blocks = false;
-    m_nodes[ear].isCut = true;
     Link(a, c);
     for (std::int32_t corner : {a, c})
       if (m_nodes[corner].blocks) m_nodes[corner].blocks = AreaAt(corner) <= m_flat;
