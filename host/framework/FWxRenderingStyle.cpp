@@ -2,6 +2,7 @@
 
 #include "host/framework/FBxStylesManager.h"
 #include "host/runtime/RSeRow.h"
+#include "host/scene/TGxFields.h"
 
 template <>
 struct RSeRow<FWxSilvaneStyleBase> {
@@ -45,4 +46,10 @@ RSeRef<FWxRenderingStyle> FWxRenderingStyle::CreateStyle(RSeSegment* segment, co
                                   : RSe::New<FWxRenderingStyle>(segment, name);
   if (copy) copy->SetStyleName(name);
   return copy;
+}
+
+bool FWxRenderingStyle::operator==(const FWxStyle& other) const {
+  const auto* style = dynamic_cast<const FWxRenderingStyle*>(&other);
+  return style && FWxStyle::operator==(other) && TGxSameFields<FWxSilvaneStyleBase>(*this, *style) &&
+         TGxSameFields(*this, *style);
 }

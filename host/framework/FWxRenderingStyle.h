@@ -23,6 +23,8 @@ class FWxRenderingStyle : public FWxSilvaneStyleBase {
   static RSeRef<FWxRenderingStyle> CreateStyle(RSeSegment* segment, const WString& name, std::uint32_t editFlags,
                                                RSeRef<FWxRenderingStyle> source);
 
+  bool operator==(const FWxStyle& other) const override;
+
   const GRxMaterial& GetRenderAttributes() const { return m_material; }  // callers may keep a pointer to it
   void SetRenderAttributes(const GRxMaterial& material) { m_material = material; }
 

@@ -28,10 +28,6 @@ void AppendBigEndian(Bytes& bytes, std::uint32_t number) {
   for (int shift = 24; shift >= 0; shift -= 8) bytes.push_back(static_cast<std::uint8_t>(number >> shift));
 }
 
-void AppendLittleEndian(Bytes& bytes, std::uint32_t number, int size = 4) {
-  for (int i = 0; i < size; ++i) bytes.push_back(static_cast<std::uint8_t>(number >> (8 * i)));
-}
-
 std::uint32_t PixelsPerMetre(double dotsPerInch) {
   return static_cast<std::uint32_t>(std::lround(dotsPerInch / 0.0254));
 }
@@ -161,7 +157,8 @@ struct JpegWriter : jpeg_compress_struct {
   }
 
   bool Write(std::int32_t width, std::int32_t height, const std::uint8_t* rgba, double dotsPerInch) {
-    if (!stream || setjmp(errors.target)) return false;
+    if (!stream) return false;
+    if (setjmp(errors.target)) return false;
     jpeg_create_compress(this);
     jpeg_stdio_dest(this, stream);
     image_width = static_cast<JDIMENSION>(width);
@@ -195,22 +192,24 @@ Bytes EncodeBmp(std::int32_t width, std::int32_t height, const std::uint8_t* rgb
   constexpr std::uint32_t c_headerSize = 54;
   const std::size_t padding = width % 4;  // brings rows of 3 bytes a pixel to a multiple of 4
   const std::size_t pixelSize = (std::size_t{3} * width + padding) * height;
+  const auto fullSize = static_cast<std::uint32_t>(c_headerSize + pixelSize);
+  const std::uint32_t header[] = {fullSize,
+                                  0,
+                                  c_headerSize,
+                                  40,  // from here on
+                                  static_cast<std::uint32_t>(width),
+                                  static_cast<std::uint32_t>(height),
+                                  1 | 24 << 16,  // planes, bits a pixel
+                                  0,             // not compressed
+                                  fullSize - c_headerSize,
+                                  PixelsPerMetre(dotsPerInch),
+                                  PixelsPerMetre(dotsPerInch),
+                                  0,
+                                  0};
   Bytes file{'B', 'M'};
-  file.reserve(c_headerSize + pixelSize);
-  AppendLittleEndian(file, static_cast<std::uint32_t>(c_headerSize + pixelSize));
-  AppendLittleEndian(file, 0);
-  AppendLittleEndian(file, c_headerSize);
-  AppendLittleEndian(file, 40);
-  AppendLittleEndian(file, width);
-  AppendLittleEndian(file, height);
-  AppendLittleEndian(file, 1, 2);   // planes
-  AppendLittleEndian(file, 24, 2);  // bits a pixel
-  AppendLittleEndian(file, 0);      // not compressed
-  AppendLittleEndian(file, static_cast<std::uint32_t>(pixelSize));
-  AppendLittleEndian(file, PixelsPerMetre(dotsPerInch));
-  AppendLittleEndian(file, PixelsPerMetre(dotsPerInch));
-  AppendLittleEndian(file, 0);
-  AppendLittleEndian(file, 0);
+  file.reserve(fullSize);
+  for (std::uint32_t number : header)
+    for (int shift = 0; shift < 32; shift += 8) file.push_back(static_cast<std::uint8_t>(number >> shift));
   for (std::int32_t y = 0; y < height; ++y) {
     for (std::int32_t x = 0; x < width; ++x, rgba += 4) file.insert(file.end(), {rgba[2], rgba[1], rgba[0]});
     file.insert(file.end(), padding, 0);

@@ -162,6 +162,11 @@ TEST(FWxRenderingStyle, CopiesUnderAnotherName) {
   const RSeRef<FWxRenderingStyle> copy = FWxRenderingStyle::CreateStyle(RSe::TransientSegment(), u"Copy", 0, &red);
   EXPECT_EQ(copy->GetStyleName(), u"Copy");
   EXPECT_EQ(copy->GetBumpMapScale(), 3);
+  EXPECT_FALSE(red == *copy.GetTarget());
+  copy->SetStyleName(u"Red");
+  EXPECT_TRUE(red == *copy.GetTarget());
+  copy->SetRefraction(2);
+  EXPECT_FALSE(red == *copy.GetTarget());
   EXPECT_EQ(copy->GetUseCount(), 0);
   copy->Delete();
   EXPECT_TRUE(copy.IsTargetDeleted());
