@@ -63,7 +63,7 @@ void TGxPrimAttrCtx::EnterStack(const TGxPrimAttrStack& stack, GRxDrawTarget* ta
   for (std::int32_t i = 0; i < stack.Size(); ++i) Enter(stack.At(i).get(), target);
 }
 
-void TGxPrimAttrCtx::LeaveStack(const TGxPrimAttrStack& stack, GRxDrawTarget* target) {
+void TGxPrimAttrCtx::LeaveStack([[maybe_unused]] const TGxPrimAttrStack& stack, GRxDrawTarget* target) {
   if (m_stacks.empty()) return;
   assert(m_stacks.back().stack == &stack);
   LeaveTo(m_stacks.back().depth, target);

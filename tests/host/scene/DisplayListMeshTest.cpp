@@ -1,0 +1,137 @@
+#include "host/graphics/GRxRecordingTarget.h"
+#include "host/runtime/RSeDatabase.h"
+#include "host/runtime/RSeNew.h"
+#include "host/scene/TGxDisplayListBuilder.h"
+#include "host/scene/TGxDisplayListIndexedMesh.h"
+#include "host/scene/TGxDisplayListMesh.h"
+#include "host/scene/TGxGraphicsContext.h"
+#include "host/scene/TGxPrimAttrs.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace {
+
+const std::vector<GRxPoint3f> c_corners{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}};
+const std::vector<std::uint32_t> c_triangle{0, 1, 2};
+
+TGxDisplayListMesh Piece(bool withNormals) {
+  TGxDisplayListMesh mesh;
+  mesh.SetPoints(c_corners);
+  mesh.SetConnectivity(c_triangle);
+  mesh.SetTextureCoordinates(std::vector<GRxTexCoord2>{{0, 0}, {1, 0}, {0, 1}});
+  if (withNormals) mesh.SetNormals(std::vector<GRxVector3f>(3, GRxVector3f(0, 0, 1)));
+  return mesh;
+}
+
+TEST(DisplayListMesh, MergesPiecesInStep) {
+  TGxDisplayListMesh merged;
+  merged.CoalesceMesh(Piece(false), true);
+  merged.CoalesceMesh(Piece(true), false);
+  merged.CoalesceMesh(merged, false);
+  EXPECT_EQ(merged.GetTriangleCount(), 4);
+  EXPECT_EQ(merged.GetConnectivity(), (std::vector<std::uint32_t>{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11}));
+  ASSERT_EQ(merged.GetNormals().size(), 12u);  // one a point, though the first piece had none
+  EXPECT_EQ(merged.GetNormals()[2], GRxVector3f());
+  EXPECT_EQ(merged.GetNormals()[3], GRxVector3f(0, 0, 1));
+  ASSERT_EQ(merged.GetSetCount(), 1);
+  EXPECT_EQ(merged.GetTextureCoordinates()->size(), 12u);
+}
+
+TEST(DisplayListMesh, HasSetsOfTextureCoordinatesByNumber) {
+  TGxDisplayListMesh mesh = Piece(true);
+  EXPECT_EQ(mesh.GetTextureCoordinates(1), nullptr);
+  EXPECT_EQ(mesh.GetTextureCoordinates(-1), nullptr);
+  mesh.SetTextureCoordinateSet(-2, std::vector<GRxTexCoord2>(3));
+  EXPECT_EQ(mesh.GetTransientSetCount(), 2);
+  EXPECT_EQ(mesh.GetTextureCoordinates(-2)->size(), 3u);
+  mesh.SetTransientSetCount(0);
+  EXPECT_EQ(mesh.GetTextureCoordinates(-2), nullptr);
+  EXPECT_EQ(mesh.GetSetCount(), 1);
+}
+
+// Ten thousand instances draw one mesh: the arrays are never copied, and a change leaves what was recorded alone.
+TEST(DisplayListMesh, RenderListsShareItsArrays) {
+  GRxRecordingTarget target;
+  TGxGraphicsContext view(&target);
+  TGxDisplayListMesh mesh = Piece(true);
+  const GRxPoint3f* data = mesh.GetPoints().data();
+  std::int32_t id;
+  {
+    const GRxOpenList list(&target);
+    id = list.Id();
+    mesh.Draw(&view, nullptr);
+  }
+  EXPECT_EQ(target.FindList(id)->at(0).points.data(), data);
+  EXPECT_EQ(target.FindList(id)->at(0).texCoords.size(), 3u);
+  mesh.AddPoint({7, 7, 7});
+  EXPECT_NE(mesh.GetPoints().data(), data);
+  EXPECT_EQ(target.FindList(id)->at(0).points.size(), 3u);
+  EXPECT_EQ(target.FindList(id)->at(0).points[1], GRxPoint3f(1, 0, 0));
+  EXPECT_EQ(mesh.BoundingBox().max, OlGePoint3d(7, 7, 7));
+}
+
+// A roof over the ridge from (0, 0, 1) to (0, 4, 1): from above no edge turns away, from the side the ridge does.
+TEST(DisplayListMesh, DrawsSilhouettesWhereItTurnsAway) {
+  TGxDisplayListMesh roof;
+  roof.SetPoints(std::vector<GRxPoint3f>{{-1, 0, 0}, {0, 0, 1}, {0, 4, 1}, {1, 0, 0}});
+  roof.SetConnectivity(std::vector<std::uint32_t>{0, 1, 2, 1, 3, 2});
+  roof.PushAttribute(new TGxMeshAspectsPrimAttr(false, true, 1));
+  GRxRecordingTarget target;
+  TGxGraphicsContext view(&target);
+  for (const auto& [eye, edges] : {std::pair(OlGePoint3d(0, 0, 10), 0u), std::pair(OlGePoint3d(10, 0, 0), 1u)}) {
+    GRxWorldCamera camera;
+    camera.SetPositionTargetUpVector(eye, {0, 0, 0}, {0, 1, 0});
+    target.SetCamera(camera);
+    target.calls.clear();
+    roof.Draw(&view, nullptr);
+    EXPECT_TRUE(target.Find("DrawIndexedMesh").empty());
+    const auto lines = target.Find("DrawLineSet");
+    ASSERT_EQ(lines.size(), edges);
+    if (!edges) continue;
+    const GRxDrawTarget::Indices ridge = lines[0]->primitives.at(0).indices;
+    EXPECT_EQ(std::vector(ridge.begin(), ridge.end()), (std::vector<std::uint32_t>{1, 2}));
+  }
+}
+
+TEST(DisplayListMesh, PackedVectorsComeBack) {
+  std::mt19937 dice(7);
+  std::uniform_real_distribution<float> number(-1, 1);
+  EXPECT_EQ(TGxDisplayListEnhancedMesh::UnpackNormal(TGxDisplayListEnhancedMesh::PackNormal({})), GRxVector3f());
+  EXPECT_EQ(TGxDisplayListEnhancedMesh::UnpackUV(TGxDisplayListEnhancedMesh::PackUV({})), GRxVector3f());
+  for (int i = 0; i < 1000; ++i) {
+    OlGeVector3d v(number(dice), number(dice), number(dice));
+    if (v.length() > 1) v.normalize();
+    const OlGeVector3d uv = TGxDisplayListEnhancedMesh::UnpackUV(TGxDisplayListEnhancedMesh::PackUV(GRxVector3f(v)));
+    for (const double error : {uv.x - v.x, uv.y - v.y, uv.z - v.z}) EXPECT_LE(std::abs(error), 0.001);
+    v.normalize();
+    const auto packed = TGxDisplayListEnhancedMesh::PackNormal(GRxVector3f(v));
+    EXPECT_LE((OlGeVector3d(TGxDisplayListEnhancedMesh::UnpackNormal(packed)) - v).length(), 0.001);
+  }
+}
+
+// Indices come from files. One that leads nowhere costs its triangle, not the program.
+TEST(DisplayListIndexedMesh, LeavesOutWhatItsPointsDoNotHold) {
+  RSeDatabase database;
+  RSeSegment* segment = database.CreateSegment(u"PmGraphicsSegment");
+  auto* points =
+      RSe::New<TGxCoordinateSet>(segment, std::vector<GRxPoint3f>{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {9, 9, 9}});
+  auto* indices = RSe::New<TGxCoordinateIndexSet>(segment, std::vector<std::uint32_t>{0, 1, 2, 0, 3, 4, 3});
+  TGxDisplayListIndexedMesh mesh;
+  GRxRecordingTarget target;
+  TGxGraphicsContext view(&target);
+  mesh.Draw(&view, nullptr);  // without any set
+  EXPECT_TRUE(mesh.BoundingBox().IsEmpty());
+
+  mesh.SetCoordinateSet(points);
+  mesh.SetCoordinateIndexSet(indices);
+  EXPECT_EQ(mesh.BoundingBox().max, OlGePoint3d(1, 1, 0));
+  mesh.Draw(&view, nullptr);
+  const GRxPrimitive& drawn = target.Find("DrawIndexedMesh").at(0)->primitives.at(0);
+  EXPECT_EQ(drawn.points.data(), points->Get().data());
+  EXPECT_EQ(drawn.indices.size(), 6u);
+  EXPECT_EQ(drawn.normals[0], GRxVector3f(0, 0, 1));
+}
+
+}  // namespace

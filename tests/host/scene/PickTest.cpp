@@ -1,0 +1,256 @@
+#include "host/graphics/GRxRecordingTarget.h"
+#include "host/rtree/CRTree.h"
+#include "host/rtree/CRTreeTraverser.h"
+#include "host/runtime/RSeDatabase.h"
+#include "host/runtime/RSeNew.h"
+#include "host/scene/TGxDLSelectionContext.h"
+#include "host/scene/TGxDisplayListBuilder.h"
+#include "host/scene/TGxDisplayListIndexedMesh.h"
+#include "host/scene/TGxDisplayListMesh.h"
+#include "host/scene/TGxDisplayListPolyLine.h"
+#include "host/scene/TGxDisplayListSymbols.h"
+#include "host/scene/TGxGraphicsContext.h"
+#include "host/scene/TGxPrimAttrs.h"
+#include "host/scene/TGxSelectionContextBase.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+const std::vector<GRxPoint3f> c_corners{{0, 0, 0}, {4, 0, 0}, {0, 4, 0}};
+const std::vector<std::uint32_t> c_triangle{0, 1, 2};
+
+class PickTest : public testing::Test {
+ protected:
+  PickTest() { list = RSe::New<TGxDisplayList>(segment); }
+
+  template <class T, class... A>
+  T* New(A&&... arguments) {
+    T* item = RSe::New<T>(segment, std::forward<A>(arguments)...);
+    list->Add(item);
+    return item;
+  }
+
+  // Straight down from z = 10 to z = -10.
+  std::optional<OlGePoint3d> Ray(double x, double y, double aperture = 0.1) {
+    TGxDLSelectionContext context(nullptr, nullptr, {{x, y, 10}, {x, y, -10}}, {x, y, 10}, aperture);
+    return Pick(context);
+  }
+  // What stands over a rectangle.
+  std::optional<OlGePoint3d> Area(double left, double bottom, double right, double top) {
+    FrustumTraverserContext frustum;
+    frustum.AddPlane({left, 0, 0}, {1, 0, 0});
+    frustum.AddPlane({right, 0, 0}, {-1, 0, 0});
+    frustum.AddPlane({0, bottom, 0}, {0, 1, 0});
+    frustum.AddPlane({0, top, 0}, {0, -1, 0});
+    TGxDLSelectionContext context(nullptr, nullptr, &frustum);
+    return Pick(context);
+  }
+  std::optional<OlGePoint3d> Pick(TGxDLSelectionContext& context) {
+    OlGePoint3d hit;
+    return list->Qualify(&context, hit) ? std::optional(hit) : std::nullopt;
+  }
+
+  RSeDatabase database;
+  RSeSegment* segment = database.CreateSegment(u"PmGraphicsSegment");
+  TGxDisplayList* list;
+};
+
+TEST_F(PickTest, EachKindOfItemIsHitWhereItIs) {
+  const auto indexed = [&](std::int32_t style, const std::vector<std::uint32_t>& indices) {
+    auto* mesh = New<TGxDisplayListIndexedMesh>();
+    mesh->SetCoordinateSet(RSe::New<TGxCoordinateSet>(segment, c_corners));
+    mesh->SetCoordinateIndexSet(RSe::New<TGxCoordinateIndexSet>(segment, indices));
+    mesh->SetStyle(style);
+  };
+  const auto text = [&](const WString& letters) {
+    New<TGxDisplayListText>(letters, OlGePoint3d(), OlGeVector3d(0, 1, 0))->SetHotSpot(4);
+  };
+  const struct {
+    const char* kind;
+    std::function<void()> make;
+    OlGePoint3d on;       // hit by a ray there, at this very point
+    OlGePoint2d beside;   // too far for the aperture
+    OlGePoint2d within;   // the middle of a small rectangle that meets it
+    OlGePoint2d outside;  // one that does not, though inside its box or next to it
+  } cases[] = {
+      {"mesh",
+       [&] { TGxDisplayListBuilder::GenItemMesh(list, c_corners, c_triangle, {}); },
+       {1, 1, 0},
+       {3, 3},
+       {2, 1},
+       {3, 3}},
+      {"polyline", [&] { New<TGxDisplayListPolyLine>()->SetPoints(c_corners); }, {2, 2, 0}, {1, 1}, {2, 0}, {1, 1}},
+      {"polyline set",
+       [&] {
+         auto* set = New<TGxDisplayListPolyLineSet>();
+         set->AddPolyline(std::span(c_corners).first(2));
+         set->AddPoint({9, 0, 0});
+         set->AddPolyline(std::span(c_corners).last(1));
+         set->AddPoint({0, 9, 0});
+       },
+       {6, 0, 0},
+       {0, 3},
+       {0, 7},
+       {2, 2}},
+      {"line",
+       [&] {
+         TGxDisplayListBuilder::GenItemLine(list, {0, 0, 1}, {4, 4, 1});
+       },
+       {2, 2, 1},
+       {2, 1},
+       {3, 3},
+       {1, 3}},
+      {"point",
+       [&] {
+         TGxDisplayListBuilder::GenItemHotPoint(list, {1, 2, 3}, 1);
+       },
+       {1, 2, 3},
+       {1.2, 2},
+       {1, 2},
+       {1.2, 2}},
+      {"text", [&] { text(u"ABCDEFGH"); }, {0, 0.5, 0}, {0.5, 0}, {0, -0.5}, {0.5, 0}},
+      {"indexed triangles",
+       [&] {
+         indexed(0, {0, 1, 2, 0, 1, 7, 1});
+       },
+       {1, 1, 0},
+       {3, 3},
+       {2, 1},
+       {3, 3}},
+      {"indexed segments",
+       [&] {
+         indexed(1, {0, 1, 0, 9, 2});
+       },
+       {1, 0, 0},
+       {1, 1},
+       {2, 0},
+       {0, 2}},
+      {"cone",
+       [&] { New<TGxDisplayListCone>(OlGePoint3d(), OlGeVector3d(0, 0, 1), 2.f, 0.f, 1.f); },
+       {0, 0, 2},
+       {1.2, 0},
+       {0.5, 0.5},
+       {1.2, 0}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.kind);
+    list->RemoveAll(true);
+    c.make();
+    const auto hit = Ray(c.on.x, c.on.y);
+    ASSERT_TRUE(hit);
+    EXPECT_LT(hit->distanceTo(c.on), 1e-5) << hit->x << ' ' << hit->y << ' ' << hit->z;
+    EXPECT_FALSE(Ray(c.beside.x, c.beside.y));
+    EXPECT_TRUE(Area(c.within.x - 0.05, c.within.y - 0.05, c.within.x + 0.05, c.within.y + 0.05));
+    EXPECT_FALSE(Area(c.outside.x - 0.05, c.outside.y - 0.05, c.outside.x + 0.05, c.outside.y + 0.05));
+    EXPECT_TRUE(Area(-10, -10, 10, 10));
+  }
+}
+
+TEST_F(PickTest, TheNearestOfAllItemsCounts) {
+  TGxDisplayListBuilder::GenItemMesh(list, c_corners, c_triangle, {});
+  auto near = RSe::New<TGxDisplayList>(segment);
+  list->Add(near);
+  near->SetTransform(OlGeMatrix3d::translation({0, 0, 5}) * OlGeMatrix3d::scaling(0.5));
+  const auto item = TGxDisplayListBuilder::GenItemMesh(near, c_corners, c_triangle, {});
+  EXPECT_EQ(*Ray(0.5, 0.5), OlGePoint3d(0.5, 0.5, 5));
+  EXPECT_EQ(*Ray(1.5, 1.5), OlGePoint3d(1.5, 1.5, 0));  // past the half-sized one
+
+  TGxDLSelectionContext context(nullptr, nullptr, {{0.5, 0.5, 10}, {0.5, 0.5, -10}}, {0.5, 0.5, 10}, 0);
+  ASSERT_TRUE(Pick(context));
+  EXPECT_EQ(context.NearestItem(), RSeRef<TGxDisplayListItem>(item));
+  EXPECT_EQ(context.NearestPoint(), OlGePoint3d(0.5, 0.5, 5));
+}
+
+TEST_F(PickTest, WhatIsHiddenOrNotSelectableIsNotPicked) {
+  auto item = TGxDisplayListBuilder::GenItemMesh(list, c_corners, c_triangle, {});
+  const auto pickedUnder = [&](TGxDisplayListItem* where, TGxPrimitiveAttr* attribute) {
+    where->MarkAttributes();
+    where->PushAttribute(attribute);
+    const bool picked = Ray(1, 1).has_value();
+    where->GetAttributes()->Pop();
+    return picked;
+  };
+  EXPECT_FALSE(pickedUnder(item.GetTarget(), new TGxSelectablePrimAttr(false, 1)));
+  EXPECT_FALSE(pickedUnder(list, new TGxSelectablePrimAttr(false, 1)));
+  EXPECT_FALSE(pickedUnder(list, new TGxVisibilityPrimAttr(false, 1)));
+  EXPECT_TRUE(pickedUnder(list, new TGxSelectablePrimAttr(true, 1)));
+  EXPECT_TRUE(Ray(1, 1));
+}
+
+TEST_F(PickTest, SwitchesArePickedAtTheirLevel) {
+  auto* levels = New<TGxDisplayListLOD>();
+  TGxDisplayListBuilder::GenItemHotPoint(levels, {0, 0, 0}, 1);
+  const auto fine = TGxDisplayListBuilder::GenItemHotPoint(levels, {5, 0, 0}, 1);
+  SmartPtr<TGxSwitchCasePrimAttr> level = new TGxSwitchCasePrimAttr(1, 1);
+  list->PushAttribute(level);
+  EXPECT_FALSE(Ray(0, 0));
+  EXPECT_TRUE(Ray(5, 0));
+
+  OlGePoint3d hit;  // the same for one item, asked alone
+  TGxDLSelectionContext context(nullptr, nullptr, {{5, 0, 10}, {5, 0, -10}}, {5, 0, 10}, 0.1);
+  EXPECT_TRUE(TGxDLSelectAction().QualifyInContext(fine, &context, hit));
+  EXPECT_FALSE(TGxDLSelectAction().QualifyInContext({}, &context, hit));
+  list->PushAttribute(new TGxSelectablePrimAttr(false, 1));
+  EXPECT_FALSE(TGxDLSelectAction().QualifyInContext(fine, &context, hit));
+}
+
+TEST_F(PickTest, TheApertureGrowsWithTheDistanceFromTheEye) {
+  TGxDisplayListBuilder::GenItemHotPoint(list, {0.5, 0, -10}, 1);
+  const OlGeLineSeg3d down({0, 0, 10}, {0, 0, -20});
+  TGxDLSelectionContext parallel(nullptr, nullptr, down, down.startPoint(), 0.1);
+  TGxDLSelectionContext perspective(nullptr, nullptr, down, {0, 0, 12}, 0.1);  // 11 times as wide at the point
+  EXPECT_FALSE(Pick(parallel));
+  EXPECT_TRUE(Pick(perspective));
+}
+
+TEST_F(PickTest, TheIndexLeadsToTheItemsAndTheSelectorHearsOfThem) {
+  CRTree index;
+  for (int i = 0; i < 100; ++i) {
+    auto point = TGxDisplayListBuilder::GenItemHotPoint(list, {i * 1.0, 0, 0}, 1);
+    point->SetId(i);
+    index.Insert(point->BoundingBox(), static_cast<TGxDisplayListItem*>(point.GetTarget()));
+  }
+  const auto ids = [](const TGxDisplayListSelector& selector) {
+    std::vector<std::uint32_t> all;
+    for (const TGxSelection& hit : selector.Hits()) all.push_back(hit.GetItem()->GetId());
+    std::sort(all.begin(), all.end());
+    return all;
+  };
+  TGxDisplayListSelector bySegment, byArea;
+  TGxDLSelectionContext ray(nullptr, nullptr, {{42, 0, 10}, {42, 0, -10}}, {42, 0, 10}, 1.1);
+  ray.SetSelector(&bySegment);
+  TGxDLSelectAction().Apply(&index, &ray);
+  EXPECT_EQ(ids(bySegment), (std::vector<std::uint32_t>{41, 42, 43}));
+
+  FrustumTraverserContext frustum;
+  frustum.AddPlane({96.5, 0, 0}, {1, 0, 0});
+  TGxDLSelectionContext area(nullptr, nullptr, &frustum);
+  area.SetSelector(&byArea);
+  TGxDLSelectAction().Apply(&index, &area);
+  EXPECT_EQ(ids(byArea), (std::vector<std::uint32_t>{97, 98, 99}));
+}
+
+// An arrow of constant size: far from its centre in the model, near it on the screen.
+TEST_F(PickTest, ItemsOfConstantSizeArePickedWhereTheyShow) {
+  GRxRecordingTarget target;
+  TGxGraphicsContext view(&target);
+  GRxWorldCamera camera;
+  camera.SetPositionTargetUpVector({0, 0, 10}, {0, 0, 0}, {0, 1, 0});
+  camera.SetFieldOfView(-500, 500, -500, 500);  // a pixel a unit
+  camera.SetDepthLimits(-1, -100);
+  target.SetCamera(camera);
+  view.GetCamera() = camera;
+  TGxDisplayListBuilder::GenItemHotPoint(list, {1, 0, 0}, 1);
+  list->PushAttribute(new TGxNonScalablePrimAttr(50, {0, 0, 0}, 1, 1));
+
+  TGxSelectionContextBase selection(&view);
+  for (const auto& [x, isHit] : {std::pair(50.0, true), std::pair(1.0, false)}) {
+    TGxDLSelectionContext context(&selection, nullptr, {{x, 0, 10}, {x, 0, -10}}, {x, 0, 10}, 3);
+    const auto hit = Pick(context);
+    ASSERT_EQ(hit.has_value(), isHit) << x;
+    EXPECT_EQ(hit.value_or(OlGePoint3d(50, 0, 0)), OlGePoint3d(50, 0, 0));
+  }
+}
+
+}  // namespace
