@@ -127,8 +127,11 @@ void TGxGroupNode::LinkChildren() {
 // Children of unknown classes were not restored.
 void TGxGroupNode::FixPtrs(RSeMetaContext&) {
   std::erase_if(m_children, [](const RSeRef<TGxSceneNode>& child) { return !child.HasTarget(); });
+  if (StandsBelowItself()) {
+    m_children.clear();
+    UTX_THROW_BAD_DATA();
+  }
   LinkChildren();
-  RefuseStoredCycle();
 }
 
 void TGxGroupNode::SeedPtrs(RSeAddrMap& map, std::uint32_t) {

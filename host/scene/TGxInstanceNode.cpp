@@ -43,4 +43,8 @@ void TGxInstanceNode::AddToXML(TGxXMLContext* context) const {
   context->Level(u"node", u"TGxInstanceNode", [&] { TGxSceneNode::AddToXML(context); });
 }
 
-void TGxInstanceNode::FixPtrs(RSeMetaContext&) { RefuseStoredCycle(); }
+void TGxInstanceNode::FixPtrs(RSeMetaContext&) {
+  if (!StandsBelowItself()) return;
+  m_node = {};
+  UTX_THROW_BAD_DATA();
+}

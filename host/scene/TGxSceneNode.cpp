@@ -157,21 +157,22 @@ RSeSegment* TGxSceneNode::TransientSegment() const {
   return database ? database->FindSegment({}) : nullptr;
 }
 
-void TGxSceneNode::RefuseStoredCycle() {
+bool TGxSceneNode::StandsBelowItself() {
   std::vector<TGxSceneNode*> below{this};
   std::unordered_set<const TGxSceneNode*> met;
   bool allFixed = true;
   const auto enter = [&](const RSeRef<TGxSceneNode>& ref) {
     allFixed &= !ref.IsStoredIndex();
     TGxSceneNode* node = ref.GetTarget();
-    if (node == this) UTX_THROW_BAD_DATA();
     if (node && !node->m_isKnownSound && met.insert(node).second) below.push_back(node);
   };
-  for (std::size_t i = 0; i < below.size(); ++i) {
+  for (std::size_t i = 0; i < below.size() && !met.contains(this); ++i) {
     if (auto* group = RSe::Cast<TGxGroupNode>(below[i])) std::ranges::for_each(group->GetChildren(), enter);
     else if (auto* instance = RSe::Cast<TGxInstanceNode>(below[i])) enter(instance->InstancedNode());
   }
+  if (met.contains(this)) return true;
   // The last node of a cycle to be fixed finds it, so what is complete need not be looked at again.
   if (allFixed)
     for (TGxSceneNode* node : below) node->m_isKnownSound = true;
+  return false;
 }

@@ -193,8 +193,9 @@ class TGxSceneNode : public RSeIDed {
   using BoxQuery = BBox (TGxSceneNode::*)(TGxSceneContext*);
   static BBox BoxBelow(const RSeRef<TGxSceneNode>& below, TGxSceneContext* context, BoxQuery query);
 
-  // Throws when the stored node stands below itself. Groups and instances call it once their references are fixed.
-  void RefuseStoredCycle();
+  // Does the stored node stand below itself? Groups and instances ask once their references are fixed. They let go of
+  // what is below before they throw, since the fix-up of a failed load comes by again.
+  bool StandsBelowItself();
 
  private:
   friend class TGxGroupNode;  // keeps m_groups

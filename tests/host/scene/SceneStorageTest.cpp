@@ -1,6 +1,6 @@
 #include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeDatabase.h"
-#include "host/runtime/RSeNew.h"
+#include "host/runtime/RSeRow.h"
 #include "host/scene/TGxAttributeStack.h"
 #include "host/scene/TGxCustomGraphicsNodes.h"
 #include "host/scene/TGxDisplayList.h"
@@ -11,6 +11,39 @@
 #include "host/scene/TGxSceneAttributes.h"
 
 #include <gtest/gtest.h>
+
+namespace {
+
+// Holds a plain pointer, which is a stored index until its fix-up.
+class OwningGroup : public TGxGroupNode {
+  RSE_CLASS(OwningGroup)
+ public:
+  OwningGroup() = default;
+  explicit OwningGroup(const RSeStream* stream) : TGxGroupNode(stream) {}
+  ~OwningGroup() override { delete owned; }
+  TGxSceneNode* owned = nullptr;
+
+ private:
+  void Save(RSeStream& stream) { stream._WriteHelper(owned); }
+  void Load(RSeStream& stream) {
+    void* index;
+    stream.Read(index);
+    owned = static_cast<TGxSceneNode*>(index);
+  }
+  void FixPtrs(RSeMetaContext& context) { context.AddrVector().Own(owned); }
+};
+
+}  // namespace
+
+template <>
+struct RSeRow<OwningGroup> {
+  using Parent = TGxGroupNode;
+  static constexpr UTxLiteralStr name = u"SceneStorageTest.OwningGroup";
+  static constexpr auto Save = &OwningGroup::Save;
+  static constexpr auto Load = &OwningGroup::Load;
+  static constexpr auto FixPtrs = &OwningGroup::FixPtrs;
+};
+RSE_REGISTER(OwningGroup)
 
 namespace {
 
@@ -106,8 +139,11 @@ TEST(SceneStorageTest, NodesThatContainThemselvesAreRefused) {
     RSeDatabase saved, restored;
     RSeSegment* segment = saved.CreateSegment(u"PmGraphicsSegment");
     auto* instance = RSe::New<TGxInstanceNode>(segment);
-    TGxGroupNode* groups[3];
-    for (TGxGroupNode*& group : groups) group = RSe::New<TGxGroupNode>(segment);
+    OwningGroup* groups[3];
+    for (OwningGroup*& group : groups) {
+      group = RSe::New<OwningGroup>(segment);
+      group->owned = RSe::New<TGxSceneNode>(segment);
+    }
     groups[2]->AddChild(groups[1]);
     groups[1]->AddChild(groups[0]);
     groups[2]->AddChild(groups[0]);
