@@ -222,7 +222,7 @@ void RSeRestore::Construct() {
   for (std::uint32_t i = 1; i < m_records.size(); ++i) {
     Record& record = m_records[i];
     // Nothing comes of unknown and abstract classes, nor of those that only live inside others.
-    const bool isObject = RSeMeta<RSeVMeta>::Get()->IsMetaBaseOf(record.type);
+    const bool isObject = record.type && record.type->IsObject();
     auto* object = isObject ? static_cast<RSeVMeta*>(record.type->Construct(record.segment)) : nullptr;
     if (!object) continue;
     object->Placement()->storedIndex = i;
@@ -275,7 +275,7 @@ void RSeRestore::TakeBack() {
       if (!placement->storedIndex) continue;
       try {
         m_records[placement->storedIndex].type->_vFixPtrs(placement->Object(), m_context);
-      } catch (const UTxException&) {
+      } catch (...) {
         // The first exception is the one to report.
       }
     }

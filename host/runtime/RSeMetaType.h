@@ -65,6 +65,9 @@ class RSeMetaType {
   const WString& FormerParent() const { return m_formerParent; }
   void SetFormerParent(UTxLiteralStr name) { m_formerParent = name; }
 
+  // Below RSeVMeta; otherwise a plain value that lives inside objects.
+  bool IsObject() const { return m_lineage.front()->m_isRoot; }
+
   // The three root classes have nothing to store, copy or fix, not even a length.
   bool IsRoot() const { return m_isRoot; }
   void SetRoot() { m_isRoot = true; }
@@ -164,6 +167,10 @@ namespace RSe {
 template <class T>
 T* Cast(RSeVMeta* object) {
   return object && RSeMeta<T>::Get()->IsMetaBaseOf(object->GetMeta()) ? dynamic_cast<T*>(object) : nullptr;
+}
+template <class T>
+const T* Cast(const RSeVMeta* object) {
+  return Cast<T>(const_cast<RSeVMeta*>(object));
 }
 
 }  // namespace RSe

@@ -17,7 +17,8 @@ struct Construction {
   RSePlacement* awaiting;  // the latest first
   RSePlacement* begun;
 };
-constinit thread_local Construction t_construction{};
+// Every constructor of a runtime object looks here, so it lies where one instruction finds it.
+[[gnu::tls_model("initial-exec")]] constinit thread_local Construction t_construction{};
 
 // The place of objects that are in no segment.
 constinit RSePlacement s_heap{};
@@ -30,9 +31,8 @@ class PlacementPool {
     return std::exchange(m_free, m_free->next);
   }
   void Return(RSePlacement* placement) {
-    *placement = {};
-    placement->next = m_free;
-    m_free = placement;
+    placement->size = 0;  // contains nothing any more
+    placement->next = std::exchange(m_free, placement);
   }
 
  private:
@@ -101,16 +101,14 @@ bool RSePlacer::Enter(void* block, std::size_t size, std::uint32_t count, RSeMet
                       RSe::EDataStorage storage) {
   RSePlacement* placement = s_pool.Take();
   if (!placement) return false;
-  placement->block = AddressOf(block);
-  placement->size = size;
-  placement->count = count;
-  placement->type = type;
-  placement->storage = storage;
-  placement->awaiting = std::exchange(t_construction.awaiting, placement);
-
-  placement->segment = segment;
-  placement->previous = segment->m_last;
-  placement->next = nullptr;
+  *placement = {.block = AddressOf(block),
+                .size = size,
+                .type = type,
+                .segment = segment,
+                .previous = segment->m_last,
+                .awaiting = std::exchange(t_construction.awaiting, placement),
+                .count = count,
+                .storage = storage};
   (segment->m_last ? segment->m_last->next : segment->m_first) = placement;
   segment->m_last = placement;
   if (!segment->m_walk) segment->m_walk = placement;
@@ -192,7 +190,7 @@ namespace {
 
 void* Place(std::size_t size, std::uint32_t count, RSeMetaType* type, RSeSegment* segment, RSe::EDataStorage storage) {
   void* block = ::operator new(size, std::nothrow);
-  if (!block || !segment || !RSeMeta<RSeVMeta>::Get()->IsMetaBaseOf(type)) return block;
+  if (!block || !segment || !type || !type->IsObject()) return block;
   if (RSePlacer::Enter(block, size, count, type, segment, storage)) return block;
   ::operator delete(block);
   return nullptr;

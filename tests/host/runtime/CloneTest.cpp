@@ -53,7 +53,7 @@ TEST_F(CloneTest, CarriesReferencesOverInAnyOrder) {
   b->neighbour = a;
   a->paint = b->paint = RSe::New<Paint>(segment);
   a->label.reset(RSe::New<Label>(a));
-  a->label->text = u"a";
+  a->label->text = WString(u"a");
   group->first = group->members[0];
 
   const std::vector<RSeVMeta*> copies = commander.Copy({a, b, group}, target);

@@ -193,6 +193,15 @@ TEST(Migration, RunsOncePerMigratorAndSegmentInOrderOfAsking) {
   EXPECT_EQ(LoggingMigrator::log, u"");
 }
 
+TEST(Migration, MayWantAQueueInEverySegmentOfADocument) {
+  RSeDatabase saved, database;
+  for (const char16_t* name : {u"a", u"b"}) saved.CreateSegment(name);
+  const LoggingMigrator early(u"KWxWorkGeometryVisibilityMigrator");
+  LoggingMigrator::log.clear();
+  database.Restore(saved.Save());
+  EXPECT_EQ(LoggingMigrator::log, early.Name() + u":a " + early.Name() + u":b ");
+}
+
 TEST(Migration, PacketsStayWithTheirObject) {
   struct Note : RSeMigrationPacket {
     using RSeMigrationPacket::RSeMigrationPacket;

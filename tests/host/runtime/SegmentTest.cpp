@@ -61,9 +61,9 @@ TEST(Segment, KnowsEveryAddressInsideItsObjects) {
   EXPECT_EQ(RSe::DatabaseOf(segment), &database);
   EXPECT_EQ(RSe::SegmentOf(&database), segment);
 
-  const void* address = machine;
+  const std::vector<const void*> addresses{machine, &machine->inner};
   delete machine;
-  EXPECT_EQ(RSe::SegmentOf(address), nullptr);
+  for (const void* address : addresses) EXPECT_EQ(RSe::SegmentOf(address), nullptr);
   EXPECT_EQ(CountIn(segment), 0u);
 
   const Machine outside;
