@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 namespace {
 
@@ -52,6 +53,53 @@ bool IsInside(const MIxLoop& loop, const OlGePoint2d& p) {
     if ((a.y > p.y) != (b.y > p.y) && p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y)) inside = !inside;
   }
   return inside;
+}
+
+using Place = std::pair<double, double>;
+Place PlaceOf(const OlGePoint2d& p) { return {p.x, p.y}; }
+
+bool TouchSomewhere(const std::vector<MIxLoop>& loops) {
+  std::vector<Place> places;
+  for (const MIxLoop& loop : loops)
+    for (const OlGePoint2d& point : loop) places.push_back(PlaceOf(point));
+  std::sort(places.begin(), places.end());
+  return std::adjacent_find(places.begin(), places.end()) != places.end();
+}
+
+// Turns loops that touch themselves or each other into loops that pass each of their points once. Sides that run both
+// ways have nothing between them and go.
+std::vector<MIxLoop> Untangle(const std::vector<MIxLoop>& loops) {
+  std::multimap<Place, OlGePoint2d> sides;
+  const auto find = [&](const OlGePoint2d& from, const OlGePoint2d& to) {
+    auto [side, end] = sides.equal_range(PlaceOf(from));
+    while (side != end && side->second != to) ++side;
+    return side == end ? sides.end() : side;
+  };
+  for (const MIxLoop& loop : loops)
+    for (std::size_t i = 0; i < loop.size(); ++i) {
+      const OlGePoint2d &from = loop[i], &to = loop[(i + 1) % loop.size()];
+      if (auto opposite = find(to, from); opposite != sides.end()) sides.erase(opposite);
+      else sides.emplace(PlaceOf(from), to);
+    }
+
+  std::vector<MIxLoop> simple;
+  while (!sides.empty()) {
+    MIxLoop path;
+    std::map<Place, std::size_t> places;  // in the path
+    OlGePoint2d at{sides.begin()->first.first, sides.begin()->first.second};
+    for (auto side = sides.begin(); side != sides.end(); side = sides.find(PlaceOf(at))) {
+      places[PlaceOf(at)] = path.size();
+      path.push_back(at);
+      at = side->second;
+      sides.erase(side);
+      if (const auto known = places.find(PlaceOf(at)); known != places.end()) {
+        simple.emplace_back(path.begin() + known->second, path.end());
+        path.resize(known->second);
+        for (const OlGePoint2d& point : simple.back()) places.erase(PlaceOf(point));
+      }
+    }
+  }
+  return simple;
 }
 
 }  // namespace
@@ -156,6 +204,8 @@ void MIxClip(std::vector<MIxLoop>& loops, const OlGePoint2d& a, const OlGePoint2
 }
 
 void MIxFill(std::vector<MIxLoop> loops, const OlGePlane& plane, QMM::MESH& flat) {
+  if (TouchSomewhere(loops)) loops = Untangle(loops);
+
   // Outer loops from small to large, so that the first one around a hole is its own.
   std::vector<std::pair<double, MIxLoop>> outer, holes;
   for (MIxLoop& loop : loops) {

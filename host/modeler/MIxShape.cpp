@@ -246,8 +246,7 @@ BBox MIxShape::BoxOf(const Edge& edge) const {
   BBox box(vertices[edge.start], vertices[edge.end]);
   if (edge.curve->type() == OlGeCurve3d::CircArc) {
     const auto& circle = static_cast<const OlGeCircArc3d&>(*edge.curve);
-    const OlGeVector3d u = circle.axisU(), v = circle.axisV();
-    const OlGeVector3d reach(std::hypot(u.x, v.x), std::hypot(u.y, v.y), std::hypot(u.z, v.z));
+    const OlGeVector3d reach = MIxReachOfCircle(circle.axisU(), circle.axisV());
     box.Extend(BBox(circle.center() - reach, circle.center() + reach));
   }
   if (edge.curve->type() == MIxPatchBorder::c_type) box.Extend(static_cast<const MIxPatchBorder&>(*edge.curve).Box());

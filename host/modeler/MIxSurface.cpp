@@ -11,15 +11,14 @@ double Turn(double y, double x) {  // from 0 to 2 pi
   return angle < 0 ? angle + 2 * std::numbers::pi : angle;
 }
 
-// Half the size of a circle's box; the circle is given by two axes.
-OlGeVector3d Reach(const OlGeVector3d& u, const OlGeVector3d& v) {
-  return {std::hypot(u.x, v.x), std::hypot(u.y, v.y), std::hypot(u.z, v.z)};
-}
-
 // A pole has no normal of its own; it takes that of a point this little inside.
 OlGePoint2d Inside(const OlGePoint2d& uv) { return {uv.x * (1 - 2e-6) + 1e-6, uv.y * (1 - 2e-6) + 1e-6}; }
 
 }  // namespace
+
+OlGeVector3d MIxReachOfCircle(const OlGeVector3d& u, const OlGeVector3d& v) {
+  return {std::hypot(u.x, v.x), std::hypot(u.y, v.y), std::hypot(u.z, v.z)};
+}
 
 OlGeVector3d MIxSurface::NormalOf(const Point& point) const {
   const OlGeVector3d cross = point.du.crossProduct(point.dv);
@@ -106,7 +105,7 @@ OlGePoint2d MIxTorus::ParamOf(const OlGePoint3d& point) const {
 }
 
 void MIxTorus::ExtendBox(BBox& box) const {
-  const OlGeVector3d reach = Reach(m_frame.x, m_frame.y) * m_ring + OlGeVector3d(m_tube, m_tube, m_tube);
+  const OlGeVector3d reach = MIxReachOfCircle(m_frame.x, m_frame.y) * m_ring + OlGeVector3d(m_tube, m_tube, m_tube);
   box.Extend(BBox(m_frame.origin - reach, m_frame.origin + reach));
 }
 

@@ -52,6 +52,9 @@ class MIxPlane : public MIxSurface {
   OlGeVector3d m_x, m_y;
 };
 
+// Half the size of the box of a circle with these axes.
+OlGeVector3d MIxReachOfCircle(const OlGeVector3d& u, const OlGeVector3d& v);
+
 // A place for surfaces with an axis: z.
 struct MIxFrame {
   OlGePoint3d origin;

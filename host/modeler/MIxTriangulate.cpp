@@ -186,11 +186,22 @@ class EarClipper {
       for (std::int32_t column = Column(left); column <= Column(right); ++column)
         for (std::int32_t i = m_cells[column + m_side * row]; i >= 0; i = m_nodes[i].nextInCell) {
           const OlGePoint2d& p = m_nodes[i].at;
-          if (m_nodes[i].blocks && Area(a, b, p) >= margin && Area(b, c, p) >= margin && Area(c, a, p) >= margin &&
-              p != a && p != b && p != c)
-            return false;
+          if (!m_nodes[i].blocks || Area(a, b, p) < margin || Area(b, c, p) < margin || Area(c, a, p) < margin)
+            continue;
+          // At a corner of the ear lie also the other ends of bridges, and loops that touch there.
+          const bool isInWay = p == a ? Enters(i, b, c) : p == b ? Enters(i, c, a) : p == c ? Enters(i, a, b) : true;
+          if (isInWay) return false;
         }
     return true;
+  }
+
+  // Whether a side of this corner runs between the directions to two points, given counter-clockwise.
+  bool Enters(std::int32_t corner, const OlGePoint2d& first, const OlGePoint2d& second) const {
+    const Node& node = m_nodes[corner];
+    const auto isBetween = [&](const OlGePoint2d& p) {
+      return Area(node.at, first, p) > m_flat && Area(node.at, p, second) > m_flat;
+    };
+    return isBetween(m_nodes[node.previous].at) || isBetween(m_nodes[node.next].at);
   }
 
   void Cut(std::int32_t ear) {

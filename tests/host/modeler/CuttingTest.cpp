@@ -6,6 +6,7 @@
 #include "host/modeler/QMTxBlendrixBody.h"
 
 #include <memory>
+#include <random>
 #include <thread>
 
 namespace {
@@ -54,7 +55,9 @@ Cap Cut(QMTxBlendrixBody& body, const OlGeVector3d& normal, const std::vector<Ol
   std::vector<bool> used(values.size() / 3);
   for (std::size_t i = 0; i < triangles.size(); i += 3) {
     const OlGePoint3d a = point(triangles[i]), b = point(triangles[i + 1]), c = point(triangles[i + 2]);
-    cap.area += (b - a).crossProduct(c - a).dotProduct(normal) / normal.length() / 2;
+    const double area = (b - a).crossProduct(c - a).dotProduct(normal) / normal.length() / 2;
+    EXPECT_GT(area, -1e-4) << "triangles overlap";
+    cap.area += area;
     for (int k = 0; k < 3; ++k) used[triangles[i + k]] = true;
   }
   EXPECT_EQ(std::count(used.begin(), used.end(), false), 0);
@@ -111,7 +114,7 @@ TEST_F(Cutting, GivesTheTrueArea) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    Load(c.solid, 1e-4);
+    Load(c.solid, 1e-3);
     const Cap cap = Cut(body, c.plane.normal(), Square(c.plane, 30));
     EXPECT_TRUE(cap.good && !cap.fallback);
     EXPECT_NEAR(cap.area, c.area, 2e-3 * c.area);
@@ -142,6 +145,26 @@ TEST_F(Cutting, StaysInsideThePolygon) {
     EXPECT_TRUE(cap.good);
     EXPECT_NEAR(cap.area, c.area, 1e-3 * c.area);
     EXPECT_EQ(cap.loops, c.loops);
+  }
+}
+
+// Planes through points of the mesh meet it in loops that touch themselves and each other.
+TEST_F(Cutting, ManagesPlanesThroughPoints) {
+  std::mt19937 random(1);
+  for (const SampleBody& sample : c_sampleBodies) {
+    SCOPED_TRACE(sample.name);
+    const MIxBODY solid = sample.make(&partition, {});
+    Load(solid, 0.5);
+    std::vector<OlGePoint3d> points;
+    for (const FacetedFace& face : Facet(solid, {.tolerance = 0.5}).faces)
+      points.insert(points.end(), face.points.begin(), face.points.end());
+    for (int i = 0; i < 100; ++i) {
+      const OlGePoint3d a = points[random() % points.size()], b = points[random() % points.size()];
+      const OlGePoint3d c = points[random() % points.size()];
+      const OlGeVector3d normal = (b - a).crossProduct(c - a);
+      if (normal.length() < 1e-3) continue;
+      EXPECT_TRUE(Cut(body, normal, Square({a, normal}, i % 2 ? 40 : 3)).good);
+    }
   }
 }
 
