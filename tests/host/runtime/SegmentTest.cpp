@@ -182,7 +182,7 @@ TEST(Descriptor, DecidesWhatAnObjectIs) {
   Group object;
   EXPECT_EQ(RSe::Cast<Shape>(&object), &object);
   EXPECT_EQ(RSe::Cast<Paint>(&object), nullptr);
-  EXPECT_EQ(RSe::Cast<Paint>(nullptr), nullptr);
+  EXPECT_EQ(RSe::Cast<Paint>(static_cast<RSeVMeta*>(nullptr)), nullptr);
 }
 
 }  // namespace
