@@ -25,6 +25,14 @@ GRxDrawView GRxDrawView::Over(const GRxDrawView& other) const {
 }
 
 void GRxPrimitive::Keep() {
+  if (bounds.IsEmpty() && !points.empty()) {
+    GRxPoint3f low = points.front(), high = low;
+    for (const GRxPoint3f& p : points) {
+      low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
+      high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
+    }
+    bounds = BBox(low, high);
+  }
   if (arrays) return;
   struct Arrays {
     std::vector<GRxPoint3f> points;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/geometry/BBox.h"
 #include "host/geometry/OlGeMatrix3d.h"
 #include "host/geometry/OlGePlane.h"
 #include "host/graphics/GRxCamera.h"
@@ -97,6 +98,7 @@ struct GRxPrimitive {
   GRxDrawTarget::Colors colors;
   GRxDrawTarget::TexCoords texCoords;
   std::shared_ptr<const void> arrays;  // owns what these five point into; null: valid during the call only
+  BBox bounds;                         // of the points; empty: not known
 
   bool isNeverCulled = false;
   std::int32_t marker = 0;
@@ -105,6 +107,6 @@ struct GRxPrimitive {
   GRxPicture picture;                      // of a picture,
   CRect place;                             // and its pixels on the screen
 
-  // Takes copies of arrays that nothing owns.
+  // To draw it again later: takes copies of arrays that nothing owns, and finds the bounds.
   void Keep();
 };

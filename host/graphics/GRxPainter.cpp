@@ -107,8 +107,12 @@ void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std
   UseModel(m_state->modelingMatrix);
 
   if (m_view->drawTo == 0 && !m_state->depthModify) return;  // neither colour nor depth
-  if (primitive.kind == GRxPrimitive::Triangles) return Triangles(frame, primitive);
-  PaintMarks(primitive);
+  const bool isFace = primitive.kind == GRxPrimitive::Triangles;
+  isFace ? PaintFaces(primitive) : PaintMarks(primitive);
+  const bool outgrowsBounds = primitive.kind == GRxPrimitive::Marker || primitive.kind == GRxPrimitive::Text ||
+                              (!isFace && m_state->lineStyle.definition);
+  if (!outgrowsBounds && IsOutOfSight(frame, primitive.bounds)) return;
+  if (isFace) return Triangles(frame, primitive);
   GRxRaster raster(frame, m_paint);
   switch (primitive.kind) {
     case GRxPrimitive::Lines:
@@ -236,6 +240,34 @@ void GRxPainter::PaintMarks(const GRxPrimitive& primitive) {
   m_paint.texture = nullptr;
 }
 
+bool GRxPainter::IsOutOfSight(const GRxFrame& frame, const BBox& bounds) const {
+  if (bounds.IsEmpty()) return false;
+  OlGePoint3d low(1e300, 1e300, 1e300), high(-1e300, -1e300, -1e300);
+  for (int i = 0; i < 8; ++i) {
+    Corner corner;
+    corner.point = {i & 1 ? bounds.max.x : bounds.min.x, i & 2 ? bounds.max.y : bounds.min.y,
+                    i & 4 ? bounds.max.z : bounds.min.z};
+    const GRxRasterVertex at = Project(corner);
+    if (at.normal[3] <= 0) return false;
+    low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
+    high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
+  }
+  const double margin = m_paint.maxSlopeBias > 0 ? 1 : m_state->lineStyle.width + 1;  // lines are wider than their box
+  const CRect pixels = CRect(low.x - margin, low.y - margin, high.x + margin + 1, high.y + margin + 1)
+                           .Intersect(CRect(m_paint.left, m_paint.top, m_paint.right, m_paint.bottom));
+  if (pixels.IsEmpty()) return true;
+  if (!m_paint.depthTest || m_paint.hidden) return false;
+
+  constexpr double c_rounding = 1e-6;
+  const double nearest = std::clamp(std::clamp(low.z, 0.0, 1.0) - m_paint.forward, 0.0, 1.0) - c_rounding;
+  const float depth = m_paint.nearest + static_cast<float>(nearest) * (m_paint.farthest - m_paint.nearest);
+  for (std::int32_t y = pixels.top; y < pixels.bottom; ++y) {
+    const float* row = &frame.depths[frame.At(0, y)];
+    if (std::any_of(row + pixels.left, row + pixels.right, [&](float there) { return there >= depth; })) return false;
+  }
+  return true;
+}
+
 double GRxPainter::Distance(const OlGePoint3d& p) const {
   const auto& row = m_modelToDevice.entry[3];
   return row[0] * p.x + row[1] * p.y + row[2] * p.z + row[3];
@@ -286,7 +318,6 @@ void GRxPainter::ProjectPoints(const GRxPrimitive& primitive) {
 }
 
 void GRxPainter::Triangles(GRxFrame& frame, const GRxPrimitive& primitive) {
-  PaintFaces(primitive);
   ProjectPoints(primitive);
   const auto points = static_cast<std::uint32_t>(primitive.points.size());
   const std::size_t count = (primitive.indices.empty() ? points : primitive.indices.size()) / 3;

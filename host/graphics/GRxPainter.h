@@ -32,6 +32,9 @@ class GRxPainter {
   void PaintFaces(const GRxPrimitive& primitive);  // sets the paint for faces,
   void PaintMarks(const GRxPrimitive& primitive);  // and for what lies on them
 
+  // Whether the box of a primitive lies beside the picture, or behind what is there already.
+  bool IsOutOfSight(const GRxFrame& frame, const BBox& bounds) const;
+
   void Triangles(GRxFrame& frame, const GRxPrimitive& primitive);
   void Lines(GRxRaster& raster, const GRxPrimitive& primitive);
   void Dots(GRxRaster& raster, const GRxPrimitive& primitive);
