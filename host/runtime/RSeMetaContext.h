@@ -18,6 +18,7 @@ class RSeAddrVector {
  public:
   void Reset(std::uint32_t count);
   void Blank() { m_blank = true; }
+  bool IsBlank() const { return m_blank; }
   void Set(std::uint32_t index, RSeVMeta* object);  // makes room where needed
   RSeVMeta* At(std::uint32_t index) const;
   std::uint32_t Count() const { return static_cast<std::uint32_t>(m_entries.size()) - 1; }

@@ -138,7 +138,12 @@ void RSeMetaType::_Load(void* object, RSeStream& stream) {
 void RSeMetaType::_vFixPtrs(void* object, RSeMetaContext& context) {
   if (m_isRoot) return;
   RSeMetaContext::Level level(context, this);
-  if (m_fixPtrs) m_fixPtrs(object, context);
+  try {
+    if (m_fixPtrs) m_fixPtrs(object, context);
+  } catch (...) {
+    // While a failed restore is taken back, the levels below still have pointers to clear.
+    if (!context.AddrVector().IsBlank()) throw;
+  }
 }
 
 UTxResult RSeMetaType::_vPostRestore(void* object, RSeMetaContext& context) {

@@ -3,7 +3,7 @@
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeMetaType.h"
 #include "host/runtime/RSeMigration.h"
-#include "host/runtime/RSePlacement.h"
+#include "host/runtime/RSePlacer.h"
 #include "host/runtime/SmartPtr.h"
 
 #include <algorithm>

@@ -7,6 +7,7 @@
 #include <functional>
 #include <vector>
 
+class RSeAddrVector;
 class RSeDatabase;
 class RSeInterfaceSet;
 class RSeMetaType;
@@ -109,7 +110,7 @@ class RSeSegment {
   RSePlacement* m_walk = nullptr;      // the next to be visited
   RSePlacement* m_unmapped = nullptr;  // the first that the map of addresses does not know yet
   bool m_awaitsMapping = false;
-  class RSeAddrVector* m_restored = nullptr;  // the objects by stored index, while they are restored
+  RSeAddrVector* m_restored = nullptr;  // the objects by stored index, while they are restored
 };
 
 // Runs once before its segment's objects go, unless it is destroyed before. The segment does not own it.

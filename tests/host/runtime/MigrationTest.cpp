@@ -43,6 +43,56 @@ struct RSeRow<Ancestor> {
 };
 RSE_REGISTER(Ancestor)
 
+// Cannot be fixed, ever.
+class Broken : public Shape {
+  RSE_CLASS(Broken)
+ public:
+  Broken() = default;
+  explicit Broken(const RSeStream* stream) : Shape(stream) {}
+
+ private:
+  void FixPtrs(RSeMetaContext&) { UTX_THROW_BAD_DATA(); }
+};
+
+template <>
+struct RSeRow<Broken> {
+  using Parent = Shape;
+  static constexpr UTxLiteralStr name = u"Broken";
+  static constexpr bool basePartOnly = true;
+  static constexpr auto FixPtrs = &Broken::FixPtrs;
+};
+RSE_REGISTER(Broken)
+
+// Has a plain pointer to delete, which is a stored index until it is fixed.
+class BrokenOwner : public Broken {
+  RSE_CLASS(BrokenOwner)
+ public:
+  BrokenOwner() = default;
+  explicit BrokenOwner(const RSeStream* stream) : Broken(stream) {}
+  ~BrokenOwner() override { delete owned; }
+
+  Shape* owned = nullptr;
+
+ private:
+  void Save(RSeStream& stream) { stream._WriteHelper(owned); }
+  void Load(RSeStream& stream) {
+    void* index;
+    stream.Read(index);
+    owned = static_cast<Shape*>(index);
+  }
+  void FixPtrs(RSeMetaContext& context) { context.AddrVector().Own(owned); }
+};
+
+template <>
+struct RSeRow<BrokenOwner> {
+  using Parent = Broken;
+  static constexpr UTxLiteralStr name = u"BrokenOwner";
+  static constexpr auto Save = &BrokenOwner::Save;
+  static constexpr auto Load = &BrokenOwner::Load;
+  static constexpr auto FixPtrs = &BrokenOwner::FixPtrs;
+};
+RSE_REGISTER(BrokenOwner)
+
 namespace {
 
 RSeBytes SaveOne(RSeDatabase& database, Shape* shape, std::int32_t number) {
@@ -101,6 +151,19 @@ TEST(Restore, AnswersTheFirstErrorAndGoesOn) {
   Shape::s_postRestore = {};
   EXPECT_EQ(Shape::s_postRestored, 2);
   EXPECT_EQ(RootOf(database)->number, 1);
+}
+
+TEST(Restore, TakesBackWhatCannotBeFixed) {
+  const std::int32_t alive = Shape::s_alive;
+  RSeDatabase database;
+  {
+    RSeDatabase saved;
+    auto* owner = RSe::New<BrokenOwner>(saved.CreateSegment(u"Parts"));
+    owner->owned = RSe::New<Shape>(owner);
+    EXPECT_THROW(database.Restore(SaveOne(saved, owner, 1)), UTxException);
+  }
+  EXPECT_TRUE(database.Segments().empty());
+  EXPECT_EQ(Shape::s_alive, alive);
 }
 
 TEST(Save, TellsObserversAndStoresWhatTheyAdd) {

@@ -1,4 +1,4 @@
-#include "host/runtime/RSePlacement.h"
+#include "host/runtime/RSePlacer.h"
 
 #include "host/runtime/RSeMetaContext.h"
 #include "host/runtime/RSeNew.h"

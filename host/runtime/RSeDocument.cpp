@@ -1,0 +1,237 @@
+// How documents are saved and restored.
+#include "host/runtime/RSeDatabase.h"
+#include "host/runtime/RSeMigration.h"
+#include "host/runtime/RSeNotifier.h"
+#include "host/runtime/RSeStorageIndex.h"
+
+#include <cassert>
+
+// A document is a head, one record for each object and, at the end, the tables that tell what the numbers in them mean.
+// A record is the object's number, its class, its segment and its levels.
+namespace {
+
+constexpr std::uint32_t c_mark = 0x44655352;  // "RSeD"
+constexpr std::uint32_t c_format = 1;
+constexpr std::size_t c_headBytes = 16;
+
+}  // namespace
+
+RSeBytes RSeDatabase::Save() {
+  RSeEvent before(this, RSeEvent::DatabaseSaved, true);
+  RSeNotifier::NotifyOf(before);
+
+  RSeMetaContext context;
+  const std::vector<StoredLevel> storeAs = std::exchange(m_storeAs, {});
+  RSeStorageIndex index(context, this, storeAs);
+  RSeStream stream(context, &index);
+  stream.Write(c_mark);
+  stream.Write(c_format);
+  stream.Write(std::uint64_t{0});  // where the tables begin
+
+  // Saving an object may make and delete others, also in segments that were done already.
+  std::uint32_t records = 0;
+  for (const auto& segment : m_segments) segment->StartWalk();
+  for (bool isDone = false; !isDone;) {
+    isDone = true;
+    for (std::uint32_t i = 0; i < m_segments.size(); ++i)
+      while (RSePlacement* placement = m_segments[i]->NextPlacement()) {
+        if (!index.IsStored(*placement)) continue;
+        RSeMetaType* type = placement->type;
+        RSeVMeta* object = placement->Object();
+        stream.Write(index.IndexOf(object));
+        stream.Write(index.CodeOf(type));
+        stream.Write(i);
+        stream.SetSegment(m_segments[i].get());
+        type->_Save(object, stream);
+        ++records;
+        isDone = false;
+      }
+  }
+
+  const std::uint64_t tables = stream.Bytes().size();
+  stream.Write(records);
+  stream.Write(static_cast<std::uint32_t>(m_segments.size()));
+  for (const auto& segment : m_segments) {
+    stream.Write(segment->Name());
+    stream.Write(segment->Roots());
+    for (std::uint32_t number = 1; number <= segment->Roots(); ++number) stream.Write(segment->Root(number));
+  }
+  index.SaveClasses(stream);
+  stream.Write(index.Objects());
+
+  RSeBytes bytes = stream.TakeBytes();
+  std::memcpy(bytes.data() + c_headBytes - sizeof(tables), &tables, sizeof(tables));
+
+  RSeEvent after(this, RSeEvent::DatabaseSaved, false);
+  RSeNotifier::NotifyOf(after);
+  return bytes;
+}
+
+// One restore, from the bytes to the last migrator.
+class RSeRestore {
+ public:
+  RSeRestore(RSeDatabase& database, std::span<const std::uint8_t> bytes)
+      : m_database(database), m_index(m_context), m_stream(bytes, m_context, &m_index) {
+    ++s_underWay;
+  }
+  ~RSeRestore() {
+    if (--s_underWay == 0) RSeMigrationPacket::RSeMigrationPacketManager::Get().DeleteAll();
+  }
+
+  UTxResult Run() {
+    try {
+      ReadTables();
+      Construct();
+      Load();
+      FixPtrs();
+      m_isFixed = true;
+      const UTxResult result = PostRestore();
+      EndLoading();
+      RSe::RunMigrators(&m_database);
+      return result;
+    } catch (...) {
+      TakeBack();
+      throw;
+    }
+  }
+
+ private:
+  struct Record {
+    RSeMetaType* type = nullptr;  // as stored
+    RSeSegment* segment = nullptr;
+    std::size_t position = 0;
+  };
+
+  void ReadTables();
+  void Construct();
+  void Load();
+  void FixPtrs();
+  UTxResult PostRestore();
+  void EndLoading();
+  void TakeBack();
+
+  // In the order of the stored index. Steps may delete objects.
+  template <class F>
+  void ForEachObject(F f) {
+    for (std::uint32_t i = 1; i < m_records.size(); ++i)
+      if (RSeVMeta* object = m_context.AddrVector().At(i)) f(i, m_records[i], object);
+  }
+
+  static inline std::int32_t s_underWay = 0;  // post-restores may restore further documents
+
+  RSeDatabase& m_database;
+  RSeMetaContext m_context;
+  RSeStorageIndex m_index;
+  RSeStream m_stream;
+  std::uint32_t m_count = 0;      // of records in the data
+  std::vector<Record> m_records;  // by stored index
+  bool m_isFixed = false;
+};
+
+UTxResult RSeDatabase::Restore(std::span<const std::uint8_t> bytes) {
+  assert(m_segments.empty());
+  return RSeRestore(*this, bytes).Run();
+}
+
+void RSeRestore::ReadTables() {
+  std::uint32_t mark, format;
+  std::uint64_t tables;
+  m_stream.Read(mark);
+  m_stream.Read(format);
+  m_stream.Read(tables);
+  if (mark != c_mark || format != c_format) UTX_THROW_BAD_DATA();
+  m_stream.MoveTo(tables);
+
+  m_stream.Read(m_count);
+  for (std::uint32_t count = m_stream.ReadCount(8); count > 0; --count) {
+    WString name;
+    m_stream.Read(name);
+    RSeSegment* segment = m_database.CreateSegment(name);
+    segment->SetLoading(true);
+    segment->m_restored = &m_context.AddrVector();
+    segment->m_roots.resize(m_stream.ReadCount(4));
+    m_stream.Read(segment->m_roots.data(), segment->Roots());
+  }
+  m_index.LoadClasses(m_stream);
+  for (const auto& segment : m_database.Segments()) RSe::StartEarlyMigration(segment.get());
+
+  // Each number stands somewhere in the data.
+  std::uint32_t objects;
+  m_stream.Read(objects);
+  if (objects > m_stream.Position() / sizeof(objects)) UTX_THROW_BAD_DATA();
+  m_records.resize(std::size_t{objects} + 1);
+  m_context.AddrVector().Reset(objects);
+}
+
+void RSeRestore::Construct() {
+  m_stream.MoveTo(c_headBytes);
+  for (; m_count > 0; --m_count) {
+    std::uint32_t index, code, segment;
+    m_stream.Read(index);
+    m_stream.Read(code);
+    m_stream.Read(segment);
+    if (index == 0 || index >= m_records.size() || segment >= m_database.Segments().size()) UTX_THROW_BAD_DATA();
+    Record& record = m_records[index];
+    if (record.type) UTX_THROW_BAD_DATA();
+    record = {m_index.ClassOf(code), m_database.Segments()[segment].get(), m_stream.Position()};
+    if (!record.type->IsRoot()) m_stream.SkipLevel();
+  }
+  for (std::uint32_t i = 1; i < m_records.size(); ++i) {
+    Record& record = m_records[i];
+    // Nothing comes of unknown and abstract classes, nor of those that only live inside others.
+    const bool isObject = record.type && record.type->IsObject();
+    auto* object = isObject ? static_cast<RSeVMeta*>(record.type->Construct(record.segment)) : nullptr;
+    if (!object) continue;
+    object->Placement()->storedIndex = i;
+    m_context.AddrVector().Set(i, object);
+  }
+}
+
+void RSeRestore::Load() {
+  ForEachObject([this](std::uint32_t, const Record& record, RSeVMeta* object) {
+    m_stream.SetSegment(record.segment);
+    m_stream.MoveTo(record.position);
+    record.type->_Load(object, m_stream);
+  });
+}
+
+void RSeRestore::FixPtrs() {
+  RSeAddrVector& objects = m_context.AddrVector();
+  ForEachObject([&](std::uint32_t index, const Record& record, RSeVMeta* object) {
+    objects.SetHolder(index);
+    record.type->_vFixPtrs(object, m_context);
+    record.type->FixPtrsAuxData(object, m_context);
+  });
+  objects.CheckHolders();
+  for (const auto& segment : m_database.Segments())
+    for (RSeRef<RSeIDed>& root : segment->m_roots) objects.Fix(root);
+}
+
+UTxResult RSeRestore::PostRestore() {
+  UTxResult first;
+  ForEachObject([&](std::uint32_t, const Record& record, RSeVMeta* object) {
+    const UTxResult result = record.type->_vPostRestore(object, m_context);
+    if (!first.IsError()) first = result;
+  });
+  return first;
+}
+
+void RSeRestore::EndLoading() {
+  for (const auto& segment : m_database.Segments()) {
+    segment->SetLoading(false);
+    segment->m_restored = nullptr;
+  }
+}
+
+// Pointers may still hold stored indices, which destructors must not meet.
+void RSeRestore::TakeBack() {
+  m_context.AddrVector().Blank();
+  for (const auto& segment : m_database.Segments()) {
+    segment->StartWalk();
+    while (const RSePlacement* placement = m_isFixed ? nullptr : segment->NextPlacement())
+      if (const std::uint32_t index = placement->storedIndex)
+        m_records[index].type->_vFixPtrs(placement->Object(), m_context);
+  }
+  EndLoading();
+  m_database.Clear();
+}
