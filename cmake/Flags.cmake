@@ -2,7 +2,9 @@
 add_library(kwtg_flags INTERFACE)
 target_compile_options(kwtg_flags INTERFACE
   -Wall -Wextra -Werror
-  -fno-gnu-unique)  # without it a library stays mapped, and registered, after it was closed
+  -fno-gnu-unique  # without it a library stays mapped, and registered, after it was closed
+  $<$<CONFIG:Release>:-fno-semantic-interposition>  # exported functions may be inlined where they are defined
+  $<$<CONFIG:Release>:-Wno-restrict>)  # GCC 12 takes assigning a literal to a string for overlapping memory
 
 if(KWTG_SANITIZE)
   set(sanitizers -fsanitize=address,undefined -fno-sanitize-recover=all -fno-omit-frame-pointer)

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "host/runtime/RSeDatabase.h"
+#include "host/scene/TGxGroupNode.h"
+
+#include <span>
+
+class MIxPartition;
+
+// A part document: the model in one segment, what shows it in another.
+class Document {
+ public:
+  Document();                                               // an empty part
+  explicit Document(std::span<const std::uint8_t> stored);  // throws UTxException for data that cannot be read
+
+  RSeBytes Save() { return m_database.Save(); }
+
+  RSeDatabase& Database() { return m_database; }
+  RSeSegment* Graphics() const { return m_database.FindSegment(u"PmGraphicsSegment"); }
+  RSeSegment* Model() const { return m_database.FindSegment(u"PmModelSegment"); }
+  RSeRef<TGxGroupNode> SceneRoot() const { return RSeRef<TGxGroupNode>(Graphics()->Root(1)); }
+  RSeRef<MIxPartition> Partition() const;
+
+ private:
+  RSeDatabase m_database;
+};

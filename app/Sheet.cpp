@@ -1,0 +1,56 @@
+#include "app/Sheet.h"
+
+#include "host/graphics/GRxDrawTarget.h"
+#include "host/graphics/GRxTextStyle.h"
+
+Sheet::Sheet(std::int32_t columns, std::int32_t rows, std::int32_t width, std::int32_t height)
+    : m_columns(columns),
+      m_width(width),
+      m_height(height),
+      m_display(CRect(0, 0, columns * width, rows * height)),
+      m_target(&m_display) {
+  m_target.Clear(2 | 4);
+}
+
+CRect Sheet::Panel(std::int32_t number) const {
+  CRect panel(0, 0, m_width, m_height);
+  panel.Offset(number % m_columns * m_width, number / m_columns * m_height);
+  return panel;
+}
+
+void Sheet::Caption(std::int32_t panel, const WString& text) {
+  GRxPushedState state(&m_target);
+  GRxWorldCamera pixels(2, 2);  // one unit a pixel, from the panel's lower left corner
+  pixels.SetFieldOfView(0, m_width, 0, m_height);
+  m_target.SetViewport(Panel(panel));
+  m_target.SetCamera(pixels);
+  m_target.SetModelingMatrix({});
+  m_target.EnableLighting(false);
+  m_target.EnableDepthTest(false);
+  m_target.SetColor(GRxColor(0.2f, 0.2f, 0.25f, 1));
+
+  GRxTextStyleTemplate style;
+  style.height = 14;
+  const GRxTextStyle font(style);
+  m_target.DrawText({(m_width - font.Width(text)) / 2, 10, 0}, OlGeVector3d::kXAxis, OlGeVector3d::kYAxis, text, font);
+}
+
+View::View(Sheet& sheet, std::int32_t panel, RSeRef<TGxSceneNode> root)
+    : m_sheet(sheet), m_panel(sheet.Panel(panel)), m_context(&sheet.Target()), m_walk(root, &m_context) {}
+
+View& View::From(const OlGeVector3d& direction, const OlGeVector3d& up) { return From(direction, m_walk.Bounds(), up); }
+
+View& View::From(const OlGeVector3d& direction, const BBox& box, const OlGeVector3d& up) {
+  const OlGePoint3d centre = box.Center();
+  GRxWorldCamera& camera = m_context.GetCamera();
+  camera.SetPositionTargetUpVector(centre + direction, centre, up);
+  camera.Fit(box, double(m_panel.Width()) / m_panel.Height());
+  return *this;
+}
+
+View& View::Draw() {
+  GRxPushedState state(&m_sheet.Target());
+  m_sheet.Target().SetViewport(m_panel);
+  m_walk.Frame();
+  return *this;
+}

@@ -1,0 +1,63 @@
+// Draws the sample scenes into out/: all of them, or those named on the command line.
+
+#include "app/Scenes.h"
+#include "app/Sheet.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstring>
+#include <exception>
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+Clock::time_point s_started;
+
+bool Draw(const Scene& scene) {
+  std::printf("%s: %s\n", scene.name, scene.about);
+  s_started = Clock::now();
+  Pictures pictures;
+  try {
+    scene.draw(pictures);
+  } catch (const std::exception& error) {
+    std::printf("  failed: %s\n", error.what());
+    return false;
+  }
+  return pictures.Count() > 0;
+}
+
+}  // namespace
+
+void Pictures::Save(Sheet& sheet, const WString& name, const std::string& what) {
+  const auto drawn = std::chrono::duration<double, std::milli>(Clock::now() - s_started).count();
+  const WString path = u"out/" + name + u".png";
+  if (!sheet.Save(path)) {
+    std::printf("  cannot write %s\n", ToUtf8(path).c_str());
+    return;
+  }
+  std::printf("  %s: %s, %.1f ms\n", ToUtf8(path).c_str(), what.c_str(), drawn);
+  ++m_count;
+  s_started = Clock::now();
+}
+
+int main(int count, char** names) {
+  std::vector<const Scene*> scenes = Scene::All();
+  std::sort(scenes.begin(), scenes.end(), [](auto* a, auto* b) { return std::strcmp(a->name, b->name) < 0; });
+
+  bool ok = true;
+  for (int i = 1; i < count; ++i) {
+    auto named =
+        std::find_if(scenes.begin(), scenes.end(), [&](auto* scene) { return !std::strcmp(scene->name, names[i]); });
+    if (named == scenes.end()) {
+      std::printf("There is no scene '%s'. There are:", names[i]);
+      for (const Scene* scene : scenes) std::printf(" %s", scene->name);
+      std::printf("\n");
+      return 2;
+    }
+    ok &= Draw(**named);
+  }
+  if (count == 1)
+    for (const Scene* scene : scenes) ok &= Draw(*scene);
+  return ok ? 0 : 1;
+}

@@ -1,0 +1,14 @@
+# cmake --install: the two libraries, their headers below include/kwtg, and what find_package(kwtg) reads.
+include(CMakePackageConfigHelpers)
+
+install(TARGETS kwtg kwhost EXPORT kwtg
+  LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR}
+  INCLUDES DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/kwtg)
+install(EXPORT kwtg NAMESPACE kwtg:: DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/kwtg FILE kwtg-targets.cmake)
+install(DIRECTORY host DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/kwtg FILES_MATCHING PATTERN "*.h")
+install(DIRECTORY src/ DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/kwtg FILES_MATCHING PATTERN "*.h")
+
+file(WRITE ${CMAKE_BINARY_DIR}/kwtg-config.cmake "include(\${CMAKE_CURRENT_LIST_DIR}/kwtg-targets.cmake)\n")
+write_basic_package_version_file(${CMAKE_BINARY_DIR}/kwtg-config-version.cmake COMPATIBILITY SameMajorVersion)
+install(FILES ${CMAKE_BINARY_DIR}/kwtg-config.cmake ${CMAKE_BINARY_DIR}/kwtg-config-version.cmake
+  DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/kwtg)
