@@ -151,10 +151,10 @@ void TGxDisplayListItem::AddToDump(CStringArray& lines) {
 }
 
 void TGxDisplayListItem::AddToXML(TGxXMLContext* xml) const {
-  TGxFieldsToXML(*this, *xml, u"item", [&] {
-    if (m_attributes) m_attributes->AddToXML(xml);
-    if (m_proxy) m_proxy->AddToXML(xml);
-  });
+  const auto level = xml->Level(u"item", GetMeta()->Name());
+  TGxFieldsToXML(*this, *xml);
+  if (m_attributes) m_attributes->AddToXML(xml);
+  if (m_proxy) m_proxy->AddToXML(xml);
 }
 
 void TGxDisplayListItem::Dump_Attributes(RSeDumpAttrs& attrs) {

@@ -63,15 +63,12 @@ void TGxFieldsToDump(const T& object, CStringArray& lines) {
   TGxForEachNamedField(object, [&](const WString& name, const WString& text) { lines.Add(name), lines.Add(text); });
 }
 
-// The object's class level: an element with the class's name, one member a field, the base's level inside.
-template <class T, class BaseLevel>
-void TGxFieldsToXML(const T& object, TGxXMLContext& xml, const WString& tag, BaseLevel base) {
-  xml.Level(tag, WString(RSeRow<T>::name), [&] {
-    base();
-    TGxForEachNamedField(object, [&](const WString& name, const WString& text) {
-      const auto member = xml.NewElement(u"member");
-      xml.Attribute(u"name", name);
-      xml.Text(text);
-    });
+// One member a field, in the innermost open element.
+template <class T>
+void TGxFieldsToXML(const T& object, TGxXMLContext& xml) {
+  TGxForEachNamedField(object, [&](const WString& name, const WString& text) {
+    const auto member = xml.NewElement(u"member");
+    xml.Attribute(u"name", name);
+    xml.Text(text);
   });
 }

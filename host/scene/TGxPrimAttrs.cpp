@@ -93,7 +93,10 @@ void TGxPrimAttrOf<T, Type>::AddToDump(CStringArray& lines) {
 
 template <class T, std::int32_t Type>
 void TGxPrimAttrOf<T, Type>::AddToXML(TGxXMLContext* xml) const {
-  TGxFieldsToXML(static_cast<const T&>(*this), *xml, u"attr", [&] { TGxPrimitiveAttr::AddToXML(xml); });
+  xml->Level(u"attr", WString(RSeRow<T>::name), [&] {
+    TGxPrimitiveAttr::AddToXML(xml);
+    TGxFieldsToXML(static_cast<const T&>(*this), *xml);
+  });
 }
 
 template class TGxPrimAttrOf<TGxVisibilityPrimAttr, TGxPrimitiveAttrType::Visibility>;

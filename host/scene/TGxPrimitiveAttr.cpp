@@ -20,7 +20,10 @@ bool TGxPrimitiveAttr::operator==(TGxPrimitiveAttr& other) {
   return GetPrimitiveType() == other.GetPrimitiveType() && GetMeta() == other.GetMeta();
 }
 
-void TGxPrimitiveAttr::AddToXML(TGxXMLContext* xml) const { TGxFieldsToXML(*this, *xml, u"attr", [] {}); }
+void TGxPrimitiveAttr::AddToXML(TGxXMLContext* xml) const {
+  const auto level = xml->Level(u"attr", u"TGxPrimitiveAttr");
+  TGxFieldsToXML(*this, *xml);
+}
 
 void TGxPrimitiveAttr::Apply(GRxDrawTarget* target, TGxPrimAttrCtx* context) {
   if (context) context->Enter(this, target);
