@@ -55,6 +55,17 @@ bool IsInside(const MIxLoop& loop, const OlGePoint2d& p) {
   return inside;
 }
 
+// Loops may touch in their corners, so those do not tell whether one lies in another.
+OlGePoint2d MiddleOfLongestSide(const MIxLoop& loop) {
+  OlGePoint2d middle;
+  double longest = -1;
+  for (std::size_t i = 0, j = loop.size() - 1; i < loop.size(); j = i++) {
+    const double length = std::hypot(loop[i].x - loop[j].x, loop[i].y - loop[j].y);
+    if (length > longest) longest = length, middle = {(loop[i].x + loop[j].x) / 2, (loop[i].y + loop[j].y) / 2};
+  }
+  return middle;
+}
+
 using Place = std::pair<double, double>;
 Place PlaceOf(const OlGePoint2d& p) { return {p.x, p.y}; }
 
@@ -216,12 +227,14 @@ void MIxFill(std::vector<MIxLoop> loops, const OlGePlane& plane, QMM::MESH& flat
   std::sort(outer.begin(), outer.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
   std::vector<std::vector<const MIxLoop*>> regions(outer.size());
   for (std::size_t i = 0; i < outer.size(); ++i) regions[i] = {&outer[i].second};
-  for (const auto& [area, hole] : holes)
+  for (const auto& [area, hole] : holes) {
+    const OlGePoint2d point = MiddleOfLongestSide(hole);
     for (std::size_t i = 0; i < outer.size(); ++i)
-      if (outer[i].first > -area && IsInside(outer[i].second, hole.front())) {
+      if (outer[i].first > -area && IsInside(outer[i].second, point)) {
         regions[i].push_back(&hole);
         break;
       }
+  }
 
   const Flattener flatten(plane);
   std::vector<OlGePoint2d> points;

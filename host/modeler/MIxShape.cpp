@@ -197,7 +197,7 @@ class MIxShapeBuilder {
                                     .crossProduct(m_shape.vertices[corner[3]] - m_shape.vertices[corner[1]]);
       for (int k = 0; k < 4; ++k) normals[corner[k]] += area;
     }
-    for (OlGeVector3d& normal : normals) normal.normalize();
+    for (OlGeVector3d& normal : normals) normal.normalize(OlGeTol(0, 0));
     return normals;
   }
 

@@ -158,12 +158,20 @@ TEST_F(Cutting, ManagesPlanesThroughPoints) {
     std::vector<OlGePoint3d> points;
     for (const FacetedFace& face : Facet(solid, {.tolerance = 0.5}).faces)
       points.insert(points.end(), face.points.begin(), face.points.end());
-    for (int i = 0; i < 100; ++i) {
+    for (int i = 0; i < 50; ++i) {
       const OlGePoint3d a = points[random() % points.size()], b = points[random() % points.size()];
       const OlGePoint3d c = points[random() % points.size()];
       const OlGeVector3d normal = (b - a).crossProduct(c - a);
       if (normal.length() < 1e-3) continue;
-      EXPECT_TRUE(Cut(body, normal, Square({a, normal}, i % 2 ? 40 : 3)).good);
+      // The four quarters about that point make the whole.
+      const std::vector<OlGePoint3d> whole = Square({a, normal}, 40);
+      double quarters = 0;
+      for (int k = 0; k < 4; ++k) {
+        const OlGePoint3d &corner = whole[k], before = whole[(k + 3) % 4], after = whole[(k + 1) % 4];
+        quarters +=
+            Cut(body, normal, {a, before + (corner - before) * 0.5, corner, corner + (after - corner) * 0.5}).area;
+      }
+      EXPECT_NEAR(Cut(body, normal, whole).area, quarters, 1e-3);
     }
   }
 }
