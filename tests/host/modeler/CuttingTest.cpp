@@ -158,7 +158,7 @@ TEST_F(Cutting, ManagesPlanesThroughPoints) {
     std::vector<OlGePoint3d> points;
     for (const FacetedFace& face : Facet(solid, {.tolerance = 0.5}).faces)
       points.insert(points.end(), face.points.begin(), face.points.end());
-    for (int i = 0; i < 50; ++i) {
+    for (int i = 0; i < 120; ++i) {
       const OlGePoint3d a = points[random() % points.size()], b = points[random() % points.size()];
       const OlGePoint3d c = points[random() % points.size()];
       const OlGeVector3d normal = (b - a).crossProduct(c - a);
