@@ -81,18 +81,26 @@ struct RSeRowOf {
   }
   template <class F>
   static void ForEachField(F f) {
-    if constexpr (hasFields) std::apply([&](const auto&... field) { (f(field), ...); }, Row::fields);
+    if constexpr (hasFields)
+      std::apply(
+          [&]<class... C, class... M>(const RSeField<C, M>&... field) {
+            static_assert((isOwn<C> && ...), "the row lists a field of the parent");
+            (f(field), ...);
+          },
+          Row::fields);
   }
 
-  // A member function that the row names is the class's own, or comes from a template base of it: never the parent's,
-  // which runs by itself.
+  // What the row names is the class's own, or comes from a template base of it: never the parent's, which is dealt with
+  // by itself.
+  template <class C>
+  static constexpr bool isOwn = std::is_same_v<C, T> || !std::is_base_of_v<C, Parent>;
   template <class C, class R, class... A>
   static constexpr bool IsOwn(R (C::*)(A...)) {
-    return std::is_same_v<C, T> || !std::is_base_of_v<C, Parent>;
+    return isOwn<C>;
   }
   template <class C, class R, class... A>
   static constexpr bool IsOwn(R (C::*)(A...) const) {
-    return std::is_same_v<C, T> || !std::is_base_of_v<C, Parent>;
+    return isOwn<C>;
   }
 };
 
@@ -110,6 +118,8 @@ class RSeDescriptor final : public std::conditional_t<RSeRowOf<T>::transient, RS
   using Base = std::conditional_t<Of::transient, RSeTransientMetaType, RSeMetaType>;
   static_assert(Of::saysWhatItStores,
                 "the row names neither fields nor Save; a class with nothing of its own says basePartOnly");
+  static_assert(
+      !requires { Row::Save; } || requires { Row::Load; }, "the row names Save but not Load");
 
  public:
   explicit RSeDescriptor(const UTxGUID& library) requires(!Of::transient)
