@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/framework/FWxSceneDoc.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/scene/TGxGroupNode.h"
 
@@ -16,11 +17,13 @@ class Document {
   RSeBytes Save() { return m_database.Save(); }
 
   RSeDatabase& Database() { return m_database; }
+  FWxSceneDoc& SceneDoc() { return m_sceneDoc; }
   RSeSegment* Graphics() const { return m_database.FindSegment(u"PmGraphicsSegment"); }
   RSeSegment* Model() const { return m_database.FindSegment(u"PmModelSegment"); }
-  RSeRef<TGxGroupNode> SceneRoot() const { return RSeRef<TGxGroupNode>(Graphics()->Root(1)); }
+  RSeRef<TGxGroupNode> SceneRoot() const { return m_sceneDoc.SceneRoot(); }
   RSeRef<MIxPartition> Partition() const;
 
  private:
   RSeDatabase m_database;
+  FWxSceneDoc m_sceneDoc{&m_database, IFxDocument::Part};
 };

@@ -45,6 +45,10 @@ View& View::From(const OlGeVector3d& direction, const BBox& box, const OlGeVecto
   GRxWorldCamera& camera = m_context.GetCamera();
   camera.SetPositionTargetUpVector(centre + direction, centre, up);
   camera.Fit(box, double(m_panel.Width()) / m_panel.Height());
+  double left, right, bottom, top;  // some air, and more below for the caption
+  camera.GetFieldOfView(left, right, bottom, top);
+  const double air = (right - left) * 0.06;
+  camera.SetFieldOfView(left - air, right + air, bottom - 1.6 * air, top);
   return *this;
 }
 
