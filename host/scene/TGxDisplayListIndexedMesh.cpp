@@ -5,6 +5,8 @@
 #include "host/scene/TGxFields.h"
 #include "host/scene/TGxGraphicsContext.h"
 
+#include <algorithm>
+
 template <>
 struct RSeRow<TGxCoordinateSet> {
   using Parent = RSeIDed;
@@ -42,78 +44,82 @@ struct RSeRow<TGxDisplayListIndexedMesh> {
 };
 RSE_REGISTER(TGxDisplayListIndexedMesh)
 
-// What the item draws, kept as long as the sets are what they were: render lists share it.
-struct TGxDisplayListIndexedMesh::Drawn {
-  std::shared_ptr<const void> points, indices, colors;  // as long as they are held here the sets change into new ones
-  std::vector<GRxVector3f> normals;                     // of the vertices, for triangles
+// What follows from the sets, made anew when they change. Render lists keep it, and with it the arrays.
+struct TGxDisplayListIndexedMesh::Derived {
+  std::shared_ptr<const void> points, indices, colors;  // while they are held here, a change makes new ones
+  BBox box;
+  std::vector<GRxVector3f> normals;  // of the vertices, for triangles
+  mutable TGxPickRuns runs;
 };
 
 template <class F>
-void TGxDisplayListIndexedMesh::ForEachPrimitive(F f) const {
-  const TGxCoordinateSet* coordinates = GetCoordinateSet();
-  const TGxCoordinateIndexSet* indexSet = GetCoordinateIndexSet();
-  if (!coordinates || !indexSet) return;
-  const std::vector<std::uint32_t>& indices = indexSet->Get();
-  const std::size_t corners = IsLines() ? 2 : 3, points = coordinates->Get().size();
+void TGxDisplayListIndexedMesh::ForEachPrimitive(std::span<const std::uint32_t> indices, F f) const {
+  const std::size_t points = GetCoordinateSet()->Get().size(), corners = IsLines() ? 2 : 3;
   for (std::size_t i = 0; i + corners <= indices.size(); i += corners) {
-    const std::span primitive(&indices[i], corners);
+    const std::span primitive = indices.subspan(i, corners);
     if (std::all_of(primitive.begin(), primitive.end(), [points](std::uint32_t index) { return index < points; }))
-      f(coordinates->Get(), primitive);
+      f(primitive);
   }
 }
 
-std::shared_ptr<const TGxDisplayListIndexedMesh::Drawn> TGxDisplayListIndexedMesh::Prepare() const {
-  const TGxColorSet* colors = GetColorSet();
-  Drawn now{GetCoordinateSet()->Owner(), GetCoordinateIndexSet()->Owner(), colors ? colors->Owner() : nullptr, {}};
-  if (m_drawn && m_drawn->points == now.points && m_drawn->indices == now.indices && m_drawn->colors == now.colors)
-    return m_drawn;
+std::shared_ptr<const TGxDisplayListIndexedMesh::Derived> TGxDisplayListIndexedMesh::Derive() const {
+  if (!GetCoordinateSet() || !GetCoordinateIndexSet()) return nullptr;
+  const auto pointOwner = GetCoordinateSet()->Owner(), indexOwner = GetCoordinateIndexSet()->Owner();
+  const auto colorOwner = GetColorSet() ? GetColorSet()->Owner() : nullptr;
+  if (m_derived && m_derived->points == pointOwner && m_derived->indices == indexOwner &&
+      m_derived->colors == colorOwner)
+    return m_derived;
 
-  if (!IsLines()) {
-    std::vector<OlGeVector3d> sums(GetCoordinateSet()->Get().size());
-    ForEachPrimitive([&](const std::vector<GRxPoint3f>& points, std::span<const std::uint32_t> corner) {
-      const OlGePoint3d a = points[corner[0]], b = points[corner[1]], c = points[corner[2]];
-      const OlGeVector3d normal = (b - a).crossProduct(c - a);  // as long as the triangle is large
-      for (const std::uint32_t vertex : corner) sums[vertex] += normal;
-    });
-    now.normals.reserve(sums.size());
-    for (OlGeVector3d& sum : sums) now.normals.emplace_back(sum.normalize(OlGeTol(0, 0)));
-  }
-  return m_drawn = std::make_shared<const Drawn>(std::move(now));
+  const std::vector<GRxPoint3f>& points = GetCoordinateSet()->Get();
+  BBox box;
+  std::vector<OlGeVector3d> sums(IsLines() ? 0 : points.size());
+  ForEachPrimitive(GetCoordinateIndexSet()->Get(), [&](std::span<const std::uint32_t> corners) {
+    for (const std::uint32_t vertex : corners) box.Extend(OlGePoint3d(points[vertex]));
+    if (sums.empty()) return;
+    const OlGePoint3d a = points[corners[0]], b = points[corners[1]], c = points[corners[2]];
+    const OlGeVector3d normal = (b - a).crossProduct(c - a);  // large triangles count more
+    for (const std::uint32_t vertex : corners) sums[vertex] += normal;
+  });
+  std::vector<GRxVector3f> normals;
+  normals.reserve(sums.size());
+  for (OlGeVector3d& sum : sums) normals.emplace_back(sum.normalize(OlGeTol(0, 0)));
+  return m_derived = std::make_shared<const Derived>(pointOwner, indexOwner, colorOwner, box, std::move(normals));
 }
 
 void TGxDisplayListIndexedMesh::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx*) {
-  if (!GetCoordinateSet() || !GetCoordinateIndexSet()) return;
+  const std::shared_ptr<const Derived> derived = Derive();
+  if (!derived || derived->box.IsEmpty()) return;
   const std::vector<GRxPoint3f>& points = GetCoordinateSet()->Get();
-  const std::vector<std::uint32_t>& all = GetCoordinateIndexSet()->Get();
-  const std::span whole = std::span(all).first(all.size() - all.size() % (IsLines() ? 2 : 3));
-  if (points.empty() || whole.empty()) return;
+  const std::span all(GetCoordinateIndexSet()->Get());
+  const std::span whole = all.first(all.size() - all.size() % (IsLines() ? 2 : 3));
+  GRxDrawTarget::Colors colors;
+  if (GetColorSet()) colors = GetColorSet()->Get();
 
-  const std::shared_ptr<const Drawn> drawn = Prepare();
-  GRxGeometryResource resource(drawn);
+  GRxGeometryResource resource(derived);
   GRxDrawTarget& target = *graphics->GetDrawTarget();
-  const GRxDrawTarget::Colors colors =
-      GetColorSet() ? GRxDrawTarget::Colors(GetColorSet()->Get()) : GRxDrawTarget::Colors();
   if (m_style == Segments) target.DrawLineSet(points, whole, {}, colors, {}, 0, -1, &resource);
   else if (m_style == LineMesh) target.DrawLineMesh(points, whole, {}, colors, {}, 0, -1, &resource);
-  else target.DrawIndexedMesh(points, whole, drawn->normals, colors, {}, 0, -1, &resource);
+  else target.DrawIndexedMesh(points, whole, derived->normals, colors, {}, 0, -1, &resource);
 }
 
 BBox TGxDisplayListIndexedMesh::ComputeBox(TGxDLContext*) {
-  BBox box;
-  ForEachPrimitive([&](const std::vector<GRxPoint3f>& points, std::span<const std::uint32_t> corners) {
-    for (const std::uint32_t vertex : corners) box.Extend(OlGePoint3d(points[vertex]));
-  });
-  return box;
+  const std::shared_ptr<const Derived> derived = Derive();
+  return derived ? derived->box : BBox();
 }
 
 bool TGxDisplayListIndexedMesh::OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) {
   const TGxPickRegion& region = context->Region();
-  if (!GetCoordinateSet() || !region.MayMeet(GetCoordinateSet()->Box())) return false;
+  const std::shared_ptr<const Derived> derived = Derive();
+  if (!derived || !region.MayMeet(derived->box)) return false;
+
+  const std::vector<GRxPoint3f>& points = GetCoordinateSet()->Get();
   TGxPickRegion::Hit nearest;
-  ForEachPrimitive([&](const std::vector<GRxPoint3f>& p, std::span<const std::uint32_t> corner) {
-    if (corner.size() == 2) region.HitSegment(p[corner[0]], p[corner[1]], nearest);
-    else region.HitTriangle(p[corner[0]], p[corner[1]], p[corner[2]], nearest);
-  });
+  const auto test = [&](std::span<const std::uint32_t> corners) {
+    if (corners.size() == 2) region.HitSegment(points[corners[0]], points[corners[1]], nearest);
+    else region.HitTriangle(points[corners[0]], points[corners[1]], points[corners[2]], nearest);
+  };
+  derived->runs.ForEachReached(region, points, GetCoordinateIndexSet()->Get(),
+                               [&](std::span<const std::uint32_t> run) { ForEachPrimitive(run, test); });
   if (nearest) hit = nearest.point;
   return static_cast<bool>(nearest);
 }

@@ -66,7 +66,7 @@ class TGxDisplayListIndexedMesh : public TGxDisplayListItem {
 
   enum EStyle : std::int32_t { Triangles = 0, Segments = 1, LineMesh = 2, MeshBodyTriangles = 259 };
   std::int32_t GetStyle() const { return m_style; }
-  void SetStyle(std::int32_t style) { m_style = style; }
+  void SetStyle(std::int32_t style) { m_style = style, m_derived = nullptr; }
   bool IsLines() const { return m_style == Segments || m_style == LineMesh; }
 
   std::int32_t GetColorBinding() const { return m_colorBinding; }  // 1 one colour a point, 3 one a triangle
@@ -82,12 +82,12 @@ class TGxDisplayListIndexedMesh : public TGxDisplayListItem {
   BBox ComputeBox(TGxDLContext* context) override;
 
  private:
-  struct Drawn;
-  std::shared_ptr<const Drawn> Prepare() const;
+  struct Derived;
+  std::shared_ptr<const Derived> Derive() const;  // null without points or indices
   template <class F>
-  void ForEachPrimitive(F f) const;  // f(points, indices) for each complete one with valid indices
+  void ForEachPrimitive(std::span<const std::uint32_t> indices, F f) const;  // f(corners), complete and valid ones only
 
-  mutable std::shared_ptr<const Drawn> m_drawn;
+  mutable std::shared_ptr<const Derived> m_derived;
   RSeRef<TGxCoordinateSet> m_coordinates;
   RSeRef<TGxCoordinateIndexSet> m_indices;
   RSeRef<TGxColorSet> m_colors;

@@ -166,8 +166,7 @@ void TGxDisplayListMesh::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* at
 }
 
 template <class F>
-void TGxDisplayListMesh::ForEachTriangle(F f) const {
-  const auto& connectivity = m_arrays->connectivity;
+void TGxDisplayListMesh::ForEachTriangle(std::span<const std::uint32_t> connectivity, F f) const {
   const std::size_t points = m_arrays->points.size();
   for (std::size_t i = 0; i + 2 < connectivity.size(); i += 3) {
     const std::uint32_t a = connectivity[i], b = connectivity[i + 1], c = connectivity[i + 2];
@@ -189,7 +188,7 @@ void TGxDisplayListMesh::DrawSilhouettes(GRxDrawTarget& target) const {
 
   const auto& points = m_arrays->points;
   std::vector<Edge> edges;
-  ForEachTriangle([&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
+  ForEachTriangle(GetConnectivity(), [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
     const OlGePoint3d corner = points[a];
     const OlGeVector3d normal = (OlGePoint3d(points[b]) - corner).crossProduct(OlGePoint3d(points[c]) - corner);
     const bool facesViewer = normal.dotProduct(isPerspective ? eye - corner : towardsViewer) >= 0;
@@ -213,8 +212,10 @@ bool TGxDisplayListMesh::OnQualify(TGxDLSelectionContext* context, OlGePoint3d& 
   if (!region.MayMeet(m_arrays.Box(m_arrays->points))) return false;
   const auto& points = m_arrays->points;
   TGxPickRegion::Hit nearest;
-  ForEachTriangle([&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
-    region.HitTriangle(points[a], points[b], points[c], nearest);
+  m_arrays.Runs().ForEachReached(region, points, GetConnectivity(), [&](std::span<const std::uint32_t> run) {
+    ForEachTriangle(run, [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
+      region.HitTriangle(points[a], points[b], points[c], nearest);
+    });
   });
   if (nearest) hit = nearest.point;
   return static_cast<bool>(nearest);
@@ -246,7 +247,8 @@ void TGxDisplayListMesh::ReleaseCachedGeometry(GRxGeometryResourceList* resource
 }
 
 void TGxDisplayListMeshAction::Apply(const TGxDisplayListMesh& mesh) {
-  mesh.ForEachTriangle([this](std::uint32_t a, std::uint32_t b, std::uint32_t c) { OnTriangle(a, b, c); });
+  mesh.ForEachTriangle(mesh.GetConnectivity(),
+                       [this](std::uint32_t a, std::uint32_t b, std::uint32_t c) { OnTriangle(a, b, c); });
 }
 
 // --- Packed vectors --------------------------------------------------------------------------------------------------

@@ -103,7 +103,7 @@ class TGxDisplayListMesh : public TGxDisplayListItem {
   std::vector<GRxTexCoord2>& EditSet(std::int32_t set);
   void DrawSilhouettes(GRxDrawTarget& target) const;
   template <class F>
-  void ForEachTriangle(F f) const;  // f(a, b, c) with valid vertex indices
+  void ForEachTriangle(std::span<const std::uint32_t> connectivity, F f) const;  // f(a, b, c) with valid vertex indices
 
   TGxSharedArrays<Arrays> m_arrays;
   float m_scaleU = 1, m_scaleV = 1;

@@ -5,6 +5,7 @@
 #include "host/graphics/GRxGeometryResource.h"
 #include "host/graphics/GRxPoint3f.h"
 #include "host/runtime/RSeCodec.h"
+#include "host/scene/TGxPickRuns.h"
 
 #include <memory>
 #include <span>
@@ -27,11 +28,14 @@ class TGxSharedArrays {
     if (!m_arrays) m_arrays = std::make_shared<Arrays>();
     else if (m_arrays.use_count() > 1) m_arrays = std::make_shared<Arrays>(*m_arrays);
     m_box = {};
+    m_runs = {};
     return *m_arrays;
   }
 
   std::shared_ptr<const void> Owner() const { return m_arrays; }
   GRxGeometryResource Resource() const { return GRxGeometryResource(m_arrays); }
+
+  TGxPickRuns& Runs() const { return m_runs; }  // of the one index array
 
   // The box of the points, computed once.
   template <class Points>
@@ -45,6 +49,7 @@ class TGxSharedArrays {
   static inline const Arrays c_none{};
   std::shared_ptr<Arrays> m_arrays;  // null: all empty
   mutable BBox m_box;
+  mutable TGxPickRuns m_runs;
 };
 
 // Each array is a count and one block of 32-bit words, an array of arrays a count and these. Copies share.

@@ -147,6 +147,43 @@ TEST_F(PickTest, EachKindOfItemIsHitWhereItIs) {
   }
 }
 
+// Large enough that not every triangle is looked at; a change must not leave old answers behind.
+TEST_F(PickTest, LargeMeshesAreHitEverywhere) {
+  constexpr std::uint32_t c_side = 30;
+  std::vector<GRxPoint3f> stairs;
+  std::vector<std::uint32_t> triangles;
+  for (std::uint32_t step = 0; step < c_side; ++step)
+    for (std::uint32_t i = 0; i < c_side; ++i) {
+      const auto x = static_cast<float>(i), y = static_cast<float>(step), z = y / 10;
+      const auto first = static_cast<std::uint32_t>(stairs.size());
+      stairs.insert(stairs.end(), {{x, y, z}, {x + 1, y, z}, {x + 1, y + 1, z}, {x, y + 1, z}});
+      for (const std::uint32_t corner : {0, 1, 2, 0, 2, 3}) triangles.push_back(first + corner);
+    }
+  auto mesh = TGxDisplayListBuilder::GenItemMesh(list, stairs, triangles, {});
+  const auto expectSteps = [&](double rise) {
+    for (std::uint32_t i = 0; i < c_side; ++i) {
+      const auto hit = Ray(c_side - i - 0.4, i + 0.3, 0);
+      ASSERT_TRUE(hit) << i;
+      EXPECT_NEAR(hit->z, i * rise, 1e-6);
+    }
+    EXPECT_FALSE(Ray(c_side + 0.1, 1, 0));
+  };
+  expectSteps(0.1);
+  for (GRxPoint3f& point : stairs) point.z *= -2;
+  mesh->SetPoints(stairs);
+  expectSteps(-0.2);
+
+  list->RemoveAll(true);
+  auto* indexed = New<TGxDisplayListIndexedMesh>();
+  auto* points = RSe::New<TGxCoordinateSet>(segment, stairs);
+  indexed->SetCoordinateSet(points);
+  indexed->SetCoordinateIndexSet(RSe::New<TGxCoordinateIndexSet>(segment, triangles));
+  expectSteps(-0.2);
+  for (GRxPoint3f& point : stairs) point.z /= -2;
+  points->Set(stairs);
+  expectSteps(0.1);
+}
+
 TEST_F(PickTest, TheNearestOfAllItemsCounts) {
   TGxDisplayListBuilder::GenItemMesh(list, c_corners, c_triangle, {});
   auto near = RSe::New<TGxDisplayList>(segment);
