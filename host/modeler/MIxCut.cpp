@@ -144,20 +144,21 @@ bool MIxIntersect(const QMM::MESH& mesh, const OlGePlane& plane, std::vector<MIx
 
   const std::vector<Segment> segments = FindSegments(mesh, heights);
   std::vector<bool> used(segments.size());
+  const auto findFrom = [&](std::uint64_t side) {
+    std::size_t i = std::lower_bound(segments.begin(), segments.end(), Segment{side, 0}) - segments.begin();
+    while (i < segments.size() && segments[i].from == side && used[i]) ++i;
+    return i < segments.size() && segments[i].from == side ? i : segments.size();
+  };
   for (std::size_t start = 0; start < segments.size(); ++start) {
     if (used[start]) continue;
     MIxLoop loop;
-    std::size_t at = start;
-    do {
+    for (std::size_t at = start;; at = findFrom(segments[at].to)) {
+      if (at == segments.size()) return false;
       used[at] = true;
       const OlGePoint2d point = meet(segments[at].from);
       if (loop.empty() || !isSame(loop.back(), point)) loop.push_back(point);
-      const std::uint64_t side = segments[at].to;
-      if (side == segments[start].from) break;
-      at = std::lower_bound(segments.begin(), segments.end(), Segment{side, 0}) - segments.begin();
-      while (at < segments.size() && segments[at].from == side && used[at]) ++at;
-      if (at == segments.size() || segments[at].from != side) return false;
-    } while (true);
+      if (segments[at].to == segments[start].from) break;
+    }
     while (loop.size() > 1 && isSame(loop.front(), loop.back())) loop.pop_back();
     if (loop.size() > 2) loops.push_back(std::move(loop));
   }

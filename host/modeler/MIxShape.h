@@ -10,7 +10,6 @@
 #include <array>
 #include <map>
 #include <memory>
-#include <span>
 #include <vector>
 
 class MIxPartition;
@@ -39,6 +38,7 @@ class MIxShape {
     BBox box;
     mix::Refinement refinement;
   };
+
   // Built at once; IsGood tells whether there is such a body.
   MIxShape(MIxPartition* partition, MIxRecipe recipe);
   bool IsGood() const { return m_good; }

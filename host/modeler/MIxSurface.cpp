@@ -128,6 +128,24 @@ struct Bernstein {
 
 }  // namespace
 
+MIxPatch::MIxPatch(const Net& net) : m_net(net) {
+  constexpr int c_grid = 4;
+  for (int i = 0; i <= c_grid; ++i)
+    for (int j = 0; j <= c_grid; ++j) {
+      const OlGePoint2d uv{double(i) / c_grid, double(j) / c_grid};
+      const Point p = At(uv);
+      const OlGeVector3d normal = NormalAt(uv, p);
+      const double bend = std::abs(p.duu.dotProduct(normal)) + 2 * std::abs(p.duv.dotProduct(normal)) +
+                          std::abs(p.dvv.dotProduct(normal));
+      m_bend = std::max(m_bend, bend);
+      m_box.Extend(p.position);
+    }
+  m_bend *= 1.25;  // the derivatives change little between the points of the grid
+  const double bulge = m_bend / (8 * c_grid * c_grid);
+  const OlGeVector3d margin(bulge, bulge, bulge);
+  m_box = BBox(m_box.min - margin, m_box.max + margin);
+}
+
 MIxSurface::Point MIxPatch::At(const OlGePoint2d& uv) const {
   const Bernstein u(uv.x), v(uv.y);
   Point p;
@@ -180,31 +198,4 @@ OlGePoint2d MIxPatch::ParamOf(const OlGePoint3d& point) const {
     nearest = distance, best = next;
   }
   return best;
-}
-
-void MIxPatch::ExtendBox(BBox& box) const {
-  // Between the points of a grid the patch bulges by no more than an eighth of its second derivative there.
-  constexpr int c_grid = 6;
-  const double bulge = Bend() / (8 * c_grid * c_grid);
-  const OlGeVector3d margin(bulge, bulge, bulge);
-  for (int i = 0; i <= c_grid; ++i)
-    for (int j = 0; j <= c_grid; ++j) {
-      const OlGePoint3d point = At({double(i) / c_grid, double(j) / c_grid}).position;
-      box.Extend(BBox(point - margin, point + margin));
-    }
-}
-
-double MIxPatch::Bend() const {
-  // The derivatives change little between the points of a grid; a quarter more covers it.
-  constexpr int c_grid = 4;
-  double most = 0;
-  for (int i = 0; i <= c_grid; ++i)
-    for (int j = 0; j <= c_grid; ++j) {
-      const OlGePoint2d uv{double(i) / c_grid, double(j) / c_grid};
-      const Point p = At(uv);
-      const OlGeVector3d normal = NormalAt(uv, p);
-      most = std::max(most, std::abs(p.duu.dotProduct(normal)) + 2 * std::abs(p.duv.dotProduct(normal)) +
-                                std::abs(p.dvv.dotProduct(normal)));
-    }
-  return 1.25 * most;
 }

@@ -111,17 +111,19 @@ class MIxPatch : public MIxSurface {
  public:
   using Net = std::array<std::array<OlGePoint3d, 4>, 4>;  // control points, [along u][along v]
 
-  explicit MIxPatch(const Net& net) : m_net(net) {}
+  explicit MIxPatch(const Net& net);
 
   EKind Kind() const override { return Patch; }
   Point At(const OlGePoint2d& uv) const override;
   OlGePoint2d ParamOf(const OlGePoint3d& point) const override;
-  void ExtendBox(BBox& box) const override;
+  void ExtendBox(BBox& box) const override { box.Extend(m_box); }
 
   // How strongly it curves out of its tangent planes: a cell of the parameters of width h strays by no more than an
   // eighth of h squared times this.
-  double Bend() const;
+  double Bend() const { return m_bend; }
 
  private:
   Net m_net;
+  double m_bend = 0;
+  BBox m_box;
 };

@@ -89,7 +89,7 @@ class EarClipper {
     } while (node != 0);
 
     const OlGePoint2d end = m_nodes[found].at, wall{hit, eye.y};
-    double steepest = std::numeric_limits<double>::infinity();
+    double lowest = std::numeric_limits<double>::infinity();
     const std::int32_t start = found;
     node = start;
     do {
@@ -97,7 +97,7 @@ class EarClipper {
       if (p.x < eye.x && p.x >= end.x && IsIn(p, eye, end.y < eye.y ? wall : end, end.y < eye.y ? end : wall) &&
           OpensTowards(node, eye)) {
         const double slope = std::abs(p.y - eye.y) / (eye.x - p.x);
-        if (slope < steepest || (slope == steepest && p.x > m_nodes[found].at.x)) steepest = slope, found = node;
+        if (slope < lowest || (slope == lowest && p.x > m_nodes[found].at.x)) lowest = slope, found = node;
       }
       node = m_nodes[node].next;
     } while (node != start);
