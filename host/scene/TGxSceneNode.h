@@ -31,7 +31,7 @@ struct PassiveOccConstRange;
 // named by the path that leads there.
 //
 // Visitors hand a context to the node, with the node as the last on its path. Queries without a context are about the
-// node by itself.
+// node by itself. Other libraries are built against the order of the virtual operations.
 class TGxSceneNode : public RSeIDed {
   RSE_CLASS(TGxSceneNode)
  public:
@@ -70,8 +70,7 @@ class TGxSceneNode : public RSeIDed {
     ConstructionSurfaces = 10,
     RetainedGraphics = 11,
     DropSource = 12,
-    DropCachedNode = 21,
-    DropCachedNodeToo = 22,
+    DropCachedNode = 21,  // as 22 does
     RebuiltWithoutContext = 23,
   };
 
@@ -133,7 +132,7 @@ class TGxSceneNode : public RSeIDed {
   virtual void OnInitialize(RSeRef<RSeIDed>) {}
   virtual void OnTerminate() {}
 
-  // Does what the context's action asks and reports there. The base draws into a new render list for action 1.
+  // Does what the context's action asks and reports there. To realize, the base renders into a new list.
   virtual void RealizeNode(TGxRealizationContext* context);
 
   virtual ENodeType NodeType() const { return Plain; }

@@ -3,9 +3,10 @@
 #include "host/scene/TGxAttributeStack.h"
 #include "host/scene/TGxGroupNode.h"
 #include "host/scene/TGxInstanceNode.h"
+#include "host/scene/TGxOccurrenceTree.h"
 #include "host/scene/TGxSceneAttributes.h"
 #include "host/scene/TGxSceneTagMap.h"
-#include "host/scene/TGxVisitor.h"
+#include "host/scene/TGxVisitorUtils.h"
 #include "host/scene/TGxXMLContext.h"
 #include "host/utility/UFRxPassiveOccPath.h"
 
@@ -44,6 +45,23 @@ class BoxNode : public TGxSceneNode {
   std::vector<WString>* m_log = nullptr;
 };
 
+// An occurrence with an id, below which the path goes on.
+class OccurrenceNode : public TGxInstanceNode {
+  RSE_CLASS(OccurrenceNode)
+ public:
+  OccurrenceNode(std::uint32_t id, RSeRef<TGxSceneNode> node) : TGxInstanceNode(node), m_id(id) {}
+  explicit OccurrenceNode(const RSeStream* stream) : TGxInstanceNode(stream) {}
+
+  void FillInstanceScenePath(PassiveOccConstRange& range, TGxScenePath& path) override {
+    if (*range.current != m_id) return;
+    if (++range.current != range.end) InstancedNode()->FillInstanceScenePath(range, path);
+    path.Push(this);
+  }
+
+ private:
+  std::uint32_t m_id = 0;
+};
+
 // Names the path of every visit by the ids of its nodes; groups and instances count as g and i.
 class PathWriter : public TGxVisitor {
  public:
@@ -76,6 +94,14 @@ struct RSeRow<BoxNode> {
   static constexpr bool transient = true;
 };
 RSE_REGISTER(BoxNode)
+
+template <>
+struct RSeRow<OccurrenceNode> {
+  using Parent = TGxInstanceNode;
+  static constexpr UTxLiteralStr name = u"SceneNodeTest.OccurrenceNode";
+  static constexpr bool transient = true;
+};
+RSE_REGISTER(OccurrenceNode)
 
 namespace {
 
@@ -200,6 +226,42 @@ TEST_F(SceneNodeTest, PathsGrowFromTheNodeThatIsLookedFor) {
   path.Clear();
   root->FillNodeScenePath(4, path);
   EXPECT_TRUE(path.Empty());
+}
+
+TEST_F(SceneNodeTest, OccurrencesAreFoundByTheIdsOfTheirInstances) {
+  const auto occurrence = [&](std::uint32_t id, TGxSceneNode* node) {
+    return RSe::New<OccurrenceNode>(&segment, id, node);
+  };
+  TGxSceneNode* bolt = occurrence(7, Box(1));
+  TGxGroupNode* assembly = Group({occurrence(6, Box(2)), bolt});
+  TGxSceneNode *first = occurrence(3, assembly), *second = occurrence(4, assembly);
+  TGxGroupNode* root = Group({first, second});
+
+  const std::uint32_t ids[] = {4, 7};
+  PassiveOccConstRange range{ids, ids + 2, false};
+  TGxScenePath path;
+  root->FillInstanceScenePath(range, path);
+  path.Reverse();
+  TGxScenePath expected;
+  for (TGxSceneNode* node : std::initializer_list<TGxSceneNode*>{root, second, assembly, bolt}) expected.Push(node);
+  EXPECT_EQ(path, expected);
+}
+
+TEST_F(SceneNodeTest, SingleOccurrencesAreCompiledAndBounded) {
+  TGxGroupNode* part = Group({Box(1)});
+  TGxInstanceNode* away = Instance(part, {5, 0, 0});
+  TGxGroupNode* root = Group({part, away});
+  TGxCompileBuildContext build(nullptr, &segment);
+  TGxCompileVisitor compile(&build);
+  root->Accept(&compile);
+  const std::vector<TGxScenePath>& occurrences = build.NodeList()->Occurrences();
+  ASSERT_EQ(occurrences.size(), 6u);
+  EXPECT_EQ(occurrences[5].Size(), 4u);
+
+  TGxBoundsVisitor bounds(nullptr);
+  TGxVisitorUtils::VisitUsingOccTree(bounds, occurrences[4]);
+  EXPECT_EQ(bounds.Bounds().min, OlGePoint3d(5, 0, 0));
+  EXPECT_EQ(bounds.Bounds().max, OlGePoint3d(6, 1, 1));
 }
 
 TEST_F(SceneNodeTest, EachClassLevelIsAnElementInsideTheNext) {
