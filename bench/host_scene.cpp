@@ -64,6 +64,7 @@ struct Assembly {
     }
     view.GetCamera().SetPositionTargetUpVector({50, 50, 10}, {50, 50, 0}, OlGeVector3d::kYAxis);
     view.GetCamera().SetFieldOfView(-60, 60, -60, 60);
+    view.GetCamera().SetDepthLimits(0, -20);
   }
 };
 

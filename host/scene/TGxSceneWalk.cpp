@@ -343,7 +343,9 @@ void TGxSceneWalk::View::Call(TGxOccurrence& occurrence, Realization::ERealizeAc
 void TGxSceneWalk::View::TakeOver(TGxOccurrence& occurrence, bool isAnew) {
   TGxDrawnForm& drawn = occurrence.drawn;
   TGxRenderList list(&m_view, m_realization.GetRenderList());
-  occurrence.node->Watches().LevelsDropped(m_realization.GetDeletedLODs());
+  if (const auto& dropped = m_realization.GetDeletedLODs(); !dropped.empty()) {
+    occurrence.node->Watches().LevelsDropped(dropped);
+  }
 
   drawn.hasLevels = m_realization.IsLODNode() || (drawn.hasLevels && !isAnew);
   if (drawn.hasLevels) {

@@ -2,6 +2,7 @@
 
 #include "host/graphics/GRxDrawTarget.h"
 #include "host/runtime/RSeRow.h"
+#include "host/scene/TGxCapperContext.h"
 #include "host/scene/TGxCompileContext.h"
 #include "host/scene/TGxCompiledAttribute.h"
 #include "host/scene/TGxGraphicsContext.h"
@@ -50,6 +51,10 @@ void CountingBody::RealizeNode(TGxRealizationContext* context) {
   tended += action == Realization::DeleteOldCribbedLevels;
   forced += context->TestFlag(Realization::ForceRefaceting);
   context->GetDeletedLODs() = std::exchange(drops, {});
+  const std::uint8_t section = context->GetRenderContext()->GraphicsContext()->SectionState();
+  if (action == Realization::Realize) sectionStates.push_back(section);
+  constexpr int capping = TGxGraphicsContext::FirstCappingPass | TGxGraphicsContext::SecondCappingPass;
+  if (section & capping) return MakeCap(*context->CapperContext());
   if (rendersEachFrame) {
     context->RenderingMode(1);
   } else if (tolerances.empty()) {
@@ -57,6 +62,12 @@ void CountingBody::RealizeNode(TGxRealizationContext* context) {
   } else if (action == Realization::Realize || action == Realization::EnsureAndPopulate) {
     RealizeLevel(context);
   }
+}
+
+// One triangle a pass.
+void CountingBody::MakeCap(TGxCapperContext& capper) {
+  for (const float coordinate : {0, 0, 0, 1, 0, 0, 1, 1, 0}) capper.TSCapperFaceCoords.Add(coordinate);
+  for (const std::uint32_t corner : {0, 1, 2}) capper.TSCapperFaceConns.Add(corner);
 }
 
 void CountingBody::RealizeLevel(TGxRealizationContext* context) {

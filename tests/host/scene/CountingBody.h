@@ -3,7 +3,7 @@
 #include "host/scene/TGxAttributeStack.h"
 #include "host/scene/TGxInstanceNode.h"
 
-#include <map>
+class TGxCapperContext;
 
 // A unit cube between 0 and 1 that counts what is asked of it. With tolerances it has levels of detail: level i serves
 // all views down to tolerances[i].
@@ -18,7 +18,8 @@ class CountingBody : public TGxSceneNode {
   bool rendersEachFrame = false;
   bool runsOutOfTime = false;
   bool hasExtent = true;
-  std::vector<std::int32_t> drops;  // levels, at the next call
+  std::vector<std::int32_t> drops;          // levels, at the next call
+  std::vector<std::int32_t> sectionStates;  // in which it was realized
 
   void Compile(TGxCompileContext* context) override;
   void Render(TGxRenderContext* context) override;
@@ -28,4 +29,5 @@ class CountingBody : public TGxSceneNode {
 
  private:
   void RealizeLevel(TGxRealizationContext* context);
+  void MakeCap(TGxCapperContext& capper);
 };
