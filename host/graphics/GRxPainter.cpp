@@ -15,6 +15,7 @@ constexpr double c_maxSlopeBias = 1024 * c_depthStep;
 constexpr double c_marksBeforeFaces = 8;  // steps that lines, dots, markers and text come forward
 constexpr GRxFloat4 c_headlightAmbient{0.3f, 0.3f, 0.3f, 0};
 constexpr GRxFloat4 c_headlightDiffuse{0.7f, 0.7f, 0.7f, 0};
+constexpr double c_widestLine = 1000;  // pixels
 constexpr std::int32_t c_builtInMarkerSize = 5;
 
 GRxFloat4 Packed(const GRxColor& color) { return GRxFloat4{color.red, color.green, color.blue, color.alpha}; }
@@ -435,7 +436,7 @@ bool GRxPainter::Segment(const GRxPrimitive& primitive, std::uint32_t from, std:
 void GRxPainter::Stroke(GRxRaster& raster, const GRxRasterVertex& a, const GRxRasterVertex& b, double& phase) const {
   const GRxLineStyle& style = m_state->lineStyle;
   const double unit = style.definition ? m_pixelsPerUnit * a.normal[3] : 1;
-  const double width = std::max(1.0, std::round(style.width * unit));
+  const double width = std::min(std::max(1.0, std::round(style.width * unit)), c_widestLine);
   if (style.pattern != GRxLineStyle::Custom) return Bar(raster, a, b, width, true);
 
   // Only what may show is divided into dashes: a line can be far longer than the screen.
