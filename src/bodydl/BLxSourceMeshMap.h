@@ -1,0 +1,91 @@
+#pragma once
+
+#include "bodydl/PMxPartDrawAttrData.h"
+#include "host/graphics/GRxGeometryResource.h"
+#include "host/graphics/GRxTransactedNonRSeData.h"
+#include "host/modeler/QMTxBlendrixBody.h"
+#include "host/runtime/RSeRef.h"
+#include "host/runtime/RSeTransactions.h"
+
+#include <map>
+#include <unordered_map>
+#include <utility>
+
+class GSxMeshInvalidateBulletin;
+class ISpatialLODNode;
+class TGxDisplayList;
+
+// A retained drawing of the graphics system, held: marked as in use, and released when it is dropped.
+class HeldSpatialNode {
+ public:
+  HeldSpatialNode() = default;
+  HeldSpatialNode(const HeldSpatialNode&) = delete;
+  HeldSpatialNode& operator=(const HeldSpatialNode&) = delete;
+  ~HeldSpatialNode() { Reset(); }
+
+  ISpatialLODNode* Get() const { return m_node; }
+  explicit operator bool() const { return m_node; }
+  bool Reset(ISpatialLODNode* node = nullptr);  // true when one was held
+
+ private:
+  ISpatialLODNode* m_node = nullptr;
+};
+
+// What is expensive to make for drawing a solid body and outlives a frame: closed meshes that sections are cut from,
+// the retained drawings that occurrences share, and the cached geometry of merged items. Belongs to a builder and lies
+// outside the document; undo and redo invalidate it.
+class KWTG_API BLxSourceMeshMap : public GRxTransactedNonRSeData {
+ public:
+  BLxSourceMeshMap();
+  ~BLxSourceMeshMap() override;
+
+  void Clear() override;
+  void Register(RSeDatabase* database, RSeSegment* segment) override;
+  void Attach(GRxTransactedNonRSeDataPtrBase* pointer) override;
+
+  bool Invalidate();  // true when there was anything
+
+  // The closed mesh of a list at a level. Null when there is none; a dirty one has to be filled again.
+  QMTxBlendrixBody* FindBlendBody(const RSeRef<TGxDisplayList>& list, std::int32_t level) const;
+  void SetBlendBody(const RSeRef<TGxDisplayList>& list, std::int32_t level, std::unique_ptr<QMTxBlendrixBody> body);
+  void ClearBlendBodies() { m_blendBodies.clear(); }
+  void CleanupBlendBodies();  // dirty ones let go of their meshes
+
+  // The drawing that all occurrences share.
+  ISpatialLODNode* GetCachedQVRNode() const { return m_node.Get(); }
+  bool SetCachedQVRNode(ISpatialLODNode* node);
+  bool ClearCachedQVRNode() { return m_node.Reset(); }
+
+  // The drawing that the occurrences of one look share. The first look asked for is the one kept; `matches` is false
+  // for any other.
+  ISpatialLODNode* GetCachedPatternQVRNode(const PMxPartDrawAttr* look, bool& matches);
+  void SetCachedPatternQVRNode(const PMxPartDrawAttr* look, ISpatialLODNode* node);
+  ISpatialLODNode* GetSharedPatternQVRNode() const { return m_look.isSet ? m_lookNode.Get() : nullptr; }
+  bool ClearPatternQVRNode();
+
+  GRxGeometryResourceList* FaceResources() const { return m_faceResources.get(); }
+  GRxGeometryResourceList* EdgeResources() const { return m_edgeResources.get(); }
+
+ private:
+  friend class GSxMeshInvalidateBulletin;
+
+  using Key = std::pair<RSeRef<TGxDisplayList>, std::int32_t>;  // list and level
+  std::map<Key, std::unique_ptr<QMTxBlendrixBody>> m_blendBodies;
+  HeldSpatialNode m_node;
+  PMxPartDrawAttrData m_look;
+  HeldSpatialNode m_lookNode;
+  SmartPtr<GRxGeometryResourceList> m_faceResources, m_edgeResources;
+  GSxMeshInvalidateBulletin* m_bulletin = nullptr;  // the transaction's; it and the map forget each other
+};
+
+// The closed meshes of cached bodies by their identifiers.
+class KWTG_API BLxCGSourceMeshMap : public RSeTransactedData {
+ public:
+  bool FindSourceMesh(std::uint64_t id, QMTxBlendrixBody*& mesh) const;
+  bool InsertSourceMesh(std::uint64_t id, QMTxBlendrixBody* mesh);  // takes it over; null leaves what is there
+  void Clear() { m_meshes.clear(); }
+  void InvalidateData() override { Clear(); }
+
+ private:
+  std::unordered_map<std::uint64_t, std::unique_ptr<QMTxBlendrixBody>> m_meshes;
+};

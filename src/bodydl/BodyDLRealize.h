@@ -1,0 +1,18 @@
+#pragma once
+
+#include "framework/Export.h"
+
+#include <cstdint>
+
+class BodyDLEngine;
+class TGxRealizationContext;
+class TGxSceneNode;
+
+// Has the node draw itself, shaded and with edges, into a new render list, which goes into the context. Nothing when
+// the draw target has no lists.
+KWTG_API void DoRealization(TGxSceneNode& node, TGxRealizationContext& context);
+
+// Answers a realize call for a node that shows one body: chooses a level, fills it, and realizes the node only when
+// something was added since the view last did. `displayMode` is reported to the context.
+KWTG_API void RealizeBody(TGxSceneNode& node, BodyDLEngine& engine, std::int32_t displayMode,
+                          TGxRealizationContext& context);
