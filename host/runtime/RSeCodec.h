@@ -14,6 +14,8 @@
 // mirror each other. Steps that a kind has no use for come from here.
 struct RSeCodecSteps {
   static constexpr std::uint32_t c_leastBytes = 1;  // that one value takes in a document
+  static constexpr bool c_hasPointers = false;      // to fix and to seed
+  static constexpr bool c_hasObjects = false;       // with steps of their own
 
   template <class M>
   static void Seed(M&, RSeAddrMap&) {}
@@ -59,6 +61,7 @@ struct RSeCodec<M> : RSeCodecSteps {
 template <class T>
 struct RSeCodec<RSeRef<T>> : RSeCodecSteps {
   static constexpr std::uint32_t c_leastBytes = 4;
+  static constexpr bool c_hasPointers = true;
 
   static void Save(const RSeRef<T>& ref, RSeStream& stream) { stream.Write(ref); }
   static void Load(RSeRef<T>& ref, RSeStream& stream) { stream.Read(ref); }
@@ -71,6 +74,7 @@ struct RSeCodec<RSeRef<T>> : RSeCodecSteps {
 template <class T>
 struct RSeCodec<SmartPtr<T>> : RSeCodecSteps {
   static constexpr std::uint32_t c_leastBytes = 4;
+  static constexpr bool c_hasPointers = true;
 
   static void Save(const SmartPtr<T>& pointer, RSeStream& stream) { stream._WriteHelper(pointer.get()); }
   static void Load(SmartPtr<T>& pointer, RSeStream& stream) { stream.Read(pointer); }
@@ -83,6 +87,7 @@ struct RSeCodec<SmartPtr<T>> : RSeCodecSteps {
 template <class T>
 struct RSeCodec<RSeOwned<T>> : RSeCodecSteps {
   static constexpr std::uint32_t c_leastBytes = 4;
+  static constexpr bool c_hasPointers = true;
 
   static void Save(const RSeOwned<T>& pointer, RSeStream& stream) { stream._WriteHelper(pointer.get()); }
   static void Load(RSeOwned<T>& pointer, RSeStream& stream) { stream.Read(pointer); }
@@ -97,6 +102,8 @@ struct RSeCodec<RSeOwned<T>> : RSeCodecSteps {
 template <RSeHasMeta T>
 requires(!RSeStreamable<T>) struct RSeCodec<T> {
   static constexpr std::uint32_t c_leastBytes = 8;
+  static constexpr bool c_hasPointers = true;
+  static constexpr bool c_hasObjects = true;
 
   static void Save(const T& member, RSeStream& stream) {
     RSeMetaType* type = RSeMeta<T>::Get();
@@ -183,6 +190,8 @@ template <class E, class A>
 struct RSeCodec<std::vector<E, A>> {
   using Vector = std::vector<E, A>;
   static constexpr std::uint32_t c_leastBytes = 8;
+  static constexpr bool c_hasPointers = RSeCodec<E>::c_hasPointers;
+  static constexpr bool c_hasObjects = RSeCodec<E>::c_hasObjects;
 
   static void Save(const Vector& vector, RSeStream& stream) {
     const auto count = static_cast<std::uint32_t>(vector.size());
@@ -243,6 +252,7 @@ template <class T, class A>
 struct RSeCodec<std::list<RSeRef<T>, A>> : RSeCodecSteps {
   using List = std::list<RSeRef<T>, A>;
   static constexpr std::uint32_t c_leastBytes = 8;
+  static constexpr bool c_hasPointers = true;
 
   static void Save(const List& list, RSeStream& stream) {
     stream.Write(RSeContainerTag::ReferenceList);
@@ -275,6 +285,8 @@ struct RSeCodec<std::list<RSeRef<T>, A>> : RSeCodecSteps {
 template <class Map, std::uint32_t Tag>
 struct RSeMapCodec : RSeCodecSteps {
   static constexpr std::uint32_t c_leastBytes = 8;
+  static constexpr bool c_hasPointers =
+      RSeCodec<typename Map::key_type>::c_hasPointers || RSeCodec<typename Map::mapped_type>::c_hasPointers;
   using K = typename Map::key_type;
   using V = typename Map::mapped_type;
 

@@ -131,6 +131,22 @@ class RSeTransientMetaType : public RSeMetaType {
                        std::uint16_t embeddedCount, std::uint16_t baseCount, bool module);
 };
 
+struct RSeClassRow;
+
+// Keeps the descriptor of one class: makes and registers it when it is first asked for, those of its base and embedded
+// types before it, and takes it out of the runtime with its module. Works in static initialisers of any order.
+class RSeRegistration {
+ public:
+  constexpr RSeRegistration(const RSeClassRow& row, const UTxGUID& library) : m_row(row), m_library(library) {}
+  ~RSeRegistration();
+  RSeMetaType& Type();
+
+ private:
+  const RSeClassRow& m_row;
+  UTxGUID m_library;
+  std::atomic<RSeMetaType*> m_type{nullptr};
+};
+
 // The one descriptor of T. Defined by RSE_REGISTER in T's own source file, for the host's classes and the library's
 // alike.
 template <class T>
@@ -138,14 +154,7 @@ class __attribute__((visibility("default"))) RSeMeta {
  public:
   static RSeMetaType* Get() { return &c_theOnlyOne; }
   static RSeMetaType& c_theOnlyOne;  // set at load by T's source file
-
-  // Makes and registers the descriptor at the first call, those of its base and embedded types before it. Works in
-  // static initialisers of any order.
-  static RSeMetaType& Init() { return c_make(); }
-
- private:
-  using Make = RSeMetaType& (*)();
-  static const Make c_make;
+  static RSeRegistration c_registration;
 };
 
 template <class T>
@@ -153,7 +162,7 @@ concept RSeHasMeta = std::same_as<typename T::RSeClass, T>;
 
 template <RSeHasMeta T>
 RSeMetaType& _InitMeta(const T*) {
-  return RSeMeta<T>::Init();
+  return RSeMeta<T>::c_registration.Type();
 }
 template <RSeHasMeta T>
 RSeMetaType* _GetMeta(const T*) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/runtime/RSeDescriptor.h"
+#include "host/runtime/RSeRowOf.h"
 
 // Registration of a class, in its own source file, above its operations:
 //
@@ -37,13 +37,10 @@
 
 // For values without virtual operations (RSE_VALUE_CLASS).
 #define RSE_REGISTER_VALUE(T) RSE_REGISTER_VALUE_IN(T, c_hostLibrary)
-#define RSE_REGISTER_VALUE_IN(T, library)                            \
-  template <>                                                        \
-  const RSeMeta<T>::Make RSeMeta<T>::c_make = []() -> RSeMetaType& { \
-    static RSeDescriptor<T> descriptor(library);                     \
-    return descriptor;                                               \
-  };                                                                 \
-  template <>                                                        \
-  RSeMetaType& RSeMeta<T>::c_theOnlyOne = RSeMeta<T>::Init();
+#define RSE_REGISTER_VALUE_IN(T, library)                                               \
+  template <>                                                                           \
+  constinit RSeRegistration RSeMeta<T>::c_registration{RSeOwnSteps<T>::c_row, library}; \
+  template <>                                                                           \
+  RSeMetaType& RSeMeta<T>::c_theOnlyOne = RSeMeta<T>::c_registration.Type();
 
 inline constexpr UTxGUID c_hostLibrary = UTxGUID::FromName(u"host");

@@ -1,0 +1,238 @@
+#pragma once
+
+#include "host/runtime/RSeCodec.h"
+#include "host/runtime/RSeDescriptor.h"
+#include "host/runtime/RSeNew.h"
+
+#include <array>
+#include <tuple>
+#include <utility>
+
+// How a registration row turns into what descriptors work with. Nobody else needs to look here.
+
+template <class T>
+struct RSeRow;
+
+// One stored member of a class, as its row lists it.
+template <class C, class M>
+struct RSeField {
+  using Codec = RSeCodec<M>;
+
+  M C::*member;
+  std::uint16_t since = 0;  // the version that first stored it; older documents leave its default
+  bool cloned = true;
+  const char16_t* name = nullptr;  // in dumps and XML; null: not shown
+
+  explicit constexpr RSeField(M C::*m) : member(m) {}
+  constexpr RSeField Since(std::uint16_t version) const { return With(&RSeField::since, version); }
+  constexpr RSeField NotCloned() const { return With(&RSeField::cloned, false); }
+  constexpr RSeField Named(const char16_t* shown) const { return With(&RSeField::name, shown); }
+
+ private:
+  template <class V>
+  constexpr RSeField With(V RSeField::*part, V value) const {
+    RSeField changed = *this;
+    changed.*part = value;
+    return changed;
+  }
+};
+
+// What the row of T says, with the defaults filled in.
+template <class T>
+struct RSeRowOf {
+  using Row = RSeRow<T>;
+  using Parent = typename Row::Parent;  // void for roots and plain values
+
+  static constexpr bool hasParent = !std::is_void_v<Parent>;
+  static constexpr bool isObject = std::is_base_of_v<RSeVMeta, T>;
+  static constexpr bool transient = requires { requires Row::transient; };
+  static constexpr bool abstract = std::is_abstract_v<T> || requires { requires Row::abstract; };
+  static constexpr bool storesNothing = requires { requires Row::storesNothing; };
+  static constexpr bool clonesNothing = requires { requires Row::clonesNothing; };
+  static constexpr bool passesBaseResult = requires { requires Row::passesBaseResult; };
+  static constexpr bool hasFields = requires { Row::fields; };
+  static constexpr bool saysWhatItStores = transient || storesNothing || hasFields || requires { Row::Save; }
+  || requires { requires Row::basePartOnly; }
+  || requires { requires Row::isRoot; };
+
+  static constexpr std::uint16_t Version() {
+    if constexpr (requires { Row::version; }) return Row::version;
+    else return 0;
+  }
+  static constexpr std::uint32_t Flags() {
+    if constexpr (requires { Row::flags; }) return Row::flags;
+    else
+      return RSeMetaType::Always | (std::is_base_of_v<RSeIDed, T> ? RSeMetaType::Identity : 0u) |
+             (transient ? 0u : RSeMetaType::Persistent) | (abstract && !transient ? RSeMetaType::Abstract : 0u);
+  }
+  static constexpr UTxGUID Guid() {
+    if constexpr (requires { Row::guid; }) return Row::guid;
+    else return UTxGUID::FromName(Row::name);
+  }
+  static constexpr auto Embedded() {
+    if constexpr (requires { typename Row::Embedded; })
+      return []<class... E>(const std::tuple<E...>*) {
+        return std::array<RSeRegistration*, sizeof...(E)>{&RSeMeta<E>::c_registration...};
+      }(static_cast<const typename Row::Embedded*>(nullptr));
+    else return std::array<RSeRegistration*, 0>{};
+  }
+
+  // Whether some field needs a step beyond saving, loading and copying.
+  static constexpr bool hasPointers = [] {
+    if constexpr (hasFields)
+      return std::apply([]<class... F>(const F&...) { return (F::Codec::c_hasPointers || ...); }, Row::fields);
+    else return false;
+  }();
+  static constexpr bool hasObjects = [] {
+    if constexpr (hasFields)
+      return std::apply([]<class... F>(const F&...) { return (F::Codec::c_hasObjects || ...); }, Row::fields);
+    else return false;
+  }();
+
+  template <class F>
+  static void ForEachField(F f) {
+    if constexpr (hasFields)
+      std::apply(
+          [&]<class... C, class... M>(const RSeField<C, M>&... field) {
+            static_assert((isOwn<C> && ...), "the row lists a field of the parent");
+            (f(field), ...);
+          },
+          Row::fields);
+  }
+
+  // What the row names is the class's own, or comes from a template base of it: never the parent's, which is dealt with
+  // by itself.
+  template <class C>
+  static constexpr bool isOwn = std::is_same_v<C, T> || !std::is_base_of_v<C, Parent>;
+  template <class C, class R, class... A>
+  static constexpr bool IsOwn(R (C::*)(A...)) {
+    return isOwn<C>;
+  }
+  template <class C, class R, class... A>
+  static constexpr bool IsOwn(R (C::*)(A...) const) {
+    return isOwn<C>;
+  }
+};
+
+// Calls the member function that the row names for a step, if it names one, and answers what it answers.
+#define RSE_RUN_STEP(Step, object, ...)                         \
+  if constexpr (requires { Row::Step; }) {                      \
+    static_assert(Of::IsOwn(Row::Step), "the parent's " #Step); \
+    return (static_cast<T*>(object)->*Row::Step)(__VA_ARGS__);  \
+  }
+
+// The own part of T at each step: its fields, then the member function.
+template <class T>
+struct RSeOwnSteps {
+  using Of = RSeRowOf<T>;
+  using Row = typename Of::Row;
+
+  static void Construct(void* room) {
+    if constexpr (Of::isObject) ::new (room) T(Loading{});
+    else ::new (room) T();
+  }
+
+  static void SeedPtrs(void* object, RSeAddrMap& map, [[maybe_unused]] std::uint32_t count) {
+    Of::ForEachField([&]<class F>(const F& field) {
+      if (field.cloned) F::Codec::Seed(Member(object, field), map);
+    });
+    RSE_RUN_STEP(SeedPtrs, object, map, count)
+  }
+
+  static void Save(void* object, RSeStream& stream) {
+    Of::ForEachField([&]<class F>(const F& field) { F::Codec::Save(Member(object, field), stream); });
+    RSE_RUN_STEP(Save, object, stream)
+  }
+
+  static void Load(void* object, RSeStream& stream, std::uint16_t stored) {
+    if (stored < Of::Version()) {
+      RSE_RUN_STEP(LoadMigrate, object, stream)
+    }
+    Of::ForEachField([&]<class F>(const F& field) {
+      if (field.since <= stored) F::Codec::Load(Member(object, field), stream);
+    });
+    RSE_RUN_STEP(Load, object, stream)
+  }
+
+  static void FixPtrs(void* object, RSeMetaContext& context) {
+    Of::ForEachField([&]<class F>(const F& field) { F::Codec::Fix(Member(object, field), context); });
+    if (context.GetMT()->IsMigrationCopy()) {
+      RSE_RUN_STEP(FixPtrsMigrate, object, context)
+    }
+    RSE_RUN_STEP(FixPtrs, object, context)
+  }
+
+  static UTxResult PostRestore(void* object, RSeMetaContext& context) {
+    Of::ForEachField([&]<class F>(const F& field) { F::Codec::PostRestore(Member(object, field), context); });
+    if (context.GetMT()->IsMigrationCopy()) {
+      RSE_RUN_STEP(PostRestoreMigrate, object, context)
+    }
+    RSE_RUN_STEP(PostRestore, object, context)
+    return {};
+  }
+
+  static UTxResult Clone(void* source, void* target, RSeCloneCommander* commander) {
+    Of::ForEachField([&]<class F>(const F& field) {
+      if (field.cloned) F::Codec::Clone(Member(source, field), Member(target, field), *commander);
+    });
+    RSE_RUN_STEP(Clone, source, static_cast<T*>(target), commander)
+    return {};
+  }
+
+  static UTxResult PostClone(void* target, void* source, RSeCloneCommander* commander) {
+    RSE_RUN_STEP(PostClone, target, static_cast<T*>(source), commander)
+    return {};
+  }
+
+  static const RSeClassRow c_row;
+
+ private:
+  // Only steps for which T has something are instantiated.
+  static constexpr RSeClassRow MakeRow() {
+    static_assert(Of::saysWhatItStores,
+                  "the row names neither fields nor Save; a class with nothing of its own says basePartOnly");
+    static_assert(
+        !requires { Row::Save; } || requires { Row::Load; }, "the row names Save but not Load");
+    RSeClassRow row{.name = Row::name, .size = sizeof(T), .flags = Of::Flags()};
+    if constexpr (Of::hasParent) row.parent = &RSeMeta<typename Of::Parent>::c_registration;
+    if constexpr (Of::transient) {
+      row.isTransient = true;
+    } else {
+      row.guid = Of::Guid();
+      row.version = Of::Version();
+      row.embedded = c_embedded;
+      if constexpr (requires { Row::formerParent; }) row.formerParent = Row::formerParent;
+      row.isRoot = requires { requires Row::isRoot; };
+      row.storesNothing = Of::storesNothing;
+      row.clonesNothing = Of::clonesNothing;
+      row.passesBaseResult = Of::passesBaseResult;
+      if constexpr (!Of::abstract) row.construct = &Construct;
+      if constexpr (Of::hasPointers || requires { Row::SeedPtrs; }) row.seedPtrs = &SeedPtrs;
+      if constexpr (Of::hasFields || requires { Row::Save; }) row.save = &Save;
+      if constexpr (
+          Of::hasFields || requires { Row::Load; } || requires { Row::LoadMigrate; })
+        row.load = &Load;
+      if constexpr (
+          Of::hasPointers || requires { Row::FixPtrs; } || requires { Row::FixPtrsMigrate; })
+        row.fixPtrs = &FixPtrs;
+      if constexpr (
+          Of::hasObjects || requires { Row::PostRestore; } || requires { Row::PostRestoreMigrate; })
+        row.postRestore = &PostRestore;
+      if constexpr (Of::hasFields || requires { Row::Clone; }) row.clone = &Clone;
+      if constexpr (requires { Row::PostClone; }) row.postClone = &PostClone;
+    }
+    return row;
+  }
+
+  template <class C, class M>
+  static M& Member(void* object, const RSeField<C, M>& field) {
+    return static_cast<T*>(object)->*field.member;
+  }
+
+  static constexpr auto c_embedded = Of::Embedded();
+};
+
+template <class T>
+constinit const RSeClassRow RSeOwnSteps<T>::c_row = MakeRow();
+
+#undef RSE_RUN_STEP
