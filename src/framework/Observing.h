@@ -3,6 +3,9 @@
 #include "framework/Hook.h"
 #include "host/runtime/RSeNotifier.h"
 #include "host/runtime/RSeRef.h"
+#include "host/utility/UTxResult.h"
+
+class RSeMetaContext;
 
 // Between a node class and its scene base: the node may observe model objects, and whatever happens to it or to them
 // goes to the class's hook.
@@ -17,7 +20,7 @@
 //
 // The hook has the same four operations, with the node put first. OnTerminate gets `Model()` too where the hook takes
 // it. A class that does more than forward overrides and calls Observing's. Its destructor calls Terminate: any later
-// the node would not reach the hook.
+// the node would not reach the hook. In the row of a class that is stored, `PostRestore = &T::InitializeRestored`.
 template <class Self, class Base>
 class Observing : public Base, public RSeObjectObserver {
  public:
@@ -31,6 +34,12 @@ class Observing : public Base, public RSeObjectObserver {
   }
   bool OnEvent(const RSeEvent* event) override { return Self::c_pExtra->OnEvent(Node(), event); }
   void Erased(void* subject) override { Self::c_pExtra->Erased(Node(), subject); }
+
+ protected:
+  UTxResult InitializeRestored(RSeMetaContext&) {
+    this->Initialize(Node()->Model());
+    return {};
+  }
 
  private:
   Self* Node() { return static_cast<Self*>(this); }
