@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/geometry/BBox.h"
 #include "host/runtime/SmartPtr.h"
 
 #include <memory>
@@ -15,16 +16,21 @@ class GRxGeometryResource : public RSeVMeta {
   RSE_CLASS(GRxGeometryResource)
  public:
   GRxGeometryResource() = default;
-  explicit GRxGeometryResource(std::shared_ptr<const void> owner) : arrays(std::move(owner)) {}
+  explicit GRxGeometryResource(std::shared_ptr<const void> owner, const BBox& bounds = {})
+      : arrays(std::move(owner)), bounds(bounds) {}
   explicit GRxGeometryResource(const RSeStream* stream) : RSeVMeta(stream) {}
 
   // In the segment, which owns it.
   static GRxGeometryResource* Create(RSeSegment* segment);
 
   // To be set to null before the last pointer to a resource goes that the segment still owns.
-  void SetRenderGeometry(std::shared_ptr<const void> owner) { arrays = std::move(owner); }
+  void SetRenderGeometry(std::shared_ptr<const void> owner) {
+    arrays = std::move(owner);
+    bounds = {};
+  }
 
   std::shared_ptr<const void> arrays;  // null: render lists copy
+  BBox bounds;                         // of all points in them; empty: found anew by each render list
 };
 
 // The cached geometry of a body's items, a list below it for each level of detail. Counted.

@@ -332,7 +332,10 @@ GRxPrimitive GRxStateTarget::Start(GRxPrimitive::EKind kind, Points points, Indi
   primitive.normals = normals;
   primitive.colors = colors;
   primitive.texCoords = texCoords;
-  if (resource) primitive.arrays = resource->arrays;
+  if (resource && resource->arrays) {
+    primitive.arrays = resource->arrays;
+    primitive.bounds = resource->bounds;
+  }
   return primitive;
 }
 
