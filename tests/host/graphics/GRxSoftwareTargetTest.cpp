@@ -8,7 +8,9 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
+#include <random>
 
 namespace {
 
@@ -207,6 +209,41 @@ TEST_F(GRxSoftwareTargetTest, ListsAreSeenByTheCameraOfTheMomentUnlessTheyHaveTh
   target.Clear(6);
   target.DrawList(plain);
   EXPECT_TRUE(IsAbout(PixelAt(-1.5, 0.5), c_white));
+}
+
+// Lists skip what is out of sight; that must never show.
+TEST_F(GRxSoftwareTargetTest, ListsGiveTheSamePictureAsDrawingDirectly) {
+  std::mt19937 random(5);
+  const auto number = [&](double low, double high) { return std::uniform_real_distribution(low, high)(random); };
+  std::vector<std::array<double, 7>> plates(80);
+  for (auto& plate : plates) {
+    const double x = number(-7, 7), y = number(-7, 7);
+    plate = {x, y, x + number(0, 3), y + number(0, 3), number(-3, 3), number(0, 1), number(0, 4) < 1 ? 0.5 : 1.0};
+  }
+  const auto draw = [&](const std::array<double, 7>& p) {
+    Plate({static_cast<float>(p[5]), 0.5f, 0, static_cast<float>(p[6])}, p[0], p[1], p[2], p[3], p[4]);
+    target.SetColor(c_black);
+    target.SetLineStyle(GRxLineStyle(GRxLineStyle::Solid, 3));
+    target.DrawLine({p[0], p[1], p[4]}, {p[2], p[3], p[4]});
+  };
+  std::vector<std::int32_t> lists;
+  for (const auto& plate : plates) {
+    const GRxOpenList list(&target);
+    lists.push_back(list.Id());
+    draw(plate);
+  }
+  for (const std::int32_t projection : {GRxCamera::Parallel, GRxCamera::Perspective}) {
+    camera.SetProjectionType(projection);
+    camera.SetPositionTargetUpVector({2, -3, 8}, {0, 0, 0}, OlGeVector3d::kYAxis);
+    camera.SetDepthLimits(-6, -20);
+    target.SetCamera(camera);
+    target.Clear(6);
+    for (const auto& plate : plates) draw(plate);
+    const std::vector<std::uint32_t> direct = target.Picture().colors;
+    target.Clear(6);
+    for (const std::int32_t list : lists) target.DrawList(list);
+    EXPECT_EQ(target.Picture().colors, direct) << projection;
+  }
 }
 
 TEST_F(GRxSoftwareTargetTest, OffScreenPicturesComeToTheirPlace) {
