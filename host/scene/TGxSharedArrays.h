@@ -33,7 +33,7 @@ class TGxSharedArrays {
   }
 
   std::shared_ptr<const void> Owner() const { return m_arrays; }
-  GRxGeometryResource Resource() const { return GRxGeometryResource(m_arrays); }
+  GRxGeometryResource Resource() const { return GRxGeometryResource(m_arrays, Box((*this)->points)); }
 
   TGxPickRuns& Runs() const { return m_runs; }  // of the one index array
 
