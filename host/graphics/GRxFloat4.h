@@ -1,6 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#ifdef __SSE__
+#include <xmmintrin.h>
+#endif
 
 // Four numbers that the machine handles as one: a colour, a normal and its weight, or one value of four pixels.
 using GRxFloat4 = float __attribute__((vector_size(16)));
@@ -14,9 +17,14 @@ inline float Dot(GRxFloat4 a, GRxFloat4 b) {
   return product[0] + product[1] + product[2] + product[3];
 }
 
+// A number that is none counts as the low end.
 inline GRxFloat4 Clamped(GRxFloat4 value, float low, float high) {
+#ifdef __SSE__
+  return _mm_min_ps(_mm_max_ps(value, Splat(low)), Splat(high));  // the compiler makes four operations of each
+#else
   value = value > low ? value : Splat(low);
   return value < high ? value : Splat(high);
+#endif
 }
 
 // Red, green, blue and alpha between four numbers from 0 to 1 and four bytes, red first.

@@ -86,26 +86,6 @@ class GRxRaster {
   void Square(const GRxRasterVertex& center, std::int32_t size);      // so many pixels wide
 
  private:
-  struct Colors;
-  struct Ramp;
-  struct Gradients;
-  struct Change {  // a pixel to the right, a pixel down
-    double right, down;
-  };
-  using Mask = GRxInt4;  // of four pixels, -1 for each that counts
-
-  // Of the corners, from the place of the first and the weights of the other two.
-  Gradients GradientsOf(const GRxRasterVertex& a, const GRxRasterVertex& b, const GRxRasterVertex& c, Change at,
-                        Change ofB, Change ofC) const;
-  void Span(const Gradients& triangle, std::int32_t y, std::int32_t left, std::int32_t right);
-  void Point(std::int32_t x, std::int32_t y, double z, GRxFloat4 color);
-
-  bool IsCut(double x, double y, double z) const;
-  GRxFloat4 Depth(GRxFloat4 z, double bias) const;  // as the frame keeps it
-  Mask Passes(std::size_t pixel, GRxFloat4 depth) const;
-  void Put(std::size_t pixel, Mask mask, GRxFloat4 depth, const Colors& colors);
-  Colors Shade(GRxFloat4 normalX, GRxFloat4 normalY, GRxFloat4 normalZ, const Colors& vertexColors) const;
-
   GRxFrame& m_frame;
   const GRxRasterPaint& m_paint;
   std::int32_t m_left, m_top, m_right, m_bottom;  // the paint's, within the frame
