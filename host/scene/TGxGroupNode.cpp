@@ -124,9 +124,10 @@ void TGxGroupNode::LinkChildren() {
   for (const RSeRef<TGxSceneNode>& child : m_children) Link(child);
 }
 
-// Children of unknown classes were not restored.
+// Children of unknown classes were not restored, and old documents hold groups that list themselves.
 void TGxGroupNode::FixPtrs(RSeMetaContext&) {
-  std::erase_if(m_children, [](const RSeRef<TGxSceneNode>& child) { return !child.HasTarget(); });
+  const RSeRef<TGxSceneNode> self(this);
+  std::erase_if(m_children, [&](const RSeRef<TGxSceneNode>& child) { return !child.HasTarget() || child == self; });
   if (StandsBelowItself()) {
     m_children.clear();
     UTX_THROW_BAD_DATA();

@@ -133,8 +133,8 @@ TEST(SceneStorageTest, AClonedTreeSharesNothing) {
 }
 
 TEST(SceneStorageTest, NodesThatContainThemselvesAreRefused) {
-  enum ELoop { None, Direct, OverGroups, OverInstances };
-  for (const ELoop loop : {None, Direct, OverGroups, OverInstances}) {
+  enum ELoop { None, OverGroups, OverInstances };
+  for (const ELoop loop : {None, OverGroups, OverInstances}) {
     SCOPED_TRACE(loop);
     RSeDatabase saved, restored;
     RSeSegment* segment = saved.CreateSegment(u"PmGraphicsSegment");
@@ -148,12 +148,18 @@ TEST(SceneStorageTest, NodesThatContainThemselvesAreRefused) {
     groups[1]->AddChild(groups[0]);
     groups[2]->AddChild(groups[0]);
     groups[0]->AddChild(instance);
-    if (loop == Direct) groups[1]->AddChild(groups[1]);
+    groups[1]->AddChild(groups[1]);  // old documents do: the group merely forgets itself
     if (loop == OverGroups) groups[0]->AddChild(groups[2]);
     if (loop == OverInstances) instance->SetInstancedNode(groups[1]);
 
-    if (loop == None) EXPECT_FALSE(restored.Restore(saved.Save()).IsError());
-    else EXPECT_THROW(restored.Restore(saved.Save()), UTxException);
+    if (loop != None) {
+      EXPECT_THROW(restored.Restore(saved.Save()), UTxException);
+      continue;
+    }
+    segment->AddRoot(RSeRef<TGxGroupNode>(groups[1]));
+    ASSERT_FALSE(restored.Restore(saved.Save()).IsError());
+    const RSeRef<RSeIDed> root = restored.FindSegment(u"PmGraphicsSegment")->Root(1);
+    EXPECT_EQ(RSe::Cast<TGxGroupNode>(root.GetTarget())->GetChildren().size(), 1u);
   }
 }
 
