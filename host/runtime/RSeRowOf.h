@@ -54,6 +54,8 @@ struct RSeRowOf {
   static constexpr bool saysWhatItStores = transient || storesNothing || hasFields || requires { Row::Save; }
   || requires { requires Row::basePartOnly; }
   || requires { requires Row::isRoot; };
+  static constexpr bool loadsWhatItSaves = !requires { Row::Save; }
+  || requires { Row::Load; };
 
   static constexpr std::uint16_t Version() {
     if constexpr (requires { Row::version; }) return Row::version;
@@ -191,8 +193,7 @@ struct RSeOwnSteps {
   static constexpr RSeClassRow MakeRow() {
     static_assert(Of::saysWhatItStores,
                   "the row names neither fields nor Save; a class with nothing of its own says basePartOnly");
-    static_assert(
-        !requires { Row::Save; } || requires { Row::Load; }, "the row names Save but not Load");
+    static_assert(Of::loadsWhatItSaves, "the row names Save but not Load");
     RSeClassRow row{.name = Row::name, .size = sizeof(T), .flags = Of::Flags()};
     if constexpr (Of::hasParent) row.parent = &RSeMeta<typename Of::Parent>::c_registration;
     if constexpr (Of::transient) {
