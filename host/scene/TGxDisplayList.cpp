@@ -253,7 +253,7 @@ void TGxDisplayList::Load(RSeStream& stream) {
 void TGxDisplayList::FixPtrs(RSeMetaContext& context) {
   RSeCodec<decltype(m_slots)>::Fix(m_slots, context);
   const std::vector<std::uint8_t> own = std::exchange(m_storedOwn, {});
-  for (std::size_t i = 0; i < own.size(); ++i) {
+  for (std::size_t i = 0; i < std::min(own.size(), m_slots.size()); ++i) {  // they differ after a failed load
     TGxDisplayListItem* child = own[i] ? m_slots[i].GetTarget() : nullptr;
     if (!child || Owns(*child)) continue;
     if (child->GetParent().HasTarget() || (child->AsList() && IsWithin(*child))) UTX_THROW_BAD_DATA();

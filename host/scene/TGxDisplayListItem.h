@@ -24,7 +24,7 @@ class TGxDisplayListItem : public RSeIDed {
   std::uint32_t GetId() const { return m_id; }
   void SetId(std::uint32_t id) { m_id = id; }
 
-  // A second one. Lists with one of the merged bits stand for items elsewhere: walks do not descend into them.
+  // A second one. Lists with a merged bit stand for items elsewhere: whoever looks for single items passes them over.
   enum EFlags : std::uint32_t { MergedFaces = 1u << 8, MergedEdges = 1u << 9 };
   std::uint32_t GetFlags() const { return m_flags; }
   void SetFlags(std::uint32_t flags) { m_flags = flags; }

@@ -69,9 +69,9 @@ double TGxPickRegion::DepthOf(const OlGePoint3d& point) const {
   return length2 > 0 ? std::clamp((point - m_start).dotProduct(along) / length2, 0.0, 1.0) : 0;
 }
 
-double TGxPickRegion::ApertureAt(const OlGePoint3d& point) const {
+double TGxPickRegion::ApertureAt(double distanceFromEye) const {
   const double atStart = m_start.distanceTo(m_eye);
-  return atStart > 0 ? m_aperture * point.distanceTo(m_eye) / atStart : m_aperture;
+  return atStart > 0 ? m_aperture * distanceFromEye / atStart : m_aperture;
 }
 
 bool TGxPickRegion::Take(double depth, const OlGePoint3d& point, Hit& hit) {
@@ -94,8 +94,9 @@ bool TGxPickRegion::MayMeet(const BBox& box) const {
     return true;
   }
 
-  // The part of the segment within the box, which is larger by the widest aperture that can count.
-  const double margin = ApertureAt(box.Center()) + (m_eye == m_start ? 0 : ApertureAt(box.min) + ApertureAt(box.max));
+  // The part of the segment within the box, grown by the widest aperture that counts there.
+  const double farthest = box.Center().distanceTo(m_eye) + box.Diagonal() / 2;
+  const double margin = ApertureAt(farthest);
   const OlGeVector3d along = m_end - m_start;
   double enter = 0, leave = 1;
   const auto slab = [&](double start, double step, double low, double high) {
@@ -139,7 +140,7 @@ bool TGxPickRegion::HitPoint(const OlGePoint3d& point, Hit& hit) const {
   if (m_isArea) return HitInFrustum({&point, 1}, hit);
   const double depth = DepthOf(point);
   const OlGePoint3d nearest = m_start + (m_end - m_start) * depth;
-  return nearest.distanceTo(point) <= ApertureAt(point) && Take(depth, point, hit);
+  return nearest.distanceTo(point) <= ApertureAt(point.distanceTo(m_eye)) && Take(depth, point, hit);
 }
 
 bool TGxPickRegion::HitSegment(const OlGePoint3d& a, const OlGePoint3d& b, Hit& hit) const {

@@ -29,7 +29,7 @@ class TGxPickRegion {
   const TGxFrustumContext& Frustum() const { return m_frustum; }
   OlGeLineSeg3d Segment() const { return {m_start, m_end}; }
   double Aperture() const { return m_aperture; }
-  double WidestAperture() const { return std::max(m_aperture, ApertureAt(m_end)); }
+  double WidestAperture() const { return std::max(m_aperture, ApertureAt(m_end.distanceTo(m_eye))); }
 
   // Where along the segment a point lies: 0 at the start, 1 at the end. The same in every frame; 0 in a frustum.
   double DepthOf(const OlGePoint3d& point) const;
@@ -54,7 +54,7 @@ class TGxPickRegion {
   bool HitTriangleNear(const OlGePoint3d& a, const OlGePoint3d& b, const OlGePoint3d& c, Hit& hit) const;
 
  private:
-  double ApertureAt(const OlGePoint3d& point) const;
+  double ApertureAt(double distanceFromEye) const;
   bool HitInFrustum(std::span<const OlGePoint3d> corners, Hit& hit) const;
   static bool Take(double depth, const OlGePoint3d& point, Hit& hit);
 

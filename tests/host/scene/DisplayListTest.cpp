@@ -1,16 +1,21 @@
+#include "host/graphics/GRxStateTarget.h"
 #include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/TGxColorMaterialPrimAttr.h"
+#include "host/scene/TGxDLSelectionContext.h"
 #include "host/scene/TGxDisplayListAction.h"
 #include "host/scene/TGxDisplayListBuilder.h"
 #include "host/scene/TGxDisplayListIndexedMesh.h"
 #include "host/scene/TGxDisplayListMesh.h"
 #include "host/scene/TGxDisplayListPolyLine.h"
 #include "host/scene/TGxDisplayListSymbols.h"
+#include "host/scene/TGxGraphicsContext.h"
 #include "host/scene/TGxPrimAttrs.h"
 
 #include <gtest/gtest.h>
+
+#include <random>
 
 namespace {
 
@@ -246,6 +251,47 @@ TEST_F(DisplayListDocumentTest, RefusesListsThatContainEachOther) {
   const RSeBytes bytes = database.Save();
   RSeDatabase restored;
   EXPECT_THROW(restored.Restore(bytes), UTxException);
+}
+
+// Whatever a damaged file holds, it is refused or becomes lists that can be drawn, picked and deleted.
+TEST_F(DisplayListDocumentTest, DamagedDocumentsDoNoHarm) {
+  auto* indexed = RSe::New<TGxDisplayListIndexedMesh>(segment);
+  indexed->SetCoordinateSet(RSe::New<TGxCoordinateSet>(segment, mesh->GetPoints()));
+  indexed->SetCoordinateIndexSet(RSe::New<TGxCoordinateIndexSet>(segment, mesh->GetConnectivity()));
+  faces->Add(indexed);
+  auto* edges = RSe::New<TGxDisplayListPolyLineSet>(segment);
+  edges->AddPolyline(mesh->GetPoints());
+  faces->Add(edges);
+  TGxDisplayListBuilder::GenItemHotPoint(faces, {1, 1, 1}, 1);
+  const RSeBytes sound = database.Save();
+
+  std::mt19937 dice(11);
+  int refused = 0;
+  for (int round = 0; round < 400; ++round) {
+    RSeBytes bytes{std::span<const std::uint8_t>(sound)};
+    for (int i = 0; i < 3; ++i)
+      bytes[dice() % bytes.size()] = static_cast<std::uint8_t>(round % 2 ? dice() : dice() % 8);
+    RSeDatabase restored;
+    try {
+      restored.Restore(bytes);
+    } catch (const UTxException&) {
+      ++refused;
+      continue;
+    }
+    RSeSegment* loaded = restored.FindSegment(u"PmGraphicsSegment");
+    auto* list = loaded ? RSe::Cast<TGxDisplayList>(loaded->Root(1).GetTarget()) : nullptr;
+    if (!list) continue;
+    ASSERT_TRUE(list->IsConsistent()) << round;
+    GRxStateTarget target;
+    TGxGraphicsContext view(&target);
+    list->Draw(&view, nullptr);
+    list->BoundingBox();
+    TGxDLSelectionContext pick(nullptr, nullptr, {{1.2, 2.2, 10}, {1.2, 2.2, -10}}, {1.2, 2.2, 10}, 0.1);
+    OlGePoint3d hit;
+    list->Qualify(&pick, hit);
+    delete list;
+  }
+  EXPECT_GT(refused, 0);
 }
 
 }  // namespace
