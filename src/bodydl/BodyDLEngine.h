@@ -3,6 +3,7 @@
 #include "bodydl/BodyEntity.h"
 #include "bodydl/BodyLevelTable.h"
 #include "host/rtree/CRTree.h"
+#include "host/runtime/RSeNew.h"
 
 struct GRxColor;
 class GRxMaterial;
@@ -89,6 +90,12 @@ class KWTG_API BodyDLEngine {
   void BuildCoalescedDLs(std::int32_t level, bool byReference = false);
   void BuildCoalescedDLs();
   void InvalidateCoalesced();  // after any change of entities or of their attributes
+  virtual std::uint32_t MeshIdOf(const BodyEntity& entity) const = 0;  // by which picks find it in merged items
+
+  // Where new items go that are not saved: the top list's segment, or the plain heap.
+  RSe::Owner TransientPlace() const;
+  // Where those of a level go.
+  virtual RSe::Owner PlaceOfItems(std::int32_t /*level*/) { return TransientPlace(); }
 
   // Everything that must hold between calls. Tests call it after each step.
   bool IsConsistent() const;
@@ -99,10 +106,10 @@ class KWTG_API BodyDLEngine {
 
   void InitializeDL();  // makes the lists that the aspects ask for, and empties those there are
   void InitializeCoalescedDL(TGxDisplayList* list);
-  void SetCoalescedDL(RSeOwned<TGxDisplayList>& held, TGxDisplayList* list);
 
   // All entities and merged lists lose their item at the level. Items that another level shows too stay.
   void ScrubLevel(std::int32_t level, bool destroy = true);
+  static void RemoveItemAt(BodyEntity& entity, std::int32_t level, bool destroy = true);
   std::int32_t MakeLevel(const BodyLevelSpec& spec);
   std::int32_t NumberOfFacetsInLevel(std::int32_t level) const;
   bool SimilarCosts(std::int32_t a, std::int32_t b) const;
@@ -117,11 +124,9 @@ class KWTG_API BodyDLEngine {
   void EntitiesChanged();
 
   // --- What the families do in their own way ------------------------------------------------------------------------
-  friend class BodyDLMerger;
-  virtual std::int32_t FaceCullingMode() const { return 0; }           // of a new face list
-  virtual std::uint32_t MeshIdOf(const BodyEntity& entity) const = 0;  // by which picks find it in merged items
-  virtual void ReleaseGeometry(TGxDisplayList&) {}                     // a coalesced list is about to lose its items
-  virtual void EntityListsChange() {}                                  // what was made from the lists is stale
+  virtual std::int32_t FaceCullingMode() const { return 0; }  // of a new face list
+  virtual void ReleaseGeometry(TGxDisplayList&) {}            // a coalesced list is about to lose its items
+  virtual void EntityListsChange() {}                         // what was made from the lists is stale
 
   // Stored, in this order and with what the families add.
   RSeRef<TGxDisplayList> m_top;
@@ -130,5 +135,10 @@ class KWTG_API BodyDLEngine {
   RSeOwned<TGxDisplayList> m_coalescedFaces, m_coalescedEdges;
 
  private:
+  bool HasAllItems(std::int32_t level) const;
+  TGxDisplayList* NewCoalescedChild(RSeOwned<TGxDisplayList>& held, BodyItemId::EKind kind, std::int32_t group,
+                                    std::int32_t level);
+  bool WrapLevel(std::int32_t level, TGxDisplayList& faces, TGxDisplayList& edges);
+
   CRTree* m_spatialDB = nullptr;
 };

@@ -72,7 +72,7 @@ class KWTG_API BodyLevelTable {
   bool GetSpec(std::int32_t level, BodyLevelSpec& spec) const;  // copies what there is; true for a valid level
   BodyLevelSpec SpecOf(std::int32_t level) const;               // with the tolerance for outside
 
-  bool HasValidCompleteLevel() const;
+  bool HasValidCompleteLevel() const { return FindLastComplete() >= 0; }
   bool HasEnhancedLevel() const;  // to be subdivided
   bool HasSavedLevel() const;
   bool HasBogusCribbedLevel() const;
@@ -135,10 +135,8 @@ class KWTG_API BodyLevelTable {
   }
   bool Is(std::int32_t level, bool BodyLevel::*part) const { return At(level) && At(level)->*part; }
   static bool IsNear(const BodyLevelSpec& level, const BodyLevelSpec& request);
-  template <class Test>
-  std::int32_t FindFirst(Test test) const;
   template <class Visit>
-  void ForEachInOrder(Visit visit) const;  // in the order of look-ups
+  void ForEachInOrder(Visit visit) const;  // visit(index, level) for valid levels
 
   const Rules* m_rules;
 };

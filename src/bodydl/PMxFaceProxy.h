@@ -7,6 +7,9 @@
 
 #include <vector>
 
+class RSeCloneCommander;
+class UTxResult;
+
 // Leads from the items of a body's face back to the face: by the features that made it, not by the face itself. Made
 // and resolved by the application.
 class KWTG_API PMxFaceProxy : public TGxDLModelProxy {
@@ -27,6 +30,7 @@ class KWTG_API PMxFaceProxy : public TGxDLModelProxy {
  private:
   void Save(RSeStream& stream);
   void Load(RSeStream& stream);
+  UTxResult Clone(PMxFaceProxy* target, RSeCloneCommander* commander);
 
   std::vector<NMxFeatureId> m_featureIds;
   RDxPassiveOccPath m_relativePath;

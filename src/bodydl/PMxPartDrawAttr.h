@@ -38,10 +38,9 @@ class KWTG_API PMxPartDrawAttr : public TGxOccSpecAttribute {
   void SetAttrLevel(EAttrLevel level) { m_level = level; }
 
  private:
-  void LoadMigrate(RSeStream& stream);
   void Save(RSeStream& stream);
   void Load(RSeStream& stream);
-  UTxResult PostClone(PMxPartDrawAttr* source, RSeCloneCommander* commander);
+  UTxResult Clone(PMxPartDrawAttr* target, RSeCloneCommander* commander);
 
   FBxStyleRef<FWxRenderingStyle> m_faceStyle, m_edgeStyle;
   GRxMaterial m_material;

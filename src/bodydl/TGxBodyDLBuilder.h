@@ -18,6 +18,8 @@ class TGxBodyDLEntityMap;
 class TGxBodyDLFaceter;
 class TGxDLModelProxy;
 class TGxRealizationContext;
+class TGxToleranceList;
+struct Cribbing;
 
 // The engine of a solid body's display list: knows its entities, chooses the level of detail that suits a view, fills
 // and merges it. Embedded in a TGxBodyDisplayList, which owns what the builder only points at: top list, spatial index,
@@ -68,6 +70,7 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   void InvalidateEntity(const MIxDualCurrency& identity);
   void InvalidateTypeSublist(TGxDisplayList* list);
   void InvalidateAll();
+  std::uint32_t MeshIdOf(const BodyEntity& entity) const override;
 
   TGxBodyDLEntity* GetEntityItem(const MIxDualCurrency& identity) const;  // null when there is none
   std::int32_t GetUserData(const MIxENTITY& entity) const;                // 0 when there is none
@@ -110,6 +113,7 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   bool PopulateLevelOfDetail(std::int32_t level);
   void PopulateLevelOfDetail(TGxBodyDLEntity* entity, std::int32_t level, bool skipCoalesce);
   void PopulateEntity(BodyEntity* entity, std::int32_t level) override;
+  RSe::Owner PlaceOfItems(std::int32_t level) override;
 
   bool GetRefacetAtWill() const { return m_refacetAtWill; }
   void SetRefacetAtWill(bool refacet);  // the user's setting may force it on
@@ -170,16 +174,12 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   bool HasCachedQVRNode() const;
   bool HasCachedPatternQVRNode() const;
   void ClearCachedQVRNode(bool keepNode);
+  // After changes of the body: what was cached is stale. True when there was anything; the cache then follows undo and
+  // redo again.
   bool DirtyCachedQVRNodeAndSourceMesh();
 
  protected:
-  std::int32_t EnsureLevelOfDetail(double tolerance, double maxFacetLength, std::int32_t handlerMask, bool mayFacet,
-                                   bool wrappingAllowed);
-  std::int32_t QueryLevelOfDetail(double tolerance, double maxFacetLength, std::int32_t handlerMask, bool mayFacet,
-                                  bool wrappingAllowed) const;
-
   std::int32_t FaceCullingMode() const override { return 1; }
-  std::uint32_t MeshIdOf(const BodyEntity& entity) const override;
   void ReleaseGeometry(TGxDisplayList& coalesced) override;
   void EntityListsChange() override { ClearBodyIDFacesEdges(); }
 
@@ -197,25 +197,41 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
 
   // TGxBodyDLBuilder.cpp
   LevelRequest RequestOf(const TGxGraphicsContext& view, const OlGeMatrix3d& modelToWorld) const;
+  std::int32_t EnsureLevel(const LevelRequest& request);
+  std::int32_t QueryLevel(const LevelRequest& request) const;
   std::int32_t FindActive(const LevelRequest& request) const;
-  std::int32_t FindPassive(const LevelRequest& request) const;
+  std::int32_t FindPassive(const LevelRequest& request, bool maySubdivide) const;
+  std::int32_t FindSubdivided(const LevelRequest& request) const;
+  bool MaySubdivide() const { return CanCribWithinMemory() && m_lods.HasEnhancedLevel(); }
+  std::int32_t FindSavedInstead(const TGxGraphicsContext& view, const BodyLevelSpec& spec) const;
   std::int32_t TryCribbing(const BodyLevelSpec& spec);
-  bool Fill(TGxDisplayListItem* item, std::int32_t level, bool cribs);
-  bool Facet(TGxDisplayListItem* item, std::int32_t level);
+  Cribbing CribbingOf(std::int32_t level) const;
+  template <class Drops>
+  void DropCribbedLevels(Drops drops);
+  bool IsOutOfView(const TGxGraphicsContext* view) const;
+  bool Populate(const TGxGraphicsContext* view, std::int32_t level);
+  bool AddItems(TGxDisplayListItem* item, std::int32_t level, bool& isOutOfTime);
   bool RunPopulateAction(TGxDisplayListItem* item, std::int32_t level);
 
   // TGxBodyDLBuilderEntities.cpp
   void AddEntity(TGxDisplayList* list, const MIxENTITY& entity, std::uint32_t id, std::int32_t userData,
                  TGxDLModelProxy* proxy);
-  void RemoveItem(TGxBodyDLEntity& entity);
+  void Register(TGxBodyDLEntity& entity);
+  template <class Change>
+  bool Rebind(Change change);
+  struct BodyLists;
+  BodyLists* ListsOf(std::uint32_t bodyId);
+  void SortByBody(std::span<const std::uint32_t> bodyIds);
   void ClearBodyIDFacesEdges() { m_bodyLists.clear(); }
 
   // TGxBodyDLBuilderStorage.cpp
+  void SetRequiredTolerances(const TGxToleranceList& tolerances, double factor);
+  void DropCostlyTwins(std::int32_t count);
   void Load(RSeStream& stream);
   UTxResult PostRestore(RSeMetaContext& context);
   UTxResult PostRestoreMigrate(RSeMetaContext& context);
+  void AfterRestore();
   UTxResult Clone(TGxBodyDLBuilder* target, RSeCloneCommander* commander);
-  UTxResult PostClone(TGxBodyDLBuilder* source, RSeCloneCommander* commander);
 
   // The faces and edges of one body among several, for AddAsRemoteFacesEdges; they refer to the entities.
   struct BodyLists {

@@ -4,7 +4,6 @@
 #include "host/runtime/RSeVMeta.h"
 
 class RSeCloneCommander;
-class TGxToleranceList;
 class UTxResult;
 
 // A request for a level of detail, as documents hold it.
@@ -38,9 +37,6 @@ class KWTG_API TGxBodyDLLODSet : public RSeVMeta, public BodyLevelTable {
   // Where the items of a saved level are placed: the segment of its own when levels have such, else the set's. That is
   // made at the first call. Null on the plain heap.
   RSeSegment* GetLevelSegment(std::int32_t level);
-
-  // Makes the saved levels follow the list exactly. The items of levels that end here stay until they are scrubbed.
-  void SetRequiredTolerances(const TGxToleranceList& tolerances);
 
   void Dump_Children(ChildrenType kind, const WString& name, std::list<IDumpObj*>& children) override;
 

@@ -4,6 +4,7 @@
 #include "bodydl/TGxBodyDLEntityMap.h"
 #include "bodydl/TGxBodyDLFaceter.h"
 #include "bodydl/TGxBodyDLRenderer.h"
+#include "host/runtime/RSeNotifier.h"
 
 class FBxLayerStyle;
 class TGxXMLContext;
@@ -111,9 +112,9 @@ class KWTG_API TGxBodyDisplayList : public RSeVMeta {
   bool IsConsistent() const;
 
  private:
-  class PreSaveObserver;
-
   void Wire();
+  void ObserveSaving();  // while levels have segments of their own
+  void LoadMigrate(RSeStream& stream);
   UTxResult PostRestoreMigrate(RSeMetaContext& context);
 
   RSeOwned<TGxDisplayList> m_top;
@@ -123,6 +124,6 @@ class KWTG_API TGxBodyDisplayList : public RSeVMeta {
   TGxBodyDLBuilder m_builder;
   TGxBodyDLRenderer m_renderer{m_builder};
   TGxBodyDLSelector m_selector{m_builder};
-  MIxBODY m_body;                              // null until it is set
-  std::unique_ptr<PreSaveObserver> m_preSave;  // only while levels have segments of their own
+  MIxBODY m_body;                                // null until it is set
+  std::unique_ptr<RSeObjectObserver> m_preSave;  // may be null
 };

@@ -1,0 +1,93 @@
+#include "bodydl/BodyEntity.h"
+
+#include "host/geometry/OlGeCurve3d.h"
+#include "host/graphics/GRxGeometryResource.h"
+#include "host/scene/TGxDisplayListMesh.h"
+#include "host/scene/TGxDisplayListPolyLine.h"
+#include "host/scene/TGxPrimAttrCtx.h"
+#include "host/scene/TGxPrimAttrs.h"
+
+#include <iterator>
+
+WString TGxBodyDLEntityEnums::NameOf(std::int32_t geomType) {
+  static constexpr const char16_t* names[] = {
+      u"UnknownGeom",   u"LinearEdge",  u"CircularEdge", u"EllipticalEdge", u"SplineEdge",
+      u"PlanarFace",    u"CircCylFace", u"EllipCylFace", u"CirConicalFace", u"EllipConicalFace",
+      u"SphericalFace", u"SplineFace",  u"ToroidalFace",
+  };
+  return names[geomType >= 0 && geomType < std::ssize(names) ? geomType : UnknownGeom];
+}
+
+TGxDisplayListItem* BodyEntity::FirstItem() const {
+  for (std::int32_t i = 0; i < Size(); ++i)
+    if (TGxDisplayListItem* item = ItemAt(i)) return item;
+  return nullptr;
+}
+
+bool BodyEntity::GetEdgeVertices(const TGxDisplayListItem* item, OlGePoint3d& start, OlGePoint3d& end) const {
+  const auto* line = dynamic_cast<const TGxDisplayListPolyLine*>(item ? item : FirstItem());
+  if (!line || line->GetPoints().empty()) return false;
+  start = OlGePoint3d(line->GetPoints().front());
+  end = OlGePoint3d(line->GetPoints().back());
+  return true;
+}
+
+bool BodyEntity::GetFaceNormal(const TGxDisplayListItem* item, const OlGePoint3d& point, OlGeVector3d& normal) const {
+  const auto* mesh = dynamic_cast<const TGxDisplayListMesh*>(item ? item : FirstItem());
+  GRxVector3f found;
+  if (!mesh || GetGeomType() != PlanarFace || !mesh->GetNormalAt(point, found)) return false;
+  normal = OlGeVector3d(found);
+  return true;
+}
+
+bool BodyEntity::IsFullCircle(bool& isCircle) const {
+  OlGePoint3d start, end;
+  isCircle = GetGeomType() == CircularEdge && GetEdgeVertices(nullptr, start, end);
+  return isCircle && start == end;
+}
+
+bool BodyEntity::MakeLine(OlGeLineSeg3d& line) const {
+  OlGePoint3d start, end;
+  if (GetGeomType() != LinearEdge || !GetEdgeVertices(nullptr, start, end)) return false;
+  line.set(start, end);
+  return true;
+}
+
+namespace {
+
+// The cached geometry of the level that is drawn, in place of the body's.
+class LevelResources {
+ public:
+  LevelResources(TGxPrimAttrCtx& context, std::int32_t level)
+      : m_context(context), m_faces(context.FaceResources()), m_edges(context.EdgeResources()) {
+    using Resources = GRxGeometryResourceList;
+    if (m_faces && m_faces->GetFlags() & Resources::Faces)
+      context.SetFaceResources(OfLevel(m_faces, level, Resources::FaceLevel));
+    if (m_edges && m_edges->GetFlags() & Resources::Edges)
+      context.SetEdgeResources(OfLevel(m_edges, level, Resources::EdgeLevel));
+  }
+  ~LevelResources() {
+    m_context.SetFaceResources(m_faces);
+    m_context.SetEdgeResources(m_edges);
+  }
+
+ private:
+  static GRxGeometryResourceList* OfLevel(GRxGeometryResourceList* body, std::int32_t level, std::uint32_t flag) {
+    GRxGeometryResourceList* resources = body->EnsureList(level);
+    if (resources) resources->SetFlags(resources->GetFlags() | flag);
+    return resources;
+  }
+
+  TGxPrimAttrCtx& m_context;
+  GRxGeometryResourceList *m_faces, *m_edges;
+};
+
+}  // namespace
+
+void BodyEntity::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
+  const auto* shown = static_cast<TGxSwitchCasePrimAttr*>(attributes->Find(TGxPrimitiveAttrType::SwitchCase));
+  TGxDisplayListItem* item = shown ? ItemAt(shown->GetCase()) : nullptr;
+  if (!item) return;
+  const LevelResources resources(*attributes, shown->GetCase());
+  item->Draw(graphics, attributes);
+}
