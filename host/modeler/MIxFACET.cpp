@@ -12,7 +12,7 @@
 namespace mix {
 namespace {
 
-constexpr std::uint32_t c_timeIsUp = 0xe015032e, c_faceFailed = 0xe015032f;
+constexpr std::uint32_t c_faceFailed = 0xe015032f;
 
 UTxResult Fail(std::uint32_t code, const WString& text) {
   UTxResultMessageParent::Raise(code, text);

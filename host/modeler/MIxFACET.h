@@ -46,6 +46,8 @@ class MixTriMesh {
   virtual void OnEndFace() = 0;
 };
 
+inline constexpr std::uint32_t c_timeIsUp = 0xe015032e;
+
 // Turns lists of faces into triangles.
 class MIxFACET {
  public:
@@ -59,7 +61,7 @@ class MIxFACET {
                       bool);
 
   // All faces in order. One that fails is announced without points, the others follow, and the answer is the first
-  // error. Only a time-out ends the run.
+  // error. Only a time-out ends the run; then the answer is c_timeIsUp, unless a face failed before.
   UTxResult compute(std::span<const MIxFACE> faces);
 
  private:

@@ -15,8 +15,7 @@ struct Cribbing {
   std::int32_t Subdivisions() const;  // of every edge of a triangle: 1 to 10
 };
 
-// Fills what is missing at the level, in the whole display list or for one entity. True when the last entity that was
-// met has its item now.
+// Fills what is missing at the level, in the whole display list or for one entity. True when there is something new.
 KWTG_API bool Crib(TGxDisplayListItem* item, const Cribbing& cribbing);
 
 // How many bytes that would take.

@@ -1,9 +1,7 @@
 // Keeps the library linking while it is being written. Whoever adds the source file of a section deletes the section;
 // the last one deletes the file.
-#include "bodydl/BodyDLCribbing.h"
 #include "bodydl/BodyDLMerge.h"
 #include "bodydl/TGxBodyDLBuilder.h"
-#include "bodydl/TGxBodyDLFaceter.h"
 
 // 4 merging: BodyDLMerge.cpp
 void RunCoalesceAction(BodyDLEngine&, std::int32_t, TGxDisplayList*, TGxDisplayList*) {}
@@ -13,7 +11,3 @@ void WrapGroup(TGxDisplayList&, TGxDisplayListPolyLineSet*) {}
 // 6 cached meshes: BLxSourceMeshMap.cpp
 bool TGxBodyDLBuilder::DirtyCachedQVRNodeAndSourceMesh() { return false; }
 void TGxBodyDLBuilder::ReleaseGeometry(TGxDisplayList&) {}
-
-// 7 derived levels: BodyDLCribbing.cpp
-bool Crib(TGxDisplayListItem*, const Cribbing&) { return false; }
-std::uint64_t CostOfCribbing(TGxDisplayListItem*, const Cribbing&) { return 0; }

@@ -6,21 +6,20 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 
 class TGxBodyDLBuilder;
-class TGxBodyDLEntity;
-class TGxBodyDLSolidMeshBuilder;
-class TGxDisplayListItem;
 
 // Turns entities of the modeller into items of one level of detail and hangs them on the entities of a display list.
 //
 //   SetLevel, BeginFaceting
-//     FacetFaces for all faces of a partition, FacetEdge, FacetVertex ...
+//     FacetFaces for all faces of a partition, which also makes the lines of their edges
+//     FacetEdge, FacetVertex for what is still missing
 //   EndFaceting
 //
 // Faceting answers whether anything may have been added. A face that cannot be tessellated gets an empty mesh, and the
-// level becomes bogus.
+// level becomes bogus. When time runs out the remaining faces get nothing.
 class KWTG_API TGxBodyDLFaceter {
  public:
   virtual ~TGxBodyDLFaceter() = default;
@@ -55,8 +54,9 @@ class KWTG_API TGxBodyDLSolidFaceter : public TGxBodyDLFaceter {
   BBox GetBoundingBox(const MIxENTITY& entity) override;
 
  private:
-  friend class TGxBodyDLSolidMeshBuilder;
+  struct Pass;
+  Pass* StartPass(const MIxENTITY& first);
+  bool Facet(std::span<const MIxFACE> faces, std::optional<bool> needsTexture);
 
-  struct Pass;  // what exists between the first face and EndFaceting
-  std::unique_ptr<Pass> m_pass;
+  std::unique_ptr<Pass> m_pass;  // from the first entity to EndFaceting
 };

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "framework/Export.h"
+#include "host/graphics/GRxPoint3f.h"
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+class TGxDisplayListEnhancedMesh;
+
+// Finer faces and edges are made without the modeller from the directions in which edges are bent. A gap would show
+// where a face and its edge took different ones, so both take them from here. They point either way; 0 is straight.
+
+// At the end of an edge, from the direction in which it leaves there and the way to its next point.
+KWTG_API GRxVector3f BendAtEnd(const OlGeVector3d& direction, const OlGeVector3d& chord);
+
+// One a point. Those at the ends are known; between them three points in a row tell.
+KWTG_API std::vector<GRxVector3f> BendsAlong(std::span<const GRxPoint3f> line, const GRxVector3f& start,
+                                             const GRxVector3f& end);
+
+// The border of a face, piece by piece as its edges come.
+class KWTG_API BodyFaceBorder {
+ public:
+  void Clear() { m_pieces.clear(); }
+
+  // An edge through points of the face, which may run with or against the triangles beside it.
+  void AddEdge(std::span<const std::uint32_t> points, std::span<const GRxVector3f> bends);
+
+  // Tells the mesh which edges of its triangles lie on the border, and how these are bent.
+  void Mark(std::span<const std::uint32_t> connectivity, TGxDisplayListEnhancedMesh& mesh);
+
+ private:
+  struct Piece {
+    std::uint32_t points[2];  // the lower one first
+    std::uint32_t bends[2];   // packed
+    static bool IsBefore(const Piece& a, const Piece& b);
+  };
+  std::vector<Piece> m_pieces;
+};
