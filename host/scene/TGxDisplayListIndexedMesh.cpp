@@ -118,7 +118,7 @@ bool TGxDisplayListIndexedMesh::OnQualify(TGxDLSelectionContext* context, OlGePo
     if (corners.size() == 2) region.HitSegment(points[corners[0]], points[corners[1]], nearest);
     else region.HitTriangle(points[corners[0]], points[corners[1]], points[corners[2]], nearest);
   };
-  derived->runs.ForEachReached(region, points, GetCoordinateIndexSet()->Get(),
+  derived->runs.ForEachReached(region, points, GetCoordinateIndexSet()->Get(), IsLines() ? 2 : 3,
                                [&](std::span<const std::uint32_t> run) { ForEachPrimitive(run, test); });
   if (nearest) hit = nearest.point;
   return static_cast<bool>(nearest);

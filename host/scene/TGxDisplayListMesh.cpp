@@ -212,7 +212,7 @@ bool TGxDisplayListMesh::OnQualify(TGxDLSelectionContext* context, OlGePoint3d& 
   if (!region.MayMeet(m_arrays.Box(m_arrays->points))) return false;
   const auto& points = m_arrays->points;
   TGxPickRegion::Hit nearest;
-  m_arrays.Runs().ForEachReached(region, points, GetConnectivity(), [&](std::span<const std::uint32_t> run) {
+  m_arrays.Runs().ForEachReached(region, points, GetConnectivity(), 3, [&](std::span<const std::uint32_t> run) {
     ForEachTriangle(run, [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
       region.HitTriangle(points[a], points[b], points[c], nearest);
     });
