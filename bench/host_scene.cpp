@@ -14,7 +14,6 @@
 #include <benchmark/benchmark.h>
 
 #include <cmath>
-#include <cstring>
 #include <numbers>
 
 namespace {
@@ -109,6 +108,22 @@ void FrameAfterOneAdded(benchmark::State& state) {
   }
 }
 
+// Every node is compiled again, since any of them may have known the one that went.
+void FrameAfterOneDeleted(benchmark::State& state) {
+  Assembly assembly;
+  TGxSceneWalk walk(assembly.root, &assembly.view);
+  walk.Frame();
+  for (auto _ : state) {
+    state.PauseTiming();
+    auto* added = RSe::New<TGxInstanceNode>(assembly.segment, assembly.body);
+    assembly.root->AddChild(added);
+    walk.Frame();
+    added->Destroy(false);
+    state.ResumeTiming();
+    walk.Frame();
+  }
+}
+
 void FrameAfterCameraMoved(benchmark::State& state) {
   Assembly assembly;
   TGxSceneWalk walk(assembly.root, &assembly.view);
@@ -149,6 +164,7 @@ BENCHMARK(FirstFrame)->Unit(benchmark::kMillisecond);
 BENCHMARK(UnchangedFrame)->Unit(benchmark::kMicrosecond);
 BENCHMARK(FrameAfterOneMoved)->Unit(benchmark::kMicrosecond);
 BENCHMARK(FrameAfterOneAdded)->Unit(benchmark::kMicrosecond);
+BENCHMARK(FrameAfterOneDeleted)->Unit(benchmark::kMicrosecond);
 BENCHMARK(FrameAfterCameraMoved)->Unit(benchmark::kMillisecond);
 BENCHMARK(PickThatMisses)->Unit(benchmark::kNanosecond);
 BENCHMARK(PickThatHits)->Unit(benchmark::kNanosecond);

@@ -139,6 +139,16 @@ class TGxOccurrenceCursor {
 
   void MoveTo(const TGxOccurrence* occurrence);  // null: out of the tree
 
+  // Leaves the tree at its end: what is pushed there may change before the next one.
+  class Trip {
+   public:
+    explicit Trip(TGxOccurrenceCursor& cursor) : m_cursor(cursor) {}
+    ~Trip() { m_cursor.MoveTo(nullptr); }
+
+   private:
+    TGxOccurrenceCursor& m_cursor;
+  };
+
  private:
   TGxSceneContext& m_context;
   std::vector<const TGxOccurrence*> m_path;

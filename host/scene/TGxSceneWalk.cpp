@@ -71,6 +71,17 @@ class NoFaceting {
   bool m_wasAllowed;
 };
 
+// Takes the occurrences off the list one by one: one that throws costs the others nothing but time.
+template <class F>
+void ForEachTaken(std::vector<TGxOccurrence*>& list, F f) {
+  std::reverse(list.begin(), list.end());
+  while (!list.empty()) {
+    TGxOccurrence& occurrence = *list.back();
+    list.pop_back();
+    f(occurrence);
+  }
+}
+
 }  // namespace
 
 // What the walk keeps, and the steps of its work.
@@ -181,7 +192,7 @@ void TGxSceneWalk::View::Select(TGxSelectionContextBase& pick) {
   GRxDrawTarget* target = m_view.GetDrawTarget();
   const GRxPushedState state(target);
   const NoFaceting noFaceting(m_view);
-  m_withoutExtent.clear();
+  std::vector<std::uint32_t> withoutExtent;
   TGxOccurrenceCursor cursor(pick);
   for (std::size_t i = 0; i < met.size(); ++i) {
     TGxOccurrence& occurrence = m_occurrences.At(met[i]);
@@ -195,8 +206,9 @@ void TGxSceneWalk::View::Select(TGxSelectionContextBase& pick) {
       occurrence.node->Select(&pick);
     }
     occurrence.isWithoutExtent = isWithoutExtent && !pick.TakeNothingHere();
-    if (occurrence.isWithoutExtent) m_withoutExtent.push_back(met[i]);
+    if (occurrence.isWithoutExtent) withoutExtent.push_back(met[i]);
   }
+  m_withoutExtent = std::move(withoutExtent);
 }
 
 void TGxSceneWalk::View::Tell(Notice notice) {
@@ -225,6 +237,7 @@ void TGxSceneWalk::View::Update() {
 // --- Realizing ---------------------------------------------------------------------------------------------------
 
 void TGxSceneWalk::View::Realize() {
+  const TGxOccurrenceCursor::Trip trip(m_cursor);
   const ViewState now(m_view);
   const bool isSameView =
       now.HasSameStyles(m_drawnFor) && now.HasSameCamera(m_drawnFor) && now.HasSameTolerance(m_drawnFor);
@@ -238,15 +251,12 @@ void TGxSceneWalk::View::Realize() {
   RealizeChanged();
   m_drawnFor = now;
   if (m_hasRealized && ++m_realizingFrames % 100 == 0) TendLevels();
-  m_cursor.MoveTo(nullptr);
 }
 
 void TGxSceneWalk::View::RealizeChanged() {
-  std::vector<TGxOccurrence*> changed;
-  changed.swap(m_toRealize);
-  for (TGxOccurrence* occurrence : changed) {
-    if (occurrence->isToRealize) Realize(*occurrence, Realization::Realize);
-  }
+  ForEachTaken(m_toRealize, [this](TGxOccurrence& occurrence) {
+    if (occurrence.isToRealize) Realize(occurrence, Realization::Realize);
+  });
 }
 
 // Lists may hold screen-sized or view-dependent drawing; levels of detail depend on the view by their choice only.
@@ -313,7 +323,6 @@ void TGxSceneWalk::View::Realize(TGxOccurrence& occurrence, Realization::ERealiz
   const bool isAnew = action == Realization::Realize;
   m_realization.SetFlag(Realization::ForceRefaceting, forceRefaceting);
   Call(occurrence, action);
-  m_realization.SetFlag(Realization::ForceRefaceting, false);
   if (!occurrence.node) return;
   TakeOver(occurrence, isAnew);
   const bool isDrawnAnew = m_realization.GetRenderList() > 0;
@@ -471,6 +480,7 @@ void TGxSceneWalk::View::UpdateEntry(TGxOccurrence& occurrence) {
 // --- Drawing -----------------------------------------------------------------------------------------------------
 
 void TGxSceneWalk::View::Draw() {
+  const TGxOccurrenceCursor::Trip trip(m_cursor);
   if (!m_isFrameListed) ListFrame();
   GRxDrawTarget* target = m_view.GetDrawTarget();
   for (std::size_t i = 0; i < m_frame.size(); ++i) {
@@ -481,7 +491,6 @@ void TGxSceneWalk::View::Draw() {
       Render(*entry.occurrence);
     }
   }
-  m_cursor.MoveTo(nullptr);
 }
 
 void TGxSceneWalk::View::ListFrame() {
@@ -511,19 +520,16 @@ void TGxSceneWalk::View::Render(TGxOccurrence& occurrence) {
 
 // An instance shows nothing itself: what it instances has its own box, or is hidden.
 void TGxSceneWalk::View::UpdateBoxes() {
-  if (m_toBound.empty()) return;
-  std::vector<TGxOccurrence*> changed;
-  changed.swap(m_toBound);
-  for (TGxOccurrence* occurrence : changed) {
-    if (!std::exchange(occurrence->isToBound, false)) continue;
-    const bool isVisible = Enter(*occurrence);
-    const bool isBounded = isVisible && !dynamic_cast<TGxInstanceNode*>(occurrence->node);
-    const BBox box = isBounded ? occurrence->node->BoundingBox(&m_context) : BBox();
-    m_boxes.Set(occurrence->number, box);
-    const bool wasWithoutExtent = std::exchange(occurrence->isWithoutExtent, isVisible && box.IsEmpty());
-    if (occurrence->isWithoutExtent && !wasWithoutExtent) m_withoutExtent.push_back(occurrence->number);
-  }
-  m_cursor.MoveTo(nullptr);
+  const TGxOccurrenceCursor::Trip trip(m_cursor);
+  ForEachTaken(m_toBound, [this](TGxOccurrence& occurrence) {
+    if (!std::exchange(occurrence.isToBound, false)) return;
+    const bool isVisible = Enter(occurrence);
+    const bool isBounded = isVisible && !dynamic_cast<TGxInstanceNode*>(occurrence.node);
+    const BBox box = isBounded ? occurrence.node->BoundingBox(&m_context) : BBox();
+    m_boxes.Set(occurrence.number, box);
+    const bool wasWithoutExtent = std::exchange(occurrence.isWithoutExtent, isVisible && box.IsEmpty());
+    if (occurrence.isWithoutExtent && !wasWithoutExtent) m_withoutExtent.push_back(occurrence.number);
+  });
 }
 
 // --- TGxSceneWalk ------------------------------------------------------------------------------------------------

@@ -11,6 +11,8 @@
 #include "host/scene/TGxSelection.h"
 #include "host/scene/TGxSelectionContextBase.h"
 
+#include <stdexcept>
+
 template <>
 struct RSeRow<CountingBody> {
   using Parent = TGxSceneNode;
@@ -26,6 +28,7 @@ void CountingBody::Compile(TGxCompileContext* context) {
 
 void CountingBody::Render(TGxRenderContext* context) {
   ++rendered;
+  if (throws) throw std::runtime_error("no mesh");
   GRxDrawTarget* target = context->GraphicsContext()->GetDrawTarget();
   target->SetModelingMatrix(context->NetXform());
   const GRxPoint3f points[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 1}};

@@ -18,6 +18,7 @@ class CountingBody : public TGxSceneNode {
   bool rendersEachFrame = false;
   bool runsOutOfTime = false;
   bool hasExtent = true;
+  bool throws = false;                      // when realized
   std::vector<std::int32_t> drops;          // levels, at the next call
   std::vector<std::int32_t> sectionStates;  // in which it was realized
 

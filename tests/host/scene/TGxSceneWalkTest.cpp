@@ -14,6 +14,7 @@
 
 #include <functional>
 #include <numbers>
+#include <stdexcept>
 
 namespace {
 
@@ -300,6 +301,16 @@ TEST_F(TGxSceneWalkTest, LetsObserversRebuildTheTreeBeforeEachRequest) {
   EXPECT_EQ(walk.Bounds().max.x, 100);
   EXPECT_EQ(Frame(), 6u);
   EXPECT_EQ(Frame(), 6u);
+}
+
+TEST_F(TGxSceneWalkTest, ShowsTheOthersAfterOneHasThrown) {
+  own->throws = true;
+  EXPECT_THROW(walk.Frame(), std::runtime_error);
+  EXPECT_EQ(Frame(), 3u);
+  EXPECT_FALSE(view.IsInFrame());
+  own->throws = false;
+  own->Invalidate(false, TGxSceneNode::Rebuild);
+  EXPECT_EQ(Frame(), 4u);
 }
 
 // Nodes may go before the walk, in any order and also while it works.
