@@ -84,17 +84,16 @@ void RSeDescriptor::Save(void* object, RSeStream& stream) {
 void RSeDescriptor::LoadObject(void* object, RSeStream& stream) {
   RSeMetaContext& context = stream.GetMetaContext();
   const RSeClassRow& row = RowAtWork(context);
-  const std::uint16_t stored = context.GetMT()->Version();
   if (row.storesNothing) return;
   if (RSeMetaType* base = context.GetBaseMT()) base->_Load(object, stream);
-  if (row.load && stored <= row.version) row.load(object, stream, stored);
+  if (row.load && IsOwnPartKnown(context)) row.load(object, stream, context.GetMT()->Version());
 }
 
 void RSeDescriptor::FixObject(void* object, RSeMetaContext& context) {
   const RSeClassRow& row = RowAtWork(context);
   if (row.storesNothing) return;
   if (RSeMetaType* base = context.GetBaseMT()) base->_vFixPtrs(object, context);
-  if (row.fixPtrs) row.fixPtrs(object, context);
+  if (row.fixPtrs && IsOwnPartKnown(context)) row.fixPtrs(object, context);
 }
 
 UTxResult RSeDescriptor::PostRestoreObject(void* object, RSeMetaContext& context) {
@@ -103,7 +102,7 @@ UTxResult RSeDescriptor::PostRestoreObject(void* object, RSeMetaContext& context
   RSeMetaType* base = context.GetBaseMT();
   const UTxResult result = base ? base->_vPostRestore(object, context) : UTxResult();
   if (row.passesBaseResult && result.IsError()) return result;
-  return row.postRestore ? row.postRestore(object, context) : UTxResult();
+  return row.postRestore && IsOwnPartKnown(context) ? row.postRestore(object, context) : UTxResult();
 }
 
 UTxResult RSeDescriptor::Clone(const void* source, void* target, RSeCloneCommander* commander) {
@@ -131,4 +130,9 @@ void RSeDescriptor::FixPtrsAuxData(void* object, RSeMetaContext& context) {
 // The steps of a level run while it is the current one.
 const RSeClassRow& RSeDescriptor::RowAtWork(const RSeMetaContext& context) {
   return static_cast<const RSeDescriptor*>(context.GetMT())->m_row;
+}
+
+// Of a version that came later only the base's part is read, and what was not read is not finished either.
+bool RSeDescriptor::IsOwnPartKnown(const RSeMetaContext& context) {
+  return context.GetMT()->Version() <= RowAtWork(context).version;
 }

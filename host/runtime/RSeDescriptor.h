@@ -58,6 +58,7 @@ class RSeDescriptor : public RSeMetaType {
   static void FixObject(void* object, RSeMetaContext& context);
   static UTxResult PostRestoreObject(void* object, RSeMetaContext& context);
   static const RSeClassRow& RowAtWork(const RSeMetaContext& context);
+  static bool IsOwnPartKnown(const RSeMetaContext& context);
 
   const RSeClassRow& m_row;
   RSeMetaType* m_current;  // the registered descriptor, also of a migration copy

@@ -27,7 +27,7 @@
 //   passesBaseResult  the base's failed post-restore is the answer; otherwise the answer is success
 //   formerParent      name of a class that is no base any more but may be the stored parent in old documents
 //
-// A version newer than the class knows reads the base's part only.
+// Of a version newer than the class knows, only the base's part is read, fixed and post-restored.
 #define RSE_REGISTER(T) RSE_REGISTER_IN(T, c_hostLibrary)
 
 // The same for the classes of another library, whose identifier documents hold beside the class's.

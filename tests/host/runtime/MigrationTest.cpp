@@ -15,6 +15,13 @@ class Solo : public Shape {
   explicit Solo(const RSeStream* stream) : Shape(stream) {}
 
   std::int32_t pitch = 0;
+  bool isTuned = false;
+
+ private:
+  UTxResult PostRestore(RSeMetaContext&) {
+    isTuned = true;
+    return {};
+  }
 };
 
 template <>
@@ -24,6 +31,7 @@ struct RSeRow<Solo> {
   static constexpr std::uint16_t version = 2;
   static constexpr UTxLiteralStr formerParent = u"Ancestor";
   static constexpr std::tuple fields{RSeField(&Solo::pitch)};
+  static constexpr auto PostRestore = &Solo::PostRestore;
 };
 RSE_REGISTER(Solo)
 
@@ -129,6 +137,7 @@ TEST(OldDocument, MayHoldAnotherParentAndANewerVersion) {
     EXPECT_EQ(restored->number, 7);
     EXPECT_EQ(restored->neighbour->number, 8);
     EXPECT_EQ(restored->pitch, test.pitch);
+    EXPECT_EQ(restored->isTuned, test.pitch != 0);
   }
 }
 
