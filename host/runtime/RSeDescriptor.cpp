@@ -9,8 +9,7 @@
 #include <memory>
 #include <mutex>
 
-RSeMetaType& RSeRegistration::Type() {
-  if (RSeMetaType* type = m_type.load(std::memory_order_acquire)) return *type;
+RSeMetaType& RSeRegistration::Make() {
   static auto& mutex = *new std::recursive_mutex;  // the base and embedded types are made on the way
   const std::lock_guard lock(mutex);
   if (RSeMetaType* type = m_type.load(std::memory_order_relaxed)) return *type;
@@ -20,7 +19,14 @@ RSeMetaType& RSeRegistration::Type() {
   return *type.release();
 }
 
-RSeRegistration::~RSeRegistration() { delete m_type.load(); }
+// Objects of other modules and static objects may end later and still ask what they are.
+RSeRegistration::~RSeRegistration() {
+  static auto& retired = *new std::vector<RSeMetaType*>;
+  if (RSeMetaType* type = m_type.load()) {
+    type->Unregister();
+    retired.push_back(type);
+  }
+}
 
 std::unique_ptr<RSeMetaType> RSeDescriptor::Make(const RSeClassRow& row, const UTxGUID& library) {
   RSeMetaType* parent = row.parent ? &row.parent->Type() : nullptr;

@@ -67,13 +67,7 @@ RSeMetaType::RSeMetaType(const RSeMetaType& source, std::uint16_t typeCount)
   m_contained.reserve(typeCount);
 }
 
-RSeMetaType::~RSeMetaType() {
-  if (!m_registered) return;
-  Registry& registry = Registry::Get();
-  std::erase(registry.all, this);
-  registry.byName.erase(m_name);
-  registry.byClass.erase(m_class);
-}
+RSeMetaType::~RSeMetaType() { Unregister(); }
 
 RSeMetaType* RSeMetaType::Get(const WString& name) { return Lookup(Registry::Get().byName, name); }
 RSeMetaType* RSeMetaType::Get(const UTxGUID& cls) { return Lookup(Registry::Get().byClass, cls); }
@@ -87,6 +81,14 @@ void RSeMetaType::Register() {
   registry.byName.emplace(m_name, this);
   if (!m_class.IsNull()) registry.byClass.emplace(m_class, this);
   m_registered = true;
+}
+
+void RSeMetaType::Unregister() {
+  if (!std::exchange(m_registered, false)) return;
+  Registry& registry = Registry::Get();
+  std::erase(registry.all, this);
+  registry.byName.erase(m_name);
+  registry.byClass.erase(m_class);
 }
 
 void RSeMetaType::SetParent(RSeMetaType* parent) {

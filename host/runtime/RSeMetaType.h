@@ -77,6 +77,7 @@ class RSeMetaType {
   // The last step of creation: from now on the runtime finds the class. Throws when the name or the identifier is
   // taken.
   void Register();
+  void Unregister();
 
   // What a class does at each step; overridden by its descriptor (RSeRow.h). The base makes nothing, stores nothing
   // and answers success.
@@ -134,14 +135,20 @@ class RSeTransientMetaType : public RSeMetaType {
 struct RSeClassRow;
 
 // Keeps the descriptor of one class: makes and registers it when it is first asked for, those of its base and embedded
-// types before it, and takes it out of the runtime with its module. Works in static initialisers of any order.
+// types before it, and takes it out of the runtime with its module. Works in static initialisers and destructors of any
+// order.
 class RSeRegistration {
  public:
   constexpr RSeRegistration(const RSeClassRow& row, const UTxGUID& library) : m_row(row), m_library(library) {}
   ~RSeRegistration();
-  RSeMetaType& Type();
+  RSeMetaType& Type() {
+    RSeMetaType* type = m_type.load(std::memory_order_acquire);
+    return type ? *type : Make();
+  }
 
  private:
+  RSeMetaType& Make();
+
   const RSeClassRow& m_row;
   UTxGUID m_library;
   std::atomic<RSeMetaType*> m_type{nullptr};

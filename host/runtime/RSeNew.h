@@ -35,7 +35,7 @@ struct Owner {
 template <class T, class... A>
 T* New(Owner owner, A&&... arguments) {
   static_assert(std::same_as<typename T::RSeClass, T>, "RSE_CLASS is missing: the class would pass for its base");
-  return new (RSeMeta<T>::Get(), owner.segment, owner.storage) T(std::forward<A>(arguments)...);
+  return new (&RSeMeta<T>::c_registration.Type(), owner.segment, owner.storage) T(std::forward<A>(arguments)...);
 }
 
 // Room for a block of adjacent objects that goes as one, with its segment. They are constructed from the last to the

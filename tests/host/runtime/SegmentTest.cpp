@@ -26,6 +26,13 @@ class Machine : public RSeIDed, public RSeObjectObserver {
   static inline std::vector<const void*> s_log;
 };
 
+class Anchor : public RSeIDed {
+  RSE_CLASS(Anchor)
+ public:
+  Anchor() = default;
+  explicit Anchor(const RSeStream* stream) : RSeIDed(stream) {}
+};
+
 std::int32_t Throws() { throw std::runtime_error("argument"); }
 
 }  // namespace
@@ -38,7 +45,27 @@ struct RSeRow<Machine> {
 };
 RSE_REGISTER(Machine)
 
+template <>
+struct RSeRow<Anchor> {
+  using Parent = RSeIDed;
+  static constexpr UTxLiteralStr name = u"Anchor";
+  static constexpr bool basePartOnly = true;
+};
+RSE_REGISTER(Anchor)
+
 namespace {
+
+// Is made before the classes are registered, and ends after they have gone.
+[[gnu::init_priority(200)]] struct Lasting {
+  Lasting() { anchor = RSe::New<Anchor>(database.CreateSegment(u"Lasting")); }
+  RSeDatabase database;
+  RSeRef<Anchor> anchor;
+} s_lasting;
+
+TEST(Segment, ServesStaticObjectsOfAnyOrder) {
+  EXPECT_EQ(RSe::SegmentOf(s_lasting.anchor), s_lasting.database.FindSegment(u"Lasting"));
+  EXPECT_TRUE(RSe::Cast<Anchor>(s_lasting.anchor.GetTarget()));
+}
 
 std::size_t CountIn(RSeSegment* segment) {
   std::size_t count = 0;
