@@ -1,0 +1,209 @@
+#include "host/modeler/MIxFACET.h"
+#include "host/scene/TGxDisplayListMesh.h"
+#include "host/scene/TGxRealizationContext.h"
+#include "host/scene/TGxRenderContext.h"
+#include "tests/support/BodyDL.h"
+#include "tests/support/Settings.h"
+
+#include <map>
+
+namespace {
+
+// Passes everything on and counts what is asked for.
+class CountingFaceter : public TGxBodyDLSolidFaceter {
+ public:
+  explicit CountingFaceter(ShownBody& shown) {
+    SetBuilder(&shown.builder);
+    shown.builder.SetFaceter(this);
+  }
+  bool FacetFaces(std::span<const MIxFACE> wanted) override {
+    faces += static_cast<std::int32_t>(wanted.size());
+    return TGxBodyDLSolidFaceter::FacetFaces(wanted);
+  }
+  std::int32_t faces = 0;
+};
+
+class FillingTest : public SettingsTest {
+ protected:
+  ~FillingTest() override { mix::zsk_timer_interrupt_enabler::ForceTimeoutAfter(-1); }
+};
+
+}  // namespace
+
+TEST_F(FillingTest, AViewGetsOneLevelAndKeepsIt) {
+  ShownBody box;
+  EXPECT_TRUE(box.list.IsConsistent());
+  const std::int32_t level = box.Prepare();
+  EXPECT_EQ(level, 0);
+  EXPECT_TRUE(box.builder.GetLODs().IsComplete(level));
+  EXPECT_TRUE(box.builder.GetLODs().IsMustBeSaved(level));
+  EXPECT_EQ(box.ItemsAt(level), 6 + 12);
+  EXPECT_TRUE(box.list.IsConsistent());
+
+  // Nothing changed, so nothing is done.
+  CountingFaceter faceter(box);
+  const std::uint32_t count = box.builder.GetIncFacetCount(level);
+  EXPECT_EQ(box.Prepare(), level);
+  EXPECT_FALSE(box.builder.PopulateLevelOfDetail(&box.view, level));
+  EXPECT_EQ(faceter.faces, 0);
+  EXPECT_EQ(box.builder.GetIncFacetCount(level), count);
+}
+
+TEST_F(FillingTest, CloserViewsGetFinerLevels) {
+  ShownBody ball([](const auto& partition) { return mix::make_torus(partition, 0, 1); });
+  const std::int32_t coarse = ball.Prepare(0.01);
+  const std::int32_t near = ball.Prepare(0.005);
+  EXPECT_EQ(near, coarse) << "one level serves a range of views";
+  const std::int32_t fine = ball.Prepare(0.0005);
+  ASSERT_NE(fine, coarse);
+  const auto triangles = [&](std::int32_t level) {
+    const MIxFACE face = mix::get_all_faces(ball.body).front();
+    return dynamic_cast<TGxDisplayListMesh&>(*ball.Entity(face)->ItemAt(level)).GetTriangleCount();
+  };
+  EXPECT_GT(triangles(fine), 4 * triangles(coarse));
+  EXPECT_TRUE(ball.list.IsConsistent());
+  EXPECT_EQ(ball.Prepare(0.01), coarse);
+}
+
+TEST_F(FillingTest, AChangedFaceIsFacetedAlone) {
+  ShownBody box;
+  const std::int32_t level = box.Prepare();
+  CountingFaceter faceter(box);
+  box.list.InvalidateEntity({mix::get_all_faces(box.body)[2], 255});
+  EXPECT_FALSE(box.builder.GetLODs().IsComplete(level));
+  EXPECT_TRUE(box.list.IsConsistent());
+  EXPECT_EQ(box.Prepare(), level);
+  EXPECT_EQ(faceter.faces, 1);
+  EXPECT_TRUE(box.builder.GetLODs().IsComplete(level));
+  EXPECT_TRUE(box.list.IsConsistent());
+}
+
+TEST_F(FillingTest, OneEntityCanBeFilledAlone) {
+  ShownBody box;
+  const std::int32_t level = box.builder.EnsureLevelOfDetail(&box.view);
+  const MIxFACE face = mix::get_all_faces(box.body).front();
+  box.builder.PopulateLevelOfDetail(box.Entity(face), level, false);
+  EXPECT_EQ(box.ItemsAt(level), 1 + 4) << "the face brings its edges along";
+  EXPECT_FALSE(box.builder.GetLODs().IsComplete(level));
+  EXPECT_TRUE(box.list.IsConsistent());
+  box.Prepare();
+  EXPECT_TRUE(box.builder.GetLODs().IsComplete(level));
+  EXPECT_EQ(box.ItemsAt(level), 18);
+}
+
+TEST_F(FillingTest, RunningOutOfTimeLeavesTheSavedLevel) {
+  preferences.SetRefacetingTimeout(1);
+  ShownBody box;
+  const std::int32_t saved = box.Prepare(0.1);
+
+  box.view.SetFlag(TGxGraphicsContext::FacetingTimerArmed, true);
+  mix::zsk_timer_interrupt_enabler::ForceTimeoutAfter(3);
+  const std::int32_t interrupted = box.Prepare(0.001);
+  EXPECT_NE(interrupted, saved);
+  EXPECT_TRUE(box.builder.OnceBeenInterrupted());
+  EXPECT_EQ(box.ItemsAt(interrupted), 0);
+  EXPECT_EQ(box.ItemsAt(saved), 18);
+  EXPECT_TRUE(box.list.IsConsistent());
+  EXPECT_EQ(box.Prepare(0.001), saved) << "until the body may be faceted to the end";
+
+  mix::zsk_timer_interrupt_enabler::ForceTimeoutAfter(-1);
+  box.builder.SetForceRefaceting(true);
+  const std::int32_t fine = box.Prepare(0.001);
+  EXPECT_NE(fine, saved);
+  EXPECT_TRUE(box.builder.GetLODs().IsComplete(fine));
+}
+
+TEST_F(FillingTest, WithoutLeaveToFacetACompleteLevelWillDo) {
+  ShownBody box;
+  const std::int32_t coarse = box.Prepare(0.1);
+  box.view.SetOkToFacet(false);
+  EXPECT_EQ(box.Prepare(0.0005), coarse);
+  box.view.SetOkToFacet(true);
+  EXPECT_NE(box.Prepare(0.0005), coarse);
+}
+
+TEST_F(FillingTest, AnAttachedLevelIsTakenOnce) {
+  ShownBody box;
+  box.Prepare(0.1);
+  const std::int32_t fine = box.Prepare(0.0005);
+  const struct {
+    std::int32_t handlers;
+    bool isTaken;
+  } cases[] = {{0, true}, {4, false}};
+  for (const auto& c : cases) {
+    box.view.SetSpecialHandlerMask(c.handlers);
+    box.view.SetFlag(TGxGraphicsContext::LevelAttached, true);
+    box.view.SetAttachment(std::make_unique<TGxGCAttachedInt>(TGxGCAttachment::ChosenLevel, 0));
+    box.view.SetModelTolerance(0.001 * box.builder.GetDiagonal());
+    EXPECT_EQ(box.builder.EnsureLevelOfDetail(&box.view) == 0, c.isTaken);
+    EXPECT_NE(box.builder.EnsureLevelOfDetail(&box.view), 0) << "it is used up either way";
+  }
+  EXPECT_NE(fine, 0);
+}
+
+// Several threads may query a level while another one would be made by a draw.
+TEST_F(FillingTest, AQueryAnswersWhatADrawWouldTakeAndMakesNothing) {
+  ShownBody box;
+  TGxRenderContext render(&box.view);
+  TGxRealizationContext context(&render);
+  EXPECT_EQ(box.builder.QueryLevelOfDetail(&context), -1);
+  EXPECT_EQ(box.builder.GetLODs().GetNumLevels(), 0);
+  for (const double tolerance : {0.1, 0.01, 0.001}) {
+    const std::int32_t level = box.Prepare(tolerance);
+    EXPECT_EQ(box.builder.QueryLevelOfDetail(&context), level);
+  }
+}
+
+TEST_F(FillingTest, CoarseViewsShareTheItemsOfAnotherLevel) {
+  preferences.SetMinIcosaWrapTolerance(0.05);
+  ShownBody box;
+  const std::int32_t fine = box.Prepare(0.001);
+  const std::int32_t wrapped = box.Prepare(0.2);
+  ASSERT_NE(wrapped, fine);
+  const TGxBodyDLEntity* face = box.Entity(mix::get_all_faces(box.body).front());
+  EXPECT_EQ(face->ItemAt(wrapped), face->ItemAt(fine));
+  EXPECT_TRUE(box.builder.GetLODs().At(wrapped)->isSimplified);
+  EXPECT_TRUE(box.list.IsConsistent());
+
+  box.builder.DeleteLevel(fine);
+  EXPECT_EQ(box.ItemsAt(wrapped), 18) << "shared items stay";
+  EXPECT_TRUE(box.list.IsConsistent());
+  box.builder.InvalidateAll();
+  EXPECT_EQ(box.ItemsAt(wrapped), 0);
+  EXPECT_TRUE(box.list.IsConsistent());
+}
+
+// Without the modeller finer levels come from subdividing, while there is memory, and go when nobody looks.
+TEST_F(FillingTest, PassiveBodiesAreSubdivided) {
+  preferences.SetFacetingOptions(TGxDisplayPreferences::ChecksCribbingMemory);
+  ShownBody ball([](const auto& partition) { return mix::make_torus(partition, 0, 1); });
+  TGxBodyDLLODSet& levels = ball.builder.GetLODs();
+  const std::int32_t source = ball.builder.AddLevel({0.01, 0, 0}, true);
+  levels.At(source)->isEnhanced = true;
+  ball.builder.PopulateLevelOfDetail(source);
+  ASSERT_TRUE(levels.IsComplete(source));
+  ASSERT_TRUE(ball.list.Passivate(ball.part.Partition()));
+  ASSERT_FALSE(ball.builder.IsActive());
+
+  machine.memoryTotal = 1000;
+  machine.memoryUsed = 800;
+  EXPECT_EQ(ball.Prepare(0.001), source) << "no memory";
+  machine.memoryUsed = 100;
+  const std::int32_t fine = ball.Prepare(0.001);
+  ASSERT_NE(fine, source);
+  EXPECT_EQ(levels.GetSourceLOD(fine), source);
+  EXPECT_TRUE(levels.IsComplete(fine));
+  EXPECT_TRUE(ball.list.IsConsistent());
+  EXPECT_EQ(ball.Prepare(0.001), fine);
+
+  TGxRealizationContext context;
+  levels.At(fine)->lastUse -= 100;
+  ball.list.DeleteOldCribbedLODs(&context);
+  EXPECT_TRUE(levels.IsValid(fine));
+  levels.At(fine)->lastUse -= 1;
+  ball.list.DeleteOldCribbedLODs(&context);
+  EXPECT_FALSE(levels.IsValid(fine));
+  EXPECT_EQ(context.GetDeletedLODs(), std::vector{fine});
+  EXPECT_TRUE(levels.IsComplete(source));
+  EXPECT_TRUE(ball.list.IsConsistent());
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "host/scene/TGxDebugPreferences.h"
+#include "host/scene/TGxDisplayPreferences.h"
+#include "host/utility/UTxState.h"
+
+#include <gtest/gtest.h>
+
+// Base of tests that change settings: all are back at their defaults afterwards.
+class SettingsTest : public testing::Test {
+ protected:
+  TGxDisplayPreferences& preferences = *TGxDisplayPreferences::GetDisplayPreferences();
+  UTxState& machine = UTxState::Get();
+
+  ~SettingsTest() override {
+    preferences = {};
+    machine = {};
+    TGxDebugPreferences::s_incrementalFaceting = TGxDebugPreferences::s_okToCoalesce = true;
+    TGxDebugPreferences::s_useMultiSeg = TGxDebugPreferences::s_saveAllLevels = false;
+    TGxDebugPreferences::s_overrideSavedLevels.Clear();
+  }
+};
