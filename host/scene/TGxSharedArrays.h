@@ -27,19 +27,23 @@ class TGxSharedArrays {
   Arrays& Edit() {
     if (!m_arrays) m_arrays = std::make_shared<Arrays>();
     else if (m_arrays.use_count() > 1) m_arrays = std::make_shared<Arrays>(*m_arrays);
-    m_box = {};
-    m_runs = {};
+    if (m_hasDerived) m_box = {}, m_runs = {}, m_hasDerived = false;
     return *m_arrays;
   }
 
   std::shared_ptr<const void> Owner() const { return m_arrays; }
   GRxGeometryResource Resource() const { return GRxGeometryResource(m_arrays, Box((*this)->points)); }
 
-  TGxPickRuns& Runs() const { return m_runs; }  // of the one index array
+  // Of the one index array.
+  TGxPickRuns& Runs() const {
+    m_hasDerived = true;
+    return m_runs;
+  }
 
   // The box of the points, computed once.
   template <class Points>
   const BBox& Box(const Points& points) const {
+    m_hasDerived = true;
     if (m_box.IsEmpty())
       for (const GRxPoint3f& point : points) m_box.Extend(OlGePoint3d(point));
     return m_box;
@@ -48,6 +52,7 @@ class TGxSharedArrays {
  private:
   static inline const Arrays c_none{};
   std::shared_ptr<Arrays> m_arrays;  // null: all empty
+  mutable bool m_hasDerived = false;  // what follows was asked for since the last change
   mutable BBox m_box;
   mutable TGxPickRuns m_runs;
 };
