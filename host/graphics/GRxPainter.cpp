@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstring>
 #include <numbers>
+#include <thread>
 
 namespace {
 
@@ -68,6 +69,23 @@ GRxFloat4 ColorAt(const GRxPrimitive& primitive, std::size_t index, float opacit
   if (primitive.colors.empty()) return GRxFloat4{};
   const GRxColor& color = primitive.colors[std::min(index, primitive.colors.size() - 1)];
   return WithOpacity(Packed(color), std::min(std::abs(color.alpha), opacity));
+}
+
+// From here on several threads are worth their start.
+constexpr std::size_t c_manyPoints = 50'000, c_manyTriangles = 100'000;
+
+std::size_t ThreadCount() {
+  static const std::size_t c_count = std::clamp(std::thread::hardware_concurrency(), 1u, 8u);
+  return c_count;
+}
+
+// Calls f(0) to f(count - 1), each on a thread of its own.
+template <class F>
+void InParallel(std::size_t count, F f) {
+  std::vector<std::thread> helpers;
+  for (std::size_t i = 1; i < count; ++i) helpers.emplace_back(f, i);
+  f(0);
+  for (std::thread& helper : helpers) helper.join();
 }
 
 // Round ends make corners close whatever the angle between their lines.
@@ -310,12 +328,51 @@ GRxPainter::Corner GRxPainter::CornerOf(const GRxPrimitive& primitive, std::size
 
 void GRxPainter::ProjectPoints(const GRxPrimitive& primitive) {
   const bool pointColors = HasPointColors(primitive);
-  m_vertices.clear();
-  m_vertices.reserve(primitive.points.size() + 8);
-  for (std::size_t i = 0; i < primitive.points.size(); ++i) {
-    const GRxFloat4 color = pointColors ? ColorAt(primitive, i, m_paint.diffuse[3]) : m_paint.diffuse;
-    m_vertices.push_back(Project(CornerOf(primitive, i, color)));
-  }
+  const std::size_t count = primitive.points.size();
+  m_vertices.resize(count);
+  const auto project = [&](std::size_t from, std::size_t to) {
+    for (std::size_t i = from; i < to; ++i) {
+      const GRxFloat4 color = pointColors ? ColorAt(primitive, i, m_paint.diffuse[3]) : m_paint.diffuse;
+      m_vertices[i] = Project(CornerOf(primitive, i, color));
+    }
+  };
+  if (count < c_manyPoints) return project(0, count);
+  const std::size_t parts = ThreadCount();
+  InParallel(parts, [&](std::size_t part) { project(count * part / parts, count * (part + 1) / parts); });
+}
+
+// Each thread first finds for a share of the triangles which bands of rows they touch, and then paints one band: each
+// pixel sees the triangles in their order.
+void GRxPainter::LargeMesh(GRxFrame& frame, GRxDrawTarget::Indices corners) const {
+  const std::size_t count = corners.size() / 3, parts = ThreadCount();
+  const std::size_t rows = std::max<std::size_t>((frame.height + parts - 1) / parts, 1);  // of a band
+  const auto bandOf = [&](double y) {
+    return static_cast<std::size_t>(std::max(0.0, std::min(y, frame.height - 1.0))) / rows;
+  };
+
+  std::vector<std::vector<std::uint32_t>> touching(parts * parts);  // triangles, by part and band
+  InParallel(parts, [&](std::size_t part) {
+    for (std::size_t i = count * part / parts; i < count * (part + 1) / parts; ++i) {
+      const std::uint32_t* corner = &corners[3 * i];
+      if (std::max({corner[0], corner[1], corner[2]}) >= m_vertices.size()) continue;
+      const auto [low, high] = std::minmax({m_vertices[corner[0]].y, m_vertices[corner[1]].y, m_vertices[corner[2]].y});
+      for (std::size_t band = bandOf(low - 1); band <= bandOf(high + 1); ++band) {
+        touching[part * parts + band].push_back(static_cast<std::uint32_t>(i));
+      }
+    }
+  });
+  InParallel(parts, [&](std::size_t band) {
+    GRxRasterPaint paint = m_paint;
+    paint.top = std::max(paint.top, static_cast<std::int32_t>(band * rows));
+    paint.bottom = std::min(paint.bottom, static_cast<std::int32_t>((band + 1) * rows));
+    GRxRaster raster(frame, paint);
+    for (std::size_t part = 0; part < parts; ++part) {
+      for (const std::uint32_t i : touching[part * parts + band]) {
+        const std::uint32_t* corner = &corners[3 * std::size_t{i}];
+        raster.Triangle(m_vertices[corner[0]], m_vertices[corner[1]], m_vertices[corner[2]]);
+      }
+    }
+  });
 }
 
 void GRxPainter::Triangles(GRxFrame& frame, const GRxPrimitive& primitive) {
@@ -326,6 +383,12 @@ void GRxPainter::Triangles(GRxFrame& frame, const GRxPrimitive& primitive) {
   const bool waits = m_paint.blends && m_paint.colorWrite &&
                      (m_paint.diffuse[3] < 1 || m_paint.texture ||
                       std::ranges::any_of(primitive.colors, [](const GRxColor& c) { return std::abs(c.alpha) < 1; }));
+  const auto isBehind = [](const GRxRasterVertex& vertex) { return vertex.normal[3] <= 0; };
+  if (!waits && !faceColors && primitive.indices.size() / 3 >= c_manyTriangles &&
+      std::ranges::none_of(m_vertices, isBehind)) {
+    return LargeMesh(frame, primitive.indices);
+  }
+
   const auto batch = static_cast<std::uint32_t>(m_batches.size());
   GRxRaster raster(frame, m_paint);
 
@@ -344,7 +407,7 @@ void GRxPainter::Triangles(GRxFrame& frame, const GRxPrimitive& primitive) {
     }
     const auto [a, b, c] = corners;
     if (a >= points || b >= points || c >= points) continue;
-    const bool isCut = m_vertices[a].normal[3] <= 0 || m_vertices[b].normal[3] <= 0 || m_vertices[c].normal[3] <= 0;
+    const bool isCut = isBehind(m_vertices[a]) || isBehind(m_vertices[b]) || isBehind(m_vertices[c]);
     if (!isCut && !faceColors) {
       paint(a, b, c);
       continue;

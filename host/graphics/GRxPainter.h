@@ -36,6 +36,7 @@ class GRxPainter {
   bool IsOutOfSight(const GRxFrame& frame, const BBox& bounds) const;
 
   void Triangles(GRxFrame& frame, const GRxPrimitive& primitive);
+  void LargeMesh(GRxFrame& frame, GRxDrawTarget::Indices corners) const;  // of the projected points
   void Lines(GRxRaster& raster, const GRxPrimitive& primitive);
   void Dots(GRxRaster& raster, const GRxPrimitive& primitive);
   void Marker(GRxRaster& raster, const GRxPrimitive& primitive);

@@ -211,6 +211,32 @@ TEST_F(GRxSoftwareTargetTest, ListsAreSeenByTheCameraOfTheMomentUnlessTheyHaveTh
   EXPECT_TRUE(IsAbout(PixelAt(-1.5, 0.5), c_white));
 }
 
+// Large meshes are painted by several threads, small ones are not: that must not show.
+TEST_F(GRxSoftwareTargetTest, AMeshLooksTheSameInOnePieceAndInMany) {
+  constexpr std::uint32_t c_side = 240;
+  std::vector<GRxPoint3f> points;
+  std::vector<GRxVector3f> normals;
+  std::vector<std::uint32_t> triangles;
+  for (std::uint32_t i = 0; i < c_side * c_side; ++i) {
+    const float x = 12.0f * static_cast<float>(i % c_side) / c_side - 6,
+                y = 12.0f * static_cast<float>(i / c_side) / c_side - 6;
+    points.emplace_back(x + std::sin(3 * y), y + std::cos(4 * x), std::sin(2 * x + y));  // folds over itself
+    normals.emplace_back(std::sin(5 * x), std::sin(3 * y), 1.0f);
+    const std::uint32_t next = i + c_side;
+    if (i % c_side + 1 < c_side && next < c_side * c_side)
+      triangles.insert(triangles.end(), {i, next, i + 1, i + 1, next, next + 1});
+  }
+  triangles[300] = 1'000'000;  // belongs to no point: that triangle alone is missing
+  const std::span<const std::uint32_t> all(triangles);
+  target.DrawIndexedMesh(points, all, normals);
+  const std::vector<std::uint32_t> whole = target.Picture().colors;
+  target.Clear(6);
+  for (std::size_t i = 0; i < all.size(); i += 3000) {
+    target.DrawIndexedMesh(points, all.subspan(i, std::min<std::size_t>(3000, all.size() - i)), normals);
+  }
+  EXPECT_EQ(target.Picture().colors, whole);
+}
+
 // Lists skip what is out of sight; that must never show.
 TEST_F(GRxSoftwareTargetTest, ListsGiveTheSamePictureAsDrawingDirectly) {
   std::mt19937 random(5);
