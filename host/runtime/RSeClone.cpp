@@ -4,13 +4,9 @@
 
 #include <unordered_set>
 
-namespace {
-
-void Check(UTxResult result) {
+void RSeCloneCommander::Check(UTxResult result) {
   if (result.IsError()) throw UTxException(result, __FILE__, __LINE__);
 }
-
-}  // namespace
 
 std::vector<RSeVMeta*> RSeCloneCommander::Copy(const std::vector<RSeVMeta*>& sources, RSeSegment* target) {
   m_segment = target;

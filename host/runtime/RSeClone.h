@@ -40,6 +40,8 @@ class RSeCloneCommander {
 
   RSeMetaContext& GetMetaContext() { return m_context; }
 
+  static void Check(UTxResult result);  // throws an error
+
  private:
   struct Copied {
     RSeVMeta* source;

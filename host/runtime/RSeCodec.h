@@ -29,6 +29,8 @@ struct RSeCodecSteps {
   static void Clone(const M& source, M& target, RSeCloneCommander&) {
     target = source;
   }
+  template <class M>
+  static void PostClone(M&, const M&, RSeCloneCommander&) {}
 };
 
 template <class M>
@@ -124,7 +126,10 @@ requires(!RSeStreamable<T>) struct RSeCodec<T> {
   }
   static void Seed(T& member, RSeAddrMap& map) { RSeMeta<T>::Get()->SeedPtrs(&member, map, 1); }
   static void Clone(const T& source, T& target, RSeCloneCommander& commander) {
-    RSeMeta<T>::Get()->_Clone(&source, &target, &commander);
+    RSeCloneCommander::Check(RSeMeta<T>::Get()->_Clone(&source, &target, &commander));
+  }
+  static void PostClone(T& target, const T& source, RSeCloneCommander& commander) {
+    RSeCloneCommander::Check(RSeMeta<T>::Get()->_PostClone(&target, const_cast<T*>(&source), &commander));
   }
 
  private:
@@ -244,6 +249,11 @@ struct RSeCodec<std::vector<E, A>> {
       target.reserve(source.size());
       for (const E& element : source) RSeCodec<E>::Clone(element, target.emplace_back(), commander);
     }
+  }
+  static void PostClone(Vector& target, const Vector& source, RSeCloneCommander& commander) {
+    if constexpr (c_hasObjects)
+      for (std::size_t i = 0; i < std::min(source.size(), target.size()); ++i)
+        RSeCodec<E>::PostClone(target[i], source[i], commander);
   }
 };
 

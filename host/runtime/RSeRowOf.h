@@ -165,12 +165,19 @@ struct RSeOwnSteps {
   }
 
   static UTxResult PostRestore(void* object, RSeMetaContext& context) {
-    Of::ForEachField([&]<class F>(const F& field) { F::Codec::PostRestore(Member(object, field), context); });
-    if (context.GetMT()->IsMigrationCopy()) {
-      RSE_RUN_STEP(PostRestoreMigrate, object, context)
-    }
-    RSE_RUN_STEP(PostRestore, object, context)
-    return {};
+    UTxResult ofMembers;
+    Of::ForEachField([&]<class F>(const F& field) {
+      const UTxResult result = F::Codec::PostRestore(Member(object, field), context);
+      if (!ofMembers.IsError()) ofMembers = result;
+    });
+    const UTxResult own = [&]() -> UTxResult {
+      if (context.GetMT()->IsMigrationCopy()) {
+        RSE_RUN_STEP(PostRestoreMigrate, object, context)
+      }
+      RSE_RUN_STEP(PostRestore, object, context)
+      return {};
+    }();
+    return own.IsError() ? own : ofMembers;
   }
 
   static UTxResult Clone(void* source, void* target, RSeCloneCommander* commander) {
@@ -182,6 +189,9 @@ struct RSeOwnSteps {
   }
 
   static UTxResult PostClone(void* target, void* source, RSeCloneCommander* commander) {
+    Of::ForEachField([&]<class F>(const F& field) {
+      if (field.cloned) F::Codec::PostClone(Member(target, field), Member(source, field), *commander);
+    });
     RSE_RUN_STEP(PostClone, target, static_cast<T*>(source), commander)
     return {};
   }
@@ -220,7 +230,7 @@ struct RSeOwnSteps {
           Of::hasObjects || requires { Row::PostRestore; } || requires { Row::PostRestoreMigrate; })
         row.postRestore = &PostRestore;
       if constexpr (Of::hasFields || requires { Row::Clone; }) row.clone = &Clone;
-      if constexpr (requires { Row::PostClone; }) row.postClone = &PostClone;
+      if constexpr (Of::hasObjects || requires { Row::PostClone; }) row.postClone = &PostClone;
     }
     return row;
   }
