@@ -113,16 +113,18 @@ void TGxBoxIndex::Search(Meets meets, Found found) {
   for (std::uint32_t id : m_loose) test(id);
 }
 
-void TGxBoxIndex::AlongLine(const OlGePoint3d& point, const OlGeVector3d& direction, double radius,
+void TGxBoxIndex::AlongLine(const OlGePoint3d& point, const OlGeVector3d& direction, double radius, double growth,
                             std::vector<Hit>& hits) {
   // A direction of exactly 0 would make 0 / 0 on the faces of a box.
   const auto inverse = [](double d) { return 1 / (std::abs(d) > 1e-150 ? d : 1e-150); };
   const OlGeVector3d slope(inverse(direction.x), inverse(direction.y), inverse(direction.z));
   double entry = 0;
   const auto meets = [&](const BBox& box) {
-    const double x1 = (box.min.x - radius - point.x) * slope.x, x2 = (box.max.x + radius - point.x) * slope.x;
-    const double y1 = (box.min.y - radius - point.y) * slope.y, y2 = (box.max.y + radius - point.y) * slope.y;
-    const double z1 = (box.min.z - radius - point.z) * slope.z, z2 = (box.max.z + radius - point.z) * slope.z;
+    double margin = radius;
+    if (growth > 0) margin += growth * (box.Center().distanceTo(point) + box.Diagonal() / 2);  // at the furthest corner
+    const double x1 = (box.min.x - margin - point.x) * slope.x, x2 = (box.max.x + margin - point.x) * slope.x;
+    const double y1 = (box.min.y - margin - point.y) * slope.y, y2 = (box.max.y + margin - point.y) * slope.y;
+    const double z1 = (box.min.z - margin - point.z) * slope.z, z2 = (box.max.z + margin - point.z) * slope.z;
     entry = std::max({std::min(x1, x2), std::min(y1, y2), std::min(z1, z2)});
     return entry <= std::min({std::max(x1, x2), std::max(y1, y2), std::max(z1, z2)});
   };

@@ -19,8 +19,10 @@ class TGxBoxIndex {
     double distance;  // along the ray, to where it enters the box; negative when it starts beyond
     std::uint32_t id;
   };
-  // What a line passes through or comes nearer to than the radius; in no order. The direction is a unit vector.
-  void AlongLine(const OlGePoint3d& point, const OlGeVector3d& direction, double radius, std::vector<Hit>& hits);
+  // What a line passes through or comes nearer to than the radius; in no order. The direction is a unit vector. With
+  // the distance from the point the radius may grow.
+  void AlongLine(const OlGePoint3d& point, const OlGeVector3d& direction, double radius, double growth,
+                 std::vector<Hit>& hits);
 
   // What lies at least partly inside, or close outside of an edge; in no order.
   void InFrustum(const TGxFrustumContext& frustum, std::vector<std::uint32_t>& ids);

@@ -187,10 +187,17 @@ TGxOccurrences::~TGxOccurrences() {
 }
 
 void TGxOccurrences::Update(std::vector<TGxOccurrence*>& changed, std::vector<std::uint32_t>& gone) {
-  const bool compilesAll = !m_root || m_deletions != TGxNodeWatches::Deletions();
+  const bool wasLeftUndone = m_isCompiling;
+  const bool compilesAll = !m_root || wasLeftUndone || m_deletions != TGxNodeWatches::Deletions();
   if (!compilesAll && m_announced.empty()) return;
   m_deletions = TGxNodeWatches::Deletions();
+  if (m_root && wasLeftUndone) m_root->change = TGxOccurrence::Changed;
+  m_isCompiling = true;
+  Compile(compilesAll, changed, gone);
+  m_isCompiling = false;
+}
 
+void TGxOccurrences::Compile(bool compilesAll, std::vector<TGxOccurrence*>& changed, std::vector<std::uint32_t>& gone) {
   std::vector<TGxOccurrence*> announced;
   announced.swap(m_announced);
   for (TGxOccurrence* occurrence : announced) occurrence->isAnnounced = false;

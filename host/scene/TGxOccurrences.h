@@ -95,7 +95,8 @@ class TGxOccurrences {
 
   // Takes over what changed in the tree and has it compiled: new and changed nodes with all below them, and every node
   // after one was deleted, since compiled attributes hold plain pointers. Changes that come meanwhile wait for the next
-  // call. Appends what is to be shown anew, of which some may be gone again, and the numbers of what is gone.
+  // call; after a node has thrown it does all again. Appends what is to be shown anew, of which some may be gone again,
+  // and the numbers of what is gone.
   void Update(std::vector<TGxOccurrence*>& changed, std::vector<std::uint32_t>& gone);
 
   TGxOccurrence& At(std::uint32_t number) { return m_blocks[number / c_blockSize][number % c_blockSize]; }
@@ -113,6 +114,7 @@ class TGxOccurrences {
 
   static constexpr std::uint32_t c_blockSize = 256;
 
+  void Compile(bool compilesAll, std::vector<TGxOccurrence*>& changed, std::vector<std::uint32_t>& gone);
   void Announce(TGxOccurrence& occurrence, TGxOccurrence::EChange change);
   TGxOccurrence& Make(TGxSceneNode* node, TGxOccurrence* parent, TGxOccurrence* before);
   void Link(TGxOccurrence& occurrence, TGxOccurrence* parent, TGxOccurrence* before);
@@ -127,6 +129,7 @@ class TGxOccurrences {
   std::vector<TGxOccurrence*> m_announced;
   std::uint64_t m_shape = 0;
   std::uint64_t m_deletions;  // of nodes, when all was compiled last
+  bool m_isCompiling = false;
 };
 
 // Moves a context from one occurrence to another by the shortest way: it pushes and pops what differs.

@@ -71,6 +71,14 @@ class NoFaceting {
   bool m_wasAllowed;
 };
 
+// A perspective view shows the same width of the model smaller the further away it is.
+double ApertureGrowth(const TGxSelectionContextBase& pick) {
+  const TGxGraphicsContext* view = pick.GraphicsContext();
+  if (!view || view->GetCamera().GetProjectionType() != GRxCamera::Perspective) return 0;
+  const double fromEye = view->GetCamera().GetPosition().distanceTo(pick.PickPoint());
+  return fromEye > 0 ? pick.Aperture() / fromEye : 0;
+}
+
 // Takes the occurrences off the list one by one: one that throws costs the others nothing but time.
 template <class F>
 void ForEachTaken(std::vector<TGxOccurrence*>& list, F f) {
@@ -125,6 +133,8 @@ class TGxSceneWalk::View {
 
   TGxGraphicsContext& m_view;
   TGxOccurrences m_occurrences;
+  std::vector<TGxOccurrence*> m_changed;  // as Update tells them
+  std::vector<std::uint32_t> m_gone;
   std::vector<TGxOccurrence*> m_toRealize, m_toBound;
   std::vector<TGxOccurrence*> m_incomplete;  // whose level is, or a finer one is due
   ViewState m_drawnFor{m_view};
@@ -180,7 +190,7 @@ void TGxSceneWalk::View::Select(TGxSelectionContextBase& pick) {
     std::sort(met.begin(), met.end());
   } else {
     std::vector<TGxBoxIndex::Hit> hits;
-    m_boxes.AlongLine(pick.PickPoint(), pick.PickDirection(), pick.Aperture(), hits);
+    m_boxes.AlongLine(pick.PickPoint(), pick.PickDirection(), pick.Aperture(), ApertureGrowth(pick), hits);
     std::sort(hits.begin(), hits.end(), [](const auto& a, const auto& b) { return a.distance < b.distance; });
     for (const TGxBoxIndex::Hit& hit : hits) met.push_back(hit.id);
   }
@@ -221,17 +231,17 @@ void TGxSceneWalk::View::Tell(Notice notice) {
 
 // Takes over what changed in the tree, for drawing and for picking.
 void TGxSceneWalk::View::Update() {
-  std::vector<TGxOccurrence*> changed;
-  std::vector<std::uint32_t> gone;
-  m_occurrences.Update(changed, gone);
-  for (std::uint32_t number : gone) m_boxes.Set(number, {});
+  m_occurrences.Update(m_changed, m_gone);
+  for (std::uint32_t number : m_gone) m_boxes.Set(number, {});
+  m_gone.clear();
   if (m_shape != m_occurrences.Shape()) m_isFrameListed = false;
   m_shape = m_occurrences.Shape();
-  for (TGxOccurrence* occurrence : changed) {
+  for (TGxOccurrence* occurrence : m_changed) {
     if (!occurrence->node) continue;
     if (!std::exchange(occurrence->isToRealize, true)) m_toRealize.push_back(occurrence);
     if (!std::exchange(occurrence->isToBound, true)) m_toBound.push_back(occurrence);
   }
+  m_changed.clear();
 }
 
 // --- Realizing ---------------------------------------------------------------------------------------------------
@@ -321,13 +331,14 @@ void TGxSceneWalk::View::Realize(TGxOccurrence& occurrence, Realization::ERealiz
     return UpdateEntry(occurrence);
   }
   const bool isAnew = action == Realization::Realize;
+  const bool isCut = m_view.SectionState() != 0;
   m_realization.SetFlag(Realization::ForceRefaceting, forceRefaceting);
   Call(occurrence, action);
   if (!occurrence.node) return;
   TakeOver(occurrence, isAnew);
   const bool isDrawnAnew = m_realization.GetRenderList() > 0;
   m_hasRealized |= isDrawnAnew;
-  if (isDrawnAnew && m_view.SectionState()) {
+  if (isDrawnAnew && isCut) {
     RealizeCaps(occurrence);
   } else if (isAnew) {
     occurrence.drawn.caps = {};

@@ -23,6 +23,7 @@ RSE_REGISTER(CountingBody)
 
 void CountingBody::Compile(TGxCompileContext* context) {
   ++compiled;
+  if (throwsWhenCompiled) throw std::runtime_error("no attributes");
   context->SetCompiledAttribute(new TGxCompiledAttribute);
 }
 

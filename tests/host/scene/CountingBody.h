@@ -18,7 +18,8 @@ class CountingBody : public TGxSceneNode {
   bool rendersEachFrame = false;
   bool runsOutOfTime = false;
   bool hasExtent = true;
-  bool throws = false;                      // when realized
+  bool throws = false;  // when it draws
+  bool throwsWhenCompiled = false;
   std::vector<std::int32_t> drops;          // levels, at the next call
   std::vector<std::int32_t> sectionStates;  // in which it was realized
 

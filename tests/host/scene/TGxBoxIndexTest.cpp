@@ -63,7 +63,7 @@ TEST(TGxBoxIndex, AgreesWithLookingAtEachBox) {
         round % 3 ? OlGeVector3d(boxes.At(2) - 1, boxes.At(2) - 1, boxes.At(2) - 1) : OlGeVector3d::kZAxis;
     direction.normalize();
     std::vector<TGxBoxIndex::Hit> hits;
-    index.AlongLine(point, direction, 0, hits);
+    index.AlongLine(point, direction, 0, 0, hits);
     std::vector<std::uint32_t> found, expected;
     for (const TGxBoxIndex::Hit& hit : hits) found.push_back(hit.id);
     for (std::uint32_t i = 0; i < all.size(); ++i) {
@@ -96,12 +96,15 @@ TEST(TGxBoxIndex, TakesUnlimitedBoxesAndWhatIsNoNumber) {
   index.Set(101, {{NAN, 0, 0}, {1, 1, 1}});
 
   std::vector<TGxBoxIndex::Hit> hits;
-  index.AlongLine({42.2, 5.5, -10}, OlGeVector3d::kZAxis, 0, hits);
+  index.AlongLine({42.2, 5.5, -10}, OlGeVector3d::kZAxis, 0, 0, hits);
   ASSERT_EQ(hits.size(), 1u);
   EXPECT_EQ(hits[0].id, 100u);
   EXPECT_DOUBLE_EQ(hits[0].distance, 15);
 
   hits.clear();
-  index.AlongLine({42.75, 0.5, -10}, OlGeVector3d::kZAxis, 0.3, hits);  // between two boxes, within the aperture
+  index.AlongLine({42.75, 0.5, -10}, OlGeVector3d::kZAxis, 0.3, 0, hits);  // between two boxes, within the radius
   EXPECT_EQ(hits.size(), 2u);
+  hits.clear();
+  index.AlongLine({42.75, 0.5, -10}, OlGeVector3d::kZAxis, 0, 0.03, hits);  // which has grown to 0.3 there
+  EXPECT_EQ(hits.size(), 3u);  // the unlimited one reaches to where the radius has no limit
 }

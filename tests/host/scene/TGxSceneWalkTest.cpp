@@ -311,6 +311,14 @@ TEST_F(TGxSceneWalkTest, ShowsTheOthersAfterOneHasThrown) {
   own->throws = false;
   own->Invalidate(false, TGxSceneNode::Rebuild);
   EXPECT_EQ(Frame(), 4u);
+
+  shared->throwsWhenCompiled = true;
+  own->Invalidate(false, TGxSceneNode::Rebuild);
+  instances[0]->Invalidate(false, TGxSceneNode::Rebuild);
+  EXPECT_THROW(walk.Bounds(), std::runtime_error);
+  shared->throwsWhenCompiled = false;
+  EXPECT_EQ(Frame(), 4u);
+  EXPECT_EQ(walk.Bounds().max.x, 31);
 }
 
 // Nodes may go before the walk, in any order and also while it works.
