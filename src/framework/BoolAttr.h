@@ -1,7 +1,6 @@
 #pragma once
 
-#include "framework/Describe.h"
-#include "host/runtime/RSeMetaType.h"
+#include "framework/Export.h"
 #include "host/scene/TGxAttribute.h"
 
 // An attribute that says whether something shows. A class of them is a name:
@@ -22,17 +21,12 @@ class BoolAttr : public Base {
   virtual void SetVisibility(bool visible) { m_isVisible = visible; }
   virtual bool GetVisibility() const { return m_isVisible; }
 
-  void Dump_Attributes(RSeDumpAttrs& attrs) override {
-    Base::Dump_Attributes(attrs);
-    attrs.AddAttr(u"Visible", m_isVisible);
-  }
-  void AddToXML(TGxXMLContext* xml) const override {
-    xml->Level(XmlName::Attr, this->GetMeta()->Name(), [&] {
-      Base::AddToXML(xml);
-      XmlMember(xml, u"m_bVisible", m_isVisible);
-    });
-  }
+  void Dump_Attributes(RSeDumpAttrs& attrs) override;
+  void AddToXML(TGxXMLContext* xml) const override;
 
  protected:
   bool m_isVisible = false;
 };
+
+extern template class KWTG_API BoolAttr<TGxAttribute>;
+extern template class KWTG_API BoolAttr<TGxOccSpecAttribute>;

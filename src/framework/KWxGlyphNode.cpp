@@ -42,6 +42,8 @@ GRxMarkerStyle* StyleOf(KWxGlyphNode& node) {
 
 KWxGlyphNode::KWxGlyphNode(OlGePoint3d location) : m_location(location) { Enable2DComponent(true); }
 
+KWxGlyphNode::~KWxGlyphNode() { Terminate(); }
+
 void KWxGlyphNode::SetLocation(OlGePoint3d location) {
   if (location == m_location) return;
   m_location = location;

@@ -18,6 +18,8 @@ class KWTG_API KWxGlyphNode : public TGxSceneNode {
 
   explicit KWxGlyphNode(OlGePoint3d location);
   explicit KWxGlyphNode(const RSeStream* stream) : TGxSceneNode(stream) {}
+  KWxGlyphNode(const KWxGlyphNode&) = default;
+  ~KWxGlyphNode() override;
 
   void SetLocation(OlGePoint3d location);  // in the node's frame
 
