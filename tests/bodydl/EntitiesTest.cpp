@@ -1,0 +1,146 @@
+#include "bodydl/PMxFaceProxy.h"
+#include "host/geometry/OlGeCurve3d.h"
+#include "tests/support/BodyDL.h"
+#include "tests/support/Settings.h"
+
+namespace {
+
+class EntitiesTest : public SettingsTest {};
+
+MIxBODY Cylinder(const RSeRef<MIxPartition>& partition) { return mix::make_cone(partition, 1, 1, 2); }
+
+}  // namespace
+
+TEST_F(EntitiesTest, KnowWhatTheyAre) {
+  using E = BodyEntity;
+  const struct {
+    const char* what;
+    std::function<MIxBODY(const RSeRef<MIxPartition>&)> make;
+    std::vector<E::EGeomType> faces, edges;
+  } cases[] = {
+      {"cylinder", Cylinder, {E::CircCylFace, E::PlanarFace, E::PlanarFace}, {E::CircularEdge, E::CircularEdge}},
+      {"steep cone",
+       [](const auto& p) { return mix::make_cone(p, 2, 1, 0.5); },
+       {E::CirConicalFace, E::PlanarFace, E::PlanarFace},
+       {E::CircularEdge, E::CircularEdge}},
+      {"slim cone",
+       [](const auto& p) { return mix::make_cone(p, 1.1, 1, 2); },
+       {E::EllipConicalFace, E::PlanarFace, E::PlanarFace},
+       {E::CircularEdge, E::CircularEdge}},
+      {"ball", [](const auto& p) { return mix::make_torus(p, 0, 1); }, {E::SphericalFace}, {}},
+      {"ring", [](const auto& p) { return mix::make_torus(p, 3, 1); }, {E::ToroidalFace}, {}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    ShownBody shown(c.make);
+    std::vector<E::EGeomType> faces, edges;
+    ForEachEntity(shown.builder.GetFaceList(), [&](BodyEntity& face) { faces.push_back(face.GetGeomType()); });
+    ForEachEntity(shown.builder.GetEdgeList(), [&](BodyEntity& edge) { edges.push_back(edge.GetGeomType()); });
+    EXPECT_EQ(faces, c.faces);
+    EXPECT_EQ(edges, c.edges);
+    EXPECT_TRUE(shown.list.IsConsistent());
+  }
+}
+
+TEST_F(EntitiesTest, TellTheirGeometryFromTheirItems) {
+  ShownBody cylinder(Cylinder);
+  const TGxBodyDLEntity* top = cylinder.Entity(mix::get_all_faces(cylinder.body)[2]);
+  const TGxBodyDLEntity* rim = cylinder.Entity(mix::get_all_edges(cylinder.body)[0]);
+  OlGeVector3d normal;
+  bool isCircle = false;
+  EXPECT_FALSE(top->GetFaceNormal(nullptr, {0, 0, 2}, normal)) << "nothing is filled yet";
+  cylinder.Prepare();
+  EXPECT_TRUE(top->GetFaceNormal(nullptr, {0, 0, 2}, normal));
+  EXPECT_TRUE(normal.isEqualTo(OlGeVector3d::kZAxis));
+  EXPECT_TRUE(rim->IsFullCircle(isCircle));
+  EXPECT_TRUE(isCircle);
+
+  ShownBody box;
+  box.Prepare();
+  const TGxBodyDLEntity* edge = box.Entity(mix::get_all_edges(box.body)[0]);
+  EXPECT_FALSE(edge->IsFullCircle(isCircle));
+  EXPECT_FALSE(isCircle);
+  OlGeLineSeg3d line;
+  EXPECT_TRUE(edge->MakeLine(line));
+  const MIxEDGE live = mix::get_all_edges(box.body)[0];
+  const double length =
+      mix::get_position(mix::get_start_vertex(live)).distanceTo(mix::get_position(mix::get_end_vertex(live)));
+  EXPECT_NEAR(line.startPoint().distanceTo(line.endPoint()), length, 1e-6);
+  EXPECT_FALSE(rim->MakeLine(line));
+}
+
+TEST_F(EntitiesTest, GoAndAreForgotten) {
+  ShownBody box;
+  box.Prepare();
+  const std::vector<MIxFACE> faces = mix::get_all_faces(box.body);
+  box.list.DeleteFace(faces[0], false);
+  box.list.DeleteFace(faces[0], false);
+  box.list.DeleteFace(faces[1], true);
+  EXPECT_EQ(box.builder.GetEntityMap()->Size(), 17) << "a kept place";
+  box.builder.Compact();
+  EXPECT_EQ(box.builder.GetEntityMap()->Size(), 16);
+  EXPECT_EQ(box.Entity(faces[0]), nullptr);
+  EXPECT_EQ(box.Entity(faces[1]), nullptr);
+  EXPECT_EQ(box.builder.GetFaceList()->Size(), 4);
+  EXPECT_TRUE(box.list.IsConsistent());
+  box.list.ClearAll();
+  EXPECT_TRUE(box.list.GetBoundingBox().IsEmpty());
+  EXPECT_TRUE(box.list.IsConsistent());
+}
+
+TEST_F(EntitiesTest, BelongToBodiesByTheirProxies) {
+  Document part;
+  const MIxBODY first = mix::make_box(part.Partition(), {1, 1, 1});
+  const MIxBODY second = mix::make_box(part.Partition(), {1, 1, 1}, OlGeMatrix3d::translation({5, 0, 0}));
+  TGxBodyDisplayList all, shown;
+  std::uint32_t id = 0;
+  for (const MIxBODY& body : {first, second}) {
+    ++id;
+    const auto proxy = [&] {
+      auto* made = RSe::New<PMxFaceProxy>(nullptr, std::vector<NMxFeatureId>{{id, 0}});
+      made->SetBodyId(id);
+      return made;
+    };
+    for (const MIxFACE& face : mix::get_all_faces(body)) all.AddFace(face, proxy(), 0, false);
+    for (const MIxEDGE& edge : mix::get_all_edges(body)) all.AddEdge(edge, proxy(), 0, true);
+  }
+  std::vector<TGxBodyDLEntity*> found;
+  EXPECT_TRUE(all.GetDLEntities(2, found));
+  EXPECT_EQ(found.size(), 18u);
+  found.clear();
+  EXPECT_FALSE(all.GetDLEntities(3, found));
+
+  // One of the bodies shown by another list, without copies.
+  const std::uint32_t ids[] = {2, 1};
+  all.GetBuilder()->AddAsRemoteFacesEdges(3, ids, *shown.GetBuilder());
+  EXPECT_TRUE(shown.GetBoundingBox().IsEmpty());
+  all.GetBuilder()->AddAsRemoteFacesEdges(2, ids, *shown.GetBuilder());
+  EXPECT_EQ(shown.GetBoundingBox().min.x, 5);
+  EXPECT_TRUE(all.IsConsistent());
+}
+
+TEST_F(EntitiesTest, AreBoundToTheModellerAndSetFree) {
+  ShownBody box;
+  const MIxFACE face = mix::get_all_faces(box.body).front();
+  TGxBodyDLEntity* entity = box.Entity(face);
+  const std::int32_t id = entity->GetPassiveId();
+  EXPECT_TRUE(entity->IsActive()) << "asking changes nothing";
+
+  EXPECT_TRUE(box.list.Passivate(box.part.Partition()));
+  EXPECT_FALSE(box.builder.IsActive() || entity->IsActive());
+  EXPECT_EQ(box.list.GetEntityItem({0, id}), entity);
+  EXPECT_TRUE(box.list.IsConsistent());
+
+  EXPECT_TRUE(box.builder.Activate({0, id}, box.part.Partition()));
+  EXPECT_TRUE(entity->IsActive());
+  box.builder.CheckActivate();
+  EXPECT_FALSE(box.builder.IsActive());
+  EXPECT_TRUE(box.list.Activate(box.part.Partition()));
+  EXPECT_TRUE(box.builder.IsActive() && box.builder.EntityTypesAreOK());
+  EXPECT_EQ(box.Entity(face), entity);
+  EXPECT_TRUE(box.list.IsConsistent());
+
+  Document other;
+  EXPECT_FALSE(box.list.Passivate(other.Partition())) << "not its partition";
+  EXPECT_TRUE(box.builder.IsActive());
+}
