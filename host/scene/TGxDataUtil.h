@@ -7,8 +7,6 @@
 class GRxGraphicsFactory;
 class GRxMaterial;
 class GRxSlicerCapper1Q1H3Q;
-class IFxDocument;
-class RSeDumpAttrs;
 class TGxDisplayListNode;
 class TGxGraphicsContext;
 class TGxRenderContext;

@@ -9,7 +9,6 @@
 class GRxFontManager;
 class GRxImageLoadHelper;
 class GRxMarkerStyleManager;
-class TGxSpatialDBBridge;
 class TGxTextStyleManager;
 class TGxTextureStyleManager;
 
