@@ -81,6 +81,8 @@ void KWxGlyphNode::Select(TGxSelectionContextBase* context) {
   else OnNotSelected(context, nearest);
 }
 
+SmartPtr<TGxSelection> KWxGlyphNode::CreateSelection(FWxSceneDoc*, const TGxScenePath&) { return nullptr; }
+
 BBox KWxGlyphNode::BoundingBox(TGxSceneContext* context) {
   BBox box;
   box.Extend(GetLocation());

@@ -44,7 +44,7 @@ class KWTG_API KWxGlyphNode : public TGxSceneNode {
   virtual void LoadImages(GRxMarkerStyle*) {}
   virtual std::int32_t ImageID(TGxRenderContext*) { return -1; }
 
-  virtual SmartPtr<TGxSelection> CreateSelection(FWxSceneDoc*, const TGxScenePath&) { return nullptr; }
+  virtual SmartPtr<TGxSelection> CreateSelection(FWxSceneDoc*, const TGxScenePath&);  // null
   virtual bool burnThroughOnRender() { return true; }  // shows through what lies before it
 
  protected:

@@ -102,6 +102,21 @@ TEST_F(CAxViewNodeTest, IsInitializedWhenItComesBack) {
   EXPECT_EQ(restored->GetDisplayList()->Size(), 1) << "built anew, not added to";
 }
 
+// Only the base's part can be read, so there is no model to initialise it with.
+TEST_F(CAxViewNodeTest, OfALaterVersionStaysAsItIs) {
+  MakeNode(model)->Enable2DComponent(true);
+  RSeMetaType* type = RSeMeta<CAxViewNode>::Get();
+  type->SetVersion(1);
+  const RSeBytes stored = document.Save();
+  type->SetVersion(0);
+  Document loaded(stored);
+  auto* restored = RSe::Cast<CAxViewNode>(loaded.SceneRoot()->GetChildren().at(0).GetTarget());
+  ASSERT_TRUE(restored);
+  EXPECT_TRUE(restored->Has2DComponent());
+  EXPECT_FALSE(restored->Model().HasTarget());
+  EXPECT_EQ(hook.Take(), "");
+}
+
 TEST_F(CAxViewNodeTest, DrawsNoShadowWhenSketchesHaveNone) {
   CAxViewNode* node = MakeNode({});
   node->Invalidate(false, TGxSceneNode::Rebuild);
