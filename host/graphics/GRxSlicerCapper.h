@@ -49,8 +49,6 @@ class GRxSlicerCapper {
   GRxImage* MakeCapImage(const GRxMaterial&) const { return nullptr; }             // caps are plain
   void DrawOutline(const GRxMaterial& material) { m_outlineMaterial = material; }  // with the caps
   void GetOutlineMaterial(GRxSliceCapObject* object, void*, GRxMaterial& material) const;
-  std::int32_t GetVertexDataMode() const { return m_vertexDataMode; }
-  void SetVertexDataMode(std::int32_t mode) { m_vertexDataMode = mode; }
 
   // Without caps (0) or with them, for the body drawn next.
   void Reset(std::int32_t caps) { m_caps = caps != 0; }
@@ -68,7 +66,6 @@ class GRxSlicerCapper {
   bool m_textured = false;
   std::uint8_t m_capState = 0;
   bool m_caps = true;
-  std::int32_t m_vertexDataMode = 0;
   GRxMaterial m_capMaterial = GRxMaterial::notAMaterial;
   GRxMaterial m_outlineMaterial{GRxColor(0, 0, 0, 1)};
 };

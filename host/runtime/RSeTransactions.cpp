@@ -1,5 +1,6 @@
 #include "host/runtime/RSeTransactions.h"
 
+#include <mutex>
 #include <vector>
 
 namespace {
@@ -22,6 +23,7 @@ struct History {
   std::vector<Transaction> undone;
   bool isOpen = false;
   std::vector<std::unique_ptr<RSeTxnBulletin>> loose;  // made outside of transactions
+  std::mutex adding;                                   // of bulletins, by several threads while no transaction ends
   std::uint32_t id = 1;
   RSeTransactedHolder* holders = nullptr;
   RSeTransactedHolder* nextHolder = nullptr;  // while their data is invalidated
@@ -108,6 +110,7 @@ void RSeTxnMgr::Changed() {
 
 RSeTxnBulletin::RSeTxnBulletin(RSeDatabase*, RSeSegment*, std::int32_t, std::int32_t, bool) {
   History& history = History::Get();
+  const std::lock_guard lock(history.adding);
   if (history.isOpen) history.done.back().push_back({std::unique_ptr<RSeTxnBulletin>(this), {}, {}});
   else history.loose.emplace_back(this);
 }

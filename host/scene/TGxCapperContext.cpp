@@ -1,6 +1,8 @@
 #include "host/scene/TGxCapperContext.h"
 
 #include "host/geometry/OlGePlane.h"
+#include "host/graphics/GRxDrawTarget.h"
+#include "host/graphics/GRxLogicalContext.h"
 #include "host/graphics/GRxSlicerCapper.h"
 
 #include <algorithm>
@@ -14,9 +16,55 @@ void TGxCapperContext::SlicerCapper(const GRxSlicerCapper& capper) {
 
 void TGxCapperContext::ClearSlicerCapper() { m_slicerCapper.reset(); }
 
-void TGxCapperContext::CalculateVertexData(std::int32_t, std::span<const GRxPoint3f> points,
-                                           std::span<const std::uint32_t> triangles, std::vector<GRxVector3f>& normals,
-                                           std::vector<GRxTexCoord2>& texCoords, bool textured) const {
+namespace {
+
+// Outlines end before all that is drawn in the cut plane.
+constexpr std::int32_t c_facesBefore = 1, c_outlineBefore = 12;
+
+std::vector<GRxPoint3f> PointsOf(std::span<const float> coordinates) {
+  std::vector<GRxPoint3f> points;
+  points.reserve(coordinates.size() / 3);
+  for (std::size_t i = 0; i + 2 < coordinates.size(); i += 3)
+    points.push_back({coordinates[i], coordinates[i + 1], coordinates[i + 2]});
+  return points;
+}
+
+void SetMaterial(GRxDrawTarget& target, const GRxMaterial& material) {
+  target.SetMaterial(material);
+  target.EnableTransparency(material.GetTransparency() < 1);
+}
+
+}  // namespace
+
+void TGxCapperContext::DrawFaces(GRxDrawTarget& target, const GRxMaterial& material, GRxImage* image,
+                                 std::span<const float> coordinates, std::span<const std::uint32_t> triangles) {
+  const std::vector<GRxPoint3f> points = PointsOf(coordinates);
+  std::vector<GRxVector3f> normals;
+  std::vector<GRxTexCoord2> texCoords;
+  CalculateVertexData(points, triangles, normals, texCoords, image);
+  {
+    const GRxPushedState state(&target);
+    target.EnableTexture(image, image, false);
+    SetMaterial(target, material);
+    target.SetDepthPriority(c_facesBefore);
+    target.SetFaceCulling(0);
+    target.ApplyLogicalContext(GRxOpensContent);
+    target.DrawTriMesh(points, triangles, normals, {}, texCoords);
+  }
+  target.ApplyLogicalContext(GRxClosesContent);
+}
+
+void TGxCapperContext::DrawOutline(GRxDrawTarget& target, const GRxMaterial& material,
+                                   std::span<const float> coordinates, std::span<const std::uint32_t> segments) {
+  const GRxPushedState state(&target);
+  SetMaterial(target, material);
+  target.SetDepthPriority(c_outlineBefore);
+  target.DrawLineMesh(PointsOf(coordinates), segments);
+}
+
+void TGxCapperContext::CalculateVertexData(std::span<const GRxPoint3f> points, std::span<const std::uint32_t> triangles,
+                                           std::vector<GRxVector3f>& normals, std::vector<GRxTexCoord2>& texCoords,
+                                           bool textured) {
   normals.assign(points.size(), {});
   texCoords.assign(textured ? points.size() : 0, {});
   for (std::size_t i = 0; i + 2 < triangles.size(); i += 3) {

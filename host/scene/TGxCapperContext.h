@@ -11,6 +11,7 @@
 #include <span>
 #include <vector>
 
+class GRxDrawTarget;
 class GRxImage;
 class GRxSlicerCapper;
 class IFxMeshContext;
@@ -78,10 +79,16 @@ class TGxCapperContext {
   UTxThreading::UTxThreadVectorData<float> TSCapperFaceCoords, TSCapperOutlineCoords;
   UTxThreading::UTxThreadVectorData<std::uint32_t> TSCapperFaceConns, TSCapperOutlineConns;
 
+  // Draws what such buffers hold, on both sides and just before the geometry that ends there. The image may be null.
+  static void DrawFaces(GRxDrawTarget& target, const GRxMaterial& material, GRxImage* image,
+                        std::span<const float> coordinates, std::span<const std::uint32_t> triangles);
+  static void DrawOutline(GRxDrawTarget& target, const GRxMaterial& material, std::span<const float> coordinates,
+                          std::span<const std::uint32_t> segments);
+
   // Normals for cap triangles, and texture coordinates in the plane of the cap when it is textured.
-  void CalculateVertexData(std::int32_t mode, std::span<const GRxPoint3f> points,
-                           std::span<const std::uint32_t> triangles, std::vector<GRxVector3f>& normals,
-                           std::vector<GRxTexCoord2>& texCoords, bool textured) const;
+  static void CalculateVertexData(std::span<const GRxPoint3f> points, std::span<const std::uint32_t> triangles,
+                                  std::vector<GRxVector3f>& normals, std::vector<GRxTexCoord2>& texCoords,
+                                  bool textured);
 
  private:
   std::unique_ptr<GRxSlicerCapper> m_slicerCapper;

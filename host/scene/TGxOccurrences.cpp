@@ -17,7 +17,7 @@ void TGxOccurrence::OnNodeChanged(bool childrenOnly) {
 void TGxOccurrence::OnLevelsDropped(std::span<const std::int32_t> levels) {
   for (std::int32_t level : levels) {
     if (drawn.levelMap) drawn.levelMap->erase(level);
-    std::erase_if(drawn.otherLevels, [level](const auto& other) { return other.first == level; });
+    std::erase_if(drawn.otherLevels, [level](const auto& other) { return other.level == level; });
   }
 }
 

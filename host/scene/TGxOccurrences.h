@@ -49,8 +49,12 @@ struct TGxDrawnForm {
   bool ranOutOfTime = false;  // a finer form is due
   std::int32_t level = -1;
   TGxRenderList list;
-  TGxRenderList caps;                                               // of a section
-  std::vector<std::pair<std::int32_t, TGxRenderList>> otherLevels;  // drawn before and still good
+  TGxRenderList caps;  // of a section, where they are not in the list itself
+  struct OtherLevel {
+    std::int32_t level;
+    TGxRenderList list, caps;
+  };
+  std::vector<OtherLevel> otherLevels;  // drawn before and still good
   std::unique_ptr<std::map<std::int32_t, CompactLODInfo>> levelMap;
   std::uint32_t frameEntry = c_noEntry;
 };

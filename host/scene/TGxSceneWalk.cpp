@@ -335,14 +335,11 @@ void TGxSceneWalk::View::Realize(TGxOccurrence& occurrence, Realization::ERealiz
   m_realization.SetFlag(Realization::ForceRefaceting, forceRefaceting);
   Call(occurrence, action);
   if (!occurrence.node) return;
+  const std::int32_t drawnAnew = m_realization.GetRenderList();
   TakeOver(occurrence, isAnew);
-  const bool isDrawnAnew = m_realization.GetRenderList() > 0;
-  m_hasRealized |= isDrawnAnew;
-  if (isDrawnAnew && isCut) {
-    RealizeCaps(occurrence);
-  } else if (isAnew) {
-    occurrence.drawn.caps = {};
-  }
+  m_hasRealized |= drawnAnew > 0;
+  const bool hasCaps = m_realization.CapperContext()->State() & TGxCapperContext::CapsDone;
+  if (isCut && !hasCaps && drawnAnew > 0 && occurrence.drawn.list.Id() == drawnAnew) RealizeCaps(occurrence);
   UpdateEntry(occurrence);
 }
 
@@ -373,8 +370,9 @@ void TGxSceneWalk::View::TakeOver(TGxOccurrence& occurrence, bool isAnew) {
     if (!drawn.isComplete || drawn.ranOutOfTime) m_incomplete.push_back(&occurrence);
   } else {
     drawn.list = std::move(list);
+    drawn.caps = {};
   }
-  if (m_realization.RenderingMode() == 1) drawn.list = {};
+  if (m_realization.RenderingMode() == 1) drawn.list = {}, drawn.caps = {};
   if (drawn.list) {
     drawn.way = TGxDrawnForm::ByList;
   } else if (isAnew) {
@@ -393,6 +391,7 @@ void TGxSceneWalk::View::TakeOverLevel(TGxDrawnForm& drawn, TGxRenderList list, 
 
   if (isAnew) {
     drawn.list = {};
+    drawn.caps = {};
     drawn.otherLevels.clear();
     drawn.levelMap = nullptr;
   }
@@ -402,23 +401,25 @@ void TGxSceneWalk::View::TakeOverLevel(TGxDrawnForm& drawn, TGxRenderList list, 
     (*drawn.levelMap)[level] = {m_realization.GetActiveLODIncFacetCount(), isComplete,
                                 m_realization.IsRealizeHiddenline()};
   }
+  TGxRenderList caps;
   if (level != drawn.level) {
     const auto other = std::find_if(drawn.otherLevels.begin(), drawn.otherLevels.end(),
-                                    [level](const auto& candidate) { return candidate.first == level; });
+                                    [level](const auto& candidate) { return candidate.level == level; });
     if (other != drawn.otherLevels.end()) {
-      if (!isDrawn) list = std::move(other->second);
+      if (!isDrawn) list = std::move(other->list), caps = std::move(other->caps);
       drawn.otherLevels.erase(other);
     }
     if (!list && !isAnew) return;
-    if (drawn.list) drawn.otherLevels.emplace_back(drawn.level, std::move(drawn.list));
+    if (drawn.list) drawn.otherLevels.push_back({drawn.level, std::move(drawn.list), std::move(drawn.caps)});
     drawn.level = level;
   }
-  if (list) drawn.list = std::move(list);
+  if (list) drawn.list = std::move(list), drawn.caps = std::move(caps);
   const auto known = drawn.levelMap->find(level);
   drawn.isComplete = known != drawn.levelMap->end() && known->second.isComplete;
 }
 
-// Two more passes leave the caps of a cut node in the capper context; they get a list of their own.
+// Where a cut node has not drawn its caps itself, two more passes leave them in the capper context; they get a list of
+// their own.
 void TGxSceneWalk::View::RealizeCaps(TGxOccurrence& occurrence) {
   TGxCapperContext& capper = *m_realization.CapperContext();
   const auto clearBuffers = [&capper] {
@@ -428,6 +429,7 @@ void TGxSceneWalk::View::RealizeCaps(TGxOccurrence& occurrence) {
     capper.TSCapperOutlineConns.Clear();
   };
   clearBuffers();
+  capper.ClearSlicerCapper();
   for (const std::uint8_t pass : {TGxGraphicsContext::FirstCappingPass, TGxGraphicsContext::SecondCappingPass}) {
     m_view.SectionState(TGxGraphicsContext::SlicingOn | pass);
     Call(occurrence, Realization::Realize);
@@ -452,26 +454,22 @@ void TGxSceneWalk::View::DrawCaps() {
   GRxDrawTarget* target = m_view.GetDrawTarget();
   const GRxPushedState state(target);
   target->SetModelingMatrix(m_context.NetXform());
-  const auto draw = [target](const auto& coordinates, const auto& indices, auto operation) {
-    std::vector<std::vector<GRxPoint3f>> points;
-    coordinates.ForEach([&points](const std::vector<float>& buffer) {
-      auto& own = points.emplace_back();
-      for (std::size_t i = 0; i + 2 < buffer.size(); i += 3) own.push_back({buffer[i], buffer[i + 1], buffer[i + 2]});
-    });
+  // Of each thread, the indices go with its own points.
+  const auto draw = [](const auto& coordinates, const auto& indices, auto operation) {
+    std::vector<std::span<const float>> points;
+    coordinates.ForEach([&](const std::vector<float>& buffer) { points.push_back(buffer); });
     std::size_t thread = 0;
     indices.ForEach([&](const std::vector<std::uint32_t>& buffer) {
-      if (thread < points.size() && !buffer.empty()) operation(*target, points[thread], buffer);
+      if (thread < points.size() && !buffer.empty()) operation(points[thread], buffer);
       ++thread;
     });
   };
-  target->SetMaterial(faces);
-  if (image) target->EnableTexture(true, image, false);
-  draw(capper.TSCapperFaceCoords, capper.TSCapperFaceConns,
-       [](GRxDrawTarget& to, const auto& points, const auto& triangles) { to.DrawTriMesh(points, triangles); });
-  if (image) target->EnableTexture(false, nullptr, false);
-  target->SetMaterial(outline);
-  draw(capper.TSCapperOutlineCoords, capper.TSCapperOutlineConns,
-       [](GRxDrawTarget& to, const auto& points, const auto& segments) { to.DrawLineSet(points, segments); });
+  draw(capper.TSCapperFaceCoords, capper.TSCapperFaceConns, [&](const auto& points, const auto& triangles) {
+    TGxCapperContext::DrawFaces(*target, faces, image, points, triangles);
+  });
+  draw(capper.TSCapperOutlineCoords, capper.TSCapperOutlineConns, [&](const auto& points, const auto& segments) {
+    TGxCapperContext::DrawOutline(*target, outline, points, segments);
+  });
 }
 
 // A new list takes the place of the former one in the frame; what comes or goes has the frame listed again.

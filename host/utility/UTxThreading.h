@@ -35,7 +35,19 @@ class UTxThreadMapData {
 template <class T>
 class UTxThreadVectorData {
  public:
-  void Add(T value) { Buffer().push_back(value); }
+  void Add(T value) { Own().push_back(value); }
+
+  // The calling thread's. It remembers the one that it used last, so that adding to it takes no lock.
+  std::vector<T>& Own() {
+    thread_local std::uint64_t owner = 0;
+    thread_local std::vector<T>* buffer = nullptr;
+    if (owner != m_serial) {
+      std::lock_guard lock(m_mutex);
+      buffer = &m_buffers[std::this_thread::get_id()];
+      owner = m_serial;
+    }
+    return *buffer;
+  }
 
   void Clear() {
     std::lock_guard lock(m_mutex);
@@ -48,18 +60,6 @@ class UTxThreadVectorData {
   }
 
  private:
-  // A thread remembers the buffer that it used last, so that adding to it takes no lock.
-  std::vector<T>& Buffer() {
-    thread_local std::uint64_t owner = 0;
-    thread_local std::vector<T>* buffer = nullptr;
-    if (owner != m_serial) {
-      std::lock_guard lock(m_mutex);
-      buffer = &m_buffers[std::this_thread::get_id()];
-      owner = m_serial;
-    }
-    return *buffer;
-  }
-
   static inline std::atomic<std::uint64_t> s_count{0};
   const std::uint64_t m_serial = ++s_count;
   mutable std::mutex m_mutex;

@@ -4,16 +4,15 @@
 #include "host/graphics/GRxGeometryResource.h"
 #include "host/graphics/GRxTransactedNonRSeData.h"
 #include "host/modeler/QMTxBlendrixBody.h"
-#include "host/runtime/RSeRef.h"
 #include "host/runtime/RSeTransactions.h"
 
+#include <functional>
 #include <map>
+#include <memory>
 #include <unordered_map>
-#include <utility>
 
 class GSxMeshInvalidateBulletin;
 class ISpatialLODNode;
-class TGxDisplayList;
 
 // A retained drawing of the graphics system, held: marked as in use, and released when it is dropped.
 class HeldSpatialNode {
@@ -39,25 +38,25 @@ class KWTG_API BLxSourceMeshMap : public GRxTransactedNonRSeData {
   BLxSourceMeshMap();
   ~BLxSourceMeshMap() override;
 
-  void Clear() override;
+  void Clear() override { Invalidate(); }
   void Register(RSeDatabase* database, RSeSegment* segment) override;
   void Attach(GRxTransactedNonRSeDataPtrBase* pointer) override;
 
   bool Invalidate();  // true when there was anything
 
-  // The closed mesh of a list at a level. Null when there is none; a dirty one has to be filled again.
-  QMTxBlendrixBody* FindBlendBody(const RSeRef<TGxDisplayList>& list, std::int32_t level) const;
-  void SetBlendBody(const RSeRef<TGxDisplayList>& list, std::int32_t level, std::unique_ptr<QMTxBlendrixBody> body);
+  // The closed mesh of a level of detail, as the level was when it had that facet count; null when there is none.
+  QMTxBlendrixBody* FindBlendBody(std::int32_t level, std::uint32_t facetCount) const;
+  void SetBlendBody(std::int32_t level, std::uint32_t facetCount, std::unique_ptr<QMTxBlendrixBody> body);
   void ClearBlendBodies() { m_blendBodies.clear(); }
-  void CleanupBlendBodies();  // dirty ones let go of their meshes
+  void DropStaleBlendBodies(const std::function<std::uint32_t(std::int32_t level)>& facetCountOf);
 
-  // The drawing that all occurrences share.
+  // The drawing that all occurrences share. Null is not taken: false, and none is held.
   ISpatialLODNode* GetCachedQVRNode() const { return m_node.Get(); }
   bool SetCachedQVRNode(ISpatialLODNode* node);
   bool ClearCachedQVRNode() { return m_node.Reset(); }
 
   // The drawing that the occurrences of one look share. The first look asked for is the one kept; `matches` is false
-  // for any other.
+  // for any other, whose drawing is not taken either.
   ISpatialLODNode* GetCachedPatternQVRNode(const PMxPartDrawAttr* look, bool& matches);
   void SetCachedPatternQVRNode(const PMxPartDrawAttr* look, ISpatialLODNode* node);
   ISpatialLODNode* GetSharedPatternQVRNode() const { return m_look.isSet ? m_lookNode.Get() : nullptr; }
@@ -69,8 +68,11 @@ class KWTG_API BLxSourceMeshMap : public GRxTransactedNonRSeData {
  private:
   friend class GSxMeshInvalidateBulletin;
 
-  using Key = std::pair<RSeRef<TGxDisplayList>, std::int32_t>;  // list and level
-  std::map<Key, std::unique_ptr<QMTxBlendrixBody>> m_blendBodies;
+  struct BlendBody {
+    std::uint32_t facetCount;
+    std::unique_ptr<QMTxBlendrixBody> body;
+  };
+  std::map<std::int32_t, BlendBody> m_blendBodies;  // by level
   HeldSpatialNode m_node;
   PMxPartDrawAttrData m_look;
   HeldSpatialNode m_lookNode;

@@ -1,5 +1,6 @@
 // Keeps the library linking while it is being written. Whoever adds the source file of a section deletes the section;
 // the last one deletes the file.
+#include "bodydl/BodyDLDraw.h"
 #include "bodydl/BodyDLMerge.h"
 #include "bodydl/TGxBodyDLBuilder.h"
 
@@ -8,6 +9,5 @@ void RunCoalesceAction(BodyDLEngine&, std::int32_t, TGxDisplayList*, TGxDisplayL
 void CollectItems(BodyDLEngine&, std::int32_t, TGxDisplayList*, TGxDisplayList*) {}
 void WrapGroup(TGxDisplayList&, TGxDisplayListPolyLineSet*) {}
 
-// 6 cached meshes: BLxSourceMeshMap.cpp
-bool TGxBodyDLBuilder::DirtyCachedQVRNodeAndSourceMesh() { return false; }
-void TGxBodyDLBuilder::ReleaseGeometry(TGxDisplayList&) {}
+// 5 drawing: BodyDLDraw.cpp
+void DrawItemWithCapAttributes(TGxDisplayListItem*, const GRxColor&, TGxGraphicsContext*, TGxPrimAttrCtx*, bool) {}

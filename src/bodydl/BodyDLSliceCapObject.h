@@ -4,8 +4,6 @@
 #include "host/graphics/GRxColor.h"
 #include "host/graphics/GRxSliceCapObject.h"
 
-#include <functional>
-
 class TGxDisplayList;
 class TGxGraphicsContext;
 class TGxPrimAttrCtx;
@@ -27,10 +25,6 @@ class KWTG_API BodyDLSliceCapObject : public GRxSliceCapObject {
   void SetTransparent(bool transparent) { m_isTransparent = transparent; }
   void SetDrawsCapFaces(bool draws) { m_drawsCapFaces = draws; }
   void SetCappable(bool cappable) { m_isCappable = cappable; }
-
-  TGxDisplayList* List() const { return m_list; }
-  TGxGraphicsContext* Graphics() const { return m_graphics; }
-  TGxPrimAttrCtx* Attributes() const { return m_attributes; }
 
  private:
   TGxDisplayList* m_list;

@@ -251,5 +251,5 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   std::int32_t m_passivationVersion = 2;
   std::vector<BodyLists> m_bodyLists;  // sorted by body id; empty until they are asked for
   SpecialHandlerSlots<TGxBodyDLSpecialHandler> m_handlers;
-  GRxTransactedNonRSeDataPtrBase m_sourceMesh;
+  mutable GRxTransactedNonRSeDataPtrBase m_sourceMesh;  // is validated when it is read
 };

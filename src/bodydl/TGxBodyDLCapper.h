@@ -4,9 +4,7 @@
 #include "host/geometry/BBox.h"
 
 #include <cstdint>
-#include <span>
 
-class BodyDLSliceCapObject;
 class GRxSliceCapObject;
 class GRxSlicerCapper;
 class QMTxBlendrixBody;
@@ -19,37 +17,38 @@ class TGxRealizationContext;
 // cut. Lives on its user's stack; mesh nodes use it too.
 class KWTG_API TGxBodyDLCapper {
  public:
-  virtual ~TGxBodyDLCapper() = default;
-
-  // What is cut, and when the caps are drawn: at once, or by the walk after the pass, from the capper context's
-  // buffers.
+  // What is cut, and when the caps are drawn: at once, or by the walk after the pass, from the buffers of the capper
+  // context. Several threads may collect caps at once.
   struct Source {
     bool drawsNow;
     QMTxBlendrixBody* body;
     QMTxBlendrixContext* context;  // of this thread
   };
 
+  // Drawn at once, faces come without outlines: those of the sliced geometry are there already.
   enum ECaps : std::uint8_t { Faces = 1, Outlines = 2 };
   void SetCaps(std::uint8_t caps) { m_caps = caps; }
 
-  // Of the object's box; nothing for an empty one. False when a plane's cut failed.
-  bool DrawCaps(GRxSlicerCapper& capper, const Source& source, TGxGraphicsContext* graphics, GRxSliceCapObject& object,
-                TGxRealizationContext* realization);
+  // A box that the capper context's state has either recorded from the cap faces, or compared with them: those that are
+  // much smaller are left out. Not owned; null: neither.
+  void SetReferenceBox(BBox* box) { m_referenceBox = box; }
+
+  // In the object's box; nothing for an empty one. False when a cut failed. The realization context may be null, but
+  // not for collecting.
+  bool DrawCaps(const GRxSlicerCapper& capper, const Source& source, TGxGraphicsContext* graphics,
+                GRxSliceCapObject& object, TGxRealizationContext* realization);
 
  private:
-  bool DrawPlaneCap(GRxSlicerCapper& capper, const Source& source, TGxGraphicsContext* graphics,
-                    GRxSliceCapObject& object, const OlGeVector3d& normal, std::span<const OlGePoint3d> polygon);
-  bool CollectPlaneCap(const Source& source, TGxGraphicsContext* graphics, const OlGeVector3d& normal,
-                       std::span<const OlGePoint3d> polygon);
+  class Pass;
 
-  TGxRealizationContext* m_realization = nullptr;  // during DrawCaps; may be null
   std::uint8_t m_caps = Faces;
-  BBox* m_referenceBox = nullptr;  // by which later caps are judged; not owned, may be null
+  BBox* m_referenceBox = nullptr;
 };
 
-// The caps of a solid body's faces, for the renderer: drawn at once while the object is drawn, or collected by a
-// realization pass. `level` is the one shown; -1: that of the attributes in force.
-KWTG_API void CapByBlending(TGxBodyDLBuilder& builder, std::int32_t level, GRxSlicerCapper& capper,
-                            BodyDLSliceCapObject& object, TGxRealizationContext& realization);
-KWTG_API void CollectCaps(TGxBodyDLBuilder& builder, std::int32_t mask, TGxGraphicsContext* graphics,
-                          TGxRealizationContext& realization);
+// The caps of a solid body at a level of detail, for the renderer: drawn at once, before the object that shows its
+// faces, or collected by a realization pass. Both leave out what needs no caps.
+KWTG_API void CapByBlending(TGxBodyDLBuilder& builder, std::int32_t level, const GRxSlicerCapper& capper,
+                            GRxSliceCapObject& object, TGxGraphicsContext* graphics,
+                            TGxRealizationContext& realization);
+KWTG_API void CollectCaps(TGxBodyDLBuilder& builder, std::int32_t level, std::int32_t mask,
+                          TGxGraphicsContext* graphics, TGxRealizationContext& realization);

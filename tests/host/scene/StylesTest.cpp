@@ -147,8 +147,7 @@ TEST(SliceCapping, CapsGetNormalsAndTextureCoordinates) {
   const std::vector<GRxPoint3f> points{{0, 0, 5}, {2, 0, 5}, {0, 2, 5}};
   std::vector<GRxVector3f> normals;
   std::vector<GRxTexCoord2> texCoords;
-  TGxCapperContext().CalculateVertexData(0, points, std::vector<std::uint32_t>{0, 1, 2, 0, 1, 8}, normals, texCoords,
-                                         true);
+  TGxCapperContext::CalculateVertexData(points, std::vector<std::uint32_t>{0, 1, 2, 0, 1, 8}, normals, texCoords, true);
   EXPECT_EQ(normals, std::vector(3, GRxVector3f(0, 0, 1)));
   ASSERT_EQ(texCoords.size(), 3u);
   EXPECT_NEAR(std::hypot(texCoords[1].u - texCoords[2].u, texCoords[1].v - texCoords[2].v), std::sqrt(8), 1e-5);
