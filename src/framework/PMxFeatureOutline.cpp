@@ -146,11 +146,13 @@ void PMxMemberOutline::DumpMembers(std::list<IDumpObj*>& children) const {
 void PMxMemberOutline::CheckMembers() const {
   constexpr int deepest = 100;
   int depth = 0;
-  for (std::set<const PMxFeatureOutline*> level{this}, below; !level.empty(); level.swap(below), below.clear()) {
+  for (std::set<const PMxFeatureOutline*> level{this}; !level.empty();) {
     if (++depth > deepest) UTX_THROW_BAD_DATA();
+    std::set<const PMxFeatureOutline*> below;
     for (const PMxFeatureOutline* outline : level)
       if (auto* shows = dynamic_cast<const PMxMemberOutline*>(outline))
         below.insert(shows->m_members.begin(), shows->m_members.end());
+    level = std::move(below);
   }
 }
 
