@@ -113,6 +113,21 @@ std::vector<MIxLoop> Untangle(const std::vector<MIxLoop>& loops) {
   return simple;
 }
 
+// The loops go around all that has the body just below the plane. Where a face lies in the plane and looks up, the body
+// ends there, and nothing was cut.
+void DropFlatFaces(const QMM::MESH& mesh, const std::vector<double>& heights, const Flattener& flatten,
+                   std::vector<MIxLoop>& loops) {
+  const std::size_t count = loops.size();
+  for (std::size_t i = 0; i + 2 < mesh.triangles.size(); i += 3) {
+    const std::uint32_t* corner = &mesh.triangles[i];
+    if (heights[corner[0]] != 0 || heights[corner[1]] != 0 || heights[corner[2]] != 0) continue;
+    MIxLoop hole;
+    for (int k : {2, 1, 0}) hole.push_back(flatten(mesh.points[corner[k]]));
+    if (MIxAreaOf(hole) < 0) loops.push_back(std::move(hole));
+  }
+  if (loops.size() > count) loops = Untangle(loops);
+}
+
 }  // namespace
 
 double MIxAreaOf(const MIxLoop& loop) {
@@ -135,6 +150,8 @@ bool MIxIntersect(const QMM::MESH& mesh, const OlGePlane& plane, std::vector<MIx
   const Flattener flatten(plane);
   const auto meet = [&](std::uint64_t side) {
     const auto low = static_cast<std::uint32_t>(side >> 32), high = static_cast<std::uint32_t>(side);
+    if (heights[low] == 0) return flatten(mesh.points[low]);  // to the last bit, as DropFlatFaces finds it
+    if (heights[high] == 0) return flatten(mesh.points[high]);
     const double share = heights[low] / (heights[low] - heights[high]);
     return flatten(mesh.points[low] + (mesh.points[high] - mesh.points[low]) * share);
   };
@@ -162,6 +179,7 @@ bool MIxIntersect(const QMM::MESH& mesh, const OlGePlane& plane, std::vector<MIx
     while (loop.size() > 1 && isSame(loop.front(), loop.back())) loop.pop_back();
     if (loop.size() > 2) loops.push_back(std::move(loop));
   }
+  DropFlatFaces(mesh, heights, flatten, loops);
   return true;
 }
 

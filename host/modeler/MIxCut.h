@@ -14,7 +14,7 @@ struct MESH;
 // to their left.
 using MIxLoop = std::vector<OlGePoint2d>;
 
-// Where the plane meets the mesh. False when the mesh is open there.
+// Where the body goes on through the plane: faces that lie in it are no cut. False when the mesh is open there.
 bool MIxIntersect(const QMM::MESH& mesh, const OlGePlane& plane, std::vector<MIxLoop>& loops);
 
 // What lies to the left of the line from a to b.

@@ -108,7 +108,7 @@ TEST_F(Cutting, GivesTheTrueArea) {
       {"sphere", mix::make_torus(&partition, 0, 3), {{0, 0, 3}, {1, 2, 3}}, 9 * c_pi, 6 * c_pi, 1},
       {"torus, flat", mix::make_torus(&partition, 5, 1), {{0, 0, 1}, {0, 0, 1}}, 20 * c_pi, 20 * c_pi, 2},
       {"torus, upright", mix::make_torus(&partition, 5, 1), {{0, 0, 0}, {1, 0, 0}}, 2 * c_pi, 4 * c_pi, 2},
-      {"upper side", mix::make_box(&partition, {10, 8, 2}), {{0, 0, 2}, {0, 0, 1}}, 80, 36, 1},
+      {"upper side", mix::make_box(&partition, {10, 8, 2}), {{0, 0, 2}, {0, 0, 1}}, 0, 0, 0},
       {"lower side", mix::make_box(&partition, {10, 8, 2}), {{0, 0, 0}, {0, 0, 1}}, 0, 0, 0},
       {"above", mix::make_box(&partition, {10, 8, 2}), {{0, 0, 3}, {0, 0, 1}}, 0, 0, 0},
   };
@@ -173,6 +173,29 @@ TEST_F(Cutting, ManagesPlanesThroughPoints) {
       }
       EXPECT_NEAR(Cut(body, normal, whole).area, quarters, 1e-3);
     }
+  }
+}
+
+// A step as high as the plane is a face already, whichever side is cut away.
+TEST_F(Cutting, EndsAtFacesInThePlane) {
+  const float profile[6][2] = {{0, 0}, {2, 0}, {2, 1}, {1, 1}, {1, 2}, {0, 2}};  // x and z, counter-clockwise
+  std::vector<float> values;
+  for (float y : {0, 1})
+    for (const auto& [x, z] : profile) values.insert(values.end(), {x, y, z});
+  std::vector<std::uint32_t> triangles;
+  for (const auto& [a, b, c] : std::vector<std::array<std::uint32_t, 3>>{{0, 1, 3}, {1, 2, 3}, {0, 3, 5}, {3, 4, 5}})
+    triangles.insert(triangles.end(), {a, b, c, a + 6, c + 6, b + 6});
+  for (std::uint32_t i = 0; i < 6; ++i) {
+    const std::uint32_t next = (i + 1) % 6;
+    triangles.insert(triangles.end(), {i, i + 6, next + 6, i, next + 6, next});
+  }
+  body.InitializeMesh(values, triangles);
+  for (double up : {1, -1}) {
+    const OlGePlane plane({0, 0, 1}, {0, 0, up});
+    const Cap cap = Cut(body, plane.normal(), Square(plane, 9));
+    EXPECT_TRUE(cap.good);
+    EXPECT_NEAR(cap.area, 1, 1e-6);
+    EXPECT_NEAR(cap.outline, 4, 1e-6);
   }
 }
 

@@ -1,0 +1,231 @@
+#include "bodydl/BLxSourceMeshMap.h"
+#include "bodydl/BodyDLDraw.h"
+#include "bodydl/BodyDLSliceCapObject.h"
+#include "bodydl/TGxBodyDLCapper.h"
+#include "host/graphics/GRxSlicerCapper.h"
+#include "host/modeler/IFxMeshContext.h"
+#include "host/scene/TGxCapperContext.h"
+#include "host/scene/TGxRealizationContext.h"
+#include "host/scene/TGxRenderContext.h"
+#include "host/utility/UTxGuidForIFx.h"
+#include "tests/support/BodyDL.h"
+#include "tests/support/Settings.h"
+
+#include <atomic>
+#include <cmath>
+#include <numbers>
+#include <thread>
+
+namespace {
+
+using Slicing = GRxSlicerCapper::ESlicing;
+using Context = TGxCapperContext;
+
+class CapsTest : public SettingsTest {};
+
+GRxSlicerCapper1Q1H3Q Cutting(Slicing slicing, std::vector<OlGePlane> planes) {
+  GRxSlicerCapper1Q1H3Q capper;
+  capper.SetPlanes(slicing, planes);
+  return capper;
+}
+
+// Of triangles that look away from what the planes leave.
+template <class Points, class Indices>
+double AreaOf(const Points& points, const Indices& triangles, const GRxSlicerCapper& capper) {
+  double area = 0;
+  for (std::size_t i = 0; i + 2 < triangles.size(); i += 3) {
+    const OlGePoint3d a = points[triangles[i]], b = points[triangles[i + 1]], c = points[triangles[i + 2]];
+    const OlGeVector3d normal = (b - a).crossProduct(c - a);
+    area += normal.length() / 2;
+    bool isOutward = false;
+    for (std::int32_t k = 0; k < capper.GetPlaneCount(); ++k)
+      isOutward = isOutward || normal.dotProduct(capper.GetPlane(k).normal()) < -0.999 * normal.length();
+    EXPECT_TRUE(isOutward);
+  }
+  return area;
+}
+
+double CollectedArea(const Context& context, const GRxSlicerCapper& capper) {
+  std::vector<std::vector<GRxPoint3f>> points;
+  context.TSCapperFaceCoords.ForEach([&](const std::vector<float>& buffer) {
+    auto& own = points.emplace_back();
+    for (std::size_t i = 0; i < buffer.size(); i += 3) own.push_back({buffer[i], buffer[i + 1], buffer[i + 2]});
+  });
+  double area = 0;
+  std::size_t thread = 0;
+  context.TSCapperFaceConns.ForEach(
+      [&](const std::vector<std::uint32_t>& triangles) { area += AreaOf(points[thread++], triangles, capper); });
+  return area;
+}
+
+// A body whose caps are asked for in both ways.
+struct CappedBody : ShownBody {
+  using ShownBody::ShownBody;
+
+  TGxRenderContext render{&view};
+  TGxRealizationContext realization{&render};
+  Context& context = *realization.CapperContext();
+
+  double DrawnArea(const GRxSlicerCapper& capper) {
+    const std::int32_t level = TGxBodyDisplayList::ChooseCappingLevel(builder, &view);
+    BodyDLSliceCapObject faces(builder.GetFaceList(), &view, view.GetPrimAttrCtx(), builder.GetBBox());
+    faces.SetDrawsCapFaces(true);
+    target.calls.clear();
+    context.State(0);
+    CapByBlending(builder, level, capper, faces, &view, realization);
+    double area = 0;
+    for (const GRxCall* call : target.Find("DrawTriMesh"))
+      for (const GRxPrimitive& drawn : call->primitives) area += AreaOf(drawn.points, drawn.indices, capper);
+    return area;
+  }
+
+  double CollectedArea(const GRxSlicerCapper& capper) {
+    const std::int32_t level = TGxBodyDisplayList::ChooseCappingLevel(builder, &view);
+    context.TSCapperFaceCoords.Clear();
+    context.TSCapperFaceConns.Clear();
+    context.SlicerCapper(capper);
+    CollectCaps(builder, level, BodyDrawMask::Faces, &view, realization);
+    return ::CollectedArea(context, capper);
+  }
+};
+
+MIxBODY MakeDrilledPlate(const RSeRef<MIxPartition>& partition) {
+  const MIxBODY plate = mix::make_box(partition, {8, 6, 1});
+  mix::set_hole(plate, 2);
+  return plate;
+}
+
+TEST_F(CapsTest, CloseTheCutAndLeaveHolesOpen) {
+  const OlGeVector3d x = OlGeVector3d::kXAxis, y = OlGeVector3d::kYAxis, z = OlGeVector3d::kZAxis;
+  CappedBody box, plate(&MakeDrilledPlate);
+  CappedBody torus([](const auto& partition) { return mix::make_torus(partition, 3, 1); });
+  const double disc = std::numbers::pi;
+
+  const struct {
+    const char* name;
+    CappedBody& body;
+    GRxSlicerCapper1Q1H3Q capper;
+    double area;
+    double tolerance;
+  } cases[] = {
+      {"box", box, Cutting(Slicing::Half, {{{1, 0, 0}, x}}), 2, 1e-5},
+      {"box, along a face", box, Cutting(Slicing::Half, {{{0, 0, 0}, x}}), 0, 1e-5},
+      {"box, askew", box, Cutting(Slicing::Half, {{{0, 0, 0.5}, x * -1.0 + z * 3.0}}), std::sqrt(10), 1e-5},
+      {"box, beside the plane", box, Cutting(Slicing::Half, {{{-1, 0, 0}, x}}), 0, 0},
+      {"box, gone", box, Cutting(Slicing::Half, {{{4, 0, 0}, x}}), 0, 0},
+      {"box, a quarter", box, Cutting(Slicing::QuarterStays, {{{1, 0, 0}, x}, {{0, 0.5, 0}, y}}), 3.5, 1e-5},
+      {"box, three quarters", box, Cutting(Slicing::ThreeQuartersStay, {{{1, 0, 0}, x}, {{0, 0.5, 0}, y}}), 1.5, 1e-5},
+      {"box, a slab", box, Cutting(Slicing::QuarterStays, {{{1, 0, 0}, x}, {{2, 0, 0}, -x}}), 4, 1e-5},
+      {"plate through the hole", plate, Cutting(Slicing::Half, {{{4, 0, 0}, x}}), 2, 0.02},
+      {"plate across the hole", plate, Cutting(Slicing::Half, {{{0, 0, 0.5}, -z}}), 48 - 4 * disc, 0.2},
+      {"torus through its axis", torus, Cutting(Slicing::Half, {{{0, 0, 0}, y}}), 2 * disc, 0.1},
+      {"torus across its axis", torus, Cutting(Slicing::Half, {{{0, 0, 1}, z}}), 12 * disc, 0.4},
+      {"half a torus", torus, Cutting(Slicing::QuarterStays, {{{0, 0, 0}, y}, {{0, 0, 1}, z}}), 7 * disc, 0.4},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.name);
+    const double drawn = test.body.DrawnArea(test.capper);
+    EXPECT_NEAR(drawn, test.area, test.tolerance);
+    EXPECT_TRUE(test.body.context.State() & Context::CapsDone);
+    EXPECT_NEAR(test.body.CollectedArea(test.capper), drawn, 1e-5);
+    EXPECT_TRUE(test.body.list.IsConsistent());
+  }
+}
+
+TEST_F(CapsTest, FollowTheBody) {
+  CappedBody box;
+  const auto capper = Cutting(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}});
+  EXPECT_NEAR(box.DrawnArea(capper), 2, 1e-5);
+  box.list.ClearAll();
+  for (const MIxFACE& face : mix::get_all_faces(mix::make_box(box.part.Partition(), {3, 3, 3})))
+    box.list.AddFace(face, nullptr, 0, false);
+  EXPECT_NEAR(box.DrawnArea(capper), 9, 1e-5);
+}
+
+TEST_F(CapsTest, AreLeftToTheGraphicsSystemOrLeftOut) {
+  CappedBody box;
+  const auto capper = Cutting(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}});
+
+  box.view.EnableFeature(TGxGraphicsContext::MakesCaps, true);
+  EXPECT_EQ(box.DrawnArea(capper), 0);
+  EXPECT_EQ(box.context.State(), Context::LeftToGraphicsSystem | Context::CapsDone);
+  box.view.EnableFeature(TGxGraphicsContext::MakesCaps, false);
+
+  auto uncapped = capper;
+  uncapped.Reset(0);
+  EXPECT_EQ(box.DrawnArea(uncapped), 0);
+  EXPECT_EQ(box.context.State(), Context::CapsDone);
+
+  box.list.DeleteFace(mix::get_all_faces(box.body).front(), false);  // nothing tells inside from outside now
+  EXPECT_EQ(box.DrawnArea(capper), 0);
+  EXPECT_EQ(box.context.State(), Context::LeftToGraphicsSystem | Context::CapsDone);
+}
+
+TEST_F(CapsTest, ThatAreMuchSmallerThanTheReferenceAreLeftOut) {
+  CappedBody box;
+  const std::int32_t level = box.Prepare();
+  const auto capper = Cutting(Slicing::QuarterStays, {{{1, 0, 0}, OlGeVector3d::kXAxis}, {{0, 1, 0}, {0, 1, 0}}});
+  CollectCaps(box.builder, level, BodyDrawMask::Faces, &box.view, box.realization);  // without a capper: nothing
+  EXPECT_EQ(box.context.State(), 0);
+  box.DrawnArea(capper);
+
+  QMTxBlendrixContext cutting;
+  QMTxBlendrixBody* body = box.builder.CachedSourceMesh().FindBlendBody(level, box.builder.GetIncFacetCount(level));
+  ASSERT_TRUE(body);
+  BodyDLSliceCapObject object(nullptr, &box.view, nullptr, box.builder.GetBBox());
+  BBox reference;
+  TGxBodyDLCapper closing;
+  closing.SetReferenceBox(&reference);
+  const auto count = [&](std::uint8_t state, const BBox& box1) {
+    reference = box1;
+    box.target.calls.clear();
+    box.context.State(state);
+    closing.DrawCaps(capper, {true, body, &cutting}, &box.view, object, &box.realization);
+    return box.target.Find("DrawTriMesh").size();
+  };
+  // The caps measure 1 x 1 and 2 x 1.
+  EXPECT_EQ(count(Context::ComparesReferenceBox, {}), 2u);
+  EXPECT_EQ(count(Context::ComparesReferenceBox, {{0, 0, 0}, {2, 0, 0}}), 1u);
+  EXPECT_EQ(count(Context::ComparesReferenceBox, {{0, 0, 0}, {3, 0, 0}}), 0u);
+  EXPECT_EQ(count(Context::RecordsReferenceBox, {{0, 0, 0}, {3, 0, 0}}), 2u);
+  EXPECT_NEAR(reference.Diagonal(), std::sqrt(5), 1e-6);
+}
+
+TEST_F(CapsTest, CanBeCollectedByManyThreads) {
+  CappedBody first;
+  std::vector<std::unique_ptr<TGxBodyDisplayList>> lists;
+  std::vector<std::int32_t> levels;
+  for (int i = 0; i < 48; ++i) {
+    auto& list = lists.emplace_back(std::make_unique<TGxBodyDisplayList>());
+    for (const MIxFACE& face : mix::get_all_faces(mix::make_torus(first.part.Partition(), 3 + i, 1 + i % 3)))
+      list->AddFace(face, nullptr, 0, false);
+    levels.push_back(TGxBodyDisplayList::ChooseCappingLevel(*list->GetBuilder(), &first.view));
+  }
+
+  const auto capper = Cutting(Slicing::QuarterStays, {{{0, 0, 0}, OlGeVector3d::kXAxis}, {{0, 0, 0}, {0, 1, 0}}});
+  IFxMeshContext* service =
+      RSe::Find<IFxMeshContext>(RSe::InterfaceSet(&first.part.Database()), UTxGuidForIFxMeshContext);
+  const auto collect = [&](int threads) {
+    TGxRealizationContext realization(&first.render);
+    Context& context = *realization.CapperContext();
+    context.SlicerCapper(capper);
+    context.MeshContext(0, service);
+    std::atomic<std::size_t> next = 0;
+    std::vector<std::thread> workers;
+    for (int i = 0; i < threads; ++i)
+      workers.emplace_back([&] {
+        for (std::size_t k = next++; k < lists.size(); k = next++)
+          CollectCaps(*lists[k]->GetBuilder(), levels[k], BodyDrawMask::Faces, &first.view, realization);
+      });
+    for (std::thread& worker : workers) worker.join();
+    EXPECT_EQ(context.State(), Context::CapsDone);
+    return CollectedArea(context, capper);
+  };
+  const double together = collect(8);
+  EXPECT_GT(together, 48 * 2 * 3);
+  EXPECT_NEAR(collect(1), together, 1e-6 * together);
+  for (auto& list : lists) list->GetBuilder()->ClearCachedSourceMesh();
+  EXPECT_NEAR(collect(1), together, 1e-6 * together);
+}
+
+}  // namespace
