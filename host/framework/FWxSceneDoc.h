@@ -103,6 +103,6 @@ struct SVxDocUtil {
   friend class FWxSceneDoc;
   static FWxSceneDoc* DocumentIn(const RSeInterfaceSet* set);
 
-  static inline FWxSceneDoc* s_active = nullptr;
-  static inline FWxSceneDoc* s_editing = nullptr;
+  [[gnu::visibility("default")]] static inline FWxSceneDoc* s_active = nullptr;
+  [[gnu::visibility("default")]] static inline FWxSceneDoc* s_editing = nullptr;
 };

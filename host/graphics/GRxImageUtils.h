@@ -16,7 +16,7 @@ struct GRxImageLoadHelper {
 struct GdiPlusInit {
   void Startup() { ++s_users; }
   void Shutdown() { --s_users; }
-  static inline std::int32_t s_users = 0;
+  [[gnu::visibility("default")]] static inline std::int32_t s_users = 0;
 };
 
 struct GRxImageUtils {

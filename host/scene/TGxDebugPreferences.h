@@ -2,8 +2,8 @@
 
 #include "host/scene/TGxToleranceList.h"
 
-// Switches for measuring and for looking into faults.
-struct TGxDebugPreferences {
+// Switches for measuring and for looking into faults. Visible: otherwise each library has its own.
+struct [[gnu::visibility("default")]] TGxDebugPreferences {
   static bool IncrementalFacetingEnabled() { return s_incrementalFaceting; }
   static bool GetOkToCoalesce() { return s_okToCoalesce; }
   static bool GetUseMultiSeg() { return s_useMultiSeg; }

@@ -16,5 +16,5 @@ class TGxSVxClientContext {
   virtual TGxGraphicsContext* GetGraphicsContext(FWxSceneDoc*) { return nullptr; }
 
  private:
-  static inline TGxSVxClientContext* s_current = nullptr;
+  [[gnu::visibility("default")]] static inline TGxSVxClientContext* s_current = nullptr;
 };

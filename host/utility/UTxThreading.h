@@ -60,7 +60,7 @@ class UTxThreadVectorData {
   }
 
  private:
-  static inline std::atomic<std::uint64_t> s_count{0};
+  [[gnu::visibility("default")]] static inline std::atomic<std::uint64_t> s_count{0};
   const std::uint64_t m_serial = ++s_count;
   mutable std::mutex m_mutex;
   std::map<std::thread::id, std::vector<T>> m_buffers;
