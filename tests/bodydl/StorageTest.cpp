@@ -1,0 +1,263 @@
+#include "bodydl/PMxFaceProxy.h"
+#include "bodydl/PMxPartDrawAttr.h"
+#include "framework/Registry.h"
+#include "host/runtime/RSeClone.h"
+#include "host/scene/TGxAttributeStack.h"
+#include "host/scene/TGxColorMaterialPrimAttr.h"
+#include "host/scene/TGxDisplayListMesh.h"
+#include "host/scene/TGxToleranceList.h"
+#include "tests/support/BodyDL.h"
+#include "tests/support/OldVersion.h"
+#include "tests/support/Settings.h"
+
+namespace {
+
+// As nodes do: embeds a display list.
+class Owner : public RSeIDed {
+  RSE_CLASS(Owner)
+ public:
+  Owner() = default;
+  explicit Owner(const RSeStream* stream) : RSeIDed(stream), list(stream) {}
+  TGxBodyDisplayList list;
+};
+
+}  // namespace
+
+template <>
+struct RSeRow<Owner> {
+  using Parent = RSeIDed;
+  using Embedded = std::tuple<TGxBodyDisplayList>;
+  static constexpr UTxLiteralStr name = u"BodyDLOwner";
+  static constexpr std::tuple fields{RSeField(&Owner::list)};
+};
+KWTG_REGISTER(Owner)
+
+namespace {
+
+// A document with a box whose display list is stored.
+struct Stored {
+  Document part;
+  MIxBODY body = mix::make_box(part.Partition(), {3, 2, 1});
+  Owner* owner = RSe::New<Owner>(part.Graphics());
+  TGxBodyDisplayList& list = owner->list;
+  TGxBodyDLBuilder& builder = *list.GetBuilder();
+
+  Stored() {
+    part.Graphics()->AddRoot(owner);
+    for (const MIxFACE& face : mix::get_all_faces(body)) list.AddFace(face, nullptr, 7, false);
+    for (const MIxEDGE& edge : mix::get_all_edges(body)) list.AddEdge(edge, nullptr, 0, true);
+  }
+  std::int32_t Fill(double tolerance, bool isSaved) {
+    const std::int32_t level = builder.AddLevel({tolerance, 0, 0}, isSaved);
+    builder.PopulateLevelOfDetail(level);
+    return level;
+  }
+};
+
+TGxBodyDisplayList& ListIn(const Document& part) {
+  return static_cast<Owner*>(part.Graphics()->Root(part.Graphics()->Roots()).GetTarget())->list;
+}
+
+std::int32_t ItemsAt(TGxBodyDisplayList& list, std::int32_t level) {
+  std::int32_t count = 0;
+  ForEachEntity(list.GetBuilder()->GetDisplayList(),
+                [&](BodyEntity& entity) { count += entity.ItemAt(level) != nullptr; });
+  return count;
+}
+
+class StorageTest : public SettingsTest {};
+
+}  // namespace
+
+TEST_F(StorageTest, SavedLevelsShowBeforeTheModellerIsThere) {
+  Stored box;
+  const std::int32_t unsaved = box.Fill(0.001, false);
+  const std::int32_t saved = box.Fill(0.01, true);
+  box.list.SetFaceColor({1, 0, 0, 1}, 2);
+
+  Document loaded(box.part.Save());
+  TGxBodyDisplayList& list = ListIn(loaded);
+  TGxBodyDLBuilder& builder = *list.GetBuilder();
+  EXPECT_TRUE(list.IsConsistent());
+  EXPECT_FALSE(builder.IsActive());
+  EXPECT_FALSE(list.GetFixIncompleteLODs());
+  EXPECT_TRUE(builder.IsLODComplete(saved));
+  EXPECT_FALSE(builder.GetLODs().IsValid(unsaved));
+  EXPECT_EQ(ItemsAt(list, saved), 18);
+  EXPECT_EQ(ItemsAt(list, unsaved), 0);
+  EXPECT_EQ(list.GetBoundingBox().max.x, 3);
+  const auto look = list.GetAttributes(1, false)->Find(TGxPrimitiveAttrType::ColorMaterial);
+  EXPECT_EQ(dynamic_cast<TGxColorMaterialPrimAttr&>(*look).GetColor().red, 1);
+
+  // Bound to the body of its own document.
+  EXPECT_TRUE(list.Activate(loaded.Partition()));
+  const MIxFACE face = mix::get_all_faces(loaded.Partition()->GetBodies().front()).front();
+  ASSERT_NE(list.GetEntityItem({face, 255}), nullptr);
+  EXPECT_EQ(list.GetEntityItem({face, 255})->GetUserData(), 7);
+  EXPECT_TRUE(list.IsConsistent());
+}
+
+TEST_F(StorageTest, CopiesStandOnTheirOwn) {
+  Stored box;
+  const std::int32_t saved = box.Fill(0.01, true);
+  const std::int32_t unsaved = box.Fill(0.001, false);
+  RSeCloneCommander commander;
+  auto* copy = static_cast<Owner*>(commander.Copy({box.owner}, box.part.Graphics()).front());
+  TGxBodyDisplayList& list = copy->list;
+  EXPECT_TRUE(list.IsConsistent());
+  EXPECT_EQ(ItemsAt(list, saved), 18);
+  EXPECT_EQ(ItemsAt(list, unsaved), 0);
+
+  box.list.ClearAll();
+  EXPECT_EQ(ItemsAt(list, saved), 18);
+  EXPECT_TRUE(list.GetBuilder()->IsActive());
+  EXPECT_TRUE(list.IsConsistent());
+}
+
+TEST_F(StorageTest, OldEntitiesAreFoundByTheirPositions) {
+  Stored box;
+  box.Fill(0.01, true);
+  std::int32_t faces = 0, edges = 0;
+  StoreAs<TGxBodyDLEntity>(box.part, 1, [&](const TGxBodyDLEntity& entity, RSeStream& stream) {
+    stream.Write(4 * (entity.IsFace() ? faces++ : edges++));
+    stream.Write(entity.GetUserData());
+  });
+  StoreAs<TGxBodyLODSpec>(box.part, 0,
+                          [](const TGxBodyLODSpec& spec, RSeStream& stream) { stream.Write(spec.tolerance); });
+
+  Document loaded(box.part.Save());
+  TGxBodyDisplayList& list = ListIn(loaded);
+  const MIxBODY body = loaded.Partition()->GetBodies().front();
+  EXPECT_EQ(list.GetBuilder()->GetLODs().SpecOf(0).tolerance, 0.01);
+  EXPECT_TRUE(list.ActivatePreR6(body));
+  EXPECT_TRUE(list.IsConsistent());
+  std::int32_t position = 0;
+  ForEachEntity<TGxBodyDLEntity>(list.GetBuilder()->GetFaceList(), [&](TGxBodyDLEntity& face) {
+    EXPECT_EQ(face.GetEntity().GetEntity(), mix::get_all_faces(body)[position++]);
+  });
+
+  // A body that lost a face cannot be matched.
+  EXPECT_FALSE(list.ActivatePreR6({}));
+}
+
+TEST_F(StorageTest, SavedLevelsFollowTheWantedTolerances) {
+  Stored box;
+  const std::int32_t unsaved = box.Fill(0.5, false);
+  const std::int32_t kept = box.Fill(0.01, true);
+  box.Fill(0.1, true);
+  TGxToleranceList wanted;
+  wanted.Add(0.0105);
+  wanted.Add(0.001);
+  box.list.SetMustBeSavedTolerances(wanted);
+  EXPECT_TRUE(box.builder.IsLODComplete(kept)) << "near enough";
+  EXPECT_TRUE(box.builder.IsLODComplete(unsaved));
+  TGxToleranceList now;
+  box.list.GetMustBeSavedTolerances(now);
+  ASSERT_EQ(now.Size(), 2);
+  EXPECT_EQ(now[0], 0.01);
+  EXPECT_EQ(now[1], 0.001);
+  EXPECT_TRUE(box.list.IsConsistent());
+}
+
+TEST_F(StorageTest, BeforeASaveTheSavedLevelsAreFilled) {
+  Stored box;
+  box.list.FillInRequiredDisplayLists();
+  EXPECT_TRUE(box.builder.GetLODs().HasSavedLevel());
+  EXPECT_EQ(ItemsAt(box.list, 0), 0) << "never drawn";
+  box.list.FillInRequiredDisplayLists();
+  EXPECT_EQ(ItemsAt(box.list, 0), 18);
+
+  // A box has the same triangles at every level, so one is enough.
+  TGxToleranceList both;
+  both.Add(0.011111111);
+  both.Add(0.1);
+  box.list.SetMustBeSavedTolerances(both);
+  box.list.FillInRequiredDisplayLists();
+  EXPECT_TRUE(box.builder.IsLODComplete(0));
+  EXPECT_FALSE(box.builder.IsLODComplete(1));
+  EXPECT_TRUE(box.list.IsConsistent());
+}
+
+TEST_F(StorageTest, LevelsCanLieInSegmentsOfTheirOwn) {
+  TGxDebugPreferences::s_useMultiSeg = true;
+  Stored box;
+  box.part.Graphics()->SetOwnerName(u"Part");
+  box.Fill(0.01, false);
+  TGxToleranceList one;
+  one.Add(0.02);
+  box.list.SetMustBeSavedTolerances(one);
+  const RSeBytes stored = box.part.Save();  // fills the level first
+  const TGxBodyDLEntity* face = box.list.GetEntityItem({mix::get_all_faces(box.body).front(), 255});
+  RSeSegment* segment = RSe::SegmentOf(face->ItemAt(1));
+  ASSERT_NE(segment, nullptr);
+  EXPECT_EQ(segment->Name(), u"Part_LOD_seg_1");
+  EXPECT_EQ(RSe::SegmentOf(face->ItemAt(0)), box.part.Graphics());
+
+  Document loaded(stored);
+  TGxBodyDisplayList& list = ListIn(loaded);
+  EXPECT_EQ(list.GetBuilder()->GetLODs().At(1)->segment, loaded.Database().FindSegment(u"Part_LOD_seg_1"));
+  EXPECT_TRUE(list.GetBuilder()->IsLODComplete(1));
+  EXPECT_TRUE(list.IsConsistent());
+}
+
+TEST_F(StorageTest, OldColoursOfFacesGiveWayToThoseOfTheBody) {
+  Stored box;
+  box.Fill(0.01, true);
+  const std::vector<MIxFACE> faces = mix::get_all_faces(box.body);
+  auto* shared = RSe::New<TGxColorMaterialPrimAttr>(box.owner, GRxColor(1, 0, 0, 1), 1);
+  for (const std::size_t i : {0, 1}) box.list.GetAttributes(faces[i], true)->Push(shared);
+  box.list.GetAttributes(faces[2], true)->Push(RSe::New<TGxColorMaterialPrimAttr>(box.owner, GRxColor(1, 0, 0, 1), 0));
+  StoreAs<TGxBodyDisplayList>(box.part, 0, [&](const TGxBodyDisplayList&, RSeStream& stream) {
+    stream.Write(RSeRef<TGxDisplayList>(box.builder.GetDisplayList()));
+    for (int i = 0; i < 2; ++i) stream.Write(RSeRef<TGxDisplayList>());
+    RSeCodec<TGxBodyDLBuilder>::Save(box.builder, stream);
+  });
+  const RSeBytes stored = box.part.Save();
+
+  RSeDatabase loaded;
+  loaded.SetHasOldColorPriorities(true);
+  loaded.Restore(stored);
+  RSeSegment* graphics = loaded.FindSegment(u"PmGraphicsSegment");
+  TGxBodyDisplayList& list = static_cast<Owner*>(graphics->Root(graphics->Roots()).GetTarget())->list;
+  const auto priority = [&](std::int32_t face) {
+    return list.GetBuilder()
+        ->GetFaceList()
+        ->GetItem(face)
+        ->FindAttribute(TGxPrimitiveAttrType::ColorMaterial)
+        ->GetPriority();
+  };
+  EXPECT_EQ(priority(0), 2);
+  EXPECT_EQ(priority(1), 2);
+  EXPECT_EQ(priority(2), 0);
+}
+
+TEST_F(StorageTest, FaceProxiesAndDrawAttributesComeBack) {
+  Document part;
+  auto* proxy = RSe::New<PMxSimpleFaceProxy>(part.Graphics(), std::vector<NMxFeatureId>{{3, 4}, {5, 6}},
+                                             OlGePoint3d(1, 2, 3), OlGeVector3d::kZAxis);
+  RDxPassiveOccPath path;
+  path.PushBack(8);
+  path.PushBack(9);
+  proxy->SetRelativePath(path);
+  proxy->SetRelativePath({});
+  proxy->SetBodyId(12);
+  auto* look = RSe::New<PMxPartDrawAttr>(part.Graphics());
+  look->SetDrawMode(PMxPartDrawAttr::WireFrame);
+  auto* item = RSe::New<TGxDisplayList>(part.Graphics());
+  item->SetModelProxy(proxy);
+  part.Graphics()->AddRoot(item);
+  auto stack = SmartPtr(RSe::New<TGxAttributeStack>(part.Graphics()));
+  stack->Push(look);
+  part.SceneRoot()->SetAttributeStack(stack);
+
+  Document loaded(part.Save());
+  const auto stored = loaded.Graphics()->Root(loaded.Graphics()->Roots());
+  const auto back = static_cast<TGxDisplayList*>(stored.GetTarget())->GetModelProxy();
+  const auto& face = dynamic_cast<PMxSimpleFaceProxy&>(*back);
+  EXPECT_EQ(face.GetFeatureIds(), proxy->GetFeatureIds());
+  EXPECT_EQ(face.GetRelativePath().InstanceIds(), path.InstanceIds());
+  EXPECT_EQ(face.GetBodyId(), 12u);
+  EXPECT_EQ(face.GetPoint(), OlGePoint3d(1, 2, 3));
+  const auto attribute = loaded.SceneRoot()->GetAttributeStack()->Find(typeid(PMxPartDrawAttr));
+  EXPECT_EQ(dynamic_cast<PMxPartDrawAttr&>(*attribute).GetDrawMode(), PMxPartDrawAttr::WireFrame);
+}
