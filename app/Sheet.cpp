@@ -1,7 +1,10 @@
 #include "app/Sheet.h"
 
 #include "host/graphics/GRxDrawTarget.h"
+#include "host/graphics/GRxLight.h"
 #include "host/graphics/GRxTextStyle.h"
+
+#include <array>
 
 Sheet::Sheet(std::int32_t columns, std::int32_t rows, std::int32_t width, std::int32_t height)
     : m_columns(columns),
@@ -27,12 +30,24 @@ void Sheet::Caption(std::int32_t panel, const WString& text) {
   m_target.SetModelingMatrix({});
   m_target.EnableLighting(false);
   m_target.EnableDepthTest(false);
+  const float width = static_cast<float>(m_width), height = 30;  // of a strip in front of what the panel shows
+  m_target.SetColor(GRxColor(1, 1, 1, 1));
+  m_target.DrawTriFan(std::array<GRxPoint3f, 4>{{{0, 0, 0}, {width, 0, 0}, {width, height, 0}, {0, height, 0}}});
   m_target.SetColor(GRxColor(0.2f, 0.2f, 0.25f, 1));
 
   GRxTextStyleTemplate style;
   style.height = 14;
   const GRxTextStyle font(style);
   m_target.DrawText({(m_width - font.Width(text)) / 2, 10, 0}, OlGeVector3d::kXAxis, OlGeVector3d::kYAxis, text, font);
+}
+
+static GRxLight Lamp(const OlGeVector3d& towards, float strength, float ambient) {
+  GRxLight lamp;
+  lamp.space = GRxLight::Eye;
+  lamp.direction = towards;
+  lamp.diffuse = {strength, strength, strength, 1};
+  lamp.ambient = {ambient, ambient, ambient, 1};
+  return lamp;
 }
 
 View::View(Sheet& sheet, std::int32_t panel, RSeRef<TGxSceneNode> root)
@@ -45,16 +60,18 @@ View& View::From(const OlGeVector3d& direction, const BBox& box, const OlGeVecto
   GRxWorldCamera& camera = m_context.GetCamera();
   camera.SetPositionTargetUpVector(centre + direction, centre, up);
   camera.Fit(box, double(m_panel.Width()) / m_panel.Height());
-  double left, right, bottom, top;  // some air, and more below for the caption
+  double left, right, bottom, top;  // some air, at the bottom for the caption
   camera.GetFieldOfView(left, right, bottom, top);
-  const double air = (right - left) * 0.06;
-  camera.SetFieldOfView(left - air, right + air, bottom - 1.6 * air, top);
+  const double aside = (right - left) * 0.06, below = (top - bottom) * 0.12;
+  camera.SetFieldOfView(left - aside, right + aside, bottom - below, top);
   return *this;
 }
 
 View& View::Draw() {
   GRxPushedState state(&m_sheet.Target());
   m_sheet.Target().SetViewport(m_panel);
+  m_sheet.Target().AddLight(Lamp({-0.25, 0.55, 0.8}, 0.62f, 0.34f));  // over the viewer's left shoulder
+  m_sheet.Target().AddLight(Lamp({0.8, 0, 0.6}, 0.26f, 0));           // lightens the shadows
   m_walk.Frame();
   return *this;
 }

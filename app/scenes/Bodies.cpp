@@ -1,0 +1,83 @@
+#include "app/BodyGraphics.h"
+#include "app/Document.h"
+#include "app/Scenes.h"
+#include "app/Sheet.h"
+
+#include "host/modeler/MIxMake.h"
+#include "host/modeler/MIxPartition.h"
+#include "host/runtime/RSeNew.h"
+#include "host/scene/TGxDisplayListMesh.h"
+#include "host/scene/TGxDisplayListNode.h"
+
+#include <numbers>
+
+namespace {
+
+// A vase of smooth patches: eight around, one between each two heights of its profile.
+MIxBODY MakeVase(const RSeRef<MIxPartition>& partition, const OlGeMatrix3d& placement) {
+  constexpr std::uint32_t c_around = 8;
+  constexpr OlGePoint2d c_profile[] = {{0.65, 0}, {1, 0.6}, {0.85, 1.3}, {0.4, 1.9}, {0.65, 2.4}};
+  std::vector<OlGePoint3d> points;
+  std::vector<std::uint32_t> corners;
+  for (const auto& [radius, height] : c_profile) {
+    const bool isTop = height == std::end(c_profile)[-1].y;
+    const auto ring = static_cast<std::uint32_t>(points.size());
+    for (std::uint32_t i = 0; i < c_around; ++i) {
+      const double angle = 2 * std::numbers::pi * i / c_around;
+      points.push_back({radius * std::cos(angle), radius * std::sin(angle), height});
+      const std::uint32_t here = ring + i, next = ring + (i + 1) % c_around;
+      if (!isTop) corners.insert(corners.end(), {here, next, next + c_around, here + c_around});
+    }
+  }
+  return mix::make_quads(partition, points, corners, placement);
+}
+
+std::vector<MIxBODY> MakeBodies(const RSeRef<MIxPartition>& partition) {
+  double x = 0;
+  const auto next = [&](double width) {
+    const OlGeMatrix3d place = OlGeMatrix3d::translation({x + width / 2, 0, 0});
+    x += width + 0.7;
+    return place;
+  };
+  const auto corner = [&] {  // of a box of 2 by 2, turned so that two of its sides show
+    return next(2.6) * OlGeMatrix3d::rotation(0.42, OlGeVector3d::kZAxis) * OlGeMatrix3d::translation({-1, -1, 0});
+  };
+
+  const MIxBODY box = mix::make_box(partition, {2, 2, 2}, corner());
+  const MIxBODY drilled = mix::make_box(partition, {2, 2, 1.2}, corner());
+  mix::set_hole(drilled, 0.6);
+  const MIxBODY cylinder = mix::make_cone(partition, 1, 1, 2, next(2));
+  const MIxBODY cone = mix::make_cone(partition, 1, 0.4, 2, next(2));
+  const MIxBODY sphere = mix::make_torus(partition, 0, 1, next(2));
+  const MIxBODY ring = mix::make_torus(partition, 1.1, 0.45, next(3.1));
+  return {box, drilled, cylinder, cone, sphere, ring, MakeVase(partition, next(2))};
+}
+
+std::int32_t TrianglesOf(TGxDisplayList& list) {
+  std::int32_t triangles = 0;
+  for (std::int32_t i = 0; i < list.Size(); ++i)
+    if (const auto* mesh = RSe::Cast<TGxDisplayListMesh>(list.GetItem(i).GetTarget()))
+      triangles += mesh->GetTriangleCount();
+  return triangles;
+}
+
+}  // namespace
+
+SCENE(bodies, "every kind of body that the modeller makes, at a coarse and at a fine tolerance") {
+  Sheet sheet(1, 2, 1280, 300);
+  std::string counts;
+  for (const auto& [panel, tolerance, name] : {std::tuple{0, 0.1, u"coarse: "}, std::tuple{1, 0.002, u"fine: "}}) {
+    Document part;
+    auto* node = RSe::New<TGxDisplayListNode>(part.Graphics());
+    part.SceneRoot()->AddChild(node);
+    BodyGraphics graphics(node->GetDisplayList());
+    graphics.Tolerance(tolerance);
+    for (const MIxBODY& body : MakeBodies(part.Partition())) graphics.Add(body);
+
+    const std::string triangles = std::to_string(TrianglesOf(*node->GetDisplayList().GetTarget())) + " triangles";
+    View(sheet, panel, part.SceneRoot()).From({0, -2, 1.1}).Draw();
+    sheet.Caption(panel, name + FromUtf8(triangles));
+    counts += (panel ? " and " : "") + triangles;
+  }
+  pictures.Save(sheet, u"bodies", counts);
+}
