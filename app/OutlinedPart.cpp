@@ -1,0 +1,91 @@
+#include "app/OutlinedPart.h"
+
+#include "app/Document.h"
+#include "app/Features.h"
+#include "framework/KWxComponentNode.h"
+#include "framework/PMxPatternOutline.h"
+#include "host/graphics/GRxDrawTarget.h"
+#include "host/modeler/MIxMake.h"
+#include "host/runtime/RSeRow.h"
+#include "host/scene/TGxGraphicsContext.h"
+#include "host/scene/TGxRenderContext.h"
+
+namespace {
+
+// Draws the outlines of the component that it stands in.
+class FeatureOutlinesNode : public TGxSceneNode {
+  RSE_CLASS(FeatureOutlinesNode)
+ public:
+  explicit FeatureOutlinesNode(RSeRef<KWxComponentNode> component) : m_component(component) {}
+  explicit FeatureOutlinesNode(const RSeStream* stream) : TGxSceneNode(stream) {}
+
+  void Render(TGxRenderContext* context) override {
+    TGxGraphicsContext* graphics = context ? context->GraphicsContext() : nullptr;
+    const KWxComponentNode* component = m_component.GetTarget();
+    if (!graphics || !component) return;
+    GRxDrawTarget* target = graphics->GetDrawTarget();
+    const GRxPushedState state(target);
+    target->SetModelingMatrix(context->NetXform());
+    for (const auto& [id, outline] : component->FeatureOutlines()) {
+      const bool isPattern = outline->GetFeatureType() == PMxFeatureOutline::PolarPattern;
+      target->SetColor(isPattern ? GRxColor(0.85f, 0.45f, 0.1f, 1) : GRxColor(0.1f, 0.3f, 0.6f, 1));
+      outline->Draw(graphics, {}, nullptr);
+    }
+  }
+
+  BBox BoundingBox(TGxSceneContext* context) override {
+    BBox box;
+    if (const KWxComponentNode* component = m_component.GetTarget())
+      for (const auto& [id, outline] : component->FeatureOutlines()) box.Extend(outline->GetBox());
+    return context ? box.TransformedBy(context->NetXform()) : box;
+  }
+
+ private:
+  RSeRef<KWxComponentNode> m_component;
+};
+
+}  // namespace
+
+template <>
+struct RSeRow<FeatureOutlinesNode> {
+  using Parent = TGxSceneNode;
+  static constexpr UTxLiteralStr name = u"FeatureOutlinesNode";
+  static constexpr std::tuple fields{RSeField(&FeatureOutlinesNode::m_component)};
+};
+RSE_REGISTER(FeatureOutlinesNode)
+
+namespace {
+
+ToolFeature* MakeFeature(Document& document, const MIxBODY& tool) {
+  auto* body = RSe::New<RDxBody>(document.Model());
+  body->SetBody(tool);
+  return RSe::New<ToolFeature>(document.Model(), body);
+}
+
+template <class Outline, class Feature, class... A>
+Outline* AddOutline(KWxComponentNode* component, std::uint32_t id, Feature* feature, A... arguments) {
+  auto* outline = RSe::New<Outline>(component, RSeRef<KWxComponentNode>(component), feature, arguments...);
+  component->AddFeatureOutline(feature, id, outline);
+  return outline;
+}
+
+}  // namespace
+
+RSeRef<KWxComponentNode> MakeOutlinedPart(Document& document) {
+  constexpr double side = 4, height = 0.5;
+  ToolFeature* plate = MakeFeature(document, mix::make_box(document.Partition(), {side, side, height}));
+  ToolFeature* hole = MakeFeature(document, mix::make_cone(document.Partition(), 0.35, 0.35, height,
+                                                           OlGeMatrix3d::translation({side / 2 + 1.3, side / 2, 0})));
+  auto* holes =
+      RSe::New<CircularPattern>(document.Model(), hole, 6u, OlGePoint3d(side / 2, side / 2, 0), OlGeVector3d::kZAxis);
+
+  auto* component = RSe::New<KWxComponentNode>(document.Graphics(), RSe::New<RDxPart>(document.Model()), false);
+  AddOutline<PMxSingleFeatureOutline>(component, 1, plate, PMxFeatureOutline::General);
+  auto* drilled = AddOutline<PMxSingleFeatureOutline>(component, 2, hole, PMxFeatureOutline::SingleHole);
+  AddOutline<PMxPolarPatternOutline>(component, 3, holes, false)->AddMember(drilled);
+  for (const auto& [id, outline] : component->FeatureOutlines()) outline->Refresh();
+
+  component->AddChild(RSe::New<FeatureOutlinesNode>(component, component));
+  document.SceneRoot()->AddChild(component);
+  return component;
+}
