@@ -3,10 +3,14 @@
 #include "framework/Export.h"
 
 #include <cstdint>
+#include <functional>
 
 class BodyDLEngine;
+class BodyDLSliceCapObject;
+class BodyEntity;
 class CRTree;
 struct GRxColor;
+class GRxSlicerCapper;
 class TGxDisplayListItem;
 class TGxDisplayListSelector;
 class TGxGraphicsContext;
@@ -24,12 +28,23 @@ struct BodyDrawMask {
   };
 };
 
+// What the view's render styles ask for.
+KWTG_API std::int32_t BodyDrawMaskOf(const TGxGraphicsContext& graphics);
+
+// Draws a body at a level that is filled. A capper, which may be null, draws it sliced; `closeCut` is then told what it
+// is about to slice.
+using CloseCut = std::function<void(BodyDLSliceCapObject& faces)>;
+KWTG_API void DrawBody(BodyDLEngine& engine, std::int32_t level, std::int32_t mask, TGxGraphicsContext* graphics,
+                       TGxPrimAttrCtx* attributes, GRxSlicerCapper* capper, const CloseCut& closeCut = {});
+
+// Draws one entity at the level that is shown. The mask counts for faces only: 0 or Faces draw the face itself from
+// both sides, Silhouettes its silhouettes.
+KWTG_API void DrawBodyEntity(BodyDLEngine& engine, BodyEntity& entity, std::int32_t mask, TGxGraphicsContext* graphics,
+                             TGxPrimAttrCtx* attributes);
+
 // The item's silhouettes only, in that colour. In context: under the attributes of the lists above too.
 KWTG_API void DrawItemWithCapAttributes(TGxDisplayListItem* item, const GRxColor& color, TGxGraphicsContext* graphics,
                                         TGxPrimAttrCtx* attributes, bool inContext);
-
-// That of the edge list; black without one.
-KWTG_API GRxColor SilhouetteColor(BodyDLEngine& engine);
 
 // Asks the entities that the spatial index finds for the pick, at the level that is shown.
 KWTG_API void PickEntities(CRTree& index, TGxSelectionContextBase* selection, TGxDisplayListSelector* selector);

@@ -8,6 +8,7 @@
 struct GRxColor;
 class GRxMaterial;
 class TGxGraphicsContext;
+class TGxRealizationContext;
 
 // The half of a body's builder that solid and T-spline bodies share: the lists of the display list, and what happens
 // to a whole level of detail.
@@ -68,6 +69,9 @@ class KWTG_API BodyDLEngine {
   virtual bool PopulateLevelOfDetail(TGxGraphicsContext* view, std::int32_t level) = 0;
   // The items of one entity only, for drawing or picking it.
   virtual void PopulateEntity(BodyEntity* entity, std::int32_t level) = 0;
+
+  // Those made by subdividing that were not chosen for a while. Their indices go into the context, which may be null.
+  virtual void DeleteOldCribbedLODs(TGxRealizationContext* context) = 0;
 
   void ShowLevel(std::int32_t level);  // what draws and picks of the display list see from now on
 

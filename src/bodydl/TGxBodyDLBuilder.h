@@ -125,7 +125,7 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   bool CanCribWithinMemory() const;
   static bool WouldExceedMemoryLimit(float limit, std::uint32_t megabytes);
   void DeleteCribbedLODs();
-  void DeleteOldCribbedLODs(TGxRealizationContext* context);  // those that were not chosen for a while
+  void DeleteOldCribbedLODs(TGxRealizationContext* context) override;
 
   // A view's time limit for faceting. Requested, then decided for the level that was chosen; what became of it goes
   // back into the view. InterruptScope does both ends.

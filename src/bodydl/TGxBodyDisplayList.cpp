@@ -4,6 +4,7 @@
 #include "bodydl/TGxBodyDLEntity.h"
 #include "framework/Registry.h"
 #include "framework/SegmentMigration.h"
+#include "host/framework/FBxLayerStyle.h"
 #include "host/platform/CStringArray.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
@@ -75,6 +76,16 @@ void TGxBodyDisplayList::SetBody(const MIxBODY& body) {
     m_builder.ClearAll();
   }
   m_body = body;
+}
+
+void TGxBodyDisplayList::SetFaceLayer(const RSeRef<FBxLayerStyle>& layer, std::int32_t priority) {
+  const SmartPtr<TGxPrimAttrStack> faces = GetAttributes(1, true);
+  if (const auto found = faces->Find(TGxPrimitiveAttrType::Layer)) {
+    static_cast<TGxLayerPrimAttr&>(*found).SetStyle(layer);
+    found->SetPriority(priority);
+  } else {
+    faces->Push(RSe::New<TGxLayerPrimAttr>(faces.get(), layer, priority, 1.0));
+  }
 }
 
 void TGxBodyDisplayList::FillInRequiredDisplayLists() {
