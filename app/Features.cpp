@@ -2,17 +2,13 @@
 
 #include "host/runtime/RSeRow.h"
 
-namespace {
-constexpr UTxGUID c_library = UTxGUID::FromName(u"kwtg_app");
-}
-
 template <>
 struct RSeRow<ToolFeature> {
   using Parent = RDxFeature;
   static constexpr UTxLiteralStr name = u"ToolFeature";
   static constexpr std::tuple fields{RSeField(&ToolFeature::m_tool)};
 };
-RSE_REGISTER_IN(ToolFeature, c_library)
+RSE_REGISTER_IN(ToolFeature, c_applicationLibrary)
 
 template <>
 struct RSeRow<CircularPattern> {
@@ -21,7 +17,7 @@ struct RSeRow<CircularPattern> {
   static constexpr std::tuple fields{RSeField(&CircularPattern::m_seed), RSeField(&CircularPattern::m_count),
                                      RSeField(&CircularPattern::m_point), RSeField(&CircularPattern::m_axis)};
 };
-RSE_REGISTER_IN(CircularPattern, c_library)
+RSE_REGISTER_IN(CircularPattern, c_applicationLibrary)
 
 MIxBODY ToolFeature::Tool() const {
   const RDxBody* tool = m_tool.GetTarget();

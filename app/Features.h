@@ -2,6 +2,9 @@
 
 #include "host/framework/ModelObjects.h"
 
+// Documents hold this beside the identifier of each class of this application.
+inline constexpr UTxGUID c_applicationLibrary = UTxGUID::FromName(u"application");
+
 // What the parts of this application are made of. The objects lie in the document's model segment and are stored there.
 
 // Joins a body to the part, or cuts it out. The body stays with the feature as its tool.

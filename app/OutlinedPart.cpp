@@ -1,58 +1,12 @@
 #include "app/OutlinedPart.h"
 
 #include "app/Document.h"
+#include "app/FeatureOutlinesNode.h"
 #include "app/Features.h"
 #include "framework/KWxComponentNode.h"
 #include "framework/PMxPatternOutline.h"
-#include "host/graphics/GRxDrawTarget.h"
 #include "host/modeler/MIxMake.h"
-#include "host/runtime/RSeRow.h"
-#include "host/scene/TGxGraphicsContext.h"
-#include "host/scene/TGxRenderContext.h"
-
-namespace {
-
-// Draws the outlines of the component that it stands in.
-class FeatureOutlinesNode : public TGxSceneNode {
-  RSE_CLASS(FeatureOutlinesNode)
- public:
-  explicit FeatureOutlinesNode(RSeRef<KWxComponentNode> component) : m_component(component) {}
-  explicit FeatureOutlinesNode(const RSeStream* stream) : TGxSceneNode(stream) {}
-
-  void Render(TGxRenderContext* context) override {
-    TGxGraphicsContext* graphics = context ? context->GraphicsContext() : nullptr;
-    const KWxComponentNode* component = m_component.GetTarget();
-    if (!graphics || !component) return;
-    GRxDrawTarget* target = graphics->GetDrawTarget();
-    const GRxPushedState state(target);
-    target->SetModelingMatrix(context->NetXform());
-    for (const auto& [id, outline] : component->FeatureOutlines()) {
-      const bool isPattern = outline->GetFeatureType() == PMxFeatureOutline::PolarPattern;
-      target->SetColor(isPattern ? GRxColor(0.85f, 0.45f, 0.1f, 1) : GRxColor(0.1f, 0.3f, 0.6f, 1));
-      outline->Draw(graphics, {}, nullptr);
-    }
-  }
-
-  BBox BoundingBox(TGxSceneContext* context) override {
-    BBox box;
-    if (const KWxComponentNode* component = m_component.GetTarget())
-      for (const auto& [id, outline] : component->FeatureOutlines()) box.Extend(outline->GetBox());
-    return context ? box.TransformedBy(context->NetXform()) : box;
-  }
-
- private:
-  RSeRef<KWxComponentNode> m_component;
-};
-
-}  // namespace
-
-template <>
-struct RSeRow<FeatureOutlinesNode> {
-  using Parent = TGxSceneNode;
-  static constexpr UTxLiteralStr name = u"FeatureOutlinesNode";
-  static constexpr std::tuple fields{RSeField(&FeatureOutlinesNode::m_component)};
-};
-RSE_REGISTER(FeatureOutlinesNode)
+#include "host/runtime/RSeNew.h"
 
 namespace {
 

@@ -1,6 +1,8 @@
 // Fills the outlines of features from the modeller, and keeps those of a component up to date.
 
+#include "app/FeatureOutlinesNode.h"
 #include "app/Features.h"
+#include "framework/Children.h"
 #include "framework/KWxComponentNode.h"
 #include "framework/PMxPatternOutline.h"
 #include "host/modeler/MIxFACET.h"
@@ -52,14 +54,21 @@ class Component : public KWxComponentNode::Extra {
     PMxFeatureOutline* outline = node->GetFeatureOutline(feature);
     if (!outline) return;
     outline->Refresh();
-    node->Invalidate(true, TGxSceneNode::Geometry);
+    for (const auto& [id, other] : node->FeatureOutlines())  // patterns know how far they reach
+      if (auto* group = dynamic_cast<PMxMemberOutline*>(other.get()); group && group->Shows(outline)) group->Refresh();
+    DrawAgain(*node);
   }
   void DeleteFeatureOutline(KWxComponentNode* node, RSeRef<RDxNode> feature, bool) override {
     PMxFeatureOutline* outline = node->GetFeatureOutline(feature);
     if (!outline) return;
     node->ReleaseFeatureOutline(outline);
     delete outline;
-    node->Invalidate(true, TGxSceneNode::Geometry);
+    DrawAgain(*node);
+  }
+
+  static void DrawAgain(const KWxComponentNode& node) {
+    for (FeatureOutlinesNode* outlines : ChildrenOf<FeatureOutlinesNode>(node))
+      outlines->Invalidate(false, TGxSceneNode::Geometry);
   }
 } s_component;
 

@@ -143,6 +143,26 @@ TEST_F(KWxComponentNodeTest, ComesBackWithTheSamePicture) {
   EXPECT_EQ(node->FeatureOutlines().size(), 2u) << "outlines observe their features again";
 }
 
+// The application's hooks, in one view that lasts.
+TEST_F(KWxComponentNodeTest, ShowsWhatBecomesOfItsFeatures) {
+  KWxComponentNode* node = MakeOutlinedPart(document).GetTarget();
+  GRxRecordingTarget target;
+  TGxGraphicsContext view(&target);
+  TGxSceneWalk walk(document.SceneRoot(), &view);
+  const auto drawCurves = [&] {
+    target.calls.clear();
+    walk.Frame();
+    return target.Find("DrawCurve").size();
+  };
+  const std::size_t all = drawCurves();
+  EXPECT_EQ(drawCurves(), 0u) << "from its list";
+  const RSeRef<RDxFeature> hole = node->GetFeatureOutline(2u)->GetFeature();
+  node->InvalidateFeatureOutline(hole);
+  EXPECT_EQ(drawCurves(), all);
+  delete hole.GetTarget();
+  EXPECT_EQ(drawCurves(), 12u) << "the edges of the plate";
+}
+
 TEST_F(KWxComponentNodeTest, IsStoredWithoutAComponentToo) {
   RSe::New<KWxComponentNode>(document.Graphics(), RSeRef<RDxComponent>(), false);
   Hook hook;
