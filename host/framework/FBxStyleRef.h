@@ -37,7 +37,6 @@ template <class T>
 struct RSeCodec<FBxStyleRef<T>> : RSeCodecSteps {
   using Plain = RSeRef<T>;
   static constexpr std::uint32_t c_leastBytes = RSeCodec<Plain>::c_leastBytes;
-  static constexpr bool c_hasPointers = true;
 
   static void Save(const FBxStyleRef<T>& ref, RSeStream& stream) { RSeCodec<Plain>::Save(ref, stream); }
   static void Load(FBxStyleRef<T>& ref, RSeStream& stream) {

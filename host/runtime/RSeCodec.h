@@ -11,30 +11,36 @@
 #include <vector>
 
 // How a stored member of type M goes through the steps of a document: one codec for each kind of member. Save and Load
-// mirror each other. Steps that a kind has no use for come from here.
+// mirror each other. Fix, Seed, PostRestore and PostClone are there only for kinds that need them, as the concepts
+// below tell.
 struct RSeCodecSteps {
   static constexpr std::uint32_t c_leastBytes = 1;  // that one value takes in a document
-  static constexpr bool c_hasPointers = false;      // to fix and to seed
-  static constexpr bool c_hasObjects = false;       // with steps of their own
 
-  template <class M>
-  static void Seed(M&, RSeAddrMap&) {}
-  template <class M>
-  static void Fix(M&, RSeMetaContext&) {}
-  template <class M>
-  static UTxResult PostRestore(M&, RSeMetaContext&) {
-    return {};
-  }
   template <class M>
   static void Clone(const M& source, M& target, RSeCloneCommander&) {
     target = source;
   }
-  template <class M>
-  static void PostClone(M&, const M&, RSeCloneCommander&) {}
 };
 
 template <class M>
 struct RSeCodec;
+
+template <class M>
+concept RSeIsFixed = requires(M& member, RSeMetaContext& context) {
+  RSeCodec<M>::Fix(member, context);
+};
+template <class M>
+concept RSeIsSeeded = requires(M& member, RSeAddrMap& map) {
+  RSeCodec<M>::Seed(member, map);
+};
+template <class M>
+concept RSeIsPostRestored = requires(M& member, RSeMetaContext& context) {
+  RSeCodec<M>::PostRestore(member, context);
+};
+template <class M>
+concept RSeIsPostCloned = requires(M& target, const M& source, RSeCloneCommander& commander) {
+  RSeCodec<M>::PostClone(target, source, commander);
+};
 
 template <class M>
 concept RSeStreamable =
@@ -63,7 +69,6 @@ struct RSeCodec<M> : RSeCodecSteps {
 template <class T>
 struct RSeCodec<RSeRef<T>> : RSeCodecSteps {
   static constexpr std::uint32_t c_leastBytes = 4;
-  static constexpr bool c_hasPointers = true;
 
   static void Save(const RSeRef<T>& ref, RSeStream& stream) { stream.Write(ref); }
   static void Load(RSeRef<T>& ref, RSeStream& stream) { stream.Read(ref); }
@@ -76,7 +81,6 @@ struct RSeCodec<RSeRef<T>> : RSeCodecSteps {
 template <class T>
 struct RSeCodec<SmartPtr<T>> : RSeCodecSteps {
   static constexpr std::uint32_t c_leastBytes = 4;
-  static constexpr bool c_hasPointers = true;
 
   static void Save(const SmartPtr<T>& pointer, RSeStream& stream) { stream._WriteHelper(pointer.get()); }
   static void Load(SmartPtr<T>& pointer, RSeStream& stream) { stream.Read(pointer); }
@@ -89,7 +93,6 @@ struct RSeCodec<SmartPtr<T>> : RSeCodecSteps {
 template <class T>
 struct RSeCodec<RSeOwned<T>> : RSeCodecSteps {
   static constexpr std::uint32_t c_leastBytes = 4;
-  static constexpr bool c_hasPointers = true;
 
   static void Save(const RSeOwned<T>& pointer, RSeStream& stream) { stream._WriteHelper(pointer.get()); }
   static void Load(RSeOwned<T>& pointer, RSeStream& stream) { stream.Read(pointer); }
@@ -104,8 +107,6 @@ struct RSeCodec<RSeOwned<T>> : RSeCodecSteps {
 template <RSeHasMeta T>
 requires(!RSeStreamable<T>) struct RSeCodec<T> {
   static constexpr std::uint32_t c_leastBytes = 8;
-  static constexpr bool c_hasPointers = true;
-  static constexpr bool c_hasObjects = true;
 
   static void Save(const T& member, RSeStream& stream) {
     RSeMetaType* type = RSeMeta<T>::Get();
@@ -195,8 +196,6 @@ template <class E, class A>
 struct RSeCodec<std::vector<E, A>> {
   using Vector = std::vector<E, A>;
   static constexpr std::uint32_t c_leastBytes = 8;
-  static constexpr bool c_hasPointers = RSeCodec<E>::c_hasPointers;
-  static constexpr bool c_hasObjects = RSeCodec<E>::c_hasObjects;
 
   static void Save(const Vector& vector, RSeStream& stream) {
     const auto count = static_cast<std::uint32_t>(vector.size());
@@ -224,22 +223,19 @@ struct RSeCodec<std::vector<E, A>> {
       for (std::uint32_t i = 0; i < count; ++i) RSeElement<E>::Load(vector.emplace_back(), stream, type);
     }
   }
-  static void Fix(Vector& vector, RSeMetaContext& context) {
-    if constexpr (!RSeStreamable<E>)
-      for (E& element : vector) RSeCodec<E>::Fix(element, context);
+  static void Fix(Vector& vector, RSeMetaContext& context) requires RSeIsFixed<E> {
+    for (E& element : vector) RSeCodec<E>::Fix(element, context);
   }
-  static UTxResult PostRestore(Vector& vector, RSeMetaContext& context) {
+  static void Seed(Vector& vector, RSeAddrMap& map) requires RSeIsSeeded<E> {
+    for (E& element : vector) RSeCodec<E>::Seed(element, map);
+  }
+  static UTxResult PostRestore(Vector& vector, RSeMetaContext& context) requires RSeIsPostRestored<E> {
     UTxResult first;
-    if constexpr (!RSeStreamable<E>)
-      for (E& element : vector) {
-        UTxResult result = RSeCodec<E>::PostRestore(element, context);
-        if (!first.IsError()) first = result;
-      }
+    for (E& element : vector) {
+      const UTxResult result = RSeCodec<E>::PostRestore(element, context);
+      if (!first.IsError()) first = result;
+    }
     return first;
-  }
-  static void Seed(Vector& vector, RSeAddrMap& map) {
-    if constexpr (!RSeStreamable<E>)
-      for (E& element : vector) RSeCodec<E>::Seed(element, map);
   }
   static void Clone(const Vector& source, Vector& target, RSeCloneCommander& commander) {
     if constexpr (RSeStreamable<E>) {
@@ -250,10 +246,10 @@ struct RSeCodec<std::vector<E, A>> {
       for (const E& element : source) RSeCodec<E>::Clone(element, target.emplace_back(), commander);
     }
   }
-  static void PostClone(Vector& target, const Vector& source, RSeCloneCommander& commander) {
-    if constexpr (c_hasObjects)
-      for (std::size_t i = 0; i < std::min(source.size(), target.size()); ++i)
-        RSeCodec<E>::PostClone(target[i], source[i], commander);
+  static void PostClone(Vector& target, const Vector& source,
+                        RSeCloneCommander& commander) requires RSeIsPostCloned<E> {
+    for (std::size_t i = 0; i < std::min(source.size(), target.size()); ++i)
+      RSeCodec<E>::PostClone(target[i], source[i], commander);
   }
 };
 
@@ -262,7 +258,6 @@ template <class T, class A>
 struct RSeCodec<std::list<RSeRef<T>, A>> : RSeCodecSteps {
   using List = std::list<RSeRef<T>, A>;
   static constexpr std::uint32_t c_leastBytes = 8;
-  static constexpr bool c_hasPointers = true;
 
   static void Save(const List& list, RSeStream& stream) {
     stream.Write(RSeContainerTag::ReferenceList);
@@ -295,8 +290,6 @@ struct RSeCodec<std::list<RSeRef<T>, A>> : RSeCodecSteps {
 template <class Map, std::uint32_t Tag>
 struct RSeMapCodec : RSeCodecSteps {
   static constexpr std::uint32_t c_leastBytes = 8;
-  static constexpr bool c_hasPointers =
-      RSeCodec<typename Map::key_type>::c_hasPointers || RSeCodec<typename Map::mapped_type>::c_hasPointers;
   using K = typename Map::key_type;
   using V = typename Map::mapped_type;
 
@@ -327,18 +320,26 @@ struct RSeMapCodec : RSeCodecSteps {
       map.emplace_hint(map.end(), std::move(key), std::move(value));
     }
   }
-  static void Fix(Map& map, RSeMetaContext& context) {
+  static void Fix(Map& map, RSeMetaContext& context) requires(RSeIsFixed<K> || RSeIsFixed<V>) {
     Map fixed(map.key_comp(), map.get_allocator());
     while (!map.empty()) {
       auto entry = map.extract(map.begin());
-      RSeCodec<K>::Fix(entry.key(), context);
-      RSeCodec<V>::Fix(entry.mapped(), context);
+      if constexpr (RSeIsFixed<K>) RSeCodec<K>::Fix(entry.key(), context);
+      if constexpr (RSeIsFixed<V>) RSeCodec<V>::Fix(entry.mapped(), context);
       fixed.insert(std::move(entry));
     }
     map = std::move(fixed);
   }
-  static void Seed(Map& map, RSeAddrMap& owned) {
+  static void Seed(Map& map, RSeAddrMap& owned) requires RSeIsSeeded<V> {
     for (auto& [key, value] : map) RSeCodec<V>::Seed(value, owned);
+  }
+  static UTxResult PostRestore(Map& map, RSeMetaContext& context) requires RSeIsPostRestored<V> {
+    UTxResult first;
+    for (auto& [key, value] : map) {
+      const UTxResult result = RSeCodec<V>::PostRestore(value, context);
+      if (!first.IsError()) first = result;
+    }
+    return first;
   }
   static void Clone(const Map& source, Map& target, RSeCloneCommander& commander) {
     target.clear();

@@ -79,17 +79,15 @@ struct RSeRowOf {
     else return std::array<RSeRegistration*, 0>{};
   }
 
-  // Whether some field needs a step beyond saving, loading and copying.
-  static constexpr bool hasPointers = [] {
+  // Whether the test holds for the type of some field.
+  template <class Test>
+  static constexpr bool AnyField(Test test) {
     if constexpr (hasFields)
-      return std::apply([]<class... F>(const F&...) { return (F::Codec::c_hasPointers || ...); }, Row::fields);
+      return std::apply(
+          [&]<class... C, class... M>(const RSeField<C, M>&...) { return (test.template operator()<M>() || ...); },
+          Row::fields);
     else return false;
-  }();
-  static constexpr bool hasObjects = [] {
-    if constexpr (hasFields)
-      return std::apply([]<class... F>(const F&...) { return (F::Codec::c_hasObjects || ...); }, Row::fields);
-    else return false;
-  }();
+  }
 
   template <class F>
   static void ForEachField(F f) {
@@ -135,8 +133,9 @@ struct RSeOwnSteps {
   }
 
   static void SeedPtrs(void* object, RSeAddrMap& map, [[maybe_unused]] std::uint32_t count) {
-    Of::ForEachField([&]<class F>(const F& field) {
-      if (field.cloned) F::Codec::Seed(Member(object, field), map);
+    Of::ForEachField([&]<class C, class M>(const RSeField<C, M>& field) {
+      if constexpr (RSeIsSeeded<M>)
+        if (field.cloned) RSeCodec<M>::Seed(Member(object, field), map);
     });
     RSE_RUN_STEP(SeedPtrs, object, map, count)
   }
@@ -157,7 +156,9 @@ struct RSeOwnSteps {
   }
 
   static void FixPtrs(void* object, RSeMetaContext& context) {
-    Of::ForEachField([&]<class F>(const F& field) { F::Codec::Fix(Member(object, field), context); });
+    Of::ForEachField([&]<class C, class M>(const RSeField<C, M>& field) {
+      if constexpr (RSeIsFixed<M>) RSeCodec<M>::Fix(Member(object, field), context);
+    });
     if (context.GetMT()->IsMigrationCopy()) {
       RSE_RUN_STEP(FixPtrsMigrate, object, context)
     }
@@ -166,9 +167,11 @@ struct RSeOwnSteps {
 
   static UTxResult PostRestore(void* object, RSeMetaContext& context) {
     UTxResult ofMembers;
-    Of::ForEachField([&]<class F>(const F& field) {
-      const UTxResult result = F::Codec::PostRestore(Member(object, field), context);
-      if (!ofMembers.IsError()) ofMembers = result;
+    Of::ForEachField([&]<class C, class M>(const RSeField<C, M>& field) {
+      if constexpr (RSeIsPostRestored<M>) {
+        const UTxResult result = RSeCodec<M>::PostRestore(Member(object, field), context);
+        if (!ofMembers.IsError()) ofMembers = result;
+      }
     });
     const UTxResult own = [&]() -> UTxResult {
       if (context.GetMT()->IsMigrationCopy()) {
@@ -189,8 +192,9 @@ struct RSeOwnSteps {
   }
 
   static UTxResult PostClone(void* target, void* source, RSeCloneCommander* commander) {
-    Of::ForEachField([&]<class F>(const F& field) {
-      if (field.cloned) F::Codec::PostClone(Member(target, field), Member(source, field), *commander);
+    Of::ForEachField([&]<class C, class M>(const RSeField<C, M>& field) {
+      if constexpr (RSeIsPostCloned<M>)
+        if (field.cloned) RSeCodec<M>::PostClone(Member(target, field), Member(source, field), *commander);
     });
     RSE_RUN_STEP(PostClone, target, static_cast<T*>(source), commander)
     return {};
@@ -218,19 +222,23 @@ struct RSeOwnSteps {
       row.clonesNothing = Of::clonesNothing;
       row.passesBaseResult = Of::passesBaseResult;
       if constexpr (!Of::abstract) row.construct = &Construct;
-      if constexpr (Of::hasPointers || requires { Row::SeedPtrs; }) row.seedPtrs = &SeedPtrs;
+      constexpr bool seeds = Of::AnyField([]<class M>() { return RSeIsSeeded<M>; });
+      constexpr bool fixes = Of::AnyField([]<class M>() { return RSeIsFixed<M>; });
+      constexpr bool postRestores = Of::AnyField([]<class M>() { return RSeIsPostRestored<M>; });
+      constexpr bool postClones = Of::AnyField([]<class M>() { return RSeIsPostCloned<M>; });
+      if constexpr (seeds || requires { Row::SeedPtrs; }) row.seedPtrs = &SeedPtrs;
       if constexpr (Of::hasFields || requires { Row::Save; }) row.save = &Save;
       if constexpr (
           Of::hasFields || requires { Row::Load; } || requires { Row::LoadMigrate; })
         row.load = &Load;
       if constexpr (
-          Of::hasPointers || requires { Row::FixPtrs; } || requires { Row::FixPtrsMigrate; })
+          fixes || requires { Row::FixPtrs; } || requires { Row::FixPtrsMigrate; })
         row.fixPtrs = &FixPtrs;
       if constexpr (
-          Of::hasObjects || requires { Row::PostRestore; } || requires { Row::PostRestoreMigrate; })
+          postRestores || requires { Row::PostRestore; } || requires { Row::PostRestoreMigrate; })
         row.postRestore = &PostRestore;
       if constexpr (Of::hasFields || requires { Row::Clone; }) row.clone = &Clone;
-      if constexpr (Of::hasObjects || requires { Row::PostClone; }) row.postClone = &PostClone;
+      if constexpr (postClones || requires { Row::PostClone; }) row.postClone = &PostClone;
     }
     return row;
   }

@@ -130,7 +130,6 @@ class KWTG_API PMxMemberOutline : public PMxFeatureOutline {
 template <>
 struct RSeCodec<PMxFeatureOutline*> : RSeCodecSteps {
   static constexpr std::uint32_t c_leastBytes = 4;
-  static constexpr bool c_hasPointers = true;
 
   static void Save(const PMxFeatureOutline* outline, RSeStream& stream) { stream._WriteHelper(outline); }
   static void Load(PMxFeatureOutline*& outline, RSeStream& stream) {

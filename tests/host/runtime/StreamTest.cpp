@@ -6,6 +6,12 @@
 
 namespace {
 
+// Only members that need a step take part in it.
+using Ref = RSeRef<RSeIDed>;
+static_assert(RSeIsFixed<std::vector<Ref>> && RSeIsFixed<std::map<int, Ref>> && RSeIsFixed<std::list<Ref>>);
+static_assert(!RSeIsFixed<std::vector<double>> && !RSeIsFixed<std::map<int, WString>>);
+static_assert(RSeIsSeeded<std::vector<RSeOwned<RSeIDed>>> && !RSeIsSeeded<std::vector<Ref>>);
+
 template <class M>
 M Back(const M& value, std::size_t bytesLost = 0) {
   RSeMetaContext context;
