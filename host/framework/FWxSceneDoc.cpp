@@ -17,6 +17,7 @@ void ForEachService(FWxSceneDoc* document, IFxInterface* meshContext, F f) {
   f(UTxGuidForIFxSegments, static_cast<IFxSegments*>(document));
   f(UTxGuidForIFxStyles, static_cast<IFxStyles*>(document));
   f(UTxGuidForIFxComponent, static_cast<IFxComponent*>(document));
+  f(UTxGuidForIFxAttribHost, static_cast<IFxAttribHost*>(document));
   f(UTxGuidForIFxMeshContext, meshContext);
 }
 

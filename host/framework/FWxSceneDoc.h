@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/framework/ATxAttribManager.h"
 #include "host/framework/FBxStylesManager.h"
 #include "host/framework/IFxDocument.h"
 #include "host/graphics/GRxColor.h"
@@ -24,7 +25,8 @@ class FWxSceneDoc : public IFxDocument,
                     public IFxDocumentData,
                     public IFxSegments,
                     public IFxStyles,
-                    public IFxComponent {
+                    public IFxComponent,
+                    public IFxAttribHost {
  public:
   FWxSceneDoc(RSeDatabase* database, IFxDocument::EType type);
   ~FWxSceneDoc() override;
@@ -55,6 +57,7 @@ class FWxSceneDoc : public IFxDocument,
   void SetComponent(const RSeRef<RDxComponent>& component) { m_component = component; }
 
   FBxStylesManager* GetStylesManager() const override { return &m_styles; }
+  ATxAttribManager* GetManager() override { return &m_attributes; }
   TGX_BOTH(RSeRef<FWxRenderingStyle>, RenderingStyle)       // the part's own colour
   TGX_GET(TGxTextStyleManager*, TextStyleManager, nullptr)  // not owned
   FWxSelectionSet* GetPreSelectionSet() { return &m_preSelection; }
@@ -77,6 +80,7 @@ class FWxSceneDoc : public IFxDocument,
   RSeRef<TGxSceneNode> m_partRoot;
   RSeRef<RDxComponent> m_component;
   mutable FBxStylesManager m_styles;
+  ATxAttribManager m_attributes;
   FWxSelectionSet m_preSelection;
   MeshContext m_meshContext;
 };

@@ -7,6 +7,7 @@
 
 class TGxBodyDLEntity;
 class TGxDisplayListItem;
+class TGxTSBodyDLEntity;
 
 // Treats every new item of a level whose mask names its slot: adds texture coordinates, colours and the like. Gets
 // lines too. Installed in a builder, which does not own it.
@@ -14,6 +15,13 @@ class KWTG_API TGxBodyDLSpecialHandler {
  public:
   virtual ~TGxBodyDLSpecialHandler() = default;
   virtual bool ProcessFaceMesh(TGxBodyDLEntity& entity, TGxDisplayListItem* item) = 0;  // the answer is not used
+};
+
+// The same for T-spline bodies.
+class KWTG_API TGxTSBodyDLSpecialHandler {
+ public:
+  virtual ~TGxTSBodyDLSpecialHandler() = default;
+  virtual bool ProcessFaceMesh(TGxTSBodyDLEntity& entity, TGxDisplayListItem* item) = 0;
 };
 
 // The eight places for such handlers that a builder has; masks name them by their bits.

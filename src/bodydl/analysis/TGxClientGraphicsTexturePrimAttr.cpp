@@ -1,0 +1,134 @@
+#include "bodydl/analysis/TGxClientGraphicsTexturePrimAttr.h"
+
+#include "bodydl/analysis/ColorRamp.h"
+#include "framework/Registry.h"
+#include "host/graphics/GRxDrawTarget.h"
+#include "host/graphics/GRxMaterial.h"
+#include "host/platform/CStringArray.h"
+#include "host/scene/TGxDataUtil.h"
+#include "host/scene/TGxSceneManager.h"
+#include "host/scene/TGxTextureStyleManager.h"
+
+template <>
+struct RSeRow<TGxClientGraphicsTexturePrimAttr> {
+  using Parent = TGxDynamicTexturePrimAttr;
+  static constexpr UTxLiteralStr name = u"TGxClientGraphicsTexturePrimAttr";
+  static constexpr UTxGUID guid{0x74710053, 0x4C28, 0x9665, {0xAD, 0xF2, 0xBC, 0xAA, 0x59, 0xC0, 0x9F, 0x34}};
+  static constexpr std::tuple fields{RSeField(&TGxClientGraphicsTexturePrimAttr::m_mapper)};
+  static constexpr auto PostRestore = &TGxClientGraphicsTexturePrimAttr::PostRestore;
+  static constexpr auto PostClone = &TGxClientGraphicsTexturePrimAttr::PostClone;
+};
+KWTG_REGISTER(TGxClientGraphicsTexturePrimAttr)
+
+namespace {
+
+class TGxClientGraphicsTextureContext : public GRxLogicalContext {
+ public:
+  WString GetName() override { return u"<ClientGraphicsTexture>"; }
+  std::int32_t GetKind() override { return ClientTexture; }
+};
+
+// The numbers that the texture stands for; its margins lie beyond them.
+struct ClientRange {
+  double lowest, size;
+
+  explicit ClientRange(const TGxClientGrColorMapper& mapper) : lowest(mapper.GetValue(0)) {
+    size = mapper.GetValue(static_cast<std::int32_t>(mapper.GetNumValues()) - 1) - lowest;
+    if (!(size > 0)) size = 1;
+  }
+};
+
+class TGxClientGraphicsImageFilter : public ColorRampFilter {
+ public:
+  explicit TGxClientGraphicsImageFilter(const TGxClientGrColorMapper& mapper) : m_mapper(mapper), m_range(mapper) {}
+
+ private:
+  GRxColor ColorAt(double share) const override {
+    const double inRange = (share - c_rampMargin) / (1 - 2 * c_rampMargin);
+    return m_mapper.GetMappedColor(inRange * m_range.size + m_range.lowest);
+  }
+
+  const TGxClientGrColorMapper& m_mapper;
+  ClientRange m_range;
+};
+
+}  // namespace
+
+TGxClientGraphicsTexturePrimAttr::TGxClientGraphicsTexturePrimAttr(const RSeRef<TGxClientGrColorMapper>& mapper,
+                                                                   std::int32_t priority)
+    : TGxDynamicTexturePrimAttr(TGxTextureStyleManager::ClientGraphics, 0, nullptr, priority), m_mapper(mapper) {
+  if (m_mapper.HasTarget()) m_mapper->SetParent(this);
+}
+
+TGxClientGraphicsTexturePrimAttr::~TGxClientGraphicsTexturePrimAttr() {
+  if (m_mapper.HasTarget() && m_mapper->GetParent() == this) delete m_mapper.GetTarget();
+}
+
+// After loading or cloning: the mapper of a copy may be another one's still.
+void TGxClientGraphicsTexturePrimAttr::Adopt() {
+  if (m_mapper.HasTarget() && !m_mapper->GetParent()) m_mapper->SetParent(this);
+}
+
+UTxResult TGxClientGraphicsTexturePrimAttr::PostRestore(RSeMetaContext&) {
+  Adopt();
+  return {};
+}
+
+UTxResult TGxClientGraphicsTexturePrimAttr::PostClone(TGxClientGraphicsTexturePrimAttr*, RSeCloneCommander*) {
+  Adopt();
+  return {};
+}
+
+void TGxClientGraphicsTexturePrimAttr::Generate() {
+  TGxTextureStyleManager* styles = TGxDataUtil::GetSceneManager()->GetTextureStyleManager();
+  if (styles->AddStyle(GetStyleId()) == 1) styles->GetStyle(GetStyleId())->SetUp(1, 0, 1, 0);
+  TGxDynamicTexturePrimAttr::Generate();
+}
+
+bool TGxClientGraphicsTexturePrimAttr::FillTexture(GRxImage* image) {
+  constexpr std::int32_t c_width = 1024;
+  if (!image || !m_mapper.HasTarget()) return false;
+  const std::uint64_t colors = m_mapper->GetNumColors(), values = m_mapper->GetNumValues();
+  if (colors != values && colors != values + 1) {
+    image->SetSize(image->GetWidth(), image->GetHeight());  // blank
+    return false;
+  }
+  image->SetCoordinateMode(GRxImage::Clamped, GRxImage::Clamped);
+  if (!image->SetSize(c_width, 1)) return false;
+  TGxClientGraphicsImageFilter ramp(*m_mapper.GetTarget());
+  image->Fill(ramp);
+  image->SetTextureMode(GRxImage::Modulate);
+  image->SetFlags(true, true);
+  return false;
+}
+
+void TGxClientGraphicsTexturePrimAttr::OnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) {
+  TGxDynamicTexturePrimAttr::OnApply(target, context);
+  if (m_mapper.HasTarget()) {
+    const ClientRange range(*m_mapper.GetTarget());
+    const double scale = (1 - 2 * c_rampMargin) / range.size;
+    target->SetTextureMatrix(RampMatrix({scale, 0, 0}, c_rampMargin - range.lowest * scale));
+  }
+  target->Push(0x20);
+  target->SetMaterial(GRxMaterial());
+  TGxClientGraphicsTextureContext drawn;
+  target->ApplyLogicalContext(&drawn);
+}
+
+void TGxClientGraphicsTexturePrimAttr::OnUnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) {
+  TGxClientGraphicsTextureContext drawn;
+  target->UnApplyLogicalContext(&drawn);
+  target->Pop();
+  TGxDynamicTexturePrimAttr::OnUnApply(target, context);
+}
+
+void TGxClientGraphicsTexturePrimAttr::AddToDump(CStringArray& lines) {
+  lines.Add(u"TGxClientGraphicsTexturePrimAttr");
+  lines.Add(u"");
+  TGxPrimitiveAttr::AddToDump(lines);
+}
+
+bool TGxClientGraphicsTexturePrimAttr::operator==(TGxPrimitiveAttr& other) {
+  return TGxDynamicTexturePrimAttr::operator==(other) &&
+         m_mapper == static_cast<TGxClientGraphicsTexturePrimAttr&>(other).m_mapper;
+}

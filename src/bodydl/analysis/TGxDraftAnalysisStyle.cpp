@@ -1,0 +1,87 @@
+#include "bodydl/analysis/TGxDraftAnalysisStyle.h"
+
+#include "bodydl/analysis/AnalysisClassId.h"
+#include "bodydl/analysis/ColorRamp.h"
+#include "framework/Registry.h"
+#include "host/framework/ATxAttribManager.h"
+#include "host/framework/FBxStylesManager.h"
+#include "host/graphics/GRxDrawTarget.h"
+#include "host/modeler/mix.h"
+#include "host/runtime/RSeTransactions.h"
+
+template <>
+struct RSeRow<TGxDraftAnalysisStyle> {
+  using Parent = TGxTexturedAnalysisStyle;
+  static constexpr UTxLiteralStr name = u"TGxDraftAnalysisStyle";
+  static constexpr UTxGUID guid = AnalysisClassId(0xFD1E899A);
+  static constexpr std::uint16_t version = 1;
+  static constexpr std::tuple fields{
+      RSeField(&TGxDraftAnalysisStyle::m_pullDirection), RSeField(&TGxDraftAnalysisStyle::m_flip),
+      RSeField(&TGxDraftAnalysisStyle::m_DraftAxisIndex), RSeField(&TGxDraftAnalysisStyle::m_axisType).Since(1)};
+};
+KWTG_REGISTER(TGxDraftAnalysisStyle)
+
+TGxDraftAnalysisStyle::TGxDraftAnalysisStyle(const WString& name, FWxStyleEditFlag flag,
+                                             FWxStylesCollection* collection)
+    : TGxTexturedAnalysisStyle(name, flag) {
+  constexpr double c_threeDegrees = 0.05235987755982988;
+  SetTextureGenerator(RSe::New<TGxDraftAnalysisColorTextureGenerator>(this));
+  SetColorMapper(RSe::New<TGxStandardHueAnalysisColorMapper>(this, -c_threeDegrees, c_threeDegrees, -0.333, 0.333, 18));
+  if (collection) m_axisData.SetDb(RSe::DatabaseOf(static_cast<const RSeVMeta*>(collection)));
+}
+
+TGxDraftAxisData::EDraftAxisType TGxDraftAnalysisStyle::GetDraftAxisType() const {
+  const bool isKnown = m_axisType >= TGxDraftAxisData::EdgeAxis && m_axisType <= TGxDraftAxisData::WorkPlaneAxis;
+  return isKnown ? TGxDraftAxisData::EDraftAxisType{m_axisType} : TGxDraftAxisData::NoAxis;
+}
+
+OlGeVector3d TGxDraftAnalysisStyle::DirectionOfAxisObject() {
+  OlGeVector3d direction = OlGeVector3d::kZAxis;
+  m_axisData.Evaluate();
+  auto* util = RSe::Find<IFxAnalysisUtil>(RSe::InterfaceSet(m_axisData.GetDb()), UTxGuidForIFxAnalysisUtil);
+  if (const MIxFACE face = m_axisData.Face(); !face.IsNULL()) {
+    OlGePoint3d point;
+    if (mix::is_PlanarFace(face)) direction = mix::plane_normal(face);
+    else mix::get_face_axis(face, point, direction);
+  } else if (const MIxEDGE edge = mix::get_edge(m_axisData.Edge()); !edge.IsNULL()) {
+    direction = mix::edge_start_direction(edge);
+  } else if (util && m_axisData.Axis().HasTarget()) {
+    util->GetAxisDirection(m_axisData.Axis(), direction);
+  } else if (util && m_axisData.WorkPlane().HasTarget()) {
+    util->GetPlaneNormal(m_axisData.WorkPlane(), direction);
+  }
+  return direction;
+}
+
+OlGeVector3d TGxDraftAnalysisStyle::GetPullDirection() {
+  constexpr std::int32_t c_current = -3;
+  if (m_DraftAxisIndex != -1 && GetDraftAxisType() != TGxDraftAxisData::NoAxis) {
+    const std::uint32_t transaction = RSeTxnMgr::GetTxnId(c_current);
+    if (std::exchange(m_evaluatedIn, transaction) != transaction) m_pullDirection = DirectionOfAxisObject();
+  }
+  return (m_flip ? -m_pullDirection : m_pullDirection).normalize();
+}
+
+const OlGeMatrix3d& TGxDraftAnalysisStyle::GetTextureMatrix() {
+  m_textureMatrix = RampMatrix(GetPullDirection() * (0.5 - c_rampMargin), 0.5);
+  m_textureMatrix(1, 3) = 0.5;
+  return m_textureMatrix;
+}
+
+bool TGxDraftAnalysisStyle::operator==(TGxAnalysisStyle& other) {
+  if (this == &other) return true;
+  if (!TGxTexturedAnalysisStyle::operator==(other)) return false;
+  auto& same = static_cast<TGxDraftAnalysisStyle&>(other);
+  return m_flip == same.m_flip && m_DraftAxisIndex == same.m_DraftAxisIndex && m_axisData == same.m_axisData;
+}
+
+void TGxDraftAnalysisStyle::OnApply(GRxDrawTarget* target) {
+  TGxTexturedAnalysisStyle::OnApply(target);
+  target->Push(0x40000);
+  target->SetTextureMatrix(GetTextureMatrix());
+}
+
+void TGxDraftAnalysisStyle::OnUnApply(GRxDrawTarget* target) {
+  target->Pop();
+  TGxTexturedAnalysisStyle::OnUnApply(target);
+}

@@ -1,0 +1,32 @@
+#include "bodydl/analysis/TGxToleranceAnalysisAttribute.h"
+
+#include "framework/Registry.h"
+#include "host/platform/CStringArray.h"
+
+KWTG_REGISTER_TRANSIENT(TGxToleranceAnalysisAttribute, TGxOccSpecAttribute)
+
+auto TGxToleranceAnalysisAttribute::GetFaceStatus(const MIxDualCurrency& face) const -> Status {
+  const auto found = m_statuses.find(face);
+  return found == m_statuses.end() ? Status{2} : found->second;
+}
+
+GRxColor TGxToleranceAnalysisAttribute::GetColor(Status status, bool showUnheld) {
+  switch (status) {
+    case 0:
+      return {0, 1, 0, 0.9f};
+    case 1:
+      return {1, 1, 0, 0.9f};
+    default:
+      return showUnheld ? GRxColor(75 / 255.0f, 200 / 255.0f, 1, 0.5f) : GRxColor(1, 1, 1, 0.8f);
+  }
+}
+
+void TGxToleranceAnalysisAttribute::AddToDump(CStringArray& lines) {
+  TGxOccSpecAttribute::AddToDump(lines);
+  lines.Add(u"TGxToleranceAnalysisAttribute");
+}
+
+bool TGxToleranceAnalysisAttribute::operator==(const TGxAttribute& other) const {
+  const auto* same = dynamic_cast<const TGxToleranceAnalysisAttribute*>(&other);
+  return same && m_statuses.size() == same->m_statuses.size();
+}

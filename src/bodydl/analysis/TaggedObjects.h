@@ -1,0 +1,17 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+class FBxObject;
+class RSeDatabase;
+
+// How the application marks model objects for an analysis: a number under a name.
+struct ObjectTag {
+  const char* set;
+  const char* attribute;
+};
+
+// The objects of a document that carry the number. Nothing when the document cannot tell.
+std::optional<std::vector<FBxObject*>> FindTagged(RSeDatabase* database, const ObjectTag& tag, std::int32_t number);
