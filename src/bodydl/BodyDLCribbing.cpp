@@ -2,6 +2,7 @@
 
 #include "bodydl/BodyDLWalk.h"
 #include "bodydl/BodyEdgeBends.h"
+#include "bodydl/BodyFlatFace.h"
 #include "host/graphics/GRxEnhancedMeshUtils.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/TGxDisplayListMesh.h"
@@ -27,9 +28,13 @@ std::vector<GRxVector3f> UnpackAll(const std::vector<std::uint32_t>& packed, Unp
 void Subdivide(const TGxDisplayListMesh& source, std::int32_t n, bool isCurved, TGxDisplayListMesh& finer) {
   finer.SetEnableSilhouettes(source.GetEnableSilhouettes());
   if (source.GetPoints().empty() || source.GetNormals().empty() || source.GetConnectivity().empty()) return;
+  float u, v;
+  source.GetTextureCoordinateScales(u, v);
+  finer.SetTextureCoordinateScales(u, v);
 
   static const TGxDisplayListEnhancedMesh c_plain;
   const auto* asEnhanced = dynamic_cast<const TGxDisplayListEnhancedMesh*>(&source);
+  if (asEnhanced && !isCurved && SubdivideFlatFace(*asEnhanced, n, finer)) return;
   const TGxDisplayListEnhancedMesh& enhanced = asEnhanced ? *asEnhanced : c_plain;
   const std::vector<GRxTexCoord2>* places = source.GetTextureCoordinates();
 
@@ -46,9 +51,6 @@ void Subdivide(const TGxDisplayListMesh& source, std::int32_t n, bool isCurved, 
   finer.SetPoints(points);
   finer.SetNormals(normals);
   if (places) finer.SetTextureCoordinates(newPlaces);
-  float u, v;
-  source.GetTextureCoordinateScales(u, v);
-  finer.SetTextureCoordinateScales(u, v);
 }
 
 // Lines that do not know how they are bent keep their points.

@@ -7,7 +7,7 @@
 class TGxDisplayListItem;
 
 // A level made from the items of a coarser enhanced level, by subdividing them: the body need not be at hand.
-struct Cribbing {
+struct KWTG_API Cribbing {
   std::int32_t level;
   std::int32_t source;
   double toleranceRatio;  // of the level's tolerance to the source's
