@@ -19,7 +19,7 @@ class IFxMeshUtil : public IFxNamedInterface<UTxGuidForIFxMeshUtil, IFxStaticInt
 };
 
 // Notes what it is asked to mend.
-class FWxMeshUtil : public IFxMeshUtil, private RSeStaticInterface {
+class FWxMeshUtil : public IFxMeshUtil, public RSeStaticInterface {
  public:
   struct Object {
     RSeRef<TGxSceneNode> head;
