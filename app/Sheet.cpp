@@ -4,6 +4,8 @@
 #include "host/graphics/GRxLight.h"
 #include "host/graphics/GRxTextStyle.h"
 
+static constexpr std::uint32_t c_buffers = 2 | 4;  // colour and depth
+
 #include <array>
 
 Sheet::Sheet(std::int32_t columns, std::int32_t rows, std::int32_t width, std::int32_t height)
@@ -12,7 +14,7 @@ Sheet::Sheet(std::int32_t columns, std::int32_t rows, std::int32_t width, std::i
       m_height(height),
       m_display(CRect(0, 0, columns * width, rows * height)),
       m_target(&m_display) {
-  m_target.Clear(2 | 4);
+  m_target.Clear(c_buffers);
 }
 
 CRect Sheet::Panel(std::int32_t number) const {
@@ -51,7 +53,11 @@ static GRxLight Lamp(const OlGeVector3d& towards, float strength, float ambient)
 }
 
 View::View(Sheet& sheet, std::int32_t panel, RSeRef<TGxSceneNode> root)
-    : m_sheet(sheet), m_panel(sheet.Panel(panel)), m_context(&sheet.Target()), m_walk(root, &m_context) {}
+    : m_sheet(sheet),
+      m_panel(sheet.Panel(panel)),
+      m_empty(sheet.Target().Save(c_buffers, m_panel)),
+      m_context(&sheet.Target()),
+      m_walk(root, &m_context) {}
 
 View& View::From(const OlGeVector3d& direction, const OlGeVector3d& up) { return From(direction, m_walk.Bounds(), up); }
 

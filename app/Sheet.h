@@ -39,6 +39,7 @@ class View {
  private:
   Sheet& m_sheet;
   CRect m_panel;
+  void* m_empty;  // the panel before the first frame; the target's
   TGxGraphicsContext m_context;
   TGxSceneWalk m_walk;
 };
