@@ -76,7 +76,7 @@ View& View::From(const OlGeVector3d& direction, const BBox& box, const OlGeVecto
 View& View::Draw() {
   GRxPushedState state(&m_sheet.Target());
   m_sheet.Target().SetViewport(m_panel);
-  m_sheet.Target().AddLight(Lamp({-0.25, 0.55, 0.8}, 0.62f, 0.34f));  // over the viewer's left shoulder
+  m_sheet.Target().AddLight(Lamp({-0.45, 0.55, 0.7}, 0.62f, 0.34f));  // over the viewer's left shoulder
   m_sheet.Target().AddLight(Lamp({0.8, 0, 0.6}, 0.26f, 0));           // lightens the shadows
   m_walk.Frame();
   return *this;

@@ -119,7 +119,7 @@ void DrawSeeThrough(Pictures& pictures) {
   graphics.Faces({color({0.3f, 0.75f, 0.35f, 0.45f})})
       .Add(mix::make_torus(model.Partition(), 0, 0.6, OlGeMatrix3d::translation({2.2, -0.9, 0})));
 
-  Sheet sheet(4, 1, 300, 260);
+  Sheet sheet(2, 2, 500, 360);
   const std::pair<const char16_t*, OlGeVector3d> sides[] = {
       {u"front", {0.5, -2, 1}}, {u"right", {2, 0.5, 1}}, {u"back", {-0.5, 2, 1}}, {u"left", {-2, -0.5, 1}}};
   for (std::int32_t i = 0; i < 4; ++i) {
