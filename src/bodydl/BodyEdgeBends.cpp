@@ -3,7 +3,7 @@
 #include "host/scene/TGxDisplayListMesh.h"
 
 #include <algorithm>
-#include <tuple>
+#include <utility>
 
 // Two faces may meet an edge from its two ends. Every step below gives the same bits then, or exactly the opposite.
 
@@ -38,29 +38,41 @@ std::vector<GRxVector3f> BendsAlong(std::span<const GRxPoint3f> line, const GRxV
   return bends;
 }
 
-bool BodyFaceBorder::Piece::IsBefore(const Piece& a, const Piece& b) {
-  return std::tie(a.points[0], a.points[1]) < std::tie(b.points[0], b.points[1]);
+void BodyFaceBorder::Clear() {
+  m_pieces.clear();
+  m_first.clear();
 }
 
 void BodyFaceBorder::AddEdge(std::span<const std::uint32_t> points, std::span<const GRxVector3f> bends) {
-  for (std::size_t i = 1; i < points.size(); ++i) {
-    const std::size_t low = points[i - 1] < points[i] ? i - 1 : i, high = 2 * i - 1 - low;
-    m_pieces.push_back(
-        {{points[low], points[high]},
-         {TGxDisplayListEnhancedMesh::PackNormal(bends[low]), TGxDisplayListEnhancedMesh::PackNormal(bends[high])}});
+  std::uint32_t packed = 0;
+  for (std::size_t i = 0; i < points.size(); ++i) {
+    const std::uint32_t before = std::exchange(packed, TGxDisplayListEnhancedMesh::PackNormal(bends[i]));
+    if (i == 0) continue;
+    const std::uint32_t low = std::min(points[i - 1], points[i]), high = std::max(points[i - 1], points[i]);
+    if (m_first.size() <= low) m_first.resize(low + 1, -1);
+    const auto piece = static_cast<std::int32_t>(m_pieces.size());
+    m_pieces.push_back({high, {before, packed}, std::exchange(m_first[low], piece)});
+    if (low == points[i]) std::swap(m_pieces.back().bends[0], m_pieces.back().bends[1]);
   }
 }
 
-void BodyFaceBorder::Mark(std::span<const std::uint32_t> connectivity, TGxDisplayListEnhancedMesh& mesh) {
-  std::sort(m_pieces.begin(), m_pieces.end(), Piece::IsBefore);
+const BodyFaceBorder::Piece* BodyFaceBorder::Find(std::uint32_t a, std::uint32_t b) const {
+  const std::uint32_t low = std::min(a, b), high = std::max(a, b);
+  std::int32_t piece = low < m_first.size() ? m_first[low] : -1;
+  while (piece >= 0 && m_pieces[piece].high != high) piece = m_pieces[piece].next;
+  return piece < 0 ? nullptr : &m_pieces[piece];
+}
+
+void BodyFaceBorder::Mark(std::span<const std::uint32_t> connectivity, TGxDisplayListEnhancedMesh& mesh) const {
   std::vector<std::uint32_t> flags((connectivity.size() + 31) / 32), bends;
+  bends.reserve(2 * m_pieces.size());
   for (std::size_t i = 0; i < connectivity.size(); ++i) {
     const std::uint32_t from = connectivity[i], to = connectivity[i % 3 == 2 ? i - 2 : i + 1];
-    const Piece wanted{{std::min(from, to), std::max(from, to)}, {}};
-    const auto piece = std::lower_bound(m_pieces.begin(), m_pieces.end(), wanted, Piece::IsBefore);
-    if (piece == m_pieces.end() || Piece::IsBefore(wanted, *piece)) continue;
+    const Piece* piece = Find(from, to);
+    if (!piece) continue;
     flags[i / 32] |= 0x80000000u >> i % 32;
-    bends.insert(bends.end(), {piece->bends[from > to], piece->bends[from < to]});
+    bends.push_back(piece->bends[from > to]);
+    bends.push_back(piece->bends[from < to]);
   }
   mesh.SetEdgeFlags(flags);
   mesh.SetEdgeNormals(bends);

@@ -22,19 +22,22 @@ KWTG_API std::vector<GRxVector3f> BendsAlong(std::span<const GRxPoint3f> line, c
 // The border of a face, piece by piece as its edges come.
 class KWTG_API BodyFaceBorder {
  public:
-  void Clear() { m_pieces.clear(); }
+  void Clear();
 
   // An edge through points of the face, which may run with or against the triangles beside it.
   void AddEdge(std::span<const std::uint32_t> points, std::span<const GRxVector3f> bends);
 
   // Tells the mesh which edges of its triangles lie on the border, and how these are bent.
-  void Mark(std::span<const std::uint32_t> connectivity, TGxDisplayListEnhancedMesh& mesh);
+  void Mark(std::span<const std::uint32_t> connectivity, TGxDisplayListEnhancedMesh& mesh) const;
 
  private:
   struct Piece {
-    std::uint32_t points[2];  // the lower one first
-    std::uint32_t bends[2];   // packed
-    static bool IsBefore(const Piece& a, const Piece& b);
+    std::uint32_t high;      // from a lower point to this one
+    std::uint32_t bends[2];  // packed, at the lower and at the higher point
+    std::int32_t next;       // from the same lower point; -1: none
   };
+  const Piece* Find(std::uint32_t a, std::uint32_t b) const;  // null: not on the border
+
   std::vector<Piece> m_pieces;
+  std::vector<std::int32_t> m_first;  // by lower point
 };
