@@ -57,7 +57,7 @@ void ReviewBody::SetBody(const MIxBODY& body) {
   RSeNotifier::NotifyOf(changed);
 }
 
-std::int32_t ReviewPin::GetStyleID() { return 9100; }
+std::int32_t ReviewPin::GetStyleID() { return 9100; }  // which no other glyph uses
 
 void ReviewPin::LoadImages(GRxMarkerStyle* style) {
   constexpr std::int32_t c_red = 877, c_green = 1683;

@@ -9,6 +9,7 @@
 #include "host/scene/TGxDisplayListMesh.h"
 #include "host/scene/TGxDisplayListNode.h"
 
+#include <cmath>
 #include <numbers>
 
 namespace {

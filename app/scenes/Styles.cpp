@@ -17,6 +17,10 @@
 #include "host/scene/TGxTexturePrimAttr.h"
 #include "host/scene/TGxTextureStyleManager.h"
 
+#include <cmath>
+#include <functional>
+#include <numbers>
+
 namespace {
 
 using Attribute = SmartPtr<TGxPrimitiveAttr>;
@@ -111,7 +115,7 @@ void DrawSeeThrough(Pictures& pictures) {
   Model model;
   const auto color = [&](const GRxColor& rgba) { return model.New<TGxColorMaterialPrimAttr>(rgba); };
   const auto along =
-      OlGeMatrix3d::translation({-0.8, 1, 0.9}) * OlGeMatrix3d::rotation(1.5707963, OlGeVector3d::kYAxis);
+      OlGeMatrix3d::translation({-0.8, 1, 0.9}) * OlGeMatrix3d::rotation(std::numbers::pi / 2, OlGeVector3d::kYAxis);
   BodyGraphics graphics(model.list);
   graphics.Tolerance(0.002);
   graphics.Faces({color({0.9f, 0.5f, 0.12f, 1})}).Add(mix::make_cone(model.Partition(), 0.35, 0.35, 4.6, along));
@@ -129,8 +133,7 @@ void DrawSeeThrough(Pictures& pictures) {
   pictures.Save(sheet, u"styles_see_through", "an opaque shaft in two see-through bodies");
 }
 
-// A drilled plate with centre lines, hidden lines and a dimension. One text belongs to the plate, the other to the
-// view.
+// A drilled plate with centre lines and bends. One text belongs to the plate, the other to the view.
 void DrawLinesAndText(Pictures& pictures) {
   Model model;
   const Attribute dark = model.New<TGxColorMaterialPrimAttr>(GRxColor(0.1f, 0.13f, 0.2f, 1));
@@ -167,11 +170,11 @@ void DrawLinesAndText(Pictures& pictures) {
     styles->AddStyle(style, {.height = height});
     auto* item = RSe::New<TGxDisplayListText>(model.list, words, at, OlGeVector3d::kXAxis);
     item->SetTextStyle(style);
-    item->SetHotSpot(attributes.size() > 1 ? 0 : 4);
     for (const Attribute& attribute : attributes) item->PushAttribute(attribute);
     model.list->Add(item);
+    return item;
   };
-  text(u"PLATE 6 x 4", {3, 0.78, top}, 0.3f, {dark});
+  text(u"PLATE 6 x 4", {3, 0.78, top}, 0.3f, {dark})->SetHotSpot(4);  // its centre
   const OlGePoint3d label(4.2, 2.7, 0.6);
   line({3.57, 2.57, top}, label, red, nullptr);
   text(u"hole 1.6", label, 0.3f,

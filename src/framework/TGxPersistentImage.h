@@ -23,7 +23,7 @@ class KWTG_API TGxPersistentImage : public RSeIDed {
   GRxImage* GetNewBlankImage();  // to be filled; the pixels kept so far are for nothing
   GRxImage* GetImage() const;    // stays this object's; null when the pixels make none
 
-  // Whether the pixels are those of the picture. False, and no pixels, when there is no picture to keep.
+  // Whether the pixels are those of the picture. Answers false when it has none to keep.
   bool SetValid(bool valid);
   bool IsValid() const { return m_isValid; }
 
