@@ -1,0 +1,101 @@
+#include "app/AnalysedBody.h"
+#include "app/Document.h"
+#include "app/Scenes.h"
+#include "app/Sheet.h"
+
+#include "bodydl/analysis/TGxAnalysisAttributes.h"
+#include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"
+#include "bodydl/analysis/TGxDraftAnalysisStyle.h"
+#include "bodydl/analysis/TGxZebraAnalysisStyle.h"
+#include "framework/NodeAttributes.h"
+#include "host/modeler/MIxMake.h"
+#include "host/modeler/MIxPartition.h"
+
+#include <cmath>
+#include <functional>
+#include <numbers>
+
+namespace {
+
+RSeRef<TGxZebraAnalysisStyle> Zebra(Document& part, TGxZebraAnalysisStyle::EZebraType type) {
+  const RSeRef<TGxZebraAnalysisStyle> zebra =
+      RSe::New<TGxZebraAnalysisStyle>(part.Graphics(), u"zebra", FWxStyle::FWxStyleEditFlag{}, type);
+  zebra->SetMaxFacetLength(0.01);
+  return zebra;
+}
+
+}  // namespace
+
+SCENE(analysis, "a ring in every style of surface analysis") {
+  Document part;
+  auto* body = RSe::New<AnalysedBody>(part.Graphics(), mix::make_torus(part.Partition(), 3, 1.2));
+  body->SetFaceMaterial(GRxMaterial(GRxColor(0.78f, 0.8f, 0.83f, 1)));
+  part.SceneRoot()->AddChild(body);
+
+  Sheet sheet(3, 3);
+  std::int32_t panel = 0;
+  const auto show = [&](const RSeRef<TGxAnalysisStyle>& style, const WString& caption) {
+    const auto analysis = PushAttr<TGxAnalysisStyleAttribute>(*body, style, nullptr, TGxAnalysisSetup::Faces());
+    body->Invalidate(false, TGxSceneNode::Appearance);
+    View(sheet, panel, part.SceneRoot()).From({0.5, -1.3, 1.3}).Draw();
+    sheet.Caption(panel++, caption);
+    body->GetAttributeStack()->Remove(analysis.get());
+  };
+  show(Zebra(part, TGxZebraAnalysisStyle::BarsX), u"zebra, bars");
+  show(Zebra(part, TGxZebraAnalysisStyle::RingsZ), u"zebra, rings");
+
+  const RSeRef<TGxDraftAnalysisStyle> draft =
+      RSe::New<TGxDraftAnalysisStyle>(part.Graphics(), u"draft", FWxStyle::FWxStyleEditFlag{}, nullptr);
+  show(draft, u"draft, 3 degrees either way");
+
+  const RSeRef<TGxCurvatureAnalysisStyle> curvature =
+      RSe::New<TGxCurvatureAnalysisStyle>(part.Graphics(), u"curvature");
+  curvature->SetMinMaxCurvatures(-0.5, 0.2);
+  show(curvature, u"Gaussian curvature, in bands");
+  curvature->SetGradient(true);
+  curvature->SetDisplayChannel(TGxCurvatureAnalysisStyle::Mean);
+  curvature->SetMinMaxCurvatures(0.1, 0.55);
+  show(curvature, u"mean curvature, smooth");
+  curvature->SetDisplayChannel(TGxCurvatureAnalysisStyle::SecondPrincipal);
+  curvature->SetMinMaxCurvatures(-0.6, 0.9);
+  show(curvature, u"second principal curvature");
+
+  const RSeRef<TGxCurvatureCombAnalysisStyle> comb = RSe::New<TGxCurvatureCombAnalysisStyle>(part.Graphics(), u"comb");
+  comb->SetCombDensity(48);
+  comb->SetSurfaceDensity(8);
+  comb->SetCombScale(0.8f);
+  comb->SetDirTwo(true);
+  show(comb, u"curvature combs");
+  show(RSe::New<TGxCrossSectionAnalysisStyle>(part.Graphics(), u"sections"), u"cross sections");
+  show({}, u"without analysis");
+  pictures.Save(sheet, u"analysis", "9 panels");
+}
+
+SCENE(zebra, "stripes on a dome that runs on tangentially into its post, and breaks off at the foot") {
+  Document part;
+  const RSeRef<MIxPartition> partition = part.Partition();
+  const MIxBODY pieces[] = {
+      mix::make_torus(partition, 0, 1.2, OlGeMatrix3d::translation({0, 0, 2.8})),  // its upper half shows
+      mix::make_cone(partition, 1.2, 1.2, 2.4, OlGeMatrix3d::translation({0, 0, 1.6})),
+      mix::make_cone(partition, 2.4, 1.2, 1.6),
+  };
+  for (const MIxBODY& piece : pieces) {
+    auto* body = RSe::New<AnalysedBody>(part.Graphics(), piece);
+    part.SceneRoot()->AddChild(body);
+  }
+
+  Sheet sheet(3);
+  for (std::int32_t panel = 0; panel < 3; ++panel) {
+    constexpr TGxZebraAnalysisStyle::EZebraType c_types[] = {TGxZebraAnalysisStyle::BarsY, TGxZebraAnalysisStyle::BarsX,
+                                                             TGxZebraAnalysisStyle::RingsY};
+    const auto analysis = PushAttr<TGxAnalysisStyleAttribute>(
+        *part.SceneRoot().GetTarget(), Zebra(part, c_types[panel]), nullptr, TGxAnalysisSetup::Faces());
+    part.SceneRoot()->Invalidate(true, TGxSceneNode::Appearance);
+    View(sheet, panel, part.SceneRoot()).From({0.3, -1.6, 0.5}).Draw();
+    part.SceneRoot()->GetAttributeStack()->Remove(analysis.get());
+  }
+  sheet.Caption(0, u"bars around Y");
+  sheet.Caption(1, u"bars around X");
+  sheet.Caption(2, u"rings about Y");
+  pictures.Save(sheet, u"zebra", "3 bodies");
+}

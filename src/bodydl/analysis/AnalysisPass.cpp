@@ -1,0 +1,88 @@
+#include "bodydl/analysis/AnalysisPass.h"
+
+#include "bodydl/analysis/TGxTexturedAnalysisStyle.h"
+#include "host/scene/TGxAttributeStack.h"
+#include "host/scene/TGxDisplayPreferences.h"
+#include "host/scene/TGxGraphicsContext.h"
+#include "host/scene/TGxPrimAttrCtx.h"
+#include "host/scene/TGxPrimAttrs.h"
+#include "host/scene/TGxSceneContext.h"
+#include "host/scene/TGxTexturePrimAttr.h"
+
+#include <cmath>
+
+AnalysisPass::Analyses AnalysisPass::InForce(const TGxSceneContext& context) {
+  Analyses analyses;
+  std::vector<SmartPtr<TGxAttribute>> found;
+  const SmartPtr<TGxAttributeStack> stack = context.AttributeStack();
+  if (stack) stack->FindAll(typeid(TGxAnalysisStyleAttribute), found);
+  for (const auto& attribute : found) {
+    SmartPtr<TGxAnalysisStyleAttribute> analysis = static_cast<TGxAnalysisStyleAttribute*>(attribute.get());
+    const RSeRef<TGxAnalysisSetup> setup = analysis->GetSetup();
+    if (setup.HasTarget() && !setup->IsPart()) setup->GetFaceList(analysis->GetFaceList(), false);
+    analyses.push_back(analysis);
+  }
+  return analyses;
+}
+
+// The user may want finer facets than the styles do.
+static double LimitFacetLength(double length) {
+  const std::uint32_t options = TGxDisplayPreferences::GetDisplayPreferences()->GetFacetingOptions();
+  const std::uint32_t halvings = (options & TGxDisplayPreferences::FacetLength) >> 12;
+  const double limit = std::ldexp(1.0, -static_cast<int>(halvings));
+  return halvings && (length == 0 || length > limit) ? limit : length;
+}
+
+AnalysisPass::AnalysisPass(Analyses analyses, TGxGraphicsContext& view)
+    : m_analyses(std::move(analyses)),
+      m_view(view),
+      m_outerFacetLength(view.GetMaxFacetLength()),
+      m_outerHandlers(view.GetSpecialHandlerMask()) {
+  std::erase_if(m_analyses, [](const auto& analysis) { return !analysis->GetStyle().HasTarget(); });
+  if (IsEmpty()) return;
+  double length = 0;
+  std::int32_t handlers = 0;
+  for (const auto& analysis : m_analyses) {
+    const RSeRef<TGxAnalysisStyle> style = analysis->GetStyle();
+    const double wanted = style->GetMaxFacetLength();
+    if (wanted > 0 && (length == 0 || wanted < length)) length = wanted;
+    if (style->GetSpecialHandlerSlot() >= 0) handlers |= 1 << style->GetSpecialHandlerSlot();
+  }
+  m_view.SetMaxFacetLength(LimitFacetLength(length));
+  m_view.SetSpecialHandlerMask(handlers);
+}
+
+AnalysisPass::~AnalysisPass() {
+  m_view.SetMaxFacetLength(m_outerFacetLength);
+  m_view.SetSpecialHandlerMask(m_outerHandlers);
+}
+
+bool AnalysisPass::NeedsOwnMeshes() const {
+  return !IsEmpty() && (m_view.GetMaxFacetLength() > 0 || m_view.GetSpecialHandlerMask());
+}
+
+void AnalysisPass::InstallHandlers(const std::function<void(std::int32_t, TGxAnalysisStyle&)>& install) const {
+  for (const auto& analysis : m_analyses) {
+    TGxAnalysisStyle& style = *analysis->GetStyle().GetTarget();
+    if (style.GetSpecialHandlerSlot() >= 0) install(style.GetSpecialHandlerSlot(), style);
+  }
+}
+
+void AnalysisPass::Draw(std::int32_t depth, const std::function<void(TGxAnalysisStyleAttribute&)>& drawFaces) const {
+  constexpr std::int32_t c_priority = 100;  // above all that bodies say of their looks
+  TGxMultiPassPrimAttr onePass(c_priority);
+  onePass.AddPass(new TGxPrimAttrStack);
+  onePass.SetMode(TGxMultiPassPrimAttr::PlainFirst);
+  TGxDepthPriorityPrimAttr above(depth, c_priority);
+  TGxTexturePrimAttr notTheBodys(-1, 0, nullptr, c_priority);
+  for (const auto& analysis : m_analyses) {
+    if (!RSe::Cast<TGxTexturedAnalysisStyle>(analysis->GetStyle().GetTarget())) continue;
+    TGxAnalysisStylePrimAttr look(analysis->GetStyle(), analysis->GetSetup(), c_priority);
+    TGxPrimAttrCtx::Scope scope(*m_view.GetPrimAttrCtx(), m_view.GetDrawTarget());
+    scope.Apply(onePass);
+    scope.Apply(above);
+    scope.Apply(notTheBodys);
+    scope.Apply(look);
+    drawFaces(*analysis);
+  }
+}
