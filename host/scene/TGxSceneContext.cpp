@@ -67,9 +67,12 @@ bool TGxSceneContext::IsNodeSelectable() const {
   return !attribute || attribute->IsSelectable();
 }
 
+TGxAttribute* TGxSceneContext::AttributeInForce(const std::type_info& type) const {
+  return InForce([&](const TGxAttribute& candidate) { return candidate.GetTypeId() == type; });
+}
+
 TGxSceneSliceCapAttr* TGxSceneContext::SliceAttribute() const {
-  return static_cast<TGxSceneSliceCapAttr*>(
-      InForce([](const TGxAttribute& candidate) { return candidate.GetTypeId() == typeid(TGxSceneSliceCapAttr); }));
+  return static_cast<TGxSceneSliceCapAttr*>(AttributeInForce(typeid(TGxSceneSliceCapAttr)));
 }
 
 // Asked while the node is still the last one on the path, and once only.
@@ -97,7 +100,7 @@ TGxAttribute* TGxSceneContext::InForce(Matches matches) const {
   return winner;
 }
 
-// An attribute of one occurrence counts there and below, except in the occurrences that it leaves out.
+// There and below, that is.
 bool TGxSceneContext::Concerns(TGxAttribute& attribute) const {
   if (const TGxScenePath* occurrence = attribute.GetOccurrencePath(); occurrence && !LeadsThrough(*occurrence)) {
     return false;

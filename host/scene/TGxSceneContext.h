@@ -41,6 +41,12 @@ class TGxSceneContext {
     return m_attributes && !m_attributes->Empty() ? m_attributes : SmartPtr<TGxAttributeStack>();
   }
 
+  // The attribute of exactly that class that counts for this occurrence; null without.
+  TGxAttribute* AttributeInForce(const std::type_info& type) const;
+
+  // Whether an attribute from the stack counts for this occurrence: it may be for another one, or leave this one out.
+  bool Concerns(TGxAttribute& attribute) const;
+
   // What TGxSceneNode::Compile left for the occurrence at the end of the path; null without.
   TGxCompiledAttribute* CompiledAttribute() const;
   void SetCompiledAttribute(SmartPtr<TGxCompiledAttribute> attribute);
@@ -72,7 +78,6 @@ class TGxSceneContext {
   bool IsTopInvisible();
   template <class Matches>
   TGxAttribute* InForce(Matches matches) const;
-  bool Concerns(TGxAttribute& attribute) const;
   bool LeadsThrough(const TGxScenePath& occurrence) const;
 
   TGxGraphicsContext* m_graphicsContext;

@@ -7,7 +7,7 @@
 #include "host/scene/TGxRenderContext.h"
 #include "host/scene/TGxSceneNode.h"
 
-void DoRealization(TGxSceneNode& node, TGxRealizationContext& context) {
+void DrawIntoList(TGxRealizationContext& context, const std::function<void()>& draw) {
   TGxGraphicsContext* graphics = context.GetRenderContext()->GraphicsContext();
   GRxDrawTarget* target = graphics->GetDrawTarget();
   const GCRenderStyleSetter recording(graphics, TGxRenderStyle::RecordingList);
@@ -17,10 +17,14 @@ void DoRealization(TGxSceneNode& node, TGxRealizationContext& context) {
     target->ApplyLogicalContext(GRxOpensContent);
     const GCRenderStyleSetter faces(graphics, TGxRenderStyle::Faces), edges(graphics, TGxRenderStyle::Edges),
         noSilhouettes(graphics, TGxRenderStyle::Silhouettes, false);
-    node.Render(context.GetRenderContext());
+    draw();
     context.SetRenderList(list.Id());
   }
   target->ApplyLogicalContext(GRxClosesContent);
+}
+
+void DoRealization(TGxSceneNode& node, TGxRealizationContext& context) {
+  DrawIntoList(context, [&] { node.Render(context.GetRenderContext()); });
 }
 
 namespace {

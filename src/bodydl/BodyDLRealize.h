@@ -3,13 +3,17 @@
 #include "framework/Export.h"
 
 #include <cstdint>
+#include <functional>
 
 class BodyDLEngine;
 class TGxRealizationContext;
 class TGxSceneNode;
 
-// Has the node draw itself, shaded and with edges, into a new render list, which goes into the context. Nothing when
-// the draw target has no lists.
+// Records what is drawn, shaded and with edges, into a new render list, which goes into the context. Nothing is drawn
+// when the draw target has no lists.
+KWTG_API void DrawIntoList(TGxRealizationContext& context, const std::function<void()>& draw);
+
+// The same for what the node draws in a frame.
 KWTG_API void DoRealization(TGxSceneNode& node, TGxRealizationContext& context);
 
 // Answers a realize call for a node that shows one body: chooses a level, fills it, and realizes the node only when

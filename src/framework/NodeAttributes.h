@@ -18,8 +18,7 @@ SmartPtr<A> FindAttr(const TGxSceneNode& node) {
 // The one in force where the context stands, whichever node above has it; null without.
 template <class A>
 SmartPtr<A> FindAttr(const TGxSceneContext* context) {
-  const SmartPtr<TGxAttributeStack> stack = context ? context->AttributeStack() : nullptr;
-  return stack ? stack->Find<A>() : nullptr;
+  return context ? static_cast<A*>(context->AttributeInForce(typeid(A))) : nullptr;
 }
 
 // Makes an attribute in the node's segment and puts it on the node's stack.

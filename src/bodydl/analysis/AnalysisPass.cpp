@@ -17,6 +17,7 @@ AnalysisPass::Analyses AnalysisPass::InForce(const TGxSceneContext& context) {
   const SmartPtr<TGxAttributeStack> stack = context.AttributeStack();
   if (stack) stack->FindAll(typeid(TGxAnalysisStyleAttribute), found);
   for (const auto& attribute : found) {
+    if (!context.Concerns(*attribute)) continue;
     SmartPtr<TGxAnalysisStyleAttribute> analysis = static_cast<TGxAnalysisStyleAttribute*>(attribute.get());
     const RSeRef<TGxAnalysisSetup> setup = analysis->GetSetup();
     if (setup.HasTarget() && !setup->IsPart()) setup->GetFaceList(analysis->GetFaceList(), false);
