@@ -24,6 +24,11 @@ std::int32_t GRxSlicerCapper::TestBox(const BBox& box) const {
   return m_mode == ThreeQuartersStay ? std::max(first, second) : std::min(first, second);
 }
 
+OlGePlane GRxSlicerCapper::GetLimit(std::int32_t index) const {
+  const OlGePlane& other = m_planes[1 - index];
+  return {other.origin(), m_mode == ThreeQuartersStay ? -other.normal() : other.normal()};
+}
+
 bool GRxSlicerCapper::WantsCaps(GRxSliceCapObject& object) const {
   return m_caps && object.IsCappable() && object.DrawsCapFaces() && TestBox(object.GetBoundingBox()) == 0;
 }

@@ -34,6 +34,9 @@ class GRxSlicerCapper {
   const OlGePlane& GetPlane(std::int32_t index) const { return m_planes[index]; }
   std::int32_t TestBox(const BBox& box) const;
 
+  // Of two planes, each one cuts only on the positive side of its limit: the other plane, turned as needed.
+  OlGePlane GetLimit(std::int32_t index) const;
+
   // Whether an object's cut shall be closed, and whether the capper does so while drawing it: then nobody else has to.
   bool WantsCaps(GRxSliceCapObject& object) const;
   bool CapsItself(GRxSliceCapObject&) const { return false; }

@@ -18,8 +18,9 @@ void TGxCapperContext::ClearSlicerCapper() { m_slicerCapper.reset(); }
 
 namespace {
 
-// Outlines end before all that is drawn in the cut plane.
-constexpr std::int32_t c_facesBefore = 1, c_outlineBefore = 12;
+// Depth priorities of what lies in the cut plane. The inner sides of caps show through the geometry at most; where that
+// ends they stay behind it.
+constexpr std::int32_t c_outerSide = 1, c_innerSide = -64, c_outline = 12;
 
 std::vector<GRxPoint3f> PointsOf(std::span<const float> coordinates) {
   std::vector<GRxPoint3f> points;
@@ -46,10 +47,12 @@ void TGxCapperContext::DrawFaces(GRxDrawTarget& target, const GRxMaterial& mater
     const GRxPushedState state(&target);
     target.EnableTexture(image, image, false);
     SetMaterial(target, material);
-    target.SetDepthPriority(c_facesBefore);
-    target.SetFaceCulling(0);
     target.ApplyLogicalContext(GRxOpensContent);
-    target.DrawTriMesh(points, triangles, normals, {}, texCoords);
+    for (const auto& [hidden, priority] : {std::pair{1, c_outerSide}, {2, c_innerSide}}) {
+      target.SetFaceCulling(hidden);
+      target.SetDepthPriority(priority);
+      target.DrawTriMesh(points, triangles, normals, {}, texCoords);
+    }
   }
   target.ApplyLogicalContext(GRxClosesContent);
 }
@@ -58,7 +61,7 @@ void TGxCapperContext::DrawOutline(GRxDrawTarget& target, const GRxMaterial& mat
                                    std::span<const float> coordinates, std::span<const std::uint32_t> segments) {
   const GRxPushedState state(&target);
   SetMaterial(target, material);
-  target.SetDepthPriority(c_outlineBefore);
+  target.SetDepthPriority(c_outline);
   target.DrawLineMesh(PointsOf(coordinates), segments);
 }
 

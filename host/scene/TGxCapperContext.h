@@ -79,7 +79,8 @@ class TGxCapperContext {
   UTxThreading::UTxThreadVectorData<float> TSCapperFaceCoords, TSCapperOutlineCoords;
   UTxThreading::UTxThreadVectorData<std::uint32_t> TSCapperFaceConns, TSCapperOutlineConns;
 
-  // Draws what such buffers hold, on both sides and just before the geometry that ends there. The image may be null.
+  // Draws what such buffers hold. Faces turn their outer side to where their triangles run counter-clockwise. The image
+  // may be null.
   static void DrawFaces(GRxDrawTarget& target, const GRxMaterial& material, GRxImage* image,
                         std::span<const float> coordinates, std::span<const std::uint32_t> triangles);
   static void DrawOutline(GRxDrawTarget& target, const GRxMaterial& material, std::span<const float> coordinates,

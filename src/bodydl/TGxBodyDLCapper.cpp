@@ -35,8 +35,8 @@ std::vector<OlGePoint3d> ClipPolygon(const std::vector<OlGePoint3d>& polygon, co
   return kept;
 }
 
-// Where caps lie in one of the slicing planes: a square around the box, counter-clockwise about the outward normal. Of
-// two planes, each closes the cut only as far as the other one does not cut its caps away too.
+// Where caps lie in one of the slicing planes: a square around the box, as far as that plane cuts. Counter-clockwise
+// about the outward normal.
 std::vector<OlGePoint3d> CapRegion(const GRxSlicerCapper& capper, std::int32_t index, const BBox& box) {
   const OlGePlane& plane = capper.GetPlane(index);
   const OlGePoint3d centre = plane.closestPointTo(box.Center());
@@ -46,11 +46,7 @@ std::vector<OlGePoint3d> CapRegion(const GRxSlicerCapper& capper, std::int32_t i
   const double reach = box.Diagonal();
   u = u * reach, v = v * reach;
   const std::vector<OlGePoint3d> square{centre - u - v, centre - u + v, centre + u + v, centre + u - v};
-  if (capper.GetPlaneCount() < 2) return square;
-
-  const OlGePlane& other = capper.GetPlane(1 - index);
-  const bool isBehindOther = capper.GetSlicingMode() == GRxSlicerCapper::ThreeQuartersStay;
-  return ClipPolygon(square, {other.origin(), isBehindOther ? -other.normal() : other.normal()});
+  return capper.GetPlaneCount() < 2 ? square : ClipPolygon(square, capper.GetLimit(index));
 }
 
 // Whether the caps are somebody else's business, or nobody's.

@@ -75,7 +75,8 @@ struct CappedBody : ShownBody {
     CapByBlending(builder, level, capper, faces, &view, realization);
     double area = 0;
     for (const GRxCall* call : target.Find("DrawTriMesh"))
-      for (const GRxPrimitive& drawn : call->primitives) area += AreaOf(drawn.points, drawn.indices, capper);
+      for (const GRxPrimitive& drawn : call->primitives)
+        if (call->state->faceCulling == 1) area += AreaOf(drawn.points, drawn.indices, capper);  // the outer side
     return area;
   }
 
@@ -181,7 +182,7 @@ TEST_F(CapsTest, ThatAreMuchSmallerThanTheReferenceAreLeftOut) {
     box.target.calls.clear();
     box.context.State(state);
     closing.DrawCaps(capper, {true, body, &cutting}, &box.view, object, &box.realization);
-    return box.target.Find("DrawTriMesh").size();
+    return box.target.Find("DrawTriMesh").size() / 2;  // of each cap both sides
   };
   // The caps measure 1 x 1 and 2 x 1.
   EXPECT_EQ(count(Context::ComparesReferenceBox, {}), 2u);
@@ -196,7 +197,7 @@ TEST_F(CapsTest, CanBeCollectedByManyThreads) {
   std::vector<std::unique_ptr<TGxBodyDisplayList>> lists;
   std::vector<std::int32_t> levels;
   for (int i = 0; i < 48; ++i) {
-    auto& list = lists.emplace_back(std::make_unique<TGxBodyDisplayList>());
+    auto& list = lists.emplace_back(RSe::New<TGxBodyDisplayList>(first.part.Graphics()));
     for (const MIxFACE& face : mix::get_all_faces(mix::make_torus(first.part.Partition(), 3 + i, 1 + i % 3)))
       list->AddFace(face, nullptr, 0, false);
     levels.push_back(TGxBodyDisplayList::ChooseCappingLevel(*list->GetBuilder(), &first.view));

@@ -122,25 +122,34 @@ TEST(TextureStyles, DynamicTexturesAreMadeWhenNeeded) {
 }
 
 TEST(SliceCapping, DrawsTheOutlineInPlaceOfTheFaces) {
-  GRxRecordingTarget target;
-  TGxGraphicsContext view(&target);
-  TGxDisplayListMesh mesh;
-  mesh.SetPoints(std::vector<GRxPoint3f>{{0, 0, 0}, {4, 0, 0}, {0, 4, 0}});
-  mesh.SetConnectivity(std::vector<std::uint32_t>{0, 1, 2, 0, 1, 9});
-  GRxSlicerCapper1Q1H3Q capper;
-  const OlGePlane plane({1, 0, 0}, {1, 0, 0});
-  capper.SetPlanes(1, {&plane, 1});
-  TGxSliceOutlineDT outline(&capper, GRxColor(1, 0, 0, 1));
-  view.GetDrawTargetStack().Push(&outline);
-  mesh.Draw(&view, nullptr);
-  view.GetDrawTargetStack().Pop();
+  const std::vector<OlGePlane> planes{{{1, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {0, 1, 0}}};
+  const struct {
+    std::int32_t slicing;
+    std::vector<GRxPoint3f> ends;
+  } cases[] = {
+      {GRxSlicerCapper::Half, {{1, 0, 0}, {1, 3, 0}}},
+      {GRxSlicerCapper::QuarterStays, {{1, 1, 0}, {1, 3, 0}, {3, 1, 0}, {1, 1, 0}}},
+      {GRxSlicerCapper::ThreeQuartersStay, {{1, 0, 0}, {1, 1, 0}, {1, 1, 0}, {0, 1, 0}}},
+  };
+  for (const auto& test : cases) {
+    GRxRecordingTarget target;
+    TGxGraphicsContext view(&target);
+    TGxDisplayListMesh mesh;
+    mesh.SetPoints(std::vector<GRxPoint3f>{{0, 0, 0}, {4, 0, 0}, {0, 4, 0}});
+    mesh.SetConnectivity(std::vector<std::uint32_t>{0, 1, 2, 0, 1, 9});
+    GRxSlicerCapper1Q1H3Q capper;
+    capper.SetPlanes(test.slicing, planes);
+    TGxSliceOutlineDT outline(&capper, GRxColor(1, 0, 0, 1));
+    view.GetDrawTargetStack().Push(&outline);
+    mesh.Draw(&view, nullptr);
+    view.GetDrawTargetStack().Pop();
 
-  EXPECT_TRUE(target.Find("DrawIndexedMesh").empty());
-  const GRxCall& drawn = *target.Find("DrawLineSet").at(0);
-  EXPECT_EQ(drawn.state->color, GRxColor(1, 0, 0, 1));
-  ASSERT_EQ(drawn.primitives.at(0).points.size(), 2u);
-  EXPECT_EQ(drawn.primitives[0].points[0], GRxPoint3f(1, 0, 0));
-  EXPECT_EQ(drawn.primitives[0].points[1], GRxPoint3f(1, 3, 0));
+    EXPECT_TRUE(target.Find("DrawIndexedMesh").empty());
+    const GRxCall& drawn = *target.Find("DrawLineSet").at(0);
+    EXPECT_EQ(drawn.state->color, GRxColor(1, 0, 0, 1));
+    const auto& points = drawn.primitives.at(0).points;
+    EXPECT_EQ(std::vector(points.begin(), points.end()), test.ends) << test.slicing;
+  }
 }
 
 TEST(SliceCapping, CapsGetNormalsAndTextureCoordinates) {

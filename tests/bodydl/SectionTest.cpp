@@ -1,0 +1,98 @@
+#include "app/Document.h"
+#include "app/SectionedBody.h"
+#include "framework/NodeAttributes.h"
+#include "host/graphics/GRxDevice.h"
+#include "host/graphics/GRxSoftwareTarget.h"
+#include "host/modeler/MIxMake.h"
+#include "host/modeler/MIxPartition.h"
+#include "host/scene/TGxGraphicsContext.h"
+#include "host/scene/TGxSceneAttributes.h"
+#include "host/scene/TGxSceneWalk.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr GRxColor c_capColor(1, 0, 0, 1);
+
+// A drilled plate, seen from in front of the cut and a little above.
+class SectionTest : public testing::Test {
+ protected:
+  SectionTest() {
+    const MIxBODY plate = mix::make_box(part.Partition(), {8, 6, 2});
+    mix::set_hole(plate, 1.5);
+    body = RSe::New<SectionedBody>(part.Graphics(), plate);
+    part.SceneRoot()->AddChild(body);
+    section->SetCapMaterial(GRxMaterial(c_capColor));
+    section->SetPlane(0, OlGePlane({0, 3, 0}, OlGeVector3d::kYAxis));
+    section->SetPlane(1, OlGePlane({0, 0, 1}, -OlGeVector3d::kZAxis));
+    view.GetCamera().SetPositionTargetUpVector({4, -20, 9}, {4, 3, 1}, OlGeVector3d::kZAxis);
+    view.GetCamera().Fit(body->BoundingBox(nullptr), 1.5);
+  }
+
+  std::vector<std::uint32_t> Draw(std::int32_t slicing, bool capsAtOnce, float opacity) {
+    section->SetSlicingMode(slicing);
+    body->DrawCapsAtOnce(capsAtOnce);
+    body->SetFaceMaterial(GRxMaterial(GRxColor(0, 0.5f, 1, opacity)));
+    part.SceneRoot()->Invalidate(true, TGxSceneNode::Appearance);
+    target.Clear(6);
+    walk.Frame();
+    return target.Picture().colors;
+  }
+
+  GRxColor At(const OlGePoint3d& point) {
+    const OlGePoint2d pixel = target.WorldToDevice(point);
+    return target.GetPixel(static_cast<std::int32_t>(pixel.x), static_cast<std::int32_t>(pixel.y));
+  }
+  bool IsCapAt(const OlGePoint3d& point) {
+    const GRxColor color = At(point);
+    return color.red > 0.3f && color.red > 2 * color.blue;
+  }
+
+  Document part;
+  SectionedBody* body;
+  SmartPtr<TGxSceneSliceCapAttr> section = PushAttr<TGxSceneSliceCapAttr>(*part.SceneRoot().GetTarget());
+  GRxDisplay display{{0, 0, 300, 200}};
+  GRxSoftwareTarget target{&display};
+  TGxGraphicsContext view{&target};
+  TGxSceneWalk walk{part.SceneRoot(), &view};
+};
+
+TEST_F(SectionTest, ShowsCapsWhereThePlanesCut) {
+  const OlGePoint3d left(1, 3, 0.5), leftAbove(1, 3, 1.5), inHole(4, 3, 0.5), top(1, 1.5, 1), topBehind(1, 5, 1);
+  const struct {
+    std::int32_t slicing;
+    std::vector<OlGePoint3d> capped, open;
+  } cases[] = {
+      {TGxSceneSliceCapAttr::Off, {}, {left, leftAbove, inHole, top, topBehind}},
+      {TGxSceneSliceCapAttr::OnePlane, {left, leftAbove}, {inHole}},
+      {TGxSceneSliceCapAttr::CutByEither, {left, topBehind}, {inHole}},
+      {TGxSceneSliceCapAttr::CutByBoth, {leftAbove, top}, {inHole}},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.slicing);
+    Draw(test.slicing, true, 1);
+    for (const OlGePoint3d& point : test.capped) EXPECT_TRUE(IsCapAt(point)) << point.x << " " << point.y;
+    for (const OlGePoint3d& point : test.open) EXPECT_FALSE(IsCapAt(point)) << point.x << " " << point.y;
+  }
+}
+
+TEST_F(SectionTest, LooksTheSameWhoeverDrawsTheCaps) {
+  for (float opacity : {1.0f, 0.4f})
+    for (std::int32_t slicing = TGxSceneSliceCapAttr::Off; slicing <= TGxSceneSliceCapAttr::CutByBoth; ++slicing) {
+      const std::vector<std::uint32_t> atOnce = Draw(slicing, true, opacity);
+      EXPECT_EQ(atOnce, Draw(slicing, false, opacity)) << slicing << " " << opacity;
+    }
+}
+
+// From behind, a cap shows through the body that it closes, and nowhere else.
+TEST_F(SectionTest, ShowsCapsThroughTheBody) {
+  view.GetCamera().SetPositionTargetUpVector({4, 26, 9}, {4, 3, 1}, OlGeVector3d::kZAxis);
+  Draw(TGxSceneSliceCapAttr::OnePlane, true, 1);
+  EXPECT_FALSE(IsCapAt({1, 3, 1}));
+  Draw(TGxSceneSliceCapAttr::OnePlane, true, 0.3f);
+  EXPECT_TRUE(IsCapAt({1, 3, 1}));
+  EXPECT_FALSE(IsCapAt({4, 3, 1}));
+}
+
+}  // namespace
