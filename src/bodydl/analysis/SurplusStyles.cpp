@@ -10,12 +10,26 @@
 
 namespace {
 
-void Remove(FWxStyle& style) {
-  const auto* styles = RSe::Find<IFxStyles>(RSe::InterfaceSet(&style), UTxGuidForIFxStyles);
+// In the document that the style is of; null when there is none.
+FWxStylesCollection* Collection(const FWxStyle& of, const char* name) {
+  const auto* styles = RSe::Find<IFxStyles>(RSe::InterfaceSet(&of), UTxGuidForIFxStyles);
   const FBxStylesManager* manager = styles ? styles->GetStylesManager() : nullptr;
-  if (FWxStylesCollection* in = manager ? manager->GetCollection(style.GetInternalStylesCollectionName()) : nullptr)
-    in->RemoveStyle(&style);
-  style.Delete();
+  return manager ? manager->GetCollection(name) : nullptr;
+}
+
+using Queued = std::set<FWxStyle*>;  // what was queued twice still counts once
+
+// Those without a partner of their name, queued too or in the partners' collection.
+Queued Surplus(const Queued& queued, const Queued& partners, const char* partnersCollection) {
+  std::set<WString> names;
+  for (const FWxStyle* partner : partners) names.insert(partner->GetStyleName());
+  Queued surplus;
+  for (FWxStyle* style : queued) {
+    const FWxStylesCollection* others = Collection(*style, partnersCollection);
+    if (!names.contains(style->GetStyleName()) && !(others && others->GetStyleByName(style->GetStyleName())))
+      surplus.insert(style);
+  }
+  return surplus;
 }
 
 constexpr UTxLiteralStr c_migrator = u"TGxDeleteAnalysisStyleSetupMigrator";
@@ -25,17 +39,16 @@ class TGxDeleteAnalysisStyleSetupMigrator : public RSeSegmentMigrator {
   TGxDeleteAnalysisStyleSetupMigrator() : RSeSegmentMigrator(c_migrator) {}
 
   void Migrate(RSeSegmentMigrationContext* context) override {
-    std::set<FWxStyle*> styles, setups;  // queued twice, an object still counts once
+    Queued styles, setups;
     ForEachQueued<TGxAnalysisStyle>(context, [&](TGxAnalysisStyle& style) { styles.insert(&style); });
     ForEachQueued<TGxAnalysisSetup>(context, [&](TGxAnalysisSetup& setup) { setups.insert(&setup); });
-
-    std::set<WString> styleNames, setupNames;
-    for (const FWxStyle* style : styles) styleNames.insert(style->GetStyleName());
-    for (const FWxStyle* setup : setups) setupNames.insert(setup->GetStyleName());
-    for (FWxStyle* style : styles)
-      if (!setupNames.contains(style->GetStyleName())) Remove(*style);
-    for (FWxStyle* setup : setups)
-      if (!styleNames.contains(setup->GetStyleName())) Remove(*setup);
+    Queued surplus = Surplus(styles, setups, TGxAnalysisSetup::c_AnalysisSetupCollection);
+    surplus.merge(Surplus(setups, styles, TGxAnalysisStyle::c_AnalysisStyleCollection));
+    for (FWxStyle* style : surplus) {
+      if (FWxStylesCollection* in = Collection(*style, style->GetInternalStylesCollectionName()))
+        in->RemoveStyle(style);
+      style->Delete();
+    }
   }
 };
 TGxDeleteAnalysisStyleSetupMigrator s_migrator;

@@ -89,7 +89,7 @@ bool TGxClientGraphicsTexturePrimAttr::FillTexture(GRxImage* image) {
   constexpr std::int32_t c_width = 1024;
   if (!image || !m_mapper.HasTarget()) return false;
   const std::uint64_t colors = m_mapper->GetNumColors(), values = m_mapper->GetNumValues();
-  if (colors != values && colors != values + 1) {
+  if (!values || (colors != values && colors != values + 1)) {
     image->SetSize(image->GetWidth(), image->GetHeight());  // blank
     return false;
   }

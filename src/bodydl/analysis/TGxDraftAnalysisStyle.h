@@ -30,7 +30,6 @@ class KWTG_API TGxDraftAnalysisStyle : public TGxTexturedAnalysisStyle {
 
   const OlGeMatrix3d& GetTextureMatrix();  // from a unit normal to the texture
 
-  using TGxTexturedAnalysisStyle::operator==;
   bool operator==(TGxAnalysisStyle& other) override;
   void OnApply(GRxDrawTarget* target) override;
   void OnUnApply(GRxDrawTarget* target) override;

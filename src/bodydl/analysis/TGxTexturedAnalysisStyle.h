@@ -27,7 +27,6 @@ class KWTG_API TGxTexturedAnalysisStyle : public TGxAnalysisStyle {
   GRxMaterial GetBaseMaterial() const { return m_baseMaterial; }
   void SetBaseMaterial(const GRxMaterial& material) { m_baseMaterial = material; }
 
-  using TGxAnalysisStyle::operator==;
   bool operator==(TGxAnalysisStyle& other) override;
   void Invalidate() override { m_isTextureValid = false; }  // the next draw fills the same image again
   void OnApply(GRxDrawTarget* target) override;

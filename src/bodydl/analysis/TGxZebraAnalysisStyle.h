@@ -19,7 +19,6 @@ class KWTG_API TGxZebraAnalysisStyle : public TGxTexturedAnalysisStyle {
   EZebraType GetType() const { return m_type; }
   void SetType(EZebraType type);
 
-  using TGxTexturedAnalysisStyle::operator==;
   bool operator==(TGxAnalysisStyle& other) override;
   void OnApply(GRxDrawTarget* target) override;
   void OnUnApply(GRxDrawTarget* target) override;

@@ -1,0 +1,231 @@
+#include "app/AnalysedBody.h"
+#include "app/Document.h"
+#include "bodydl/analysis/TGxAnalysisAttributes.h"
+#include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"
+#include "bodydl/analysis/TGxDraftAnalysisStyle.h"
+#include "bodydl/analysis/TGxZebraAnalysisStyle.h"
+#include "framework/NodeAttributes.h"
+#include "host/graphics/GRxDevice.h"
+#include "host/graphics/GRxSoftwareTarget.h"
+#include "host/modeler/MIxMake.h"
+#include "host/modeler/MIxPartition.h"
+#include "host/modeler/mix.h"
+#include "host/scene/TGxDataUtil.h"
+#include "host/scene/TGxGraphicsContext.h"
+#include "host/scene/TGxSceneManager.h"
+#include "host/scene/TGxSceneWalk.h"
+#include "host/scene/TGxTextureStyleManager.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr double c_degree = std::numbers::pi / 180;
+constexpr FWxStyle::FWxStyleEditFlag c_noFlag{};
+
+// Bodies seen without light, and the colours that show at places on them.
+struct Picture {
+  Document part;
+  GRxDisplay display{{0, 0, 600, 600}};
+  GRxSoftwareTarget target{&display};
+  TGxGraphicsContext view{&target};
+
+  AnalysedBody* Add(const MIxBODY& body) {
+    auto* node = RSe::New<AnalysedBody>(part.Graphics(), body);
+    node->SetFaceColor(GRxColor(0.5f, 0.5f, 0.5f, 1), 0);
+    part.SceneRoot()->AddChild(node);
+    return node;
+  }
+  SmartPtr<TGxAnalysisStyleAttribute> Analyse(const RSeRef<TGxAnalysisStyle>& style,
+                                              const TGxAnalysisSetup::Faces& faces = {}) {
+    return PushAttr<TGxAnalysisStyleAttribute>(*part.SceneRoot().GetTarget(), style, nullptr, faces);
+  }
+  void Draw(const OlGeVector3d& from, const OlGeVector3d& up) {
+    part.SceneRoot()->Invalidate(true, TGxSceneNode::Appearance);
+    TGxSceneWalk walk(part.SceneRoot(), &view);
+    const OlGePoint3d centre = walk.Bounds().Center();
+    view.GetCamera().SetPositionTargetUpVector(centre + from * 100, centre, up);
+    view.GetCamera().Fit(walk.Bounds(), 1);
+    target.EnableLighting(false);
+    target.Clear(2 | 4);
+    walk.Frame();
+    target.SetCamera(view.GetCamera());
+    target.SetModelingMatrix({});
+  }
+  GRxColor At(const OlGePoint3d& point, double right = 0, double down = 0) {
+    const OlGePoint2d pixel = target.WorldToDevice(point);
+    return target.GetPixel(static_cast<std::int32_t>(std::floor(pixel.x + right)),
+                           static_cast<std::int32_t>(std::floor(pixel.y + down)));
+  }
+};
+
+// A place on a ring around z, by the angle about the tube: 0 outside, 90 degrees on top.
+struct RingPlace {
+  static constexpr double c_ring = 3, c_tube = 1.2;
+  double angle;
+
+  OlGePoint3d Point(double turn) const {
+    const double radius = c_ring + c_tube * std::cos(angle);
+    return {radius * std::cos(turn), radius * std::sin(turn), c_tube + c_tube * std::sin(angle)};
+  }
+  double OfTube() const { return 1 / c_tube; }
+  double OfRing() const { return std::cos(angle) / (c_ring + c_tube * std::cos(angle)); }
+};
+
+void ExpectNear(const GRxColor& shown, const GRxColor& promised, float tolerance) {
+  EXPECT_NEAR(shown.red, promised.red, tolerance);
+  EXPECT_NEAR(shown.green, promised.green, tolerance);
+  EXPECT_NEAR(shown.blue, promised.blue, tolerance);
+}
+
+TEST(AnalysisPictures, CurvatureColoursAreThoseOfTheTrueCurvature) {
+  using Style = TGxCurvatureAnalysisStyle;
+  struct {
+    Style::EDisplayChannel channel;
+    double minimum, maximum;
+    double (*curvature)(const RingPlace&);
+  } const c_channels[] = {
+      {Style::Gaussian, -0.5, 0.2, [](const RingPlace& p) { return p.OfTube() * p.OfRing(); }},
+      {Style::Mean, 0.1, 0.6, [](const RingPlace& p) { return (p.OfTube() + p.OfRing()) / 2; }},
+      {Style::FirstPrincipal, 0.5, 1, [](const RingPlace& p) { return p.OfTube(); }},
+      {Style::SecondPrincipal, -0.6, 0.3, [](const RingPlace& p) { return p.OfRing(); }},
+  };
+  Picture picture;
+  picture.Add(mix::make_torus(picture.part.Partition(), RingPlace::c_ring, RingPlace::c_tube));
+  const RSeRef<Style> style = RSe::New<Style>(picture.part.Graphics(), u"curvature");
+  style->SetMaxFacetLength(0.02);
+  const auto analysis = picture.Analyse(style);
+  for (const bool gradient : {true, false}) {
+    style->SetGradient(gradient);
+    for (const auto& [channel, minimum, maximum, curvature] : c_channels) {
+      SCOPED_TRACE(testing::Message() << "channel " << channel << (gradient ? ", gradient" : ", bands"));
+      style->SetDisplayChannel(channel);
+      style->SetMinMaxCurvatures(minimum, maximum);
+      picture.Draw(OlGeVector3d::kZAxis, OlGeVector3d::kYAxis);
+      for (const double degrees : {30, 65, 90, 117, 150}) {
+        const RingPlace place{degrees * c_degree};
+        const double share = (curvature(place) - minimum) / (maximum - minimum);
+        const double inBand = share * 16 - std::floor(share * 16);
+        if (!gradient && (inBand < 0.15 || inBand > 0.85)) continue;  // too near to the next colour
+        SCOPED_TRACE(degrees);
+        GRxColor promised = style->GetColorMapper()->GetMappedColor(share);
+        for (float* part : {&promised.red, &promised.green, &promised.blue}) *part *= 0.7f;  // the base material's
+        ExpectNear(picture.At(place.Point(0.7)), promised, gradient ? 0.06f : 0.02f);
+      }
+    }
+  }
+}
+
+TEST(AnalysisPictures, DraftColoursChangeWhereTheFaceTurnsPastThePullDirection) {
+  Picture picture;
+  picture.Add(mix::make_torus(picture.part.Partition(), RingPlace::c_ring, RingPlace::c_tube));
+  const RSeRef<TGxDraftAnalysisStyle> style =
+      RSe::New<TGxDraftAnalysisStyle>(picture.part.Graphics(), u"draft", c_noFlag, nullptr);
+  style->SetMaxFacetLength(0.02);
+  const auto analysis = picture.Analyse(style);
+  auto* hues = dynamic_cast<TGxStandardHueAnalysisColorMapper*>(style->GetColorMapper());
+  ASSERT_TRUE(hues);
+
+  const auto check = [&](std::initializer_list<double> angles) {
+    picture.Draw(OlGeVector3d::kXAxis, OlGeVector3d::kZAxis);
+    for (const double degrees : angles) {
+      SCOPED_TRACE(degrees);
+      const double draft = degrees * c_degree * (style->IsFlip() ? -1 : 1);
+      ExpectNear(picture.At(RingPlace{degrees * c_degree}.Point(0)), hues->GetMappedColor(draft), 0.06f);
+    }
+  };
+  check({-60, -20, -5, 5, 20, 60});  // beyond three degrees either way: two colours
+  style->SetFlip(true);
+  check({-60, -5, 5, 60});
+  hues->SetValue(-1, true);
+  hues->SetValue(1, false);
+  style->SetGradient(true);
+  check({-50, -30, -10, 0, 10, 30, 50});
+}
+
+TEST(AnalysisPictures, ZebraStripesRunOverATangentJointAndBreakAtACrease) {
+  Picture picture;
+  const RSeRef<MIxPartition> partition = picture.part.Partition();
+  picture.Add(mix::make_torus(partition, 0, 1.2, OlGeMatrix3d::translation({0, 0, 2.8})));
+  picture.Add(mix::make_cone(partition, 1.2, 1.2, 2.4, OlGeMatrix3d::translation({0, 0, 1.6})));
+  picture.Add(mix::make_cone(partition, 2.4, 1.2, 1.6));
+  const RSeRef<TGxZebraAnalysisStyle> style =
+      RSe::New<TGxZebraAnalysisStyle>(picture.part.Graphics(), u"zebra", c_noFlag, TGxZebraAnalysisStyle::BarsZ);
+  style->SetMaxFacetLength(0.01);
+  const auto analysis = picture.Analyse(style);
+
+  // Of all places along the joint, how many differ right above and right below it.
+  const auto breaks = [&](double height) {
+    constexpr std::int32_t c_places = 200;
+    std::int32_t different = 0, white = 0;
+    for (std::int32_t i = 0; i < c_places; ++i) {
+      const double turn = (20 + 140.0 * i / c_places) * c_degree;
+      const OlGePoint3d joint(1.2 * std::cos(turn), -1.2 * std::sin(turn), height);
+      const bool above = picture.At(joint, 0, -2).red > 0.5f, below = picture.At(joint, 0, 2).red > 0.5f;
+      different += above != below;
+      white += above;
+    }
+    EXPECT_GT(white, c_places / 10);  // there are stripes of both colours
+    EXPECT_LT(white, c_places * 9 / 10);
+    return double(different) / c_places;
+  };
+  for (const auto type : {TGxZebraAnalysisStyle::BarsZ, TGxZebraAnalysisStyle::BarsY, TGxZebraAnalysisStyle::RingsX}) {
+    SCOPED_TRACE(type);
+    style->SetType(type);
+    picture.Draw({0.2, -1, 0.3}, OlGeVector3d::kZAxis);
+    EXPECT_LT(breaks(4), 0.2);
+    EXPECT_GT(breaks(1.6), 0.3);
+  }
+}
+
+TEST(AnalysisPictures, OnlyTheListedFacesAreColoured) {
+  Picture picture;
+  AnalysedBody* box = picture.Add(mix::make_box(picture.part.Partition(), {3, 2, 1}));
+  const RSeRef<TGxDraftAnalysisStyle> style =
+      RSe::New<TGxDraftAnalysisStyle>(picture.part.Graphics(), u"draft", c_noFlag, nullptr);
+  const GRxColor own(0.5f, 0.5f, 0.5f, 1);
+  const auto topAndBottom = [&](const GRxColor& top, const GRxColor& bottom) {
+    picture.Draw(OlGeVector3d::kZAxis, OlGeVector3d::kYAxis);
+    ExpectNear(picture.At({1.5, 1, 1}), top, 0.02f);
+    picture.Draw(-OlGeVector3d::kZAxis, OlGeVector3d::kYAxis);
+    ExpectNear(picture.At({1.5, 1, 0}), bottom, 0.02f);
+  };
+  const MIxFACE bottom = mix::get_all_faces(box->GetBodyDL()->GetBody())[0];
+  const auto analysis = picture.Analyse(style, {MIxDualCurrency(bottom, MIxDualCurrency::c_anyType)});
+  topAndBottom(own, style->GetColorMapper()->GetMappedColor(-1));
+  analysis->ClearFaces();
+  topAndBottom(own, own);
+  analysis->SetUseFaceList(false);
+  topAndBottom(style->GetColorMapper()->GetMappedColor(1), style->GetColorMapper()->GetMappedColor(-1));
+
+  delete style.GetTarget();  // while it is in use
+  topAndBottom(own, own);
+}
+
+TEST(AnalysisPictures, AThousandBodiesShareOneTexture) {
+  const auto images = [] {
+    const TGxTextureStyle* style =
+        TGxDataUtil::GetSceneManager()->GetTextureStyleManager()->GetStyle(TGxTextureStyleManager::Analysis);
+    std::int32_t count = 0;
+    for (std::int32_t i = 0; style && i < style->Size(); ++i) count += style->GetImage(i) != nullptr;
+    return count;
+  };
+  Picture picture;
+  const MIxBODY box = mix::make_box(picture.part.Partition(), {1, 1, 1});
+  for (std::int32_t i = 0; i < 1000; ++i)
+    picture.Add(box)->SetMatrix(OlGeMatrix3d::translation({1.5 * (i % 40), 1.5 * (i / 40), 0}));
+  const std::int32_t before = images();
+  const RSeRef<TGxDraftAnalysisStyle> style =
+      RSe::New<TGxDraftAnalysisStyle>(picture.part.Graphics(), u"draft", c_noFlag, nullptr);
+  const auto analysis = picture.Analyse(style);
+  picture.Draw(OlGeVector3d::kZAxis, OlGeVector3d::kYAxis);
+  ExpectNear(picture.At({0.5, 0.5, 1}), style->GetColorMapper()->GetMappedColor(1), 0.02f);
+  EXPECT_EQ(images(), before + 1);
+  delete style.GetTarget();
+  EXPECT_EQ(images(), before);
+}
+
+}  // namespace
