@@ -7,10 +7,44 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <limits>
+#include <span>
+#include <utility>
 
 namespace {
 
 double Cross(const OlGeVector2d& a, const OlGeVector2d& b) { return a.x * b.y - a.y * b.x; }
+double Dot(const OlGeVector2d& a, const OlGeVector2d& b) { return a.x * b.x + a.y * b.y; }
+
+// Puts the points of a loop exactly on one line where they are so but for the error. Otherwise a straight border that
+// is bent by single precision would be lined with slivers.
+void Straighten(std::span<OlGePoint2d> loop, double error) {
+  const auto at = [&](std::size_t i) -> OlGePoint2d& { return loop[i % loop.size()]; };
+  const auto isStraight = [&](std::size_t from, std::size_t to) {
+    const OlGeVector2d line = at(to) - at(from);
+    const double length = std::sqrt(Dot(line, line));
+    double before = 0;
+    for (std::size_t i = from + 1; i < to; ++i) {
+      const OlGeVector2d way = at(i) - at(from);
+      const double along = Dot(way, line);
+      if (!(along > before && along < length * length && std::abs(Cross(way, line)) <= error * length)) return false;
+      before = along;
+    }
+    return true;
+  };
+  for (std::size_t from = 0; from + 1 < loop.size();) {
+    std::size_t to = from + 1;
+    while (to < loop.size() && isStraight(from, to + 1)) ++to;
+    const OlGePoint2d start = at(from);
+    const OlGeVector2d line = at(to) - start;
+    for (std::size_t i = from + 1; i < to; ++i) {
+      const double part = Dot(at(i) - start, line) / Dot(line, line);
+      at(i) = start + OlGeVector2d{line.x * part, line.y * part};
+    }
+    from = to;
+  }
+}
 
 class FlatFace {
  public:
@@ -30,12 +64,13 @@ class FlatFace {
     if (firstHole != loops.begin() + 1) return false;
 
     std::vector<std::int32_t> loopEnds;
+    std::vector<OlGePoint2d> flat;
     for (const std::vector<GRxPoint3f>& loop : loops) {
+      for (const GRxPoint3f& point : loop) flat.push_back(OnPlane(point));
+      Straighten(std::span(flat).subspan(points.size()), Error());
       points.insert(points.end(), loop.begin(), loop.end());
       loopEnds.push_back(static_cast<std::int32_t>(points.size()));
     }
-    std::vector<OlGePoint2d> flat;
-    for (const GRxPoint3f& point : points) flat.push_back(OnPlane(point));
     MIxTriangulate(flat, loopEnds, triangles);
     return true;
   }
@@ -74,6 +109,14 @@ class FlatFace {
 
   OlGePoint2d OnPlane(const OlGePoint3d& point) const {
     return {point.asVector().dotProduct(m_u), point.asVector().dotProduct(m_v)};
+  }
+
+  // How far points may be off: they were rounded twice.
+  double Error() const {
+    float farthest = 0;
+    for (const GRxPoint3f& p : m_source.GetPoints())
+      farthest = std::max({farthest, std::abs(p.x), std::abs(p.y), std::abs(p.z)});
+    return 4 * std::numeric_limits<float>::epsilon() * farthest;
   }
 
   double Area(const std::vector<GRxPoint3f>& loop) const {

@@ -9,6 +9,8 @@
 #include "host/scene/TGxDisplayPreferences.h"
 #include "host/utility/UTxUtil.h"
 
+#include <tuple>
+
 // --- Level items -----------------------------------------------------------------------------------------------------
 
 BodyLevelItems::BodyLevelItems(TGxBodyDLBuilder& builder, std::int32_t level)
@@ -81,7 +83,7 @@ bool TGxBodyDLSolidMeshBuilder::OnCounts(std::int32_t, std::int32_t points, std:
 std::int32_t TGxBodyDLSolidMeshBuilder::OnPoint(std::int32_t index, const OlGePoint3d& point,
                                                 const OlGeVector3d& normal, const OlGePoint2d& uv) {
   if (m_evaluates) {
-    m_announced.emplace_back(Clean(point));
+    m_announced.emplace_back(Clean(point), Clean(normal));
     m_mesh.points.emplace_back(Clean(mix::face_position(m_face, uv)));
     m_mesh.normals.emplace_back(Clean(mix::face_normal(m_face, uv)));
   } else {
@@ -115,8 +117,8 @@ void TGxBodyDLSolidMeshBuilder::OnEdge(const MIxEDGE& edge, std::int32_t a, std:
   if (first >= 0)
     for (std::int32_t i = first; i <= last; ++i) m_path.push_back(i);
   m_path.push_back(b);
-  if (m_evaluates)  // where faces meet, all keep the same points
-    for (const std::uint32_t i : m_path) m_mesh.points[i] = m_announced[i];
+  if (m_evaluates)  // where faces meet, they keep what they have in common
+    for (const std::uint32_t i : m_path) std::tie(m_mesh.points[i], m_mesh.normals[i]) = m_announced[i];
 
   TGxBodyDLEntity* entity = m_items.FindUnfilled(edge);
   if (entity || m_items.isEnhanced) AddLine(edge, entity);
@@ -174,7 +176,7 @@ void TGxBodyDLSolidMeshBuilder::Fill(TGxDisplayListMesh& mesh) const {
   mesh.SetConnectivity(m_mesh.connectivity);
   if (m_needsTexture) mesh.SetTextureCoordinates(m_mesh.texCoords);
   mesh.SetTextureCoordinateScales(m_mesh.scaleU, m_mesh.scaleV);
-  if (m_entity->IsCurvedFace()) mesh.SetEnableSilhouettes(true);
+  mesh.SetEnableSilhouettes(m_entity->IsCurvedFace());
 }
 
 void TGxBodyDLSolidMeshBuilder::FinishTexture() {

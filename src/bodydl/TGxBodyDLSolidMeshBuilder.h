@@ -65,7 +65,7 @@ class KWTG_API TGxBodyDLSolidMeshBuilder : public mix::MixTriMesh {
   bool m_evaluates = false;  // inner points are worked out on the surface again
   BodyFaceMesh m_mesh;
   BBox m_uvs;
-  std::vector<GRxPoint3f> m_announced;  // while points are worked out again: as they came
+  std::vector<std::pair<GRxPoint3f, GRxVector3f>> m_announced;  // while points are worked out again: as they came
   BodyFaceBorder m_border;
   std::vector<std::uint32_t> m_path;  // the points along one edge
 };

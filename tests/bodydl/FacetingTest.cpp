@@ -53,7 +53,8 @@ TEST_F(FacetingTest, BodiesAreClosed) {
         for (const FacetedFace& face : surface.faces)
           for (std::size_t i = 0; i < face.points.size(); ++i) {
             const OlGePoint2d uv = mix::param_surface(mix::get_surface_equation(face.face), face.points[i]);
-            ASSERT_LT((face.normals[i] - mix::face_normal(face.face, uv)).length(), 1e-3);
+            const double error = (face.normals[i] - mix::face_normal(face.face, uv)).length();
+            ASSERT_LT(error, mix::is_SplineFace(face.face) ? 0.05 : 1e-3) << "patches lead over to each other";
           }
       }
 }

@@ -7,8 +7,11 @@
 
 #include <set>
 
+// Tilted, so that nothing comes out exact by luck.
 inline ShownBody Show(const SampleBody& sample) {
-  return ShownBody([&](const auto& partition) { return sample.make(partition, {}); });
+  const OlGeMatrix3d place =
+      OlGeMatrix3d::translation({2, -3, 5}) * OlGeMatrix3d::rotation(0.7, OlGeVector3d(1, 2, 3).normalize());
+  return ShownBody([&](const auto& partition) { return sample.make(partition, place); });
 }
 
 // The items of one level of a body, as geometry to be checked.
