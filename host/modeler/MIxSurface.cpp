@@ -177,7 +177,8 @@ OlGePoint2d MIxPatch::ParamOf(const OlGePoint3d& point) const {
       const double distance = At(uv).position.distanceTo(point);
       if (distance < nearest) nearest = distance, best = uv;
     }
-  // Newton on the squared distance, kept to the patch; a step that leads away ends it.
+  // Newton on the squared distance, kept to the patch. At its border the full step may lead away; then one along it is
+  // taken.
   for (int step = 0; step < 20; ++step) {
     const Point p = At(best);
     const OlGeVector3d offset = p.position - point;
@@ -191,11 +192,16 @@ OlGePoint2d MIxPatch::ParamOf(const OlGePoint3d& point) const {
       determinant = huu * hvv - huv * huv;
       if (determinant <= 0) break;
     }
-    const OlGePoint2d next{std::clamp(best.x - (hvv * gu - huv * gv) / determinant, 0.0, 1.0),
-                           std::clamp(best.y - (huu * gv - huv * gu) / determinant, 0.0, 1.0)};
-    const double distance = At(next).position.distanceTo(point);
-    if (distance >= nearest) break;
-    nearest = distance, best = next;
+    const OlGeVector2d steps[] = {
+        {(hvv * gu - huv * gv) / determinant, (huu * gv - huv * gu) / determinant}, {gu / huu, 0}, {0, gv / hvv}};
+    const bool isNearer = std::any_of(std::begin(steps), std::end(steps), [&](const OlGeVector2d& way) {
+      const OlGePoint2d next{std::clamp(best.x - way.x, 0.0, 1.0), std::clamp(best.y - way.y, 0.0, 1.0)};
+      const double distance = At(next).position.distanceTo(point);
+      if (distance >= nearest) return false;
+      nearest = distance, best = next;
+      return true;
+    });
+    if (!isNearer) break;
   }
   return best;
 }
