@@ -24,6 +24,12 @@ RSeRef<TGxZebraAnalysisStyle> Zebra(Document& part, TGxZebraAnalysisStyle::EZebr
   return zebra;
 }
 
+// White stripes would vanish in front of white.
+void DarkenBackground(Sheet& sheet) {
+  sheet.Target().answers.background = GRxColor(0.76f, 0.82f, 0.88f, 1);
+  sheet.Target().Clear(2);
+}
+
 }  // namespace
 
 SCENE(analysis, "a ring in every style of surface analysis") {
@@ -33,6 +39,7 @@ SCENE(analysis, "a ring in every style of surface analysis") {
   part.SceneRoot()->AddChild(body);
 
   Sheet sheet(3, 3);
+  DarkenBackground(sheet);
   std::int32_t panel = 0;
   const auto show = [&](const RSeRef<TGxAnalysisStyle>& style, const WString& caption) {
     const auto analysis = PushAttr<TGxAnalysisStyleAttribute>(*body, style, nullptr, TGxAnalysisSetup::Faces());
@@ -85,6 +92,7 @@ SCENE(zebra, "stripes on a dome that runs on tangentially into its post, and bre
   }
 
   Sheet sheet(3);
+  DarkenBackground(sheet);
   for (std::int32_t panel = 0; panel < 3; ++panel) {
     constexpr TGxZebraAnalysisStyle::EZebraType c_types[] = {TGxZebraAnalysisStyle::BarsY, TGxZebraAnalysisStyle::BarsX,
                                                              TGxZebraAnalysisStyle::RingsY};

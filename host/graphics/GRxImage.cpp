@@ -54,19 +54,40 @@ void GRxImage::Fill(GRxImageFilter& filter) {
   Filled();
 }
 
+// The direction that a polished sphere mirrors to the viewer at a place of its picture, which runs from 0 to 1 both
+// ways. Beyond its outline that of the nearest point there.
+static OlGeVector3d MirroredAt(double u, double v) {
+  OlGeVector3d normal(2 * u - 1, 2 * v - 1, 0);
+  const double rim = normal.length();
+  if (rim > 1) normal *= 1 / rim;
+  else normal.z = std::sqrt(1 - rim * rim);
+  return normal * (2 * normal.z) - OlGeVector3d::kZAxis;
+}
+
 void GRxImage::Fill(const GRxLightRoom& room) {
   std::uint8_t* pixel = GetPixels();
   if (!pixel) return;
-  const OlGeVector3d toEye = OlGeVector3d::kZAxis;
-  for (std::int32_t y = 0; y < m_height; ++y) {
+  const auto isLit = [&](double x, double y) { return room.Meets(MirroredAt(x / m_width, y / m_height)); };
+  const auto litShare = [&](std::int32_t x, std::int32_t y) {
+    constexpr std::int32_t c_samples = 4;  // in one direction
+    std::int32_t lit = 0;
+    for (std::int32_t i = 0; i < c_samples * c_samples; ++i)
+      lit += isLit(x + (i % c_samples + 0.5) / c_samples, y + (i / c_samples + 0.5) / c_samples);
+    return static_cast<double>(lit) / (c_samples * c_samples);
+  };
+
+  // Only texels on the border of a light, whose corners differ, need a closer look.
+  std::vector<std::uint8_t> below(m_width + 1), above(m_width + 1);
+  const auto fillCorners = [&](std::vector<std::uint8_t>& corners, std::int32_t y) {
+    for (std::int32_t x = 0; x <= m_width; ++x) corners[x] = isLit(x, y);
+  };
+  fillCorners(below, 0);
+  for (std::int32_t y = 0; y < m_height; ++y, below.swap(above)) {
+    fillCorners(above, y + 1);
     for (std::int32_t x = 0; x < m_width; ++x, pixel += 4) {
-      // The sphere's normal at this texel; beyond its outline that of the nearest point there.
-      OlGeVector3d normal((2 * x + 1.0) / m_width - 1, (2 * y + 1.0) / m_height - 1, 0);
-      const double rim = normal.length();
-      if (rim > 1) normal *= 1 / rim;
-      else normal.z = std::sqrt(1 - rim * rim);
-      const OlGeVector3d reflected = normal * (2 * normal.z) - toEye;
-      std::fill_n(pixel, 3, room.Meets(reflected) ? 255 : 0);
+      const std::int32_t lit = below[x] + below[x + 1] + above[x] + above[x + 1];
+      const double share = lit % 4 ? litShare(x, y) : lit / 4;
+      std::fill_n(pixel, 3, static_cast<std::uint8_t>(std::lround(share * 255)));
       pixel[3] = 255;
     }
   }
