@@ -1,0 +1,128 @@
+#include "app/Document.h"
+#include "app/Scenes.h"
+#include "app/Sheet.h"
+
+#include "bodydl/TGxBodyDLNode.h"
+#include "host/modeler/MIxMake.h"
+#include "host/modeler/MIxPartition.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+// A dome of smooth patches, open below.
+MIxBODY MakeDome(const RSeRef<MIxPartition>& partition, const OlGeMatrix3d& placement) {
+  constexpr std::uint32_t c_around = 8;
+  constexpr OlGePoint2d c_profile[] = {{1.7, -0.5}, {1.7, 0.3}, {1.2, 1.3}, {0.5, 1.8}};
+  std::vector<OlGePoint3d> points;
+  std::vector<std::uint32_t> corners;
+  for (const auto& [radius, height] : c_profile) {
+    const auto ring = static_cast<std::uint32_t>(points.size());
+    for (std::uint32_t i = 0; i < c_around; ++i) {
+      const double angle = 2 * std::numbers::pi * i / c_around;
+      points.push_back({radius * std::cos(angle), radius * std::sin(angle), height});
+      const std::uint32_t next = (i + 1) % c_around;
+      if (ring) corners.insert(corners.end(), {ring - c_around + i, ring - c_around + next, ring + next, ring + i});
+    }
+  }
+  return mix::make_quads(partition, points, corners, placement);
+}
+
+// A drilled plate with a rounded rim around its hole, a ring, a pin and a dome.
+std::vector<MIxBODY> MakeFitting(const RSeRef<MIxPartition>& partition) {
+  const MIxBODY plate = mix::make_box(partition, {12, 8, 1.6});
+  mix::set_hole(plate, 2);
+  const MIxBODY rim = mix::make_torus(partition, 2.3, 0.3, OlGeMatrix3d::translation({6, 4, 1.3}));
+  const MIxBODY ring = mix::make_torus(partition, 0.7, 0.5, OlGeMatrix3d::translation({1.8, 6.2, 1.5}));
+  const MIxBODY pin = mix::make_cone(partition, 0.7, 0.5, 1.2, OlGeMatrix3d::translation({1.8, 1.8, 1.6}));
+  return {plate, rim, ring, pin, MakeDome(partition, OlGeMatrix3d::translation({10, 2.2, 1.6}))};
+}
+
+// The box as it is seen from so many times as far.
+BBox Seen(const BBox& box, double farness) {
+  const OlGeVector3d reach = (box.max - box.min) * (farness / 2);
+  return BBox(box.Center() - reach, box.Center() + reach);
+}
+
+}  // namespace
+
+SCENE(levels, "a body that comes nearer; and what each view draws of it, seen from near") {
+  Document part;
+  auto* node = RSe::New<TGxVisibilityBodyDLNode>(part.Graphics(), MakeFitting(part.Partition()), 1);
+  node->SetFaceMaterial(GRxMaterial(GRxColor(0.42f, 0.6f, 0.78f, 1)));
+  part.SceneRoot()->AddChild(node);
+  TGxBodyDLBuilder& builder = *node->GetBodyDL()->GetBuilder();
+  const BBox box = node->BoundingBox(nullptr);
+
+  Sheet sheet(3, 2);
+  std::string counts;
+  std::int32_t panel = 0;
+  for (const auto& [name, farness] : {std::pair{u"far", 36.0}, {u"half way", 6.0}, {u"near", 1.0}}) {
+    View view(sheet, panel, part.SceneRoot());
+    view.From({0.6, -1.4, 1.1}, Seen(box, farness)).Draw();
+    const std::int32_t level = builder.GetShownLevel();
+    const std::string triangles = std::to_string(builder.NumberOfFacetsInLevel(level)) + " triangles";
+    sheet.Caption(panel, name + (u": " + FromUtf8(triangles)));
+
+    View closer(sheet, panel + 3, part.SceneRoot());
+    closer.Context().SetModelTolerance(2 * builder.GetChordalToleranceForLevel(level));
+    closer.From({0.6, -1.4, 1.1}).Draw();
+    sheet.Caption(panel + 3, u"the same triangles");
+    counts += (panel++ ? ", " : "") + triangles;
+  }
+  pictures.Save(sheet, u"levels", counts);
+}
+
+namespace {
+
+// The n-th of a thousand, on a square of 2 by 2.
+MIxBODY MakePiece(const RSeRef<MIxPartition>& partition, std::int32_t n) {
+  const double size = 0.7 + 0.06 * (n * 7 % 10);
+  switch (n % 4) {
+    case 0: {
+      const MIxBODY nut =
+          mix::make_box(partition, {2 * size, 2 * size, 0.6}, OlGeMatrix3d::translation({-size, -size, 0}));
+      mix::set_hole(nut, 0.6 * size);
+      return nut;
+    }
+    case 1:
+      return mix::make_torus(partition, 0.6 * size, 0.4 * size);
+    case 2:
+      return mix::make_cone(partition, size, 0.4 * size, 2 * size);
+    default:
+      return mix::make_torus(partition, 0, size);
+  }
+}
+
+}  // namespace
+
+SCENE(field, "a thousand bodies, each as fine as its place asks for") {
+  constexpr std::int32_t c_columns = 25, c_count = 1000;
+  constexpr GRxColor c_colors[] = {{0.42f, 0.6f, 0.78f, 1}, {0.85f, 0.68f, 0.4f, 1}, {0.6f, 0.72f, 0.52f, 1}};
+  Document part;
+  std::vector<TGxBodyDLNode*> nodes;
+  for (std::int32_t n = 0; n < c_count; ++n) {
+    auto* node = RSe::New<TGxBodyDLNode>(part.Graphics(), MakePiece(part.Partition(), n));
+    node->SetFaceMaterial(GRxMaterial(c_colors[n % 3]));
+    node->SetMatrix(OlGeMatrix3d::translation({n % c_columns * 2.6, n / c_columns * 2.6, 0}));
+    part.SceneRoot()->AddChild(node);
+    nodes.push_back(node);
+  }
+
+  Sheet sheet(1, 1, 1440, 800);
+  View view(sheet, 0, part.SceneRoot());
+  GRxWorldCamera& camera = view.Context().GetCamera();
+  camera.SetPositionTargetUpVector({31, -16, 13}, {31, 12, 0}, OlGeVector3d::kZAxis);
+  camera.SetProjectionType(GRxCamera::Perspective);
+  camera.SetFieldOfView(-18, 18, -11, 9);
+  camera.SetDepthLimits(-2, -160);
+  view.Draw();
+
+  std::int32_t triangles = 0;
+  for (TGxBodyDLNode* node : nodes) {
+    const TGxBodyDLBuilder& builder = *node->GetBodyDL()->GetBuilder();
+    triangles += builder.NumberOfFacetsInLevel(builder.GetShownLevel());
+  }
+  pictures.Save(sheet, u"field", std::to_string(c_count) + " bodies, " + std::to_string(triangles) + " triangles");
+}
