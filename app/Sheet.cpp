@@ -57,7 +57,10 @@ View::View(Sheet& sheet, std::int32_t panel, RSeRef<TGxSceneNode> root)
       m_panel(sheet.Panel(panel)),
       m_empty(sheet.Target().Save(c_buffers, m_panel)),
       m_context(&sheet.Target()),
-      m_walk(root, &m_context) {}
+      m_walk(root, &m_context) {
+  m_style.UseContrastingColorForEdge(true);
+  m_context.SetVisualStyle(&m_style);
+}
 
 View& View::From(const OlGeVector3d& direction, const OlGeVector3d& up) { return From(direction, m_walk.Bounds(), up); }
 

@@ -4,6 +4,7 @@
 #include "host/graphics/GRxSoftwareTarget.h"
 #include "host/scene/TGxGraphicsContext.h"
 #include "host/scene/TGxSceneWalk.h"
+#include "host/scene/TGxVisualStyle.h"
 
 #include <cstdint>
 
@@ -40,6 +41,7 @@ class View {
   Sheet& m_sheet;
   CRect m_panel;
   void* m_empty;  // the panel before the first frame; the target's
+  TGxVisualStyle m_style;
   TGxGraphicsContext m_context;
   TGxSceneWalk m_walk;
 };

@@ -158,9 +158,17 @@ std::uint32_t PMxBodyNode::GetNodeId(const MIxBODY& body) {
   return place < std::min(m_nodeIds.size(), m_modelerBodies.size()) ? m_nodeIds[place] : 0;
 }
 
+bool PMxBodyNode::Shows(const MIxBODY& body) {
+  FetchModelerBody();
+  return IsMultiBody() ? std::ranges::count(m_modelerBodies, body) > 0 : m_modelerBody == body;
+}
+
+bool PMxBodyNode::Shows(std::uint32_t nodeId) const {
+  return nodeId == m_nodeId || std::ranges::count(m_nodeIds, nodeId) > 0;
+}
+
 bool PMxBodyNode::GetDLEntities(std::uint32_t nodeId, std::vector<TGxBodyDLEntity*>& entities) const {
-  if (nodeId != m_nodeId && std::ranges::find(m_nodeIds, nodeId) == m_nodeIds.end()) return false;
-  return m_bodyDL.GetDLEntities(IsMultiBody() ? nodeId : 0, entities);
+  return Shows(nodeId) && m_bodyDL.GetDLEntities(IsMultiBody() ? nodeId : 0, entities);
 }
 
 // --- Filling ---------------------------------------------------------------------------------------------------------

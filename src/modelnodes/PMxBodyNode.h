@@ -87,6 +87,9 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
   void GetModelerBodies(std::vector<MIxBODY>& bodies);
   std::uint32_t GetNodeId(const MIxBODY& body);  // 0 without
 
+  bool Shows(const MIxBODY& body);
+  bool Shows(std::uint32_t nodeId) const;
+
   const MIxBODY& GetStoredModelerBody() const { return m_modelerBody; }  // asks no hook, as the next
   void GetStoredModelerBodies(std::vector<MIxBODY>& bodies) const { bodies = m_modelerBodies; }
   void SetStoredModelerBody(const MIxBODY& body) { m_modelerBody = body; }

@@ -50,24 +50,6 @@ void PMxPartNode::SetLogicalComponentInLoad() {
 
 // --- Bodies ----------------------------------------------------------------------------------------------------------
 
-namespace {
-
-bool Shows(PMxBodyNode& node, const MIxBODY& body) {
-  if (!node.IsMultiBody()) return node.GetModelerBody() == body;
-  std::vector<MIxBODY> bodies;
-  node.GetModelerBodies(bodies);
-  return std::ranges::find(bodies, body) != bodies.end();
-}
-
-bool Shows(const PMxBodyNode& node, std::uint32_t id) {
-  if (node.GetNodeId() == id) return true;
-  std::vector<std::uint32_t> ids;
-  if (node.IsMultiBody()) node.GetNodeIds(ids);
-  return std::ranges::find(ids, id) != ids.end();
-}
-
-}  // namespace
-
 void PMxPartNode::GetBodyNodes(std::vector<RSeRef<PMxBodyNode>>& nodes) {
   for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(*this)) nodes.push_back(body);
 }
@@ -84,13 +66,13 @@ RSeRef<PMxBodyNode> PMxPartNode::GetBodyNode(MIxENTITY entity, bool) {
   const MIxBODY body = mix::find_owning_entity(entity);
   if (body.IsNULL()) return {};
   for (PMxBodyNode* node : ChildrenOf<PMxBodyNode>(*this) | std::views::reverse)
-    if (Shows(*node, body)) return node;
+    if (node->Shows(body)) return node;
   return {};
 }
 
 RSeRef<PMxBodyNode> PMxPartNode::GetBodyNode(std::uint32_t id, bool) {
   for (PMxBodyNode* node : ChildrenOf<PMxBodyNode>(*this) | std::views::reverse)
-    if (Shows(*node, id)) return node;
+    if (node->Shows(id)) return node;
   return {};
 }
 
@@ -99,7 +81,7 @@ RSeRef<PMxBodyNode> PMxPartNode::GetSurrogateBodyNode(const MIxENTITY& entity) {
   if (body.IsNULL()) return {};
   for (PMxBodyNode* node : ChildrenOf<PMxBodyNode>(*this) | std::views::reverse) {
     const RSeRef<PMxBodyNode> surrogate = node->GetSurrogateNode();
-    if (surrogate.HasTarget() && Shows(*surrogate.GetTarget(), body)) return surrogate;
+    if (surrogate.HasTarget() && surrogate->Shows(body)) return surrogate;
   }
   return {};
 }

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "host/modeler/MIxMake.h"
+#include "host/runtime/RSeNotifier.h"
+#include "modelnodes/PMxBodyNode.h"
+#include "modelnodes/PMxPartNode.h"
+
+class Document;
+struct GRxColor;
+
+// The part that a document holds: bodies in the model, and the nodes that show them in the scene.
+class Part {
+ public:
+  explicit Part(Document& document);  // the one in there, or a new one
+
+  PMxPartNode& Node() const { return *m_node.GetTarget(); }
+  void SetColor(const GRxColor& color);  // of all bodies that have none of their own
+
+  PMxBodyNode& Add(const MIxBODY& body);  // and shows it; a surface as a construction surface
+  PMxBodyNode& Add(const MIxBODY& body, const GRxColor& color);
+
+  // Drills a hole through the middle of a box, or changes it. Whoever shows the box is told.
+  void SetHole(PMxBodyNode& box, double radius);
+
+  RSeBytes Save();  // the document, with triangles that serve until the modeller is needed
+
+ private:
+  Document& m_document;
+  RSeRef<PMxPartNode> m_node;
+};
+
+// The modeller has changed a body. Sent to those who observe it.
+class BodyChangedEvent : public RSeEvent {
+ public:
+  BodyChangedEvent(RSeRef<RDxBody> body, const mix::FaceChanges& faces)
+      : RSeEvent(body, ObjectChanged, false), m_faces(faces) {}
+  const mix::FaceChanges& Faces() const { return m_faces; }
+
+ private:
+  mix::FaceChanges m_faces;
+};

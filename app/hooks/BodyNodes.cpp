@@ -1,0 +1,73 @@
+// What the body nodes of a part get from the model: their geometry, what a pick means, and news of changes.
+
+#include "app/Part.h"
+#include "app/Picking.h"
+#include "framework/NodeAttributes.h"
+#include "framework/VisibilityAttributes.h"
+#include "host/framework/ModelObjects.h"
+#include "host/modeler/mix.h"
+
+namespace {
+
+class BodyNodes : public PMxBodyNode::Extra {
+  // --- A node is made for a body ------------------------------------------------------------------------------------
+  // Bodies are numbered by the modeller, in a way that outlives saving.
+  std::uint32_t GetNodeId(RSeRef<RDxBody> body) override {
+    return static_cast<std::uint32_t>(MIxDualCurrency(body->GetBody(), MIxDualCurrency::c_anyType).GetId());
+  }
+  void CtorInit(PMxBodyNode* node, RSeRef<RDxBody> body) override { node->SetNodeId(GetNodeId(body)); }
+
+  void OnInitialize(PMxBodyNode* node, RSeRef<RSeIDed> body) override {
+    constexpr RSeEventSet c_changed = RSeEventSet{2} << 2 * RSeEvent::ObjectChanged;
+    RSeNotifier::NotifyOnEventTo(body, c_changed, node);
+  }
+
+  // --- Geometry -----------------------------------------------------------------------------------------------------
+  void GetModelerBody(PMxBodyNode* node, RSeRef<RDxBody> body) override {
+    if (body.HasTarget()) node->SetStoredModelerBody(body->GetBody());
+  }
+
+  void PopulateBodyDL(PMxBodyNode* node) override {
+    const MIxBODY body = node->GetModelerBody();
+    node->GetBodyDL()->SetBody(body);
+    for (const MIxFACE& face : mix::get_all_faces(body)) {
+      PopulateBodyDLFace(node, face);
+      PopulateFaceEdgeMap(node, face);
+    }
+    for (const MIxEDGE& edge : mix::get_all_edges(body)) PopulateBodyDLEdge(node, edge);
+  }
+
+  void PopulateBodyDLFace(PMxBodyNode* node, const MIxFACE& face) override {
+    node->GetBodyDL()->AddFace(face, nullptr, 0, false);
+    PMxBodyNode::ProcessThreadData(face, *node->GetBodyDL());
+  }
+  void PopulateBodyDLEdge(PMxBodyNode* node, const MIxEDGE& edge) override {
+    node->GetBodyDL()->AddEdge(edge, nullptr, 0, true);
+  }
+  void PopulateFaceEdgeMap(PMxBodyNode* node, const MIxFACE& face) override {
+    for (const MIxEDGE& edge : mix::get_all_edges(face)) node->FaceEdges().Add(face, edge);
+  }
+
+  // --- Changes of the model -----------------------------------------------------------------------------------------
+  bool OnEvent(PMxBodyNode* node, const RSeEvent* event) override {
+    if (const auto* change = dynamic_cast<const BodyChangedEvent*>(event)) {
+      const mix::FaceChanges& faces = change->Faces();
+      node->Invalidate(faces.all, faces.deleted, faces.modified, faces.added);
+    } else {
+      node->Invalidate(false, TGxSceneNode::Rebuild);
+    }
+    return true;
+  }
+  void Erased(PMxBodyNode* node, void*) override { node->Destroy(false); }
+
+  bool SetOpaque(PMxBodyNode* node, bool opaque) override {
+    if (node->IsOpaque() == opaque) return false;
+    if (const SmartPtr<KWxOpacityAttr> opacity = FindAttr<KWxOpacityAttr>(*node)) opacity->SetOpaque(opaque);
+    else PushAttr<KWxOpacityAttr>(*node, opaque);
+    return true;
+  }
+
+  void Select(PMxBodyNode* node, TGxSelectionContextBase* pick) override { PickBody(*node->GetBodyDL(), *pick); }
+} s_bodyNodes;
+
+}  // namespace

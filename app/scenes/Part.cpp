@@ -1,0 +1,59 @@
+#include "app/Part.h"
+
+#include "app/Document.h"
+#include "app/Picking.h"
+#include "app/Scenes.h"
+#include "app/Sheet.h"
+#include "framework/Children.h"
+#include "framework/NodeAttributes.h"
+#include "host/modeler/MIxPartition.h"
+#include "host/scene/TGxSceneAttributes.h"
+
+SCENE(part, "a part: its bodies, selected, hidden, cut, changed, saved and loaded") {
+  const OlGeVector3d from(0.7, -1.5, 1.2);
+  Document document;
+  Part part(document);
+  PMxBodyNode& plate = part.Add(mix::make_box(document.Partition(), {12, 8, 1.6}));
+  part.SetHole(plate, 1.2);
+  PMxBodyNode& pin = part.Add(
+      mix::make_cone(document.Partition(), 1.1, 0.8, 3.4, OlGeMatrix3d::translation({2, 2, 1.6})), {0.9, 0.6, 0.3, 1});
+  part.Add(mix::make_torus(document.Partition(), 1.4, 0.5, OlGeMatrix3d::translation({9.6, 5.6, 1.6})),
+           {0.5, 0.72, 0.5, 1});
+
+  Sheet sheet(3, 2);
+  const auto draw = [&](std::int32_t panel, Document& shown, const WString& caption) {
+    View(sheet, panel, shown.SceneRoot()).From(from).Draw();
+    sheet.Caption(panel, caption);
+  };
+  draw(0, document, u"three bodies");
+
+  {
+    View view(sheet, 1, document.SceneRoot());
+    view.From(from).Draw();
+    Selection selection(document.SceneRoot());
+    for (const Place& place : {Place{0.245, 0.58}, Place{0.405, 0.339}}) selection.Add(PickAt(view, place));
+    view.Walk().AddObserver(&selection);
+    view.Draw();
+    sheet.Caption(1, u"a face and an edge are selected");
+  }
+
+  pin.SetInvisible(nullptr, false);
+  draw(2, document, u"the pin is hidden");
+  pin.SetVisible(nullptr, false);
+
+  const auto section = PushAttr<TGxSceneSliceCapAttr>(part.Node());
+  section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+  section->SetPlane(0, OlGePlane({0, 4, 0}, OlGeVector3d::kYAxis));
+  part.Node().Invalidate(true, TGxSceneNode::Appearance);
+  draw(3, document, u"cut through the middle");
+  section->SetSlicingMode(TGxSceneSliceCapAttr::Off);
+  part.Node().Invalidate(true, TGxSceneNode::Appearance);
+
+  part.SetHole(plate, 2.4);
+  draw(4, document, u"the hole is larger");
+
+  const RSeBytes stored = part.Save();
+  Document loaded(stored);
+  draw(5, loaded, u"saved and loaded");
+  pictures.Save(sheet, u"part", "3 bodies, " + std::to_string(stored.size()) + " bytes stored");
+}
