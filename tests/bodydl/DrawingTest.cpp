@@ -1,0 +1,179 @@
+#include "app/InteractiveBody.h"
+#include "bodydl/BodyDLDraw.h"
+#include "host/modeler/MIxFACET.h"
+#include "host/scene/TGxDLSelectionContext.h"
+#include "host/scene/TGxDisplayPreferences.h"
+#include "host/scene/TGxSceneWalk.h"
+#include "host/scene/TGxSelectionContextBase.h"
+#include "tests/support/BodyDL.h"
+#include "tests/support/Settings.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class DrawingTest : public SettingsTest {
+ protected:
+  ~DrawingTest() override { mix::zsk_timer_interrupt_enabler::ForceTimeoutAfter(-1); }
+};
+
+// How many triangles and lines a run of calls draws, lists included.
+struct Drawn {
+  std::size_t triangles = 0, segments = 0;
+  explicit Drawn(const GRxRecordingTarget& target) {
+    for (const GRxCall& call : target.calls)
+      for (const GRxPrimitive& primitive : call.primitives) {
+        if (call.list) continue;  // shown when the list is drawn
+        const std::size_t count = primitive.indices.empty() ? primitive.points.size() : primitive.indices.size();
+        if (primitive.kind == GRxPrimitive::Triangles) triangles += count / 3;
+        if (primitive.kind == GRxPrimitive::Lines) segments += count / 2;
+        if (primitive.kind == GRxPrimitive::LineStrip) segments += count - 1;
+      }
+  }
+};
+
+TEST_F(DrawingTest, TheMaskSaysWhatIsDrawn) {
+  ShownBody box;
+  const auto draw = [&](std::int32_t mask) {
+    box.target.calls.clear();
+    box.list.Draw(mask, &box.view, box.view.GetPrimAttrCtx(), nullptr);
+    EXPECT_EQ(box.target.PushDepth(), 0);
+    EXPECT_TRUE(box.list.IsConsistent());
+    return Drawn(box.target);
+  };
+  EXPECT_EQ(draw(BodyDrawMask::Faces).triangles, 12u);
+  EXPECT_EQ(draw(BodyDrawMask::Faces).segments, 0u);
+  EXPECT_EQ(draw(BodyDrawMask::Edges).segments, 12u);
+  EXPECT_EQ(draw(BodyDrawMask::Faces | BodyDrawMask::Edges).triangles, 12u);
+  EXPECT_EQ(draw(0).triangles, 0u);
+}
+
+TEST_F(DrawingTest, SingleEntitiesAreDrawnAndFilledWithoutTheRest) {
+  ShownBody box;
+  const MIxDualCurrency face(mix::get_all_faces(box.body).front(), MIxDualCurrency::c_anyType);
+  const MIxDualCurrency edge(mix::get_all_edges(box.body).front(), MIxDualCurrency::c_anyType);
+  const auto draw = [&](std::initializer_list<MIxDualCurrency> identities, std::int32_t mode) {
+    box.target.calls.clear();
+    EXPECT_TRUE(box.list.Draw(std::vector(identities), &box.view, box.view.GetPrimAttrCtx(), mode));
+    EXPECT_TRUE(box.list.IsConsistent());
+    return Drawn(box.target);
+  };
+  EXPECT_EQ(draw({face}, 0).triangles, 2u);
+  EXPECT_EQ(box.ItemsAt(0), 5);  // the face and its edges
+  EXPECT_EQ(draw({edge}, 0).segments, 1u);
+  EXPECT_EQ(draw({face}, BodyDrawMask::Edges).segments, 4u);
+  EXPECT_EQ(draw({face}, BodyDrawMask::Edges).triangles, 0u);
+
+  const MIxDualCurrency stranger(0, 4711);
+  EXPECT_FALSE(box.list.DrawFace(stranger, &box.view, box.view.GetPrimAttrCtx()));
+  EXPECT_FALSE(box.list.Draw(std::vector{face, stranger}, &box.view, box.view.GetPrimAttrCtx()));
+}
+
+// A pick straight down through a point of the box from (0, 0, 0) to (3, 2, 1).
+std::vector<MIxDualCurrency> PickDown(ShownBody& box, double x, double y) {
+  TGxSelectionContextBase pick(&box.view);
+  pick.PickPoint({x, y, 5});
+  pick.PickDirection({0, 0, -1});
+  pick.Aperture(0.05);
+  TGxDisplayListSelector selector;
+  box.list.Select(&pick, &selector);
+  std::vector<MIxDualCurrency> found;
+  for (const TGxSelection& hit : selector.Hits())
+    found.push_back(static_cast<TGxBodyDLEntity*>(hit.GetItem().GetTarget())->GetEntity());
+  return found;
+}
+
+TEST_F(DrawingTest, PicksNameFacesAndEdgesAndNeverTessellateWhileHovering) {
+  ShownBody box;
+  box.view.SetOkToFacet(false);
+  EXPECT_TRUE(PickDown(box, 1, 1).empty());  // nothing was drawn yet
+  EXPECT_EQ(box.ItemsAt(0), 0);
+
+  box.view.SetOkToFacet(true);
+  box.Prepare();
+  box.view.SetOkToFacet(false);
+  box.view.SetModelTolerance(1e-4);                                 // a finer level would be due
+  const std::vector<MIxFACE> faces = mix::get_all_faces(box.body);  // bottom and top come first
+  const auto isThere = [](const std::vector<MIxDualCurrency>& found, const MIxENTITY& entity) {
+    return std::ranges::find(found, MIxDualCurrency(entity, MIxDualCurrency::c_anyType)) != found.end();
+  };
+  const std::vector<MIxDualCurrency> inside = PickDown(box, 1, 1), atEdge = PickDown(box, 1, 0.02);
+  EXPECT_EQ(inside.size(), 2u);
+  EXPECT_TRUE(isThere(inside, faces[0]) && isThere(inside, faces[1]));
+  EXPECT_EQ(atEdge.size(), 4u);  // and the two edges at y = 0
+  EXPECT_TRUE(PickDown(box, -1, 1).empty());
+  EXPECT_EQ(box.builder.Levels().GetNumLevels(), 1);
+}
+
+// The body in a scene that is drawn frame by frame.
+struct Scene {
+  Document part;
+  GRxDisplay display{{0, 0, 400, 300}};
+  GRxRecordingTarget target{&display};
+  TGxGraphicsContext view{&target};
+  InteractiveBody* node;
+  TGxSceneWalk walk{part.SceneRoot(), &view};
+
+  explicit Scene(bool isPlate = false) {
+    const MIxBODY body =
+        isPlate ? mix::make_box(part.Partition(), {2, 2, 1}) : mix::make_cone(part.Partition(), 1, 1, 2);
+    mix::set_hole(body, 0.5);  // of a box only
+    node = RSe::New<InteractiveBody>(part.Graphics(), body);
+    part.SceneRoot()->AddChild(node);
+    view.GetCamera().SetPositionTargetUpVector({10, -16, 11}, {}, {0, 0, 1});
+    view.GetCamera().Fit(node->BoundingBox(nullptr), 4.0 / 3);
+  }
+  TGxBodyDLBuilder& Builder() { return *node->GetBodyDL()->GetBuilder(); }
+
+  std::size_t Frame(double tolerance = 0) {
+    if (tolerance > 0) view.SetModelTolerance(tolerance);
+    target.calls.clear();
+    walk.Frame();
+    EXPECT_EQ(target.PushDepth(), 0);
+    EXPECT_TRUE(node->GetBodyDL()->IsConsistent());
+    return Drawn(target).triangles;
+  }
+};
+
+TEST_F(DrawingTest, EachViewGetsItsLevelAndStillFramesMakeNothing) {
+  Scene scene;
+  const std::size_t coarse = scene.Frame(0.5), fine = scene.Frame(0.005);
+  EXPECT_GT(fine, 3 * coarse);
+  EXPECT_EQ(scene.Frame(0.5), coarse);
+  const std::int32_t levels = scene.Builder().Levels().GetNumLevels();
+  for (int i = 0; i < 100; ++i) {
+    EXPECT_EQ(scene.Frame(), coarse);
+    EXPECT_TRUE(scene.target.Find("BeginList").empty());
+  }
+  EXPECT_EQ(scene.Builder().Levels().GetNumLevels(), levels);
+}
+
+TEST_F(DrawingTest, AFaceThatFailsLeavesAHole) {
+  Scene scene(true);
+  mix::set_hole(scene.node->GetBodyDL()->GetBody(), 0);  // the wall of the hole is gone, and nobody tells the node
+  const std::size_t rest = scene.Frame(0.05);
+  EXPECT_EQ(rest, 12u);
+  const std::int32_t levels = scene.Builder().Levels().GetNumLevels();
+  for (int i = 0; i < 100; ++i) {
+    EXPECT_EQ(scene.Frame(), rest);
+    EXPECT_TRUE(scene.target.Find("BeginList").empty());
+  }
+  EXPECT_EQ(scene.Builder().Levels().GetNumLevels(), levels);
+}
+
+TEST_F(DrawingTest, WhenTimeRunsOutTheCoarsePictureStaysUntilAnIdleFrame) {
+  preferences.SetRefacetingTimeout(1);
+  Scene scene;
+  const std::size_t coarse = scene.Frame(0.5);
+
+  mix::zsk_timer_interrupt_enabler::ForceTimeoutAfter(1);
+  scene.view.SetFlag(TGxGraphicsContext::MayInterruptFaceting | TGxGraphicsContext::FacetingTimerArmed, true);
+  EXPECT_EQ(scene.Frame(0.005), coarse);
+  EXPECT_GT(scene.Frame(), 3 * coarse);
+  const std::int32_t levels = scene.Builder().Levels().GetNumLevels();
+  scene.Frame();
+  EXPECT_TRUE(scene.target.Find("BeginList").empty());
+  EXPECT_EQ(scene.Builder().Levels().GetNumLevels(), levels);
+}
+
+}  // namespace
