@@ -54,6 +54,9 @@ SCENE(analysis, "a ring in every style of surface analysis") {
   const RSeRef<TGxDraftAnalysisStyle> draft =
       RSe::New<TGxDraftAnalysisStyle>(part.Graphics(), u"draft", FWxStyle::FWxStyleEditFlag{}, nullptr);
   show(draft, u"draft, 3 degrees either way");
+  constexpr double c_wide = std::numbers::pi / 3;
+  draft->SetColorMapper(RSe::New<TGxStandardHueAnalysisColorMapper>(draft, -c_wide, c_wide, -0.333, 0.333, 14));
+  show(draft, u"draft, in steps of 10 degrees");
 
   const RSeRef<TGxCurvatureAnalysisStyle> curvature =
       RSe::New<TGxCurvatureAnalysisStyle>(part.Graphics(), u"curvature");
@@ -74,7 +77,6 @@ SCENE(analysis, "a ring in every style of surface analysis") {
   comb->SetDirTwo(true);
   show(comb, u"curvature combs");
   show(RSe::New<TGxCrossSectionAnalysisStyle>(part.Graphics(), u"sections"), u"cross sections");
-  show({}, u"without analysis");
   pictures.Save(sheet, u"analysis", "9 panels");
 }
 

@@ -14,6 +14,7 @@
 #include "host/scene/TGxGraphicsContext.h"
 #include "host/scene/TGxSceneManager.h"
 #include "host/scene/TGxSceneWalk.h"
+#include "host/scene/TGxTexturePrimAttr.h"
 #include "host/scene/TGxTextureStyleManager.h"
 
 #include <gtest/gtest.h>
@@ -117,6 +118,29 @@ TEST(AnalysisPictures, CurvatureColoursAreThoseOfTheTrueCurvature) {
       }
     }
   }
+}
+
+// Faces are merged into one mesh, and the body brings a texture of its own.
+TEST(AnalysisPictures, CurvatureColoursHoldOnAllFacesOfATexturedBody) {
+  using Style = TGxCurvatureAnalysisStyle;
+  Picture picture;
+  AnalysedBody* cylinder = picture.Add(mix::make_cone(picture.part.Partition(), 1, 1, 2));
+  auto* screws = RSe::New<TGxTexturePrimAttr>(cylinder, TGxTextureStyleManager::ScrewThread,
+                                              TGxTextureStyleManager::BuiltIn, nullptr, 5);
+  cylinder->GetBodyDL()->GetAttributes(1, true)->Push(screws);
+  const RSeRef<Style> style = RSe::New<Style>(picture.part.Graphics(), u"curvature");
+  style->SetGradient(true);
+  style->SetDisplayChannel(Style::Mean);
+  style->SetMinMaxCurvatures(-0.5, 1);
+  const auto analysis = picture.Analyse(style);
+  picture.Draw({0, -1, 1}, OlGeVector3d::kZAxis);
+  const auto expect = [&](const OlGePoint3d& place, double curvature) {
+    GRxColor promised = style->GetColorMapper()->GetMappedColor((curvature + 0.5) / 1.5);
+    for (float* part : {&promised.red, &promised.green, &promised.blue}) *part *= 0.7f;
+    ExpectNear(picture.At(place), promised, 0.03f);
+  };
+  expect({0, 0.2, 2}, 0);
+  expect({0.3, -std::sqrt(0.91), 1}, 0.5);
 }
 
 TEST(AnalysisPictures, DraftColoursChangeWhereTheFaceTurnsPastThePullDirection) {

@@ -20,7 +20,10 @@ AnalysisPass::Analyses AnalysisPass::InForce(const TGxSceneContext& context) {
     if (!context.Concerns(*attribute)) continue;
     SmartPtr<TGxAnalysisStyleAttribute> analysis = static_cast<TGxAnalysisStyleAttribute*>(attribute.get());
     const RSeRef<TGxAnalysisSetup> setup = analysis->GetSetup();
-    if (setup.HasTarget() && !setup->IsPart()) setup->GetFaceList(analysis->GetFaceList(), false);
+    if (setup.HasTarget() && !setup->IsPart()) {
+      analysis->ClearFaces();
+      setup->GetFaceList(analysis->GetFaceList(), false);
+    }
     analyses.push_back(analysis);
   }
   return analyses;

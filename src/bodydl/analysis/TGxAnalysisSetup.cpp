@@ -42,6 +42,7 @@ TGxAnalysisSetup& TGxAnalysisSetup::operator=(const FWxStyle& other) {
   return *this;
 }
 
+// Comparing may look up faces, but changes neither setup.
 bool TGxAnalysisSetup::operator==(const FWxStyle& other) const {
   return const_cast<TGxAnalysisSetup&>(*this) ==
          const_cast<TGxAnalysisSetup&>(dynamic_cast<const TGxAnalysisSetup&>(other));

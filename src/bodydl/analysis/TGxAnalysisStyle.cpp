@@ -44,6 +44,7 @@ TGxAnalysisStyle& TGxAnalysisStyle::operator=(const FWxStyle& other) {
   return *this;
 }
 
+// Comparing may look up what the styles refer to, but changes none of them.
 bool TGxAnalysisStyle::operator==(const FWxStyle& other) const {
   return const_cast<TGxAnalysisStyle&>(*this) ==
          const_cast<TGxAnalysisStyle&>(dynamic_cast<const TGxAnalysisStyle&>(other));
