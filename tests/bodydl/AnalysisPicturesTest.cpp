@@ -1,4 +1,5 @@
 #include "app/AnalysedBody.h"
+#include "app/CurvatureComb.h"
 #include "app/Document.h"
 #include "bodydl/analysis/TGxAnalysisAttributes.h"
 #include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"
@@ -6,6 +7,7 @@
 #include "bodydl/analysis/TGxZebraAnalysisStyle.h"
 #include "framework/NodeAttributes.h"
 #include "host/graphics/GRxDevice.h"
+#include "host/graphics/GRxRecordingTarget.h"
 #include "host/graphics/GRxSoftwareTarget.h"
 #include "host/modeler/MIxMake.h"
 #include "host/modeler/MIxPartition.h"
@@ -202,6 +204,34 @@ TEST(AnalysisPictures, ZebraStripesRunOverATangentJointAndBreakAtACrease) {
     picture.Draw({0.2, -1, 0.3}, OlGeVector3d::kZAxis);
     EXPECT_LT(breaks(4), 0.2);
     EXPECT_GT(breaks(1.6), 0.3);
+  }
+}
+
+TEST(AnalysisPictures, CombsStandOnTheirCurvesAsLongAsTheseAreBent) {
+  Document part;
+  const MIxBODY ring = mix::make_torus(part.Partition(), RingPlace::c_ring, RingPlace::c_tube);
+  TGxCurvatureCombAnalysisStyle style(u"comb");
+  style.SetCombDensity(12);
+  style.SetSurfaceDensity(4);
+  style.SetCombScale(0.5f);
+  for (const bool aroundTube : {true, false}) {
+    GRxDisplay display{{0, 0, 100, 100}};
+    GRxRecordingTarget target{&display};
+    style.SetDirTwo(aroundTube);
+    style.SetDirOne(!aroundTube);
+    DrawCurvatureCombs(mix::get_all_faces(ring)[0], style, target);
+    const auto teeth = target.Find("DrawLine");
+    EXPECT_EQ(teeth.size(), 4u * 13);
+    for (const GRxCall* call : teeth) {
+      const auto points = call->primitives.at(0).points;
+      const OlGePoint3d root = points[0], tip = points[1];
+      const double fromAxis = std::hypot(root.x, root.y), outwards = fromAxis - RingPlace::c_ring;
+      EXPECT_NEAR(std::hypot(outwards, root.z - RingPlace::c_tube), RingPlace::c_tube, 1e-5);
+      const RingPlace place{std::atan2(root.z - RingPlace::c_tube, outwards)};
+      const double bend = aroundTube ? place.OfTube() : place.OfRing();
+      const OlGePoint3d centre(root.x * 3 / fromAxis, root.y * 3 / fromAxis, RingPlace::c_tube);
+      EXPECT_NEAR((tip - root).dotProduct((root - centre).normalize()), 0.5 * bend, 1e-5);
+    }
   }
 }
 
