@@ -17,6 +17,7 @@ TEST(CribbingTest, FinerLevelsFollowTheSurface) {
       SCOPED_TRACE(std::string(sample.name) + ", tolerance " + std::to_string(spec.tolerance) + ", length " +
                    std::to_string(spec.maxFacetLength));
       ShownBody shown = Show(sample);
+      ForEachEntity(shown.builder.GetFaceList(), [](BodyEntity& face) { face.SetNeedsTexture(true); });  // brings seams
       TGxBodyDLLODSet& levels = shown.builder.GetLODs();
       const std::int32_t source = shown.builder.AddLevel(spec);
       levels.At(source)->isEnhanced = true;
