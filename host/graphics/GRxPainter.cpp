@@ -88,10 +88,13 @@ void InParallel(std::size_t count, F f) {
   for (std::thread& helper : helpers) helper.join();
 }
 
-// Round ends make corners close whatever the angle between their lines.
+// Round ends make corners close whatever the angle between their lines. All of it lies in the plane that the line's
+// depth spans, so that thin and wide lines along the same edge agree.
 void Bar(GRxRaster& raster, const GRxRasterVertex& from, const GRxRasterVertex& to, double width, bool isRound) {
   if (width == 1) return raster.Line(from, to);
   const double radius = width / 2, angle = std::atan2(to.y - from.y, to.x - from.x);
+  const double length = std::hypot(to.y - from.y, to.x - from.x);
+  const double deeper = length > 1 ? (to.z - from.z) / length : 0;  // a pixel along the line
   const int steps = isRound ? static_cast<int>(std::clamp(radius * 3, 2.0, 24.0)) : 1;
   const auto corner = [&](int i) {  // first around one end, then around the other
     GRxRasterVertex at = i <= steps ? to : from;
@@ -99,6 +102,7 @@ void Bar(GRxRaster& raster, const GRxRasterVertex& from, const GRxRasterVertex& 
         angle + std::numbers::pi * (i <= steps ? i / double(steps) - 0.5 : (i - 1) / double(steps) - 0.5);
     at.x += std::cos(turn) * radius;
     at.y += std::sin(turn) * radius;
+    at.z += std::cos(turn - angle) * radius * deeper;
     return at;
   };
   const GRxRasterVertex first = corner(0);

@@ -363,13 +363,18 @@ void GRxRaster::Line(const GRxRasterVertex& first, const GRxRasterVertex& second
   const std::int32_t low = steep ? m_top : m_left, high = steep ? m_bottom : m_right;
   const std::int32_t from = FirstPixel(std::min(start, end), low, high),
                      to = FirstPixel(std::max(start, end), low, high);
+
+  // The depth is that at the foot of the pixel's centre, as in wide lines: one line then hides another along it.
+  const double length2 = width * width + height * height, right = width / length2, down = height / length2;
   Filler filler(m_frame, m_paint);
   for (std::int32_t step = from; step < to; ++step) {
     const double t = (step + 0.5 - start) / length;
     const double x = steep ? a.x + width * t : step + 0.5, y = steep ? step + 0.5 : a.y + height * t;
     if (!(x >= m_left && x < m_right && y >= m_top && y < m_bottom)) continue;
     const auto weight = static_cast<float>(t);
-    filler.Dot(static_cast<std::int32_t>(x), static_cast<std::int32_t>(y), first.z + (second.z - first.z) * t,
+    const auto column = static_cast<std::int32_t>(x), row = static_cast<std::int32_t>(y);
+    const double along = (column + 0.5 - a.x) * right + (row + 0.5 - a.y) * down;
+    filler.Dot(column, row, first.z + (second.z - first.z) * std::clamp(along, 0.0, 1.0),
                first.color + (second.color - first.color) * weight);
   }
 }

@@ -332,6 +332,24 @@ TEST_F(GRxSoftwareTargetTest, PrioritiesStayWithinTheirDepthRange) {
   EXPECT_TRUE(IsAbout(PixelAt(0, 0), c_red));
 }
 
+// As a highlight covers an edge, however steeply that leads away from the eye.
+TEST_F(GRxSoftwareTargetTest, AWideLineBeforeAThinOneCoversIt) {
+  for (const OlGePoint3d& end : {OlGePoint3d(4, 1, -19), {1, 4, -19}, {4, 3.9, -1}, {-3, 1.3, -19}}) {
+    const OlGePoint3d start(-end.x, -end.y, 9 - 19);
+    target.Clear(6);
+    target.SetColor(c_black);
+    target.SetLineStyle({GRxLineStyle::Solid, 1});
+    target.DrawLine(start, end);
+    const GRxPushedState state(&target);
+    target.SetColor(c_red);
+    target.SetLineStyle({GRxLineStyle::Solid, 4});
+    target.SetDepthPriority(1);
+    target.DrawLine(start, end);
+    for (std::int32_t y = 0; y < 100; ++y)
+      for (std::int32_t x = 0; x < 100; ++x) ASSERT_FALSE(IsAbout(target.GetPixel(x, y), c_black)) << x << ' ' << y;
+  }
+}
+
 TEST_F(GRxSoftwareTargetTest, FacesThatAreNotShownStillHide) {
   target.SetDrawTo(0);
   Plate(c_red, -4, -4, 4, 4, 1);
