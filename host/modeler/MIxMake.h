@@ -23,7 +23,8 @@ MIxBODY make_cone(const RSeRef<MIxPartition>& partition, double bottomRadius, do
 MIxBODY make_torus(const RSeRef<MIxPartition>& partition, double ringRadius, double tubeRadius,
                    const OlGeMatrix3d& placement = {});
 
-// Smooth patches over a mesh of quads, four corners each, counter-clockwise seen from outside. Also a T-spline body.
+// A freeform surface inside a cage of quads, four corners each, counter-clockwise seen from outside: a smooth patch for
+// each quad. Also a T-spline body.
 MIxBODY make_quads(const RSeRef<MIxPartition>& partition, std::span<const OlGePoint3d> points,
                    std::span<const std::uint32_t> corners, const OlGeMatrix3d& placement = {});
 

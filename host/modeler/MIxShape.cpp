@@ -2,6 +2,8 @@
 
 #include "host/modeler/MIxPartition.h"
 #include "host/modeler/MIxPatchBorder.h"
+#include "host/modeler/MIxQuadPatches.h"
+#include "host/modeler/TSxENTITY.h"
 
 #include <algorithm>
 #include <numbers>
@@ -164,72 +166,48 @@ class MIxShapeBuilder {
     AddFace(std::make_unique<MIxTorus>(frame, ring, tube));
   }
 
-  // Neighbouring patches share their border curve, and all patches about a vertex their normal there.
   bool BuildQuads() {
-    for (const OlGePoint3d& point : m_recipe.points) AddVertex(point);
-    const std::vector<OlGeVector3d> normals = VertexNormals();
+    const std::vector<std::uint32_t>& corners = m_recipe.corners;
+    const std::vector<std::uint32_t>& flags = m_recipe.edgeFlags;
+    std::vector<MIxQuadPatches::Edge> edges;
+    std::vector<Use> uses;
     std::unordered_map<std::uint64_t, std::int32_t> edgeOf;
+    for (std::int32_t side = 0; side < std::ssize(corners); ++side) {
+      const std::uint32_t a = corners[side], b = corners[side % 4 == 3 ? side - 3 : side + 1];
+      if (a == b) return false;
+      const auto [known, isNew] =
+          edgeOf.try_emplace(std::uint64_t{std::min(a, b)} << 32 | std::max(a, b), edges.size());
+      if (isNew) {
+        edges.push_back({static_cast<std::int32_t>(a), static_cast<std::int32_t>(b), {side, -1}, true});
+      } else {
+        MIxQuadPatches::Edge& edge = edges[known->second];
+        if (edge.sides[1] >= 0 || edge.start == static_cast<std::int32_t>(a)) return false;
+        edge.sides[1] = side;
+      }
+      uses.push_back({known->second, !isNew});
+    }
+    if (!flags.empty() && flags.size() != edges.size()) return false;
+    for (std::size_t i = 0; i < edges.size(); ++i)
+      edges[i].isSharp = edges[i].sides[1] < 0 || (!flags.empty() && flags[i] & TSxEDGE::Creased);
+
+    std::vector<OlGePoint3d> cage;
+    for (const OlGePoint3d& point : m_recipe.points) cage.push_back(m_place * point);
+    const MIxQuadPatches patches(cage, corners, edges);
+    m_shape.vertices = patches.Points();
     MIxPatchBorder::Measure measure;
-    for (std::size_t i = 0; i < m_recipe.corners.size(); i += 4) {
-      Use uses[4];
-      for (int k = 0; k < 4; ++k) {
-        const std::uint32_t a = m_recipe.corners[i + k], b = m_recipe.corners[i + (k + 1) % 4];
-        if (a == b) return false;
-        const auto [known, isNew] =
-            edgeOf.try_emplace(std::uint64_t{std::min(a, b)} << 32 | std::max(a, b), m_shape.edges.size());
-        if (isNew) AddEdge(std::make_unique<MIxPatchBorder>(Border(a, b, normals)), a, b);
-        uses[k] = {known->second, m_shape.edges[known->second].start != static_cast<std::int32_t>(a)};
-      }
-      auto patch = std::make_unique<MIxPatch>(PatchBetween(uses));
+    for (std::int32_t i = 0; i < std::ssize(edges); ++i) {
+      auto border = std::make_unique<MIxPatchBorder>(patches.BorderOf(i));
+      measure.Include(border->OwnMeasure());
+      AddEdge(std::move(border), edges[i].start, edges[i].end);
+    }
+    for (std::int32_t i = 0; i < std::ssize(corners) / 4; ++i) {
+      auto patch = std::make_unique<MIxPatch>(patches.PatchOf(i));
       measure.Include({patch->Bend(), 0, 0});
-      if (!AddLoop(AddFace(std::move(patch)), {uses[0], uses[1], uses[2], uses[3]})) return false;
+      const Use* side = &uses[4 * i];
+      if (!AddLoop(AddFace(std::move(patch)), {side[0], side[1], side[2], side[3]})) return false;
     }
-    for (const MIxShape::Edge& edge : m_shape.edges) measure.Include(BorderOf(edge).OwnMeasure());
-    for (const MIxShape::Edge& edge : m_shape.edges) BorderOf(edge).SetMeasure(measure);
-    return m_recipe.edgeFlags.empty() || m_recipe.edgeFlags.size() == m_shape.edges.size();
-  }
-
-  std::vector<OlGeVector3d> VertexNormals() const {
-    std::vector<OlGeVector3d> normals(m_shape.vertices.size());
-    for (std::size_t i = 0; i < m_recipe.corners.size(); i += 4) {
-      const std::uint32_t* corner = &m_recipe.corners[i];
-      const OlGeVector3d area = (m_shape.vertices[corner[2]] - m_shape.vertices[corner[0]])
-                                    .crossProduct(m_shape.vertices[corner[3]] - m_shape.vertices[corner[1]]);
-      for (int k = 0; k < 4; ++k) normals[corner[k]] += area;
-    }
-    for (OlGeVector3d& normal : normals) normal.normalize(OlGeTol(0, 0));
-    return normals;
-  }
-
-  std::array<OlGePoint3d, 4> Border(std::int32_t a, std::int32_t b, const std::vector<OlGeVector3d>& normals) const {
-    const OlGePoint3d &from = m_shape.vertices[a], &to = m_shape.vertices[b];
-    const auto handle = [](const OlGeVector3d& chord, const OlGeVector3d& normal) {
-      OlGeVector3d along = chord - normal * chord.dotProduct(normal);
-      return along.normalize() * (chord.length() / 3);
-    };
-    return {from, from + handle(to - from, normals[a]), to + handle(from - to, normals[b]), to};
-  }
-
-  static MIxPatchBorder& BorderOf(const MIxShape::Edge& edge) { return static_cast<MIxPatchBorder&>(*edge.curve); }
-
-  MIxPatch::Net PatchBetween(const Use (&uses)[4]) const {
-    const auto control = [&](int side, int k) {
-      return BorderOf(m_shape.edges[uses[side].edge]).Controls()[uses[side].reversed ? 3 - k : k];
-    };
-    MIxPatch::Net net;
-    for (int k = 0; k < 4; ++k) {
-      net[k][0] = control(0, k);
-      net[3][k] = control(1, k);
-      net[3 - k][3] = control(2, k);
-      net[0][3 - k] = control(3, k);
-    }
-    // Without twist at the corners.
-    for (int i : {0, 3})
-      for (int j : {0, 3}) {
-        const int in = i ? 2 : 1, jn = j ? 2 : 1;
-        net[in][jn] = net[in][j] + (net[i][jn] - net[i][j]);
-      }
-    return net;
+    for (const MIxShape::Edge& edge : m_shape.edges) static_cast<MIxPatchBorder&>(*edge.curve).SetMeasure(measure);
+    return true;
   }
 
   MIxShape& m_shape;
@@ -251,11 +229,6 @@ BBox MIxShape::BoxOf(const Edge& edge) const {
   }
   if (edge.curve->type() == MIxPatchBorder::c_type) box.Extend(static_cast<const MIxPatchBorder&>(*edge.curve).Box());
   return box;
-}
-
-void MIxShape::SetEdgeFlags(std::int32_t edge, std::uint32_t flags) {
-  m_recipe.edgeFlags.resize(edges.size());
-  m_recipe.edgeFlags[edge] = flags;
 }
 
 namespace {

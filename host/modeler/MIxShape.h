@@ -45,7 +45,6 @@ class MIxShape {
 
   MIxPartition* Partition() const { return m_partition; }
   const MIxRecipe& Recipe() const { return m_recipe; }
-  void SetEdgeFlags(std::int32_t edge, std::uint32_t flags);
   std::uint32_t EdgeFlags(std::int32_t edge) const { return m_recipe.edgeFlags.empty() ? 0 : m_recipe.edgeFlags[edge]; }
 
   BBox BoxOf(const Edge& edge) const;

@@ -1,6 +1,7 @@
 #include "host/modeler/TSxENTITY.h"
 
 #include "host/modeler/MIxFACET.h"
+#include "host/modeler/MIxPartition.h"
 #include "host/modeler/MIxTessellate.h"
 #include "host/modeler/mix.h"
 
@@ -114,7 +115,12 @@ bool TSxBODY::facet_body(double tolerance, std::vector<OlGePoint3d>& points, std
 namespace mix {
 
 void set_edge_flags(const TSxEDGE& edge, std::uint32_t flags) {
-  if (const MIxFound found(edge.GetEntity()); found.Edge()) found.shape->SetEdgeFlags(found.index, flags);
+  const MIxFound found(edge.GetEntity());
+  if (!found.Edge()) return;
+  MIxRecipe recipe = found.shape->Recipe();
+  recipe.edgeFlags.resize(found.shape->edges.size());
+  recipe.edgeFlags[found.index] = flags;
+  found.shape->Partition()->Change(*found.shape, std::move(recipe));
 }
 
 }  // namespace mix

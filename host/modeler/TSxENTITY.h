@@ -51,6 +51,7 @@ class TSxVERTEX : public TSxENTITY {
 
 class TSxEDGE : public TSxENTITY {
  public:
+  // The surface breaks off along creases; the others are only marks.
   enum EFlags : std::uint32_t { Creased = 1, PartlyCreased = 2, OnSymmetryBorder = 4 };
 
   TSxEDGE() = default;
@@ -94,6 +95,7 @@ class TSxBODY : public TSxENTITY {
 
 namespace mix {
 
-void set_edge_flags(const TSxEDGE& edge, std::uint32_t flags);  // TSxEDGE::EFlags; stored with the body
+// TSxEDGE::EFlags; stored with the body. A crease changes the surface around it.
+void set_edge_flags(const TSxEDGE& edge, std::uint32_t flags);
 
 }  // namespace mix

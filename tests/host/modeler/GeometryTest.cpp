@@ -49,7 +49,8 @@ TEST(Faces, ParametersPositionsAndNormalsAgree) {
         const OlGePoint2d& uv = faceted.uvs[i];
         EXPECT_LT(mix::face_position(face, uv).distanceTo(point), 1e-9);
         EXPECT_LT(mix::face_position(face, mix::param_surface(surface, point)).distanceTo(point), 1e-6);
-        EXPECT_LT((mix::face_normal(face, uv) - faceted.normals[i]).length(), 1e-5);
+        // Freeform faces even their normals out where three of them meet.
+        EXPECT_LT((mix::face_normal(face, uv) - faceted.normals[i]).length(), mix::is_SplineFace(face) ? 0.02 : 1e-5);
 
         OlGeVector3d du, dv;
         mix::eval_surface(surface, uv, du, dv);

@@ -1,0 +1,84 @@
+#include "FacetedBody.h"
+#include "host/modeler/TSxENTITY.h"
+
+#include <cmath>
+
+namespace {
+
+// What the faces of a body say at the points that they share.
+struct Seam {
+  std::vector<OlGeVector3d> normals;
+  std::vector<OlGePoint2d> curvatures;
+};
+using Seams = std::map<std::array<double, 3>, Seam>;
+
+Seams SeamsOf(const TSxBODY& body, double tolerance) {
+  Seams seams;
+  for (const TSxFACE& face : body.get_all_faces()) {
+    std::vector<OlGePoint3d> points;
+    std::vector<OlGeVector3d> normals;
+    std::vector<OlGePoint2d> curvatures;
+    std::vector<std::int32_t> indices;
+    EXPECT_TRUE(face.facet_face(tolerance, points, normals, curvatures, indices));
+    for (std::size_t i = 0; i < points.size(); ++i) {
+      Seam& seam = seams[{points[i].x, points[i].y, points[i].z}];
+      seam.normals.push_back(normals[i]);
+      seam.curvatures.push_back(curvatures[i]);
+    }
+  }
+  return seams;
+}
+
+double LargestBreak(const Seams& seams) {
+  double largest = 0;
+  for (const auto& [point, seam] : seams)
+    for (const OlGeVector3d& normal : seam.normals)
+      largest = std::max(largest, (normal - seam.normals.front()).length());
+  return largest;
+}
+
+// Three quads meet at eight of its corners.
+TEST(Freeform, FacesMeetWithoutABreakButForCreases) {
+  MIxPartition partition;
+  const TSxBODY pebble(MakePebble(&partition, {}));
+  EXPECT_LT(LargestBreak(SeamsOf(pebble, 0.01)), 1e-9);
+
+  // A crease that fades out at both ends, and one that runs all around.
+  const std::vector<TSxEDGE> edges = pebble.get_all_edges();
+  mix::set_edge_flags(edges[0], TSxEDGE::Creased);
+  EXPECT_EQ(pebble.get_all_edges(), edges);
+  for (const TSxEDGE& edge : edges)
+    if (std::abs(edge.get_entity_box(false, false).Center().z) < 1e-9) mix::set_edge_flags(edge, TSxEDGE::Creased);
+  const Seams seams = SeamsOf(pebble, 0.01);
+  EXPECT_GT(LargestBreak(seams), 0.2);
+  for (const auto& [point, seam] : seams) {
+    if (point[2] > -0.5) continue;
+    for (const OlGeVector3d& normal : seam.normals) EXPECT_LT((normal - seam.normals.front()).length(), 0.02);
+  }
+}
+
+TEST(Freeform, CurvatureRunsOnWhereFourQuadsMeet) {
+  constexpr std::uint32_t c_around = 9, c_section = 7;
+  std::vector<OlGePoint3d> cage;
+  std::vector<std::uint32_t> corners;
+  for (std::uint32_t i = 0; i < c_around; ++i)
+    for (std::uint32_t j = 0; j < c_section; ++j) {
+      const double u = 2 * c_pi * i / c_around, v = 2 * c_pi * j / c_section, thickness = 1 + 0.3 * std::cos(2 * u);
+      const double radius = 4 + thickness * std::cos(v);
+      cage.push_back({radius * std::cos(u), radius * std::sin(u), thickness * std::sin(v)});
+      const std::uint32_t next = (i + 1) % c_around * c_section, above = (j + 1) % c_section;
+      corners.insert(corners.end(), {i * c_section + j, next + j, next + above, i * c_section + above});
+    }
+  MIxPartition partition;
+  const Seams seams = SeamsOf(TSxBODY(mix::make_quads(&partition, cage, corners)), 0.01);
+  std::size_t shared = 0;
+  for (const auto& [point, seam] : seams) {
+    shared += seam.curvatures.size() > 1;
+    for (const OlGePoint2d& curvature : seam.curvatures)
+      EXPECT_TRUE(std::abs(curvature.x - seam.curvatures.front().x) < 1e-6 &&
+                  std::abs(curvature.y - seam.curvatures.front().y) < 1e-6);
+  }
+  EXPECT_GT(shared, 63);
+}
+
+}  // namespace
