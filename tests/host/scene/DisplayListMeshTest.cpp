@@ -72,26 +72,35 @@ TEST(DisplayListMesh, RenderListsShareItsArrays) {
   EXPECT_EQ(mesh.BoundingBox().max, OlGePoint3d(7, 7, 7));
 }
 
-// A roof over the ridge from (0, 0, 1) to (0, 4, 1): from above no edge turns away, from the side the ridge does.
+// A roof over the ridge from (0, 0, 1) to (0, 4, 1): from above no edge turns away, from the side the ridge does. Its
+// sides may have points of their own, as merged faces do.
 TEST(DisplayListMesh, DrawsSilhouettesWhereItTurnsAway) {
-  TGxDisplayListMesh roof;
-  roof.SetPoints(std::vector<GRxPoint3f>{{-1, 0, 0}, {0, 0, 1}, {0, 4, 1}, {1, 0, 0}});
-  roof.SetConnectivity(std::vector<std::uint32_t>{0, 1, 2, 1, 3, 2});
-  roof.PushAttribute(new TGxMeshAspectsPrimAttr(false, true, 1));
-  GRxRecordingTarget target;
-  TGxGraphicsContext view(&target);
-  for (const auto& [eye, edges] : {std::pair(OlGePoint3d(0, 0, 10), 0u), std::pair(OlGePoint3d(10, 0, 0), 1u)}) {
-    GRxWorldCamera camera;
-    camera.SetPositionTargetUpVector(eye, {0, 0, 0}, {0, 1, 0});
-    target.SetCamera(camera);
-    target.calls.clear();
-    roof.Draw(&view, nullptr);
-    EXPECT_TRUE(target.Find("DrawIndexedMesh").empty());
-    const auto lines = target.Find("DrawLineSet");
-    ASSERT_EQ(lines.size(), edges);
-    if (!edges) continue;
-    const GRxDrawTarget::Indices ridge = lines[0]->primitives.at(0).indices;
-    EXPECT_EQ(std::vector(ridge.begin(), ridge.end()), (std::vector<std::uint32_t>{1, 2}));
+  const GRxPoint3f left{-1, 0, 0}, front{0, 0, 1}, back{0, 4, 1}, right{1, 0, 0};
+  const struct {
+    std::vector<GRxPoint3f> points;
+    std::vector<std::uint32_t> triangles;
+  } roofs[] = {{{left, front, back, right}, {0, 1, 2, 1, 3, 2}},
+               {{left, front, back, front, right, back}, {0, 1, 2, 3, 4, 5}}};
+  for (const auto& [points, triangles] : roofs) {
+    TGxDisplayListMesh roof;
+    roof.SetPoints(points);
+    roof.SetConnectivity(triangles);
+    roof.PushAttribute(new TGxMeshAspectsPrimAttr(false, true, 1));
+    GRxRecordingTarget target;
+    TGxGraphicsContext view(&target);
+    for (const auto& [eye, edges] : {std::pair(OlGePoint3d(0, 0, 10), 0u), std::pair(OlGePoint3d(10, 0, 0), 1u)}) {
+      GRxWorldCamera camera;
+      camera.SetPositionTargetUpVector(eye, {0, 0, 0}, {0, 1, 0});
+      target.SetCamera(camera);
+      target.calls.clear();
+      roof.Draw(&view, nullptr);
+      EXPECT_TRUE(target.Find("DrawIndexedMesh").empty());
+      const auto lines = target.Find("DrawLineSet");
+      ASSERT_EQ(lines.size(), edges);
+      if (!edges) continue;
+      const GRxDrawTarget::Indices ridge = lines[0]->primitives.at(0).indices;
+      EXPECT_EQ(std::vector(ridge.begin(), ridge.end()), (std::vector<std::uint32_t>{1, 2}));
+    }
   }
 }
 
