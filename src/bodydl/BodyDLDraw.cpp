@@ -13,6 +13,8 @@
 #include "host/scene/TGxSelectionContextBase.h"
 #include "host/scene/TGxSliceOutlineDT.h"
 
+#include <optional>
+
 std::int32_t BodyDrawMaskOf(const TGxGraphicsContext& graphics) {
   if (graphics.IsRenderStyleOn(TGxRenderStyle::SilhouettesOnly)) return BodyDrawMask::Silhouettes;
   const auto part = [&](TGxRenderStyle::ERenderStyle style, BodyDrawMask::EMask bit) {
@@ -21,6 +23,11 @@ std::int32_t BodyDrawMaskOf(const TGxGraphicsContext& graphics) {
   return part(TGxRenderStyle::Faces, BodyDrawMask::Faces) | part(TGxRenderStyle::Edges, BodyDrawMask::Edges) |
          part(TGxRenderStyle::Vertices, BodyDrawMask::Vertices) |
          part(TGxRenderStyle::Silhouettes, BodyDrawMask::Silhouettes);
+}
+
+bool IsTransparent(const TGxDisplayListItem& item) {
+  const auto found = item.FindAttribute(TGxPrimitiveAttrType::ColorMaterial);
+  return found && static_cast<TGxColorMaterialPrimAttr&>(*found).GetMaterial().GetTransparency() < 1;
 }
 
 namespace {
@@ -33,11 +40,6 @@ GRxColor SilhouetteColor(BodyDLEngine& engine) {
   const SmartPtr<TGxPrimAttrStack> edges = engine.GetAttributes(2, false);
   const auto found = edges ? edges->Find(TGxPrimitiveAttrType::ColorMaterial) : nullptr;
   return found ? static_cast<TGxColorMaterialPrimAttr&>(*found).GetColor() : GRxColor(0, 0, 0, 1);
-}
-
-bool IsTransparent(TGxDisplayList& faces) {
-  const auto found = faces.FindAttribute(TGxPrimitiveAttrType::ColorMaterial);
-  return found && static_cast<TGxColorMaterialPrimAttr&>(*found).GetMaterial().GetTransparency() < 1;
 }
 
 // Lines are drawn through a filter, with textures off.
@@ -136,9 +138,11 @@ void DrawBody(BodyDLEngine& engine, std::int32_t level, std::int32_t mask, TGxGr
   if (faces && mask & BodyDrawMask::Faces) drawing.Faces(*faces, closeCut);
 
   constexpr std::int32_t lines = BodyDrawMask::Edges | BodyDrawMask::Silhouettes | BodyDrawMask::SliceOutline;
-  if (!(mask & lines)) return;
-  const PlainLines plain(*graphics);
+  std::optional<PlainLines> plain;
+  if (mask & lines) plain.emplace(*graphics);
   if (edges && mask & BodyDrawMask::Edges) drawing.Edges(*edges);
+  TGxDisplayList* vertices = engine.GetVertexList();
+  if (vertices && mask & BodyDrawMask::Vertices) vertices->Draw(graphics, attributes);
   if (faces && mask & BodyDrawMask::Silhouettes) drawing.Silhouettes(*faces);
   if (faces && mask & BodyDrawMask::SliceOutline) drawing.SliceOutline(*faces);
 }

@@ -42,6 +42,9 @@ KWTG_API void DrawBody(BodyDLEngine& engine, std::int32_t level, std::int32_t ma
 KWTG_API void DrawBodyEntity(BodyDLEngine& engine, BodyEntity& entity, std::int32_t mask, TGxGraphicsContext* graphics,
                              TGxPrimAttrCtx* attributes);
 
+// By its own material; those of items below it may differ.
+KWTG_API bool IsTransparent(const TGxDisplayListItem& item);
+
 // The item's silhouettes only, in that colour. In context: under the attributes of the lists above too.
 KWTG_API void DrawItemWithCapAttributes(TGxDisplayListItem* item, const GRxColor& color, TGxGraphicsContext* graphics,
                                         TGxPrimAttrCtx* attributes, bool inContext);

@@ -2,10 +2,13 @@
 
 #include "bodydl/BodyDLMerge.h"
 #include "bodydl/BodyDLWalk.h"
+#include "bodydl/ViewTolerance.h"
+#include "host/platform/CStringArray.h"
 #include "host/scene/TGxColorMaterialPrimAttr.h"
 #include "host/scene/TGxDisplayListMesh.h"
 #include "host/scene/TGxDisplayListPolyLine.h"
 #include "host/scene/TGxDisplayPreferences.h"
+#include "host/scene/TGxGraphicsContext.h"
 #include "host/scene/TGxPrimAttrs.h"
 
 namespace {
@@ -33,8 +36,7 @@ void BodyDLEngine::InitializeDL() {
   TGxDisplayList* top = GetDisplayList();
   if (!top) return;
   EntityListsChange();
-  if (!top->GetAttributes(true)->Find(TGxPrimitiveAttrType::SwitchCase))
-    top->PushAttribute(RSe::New<TGxSwitchCasePrimAttr>(top, 0, 1));
+  EnsureShownLevel();
 
   const auto initialize = [&](EAspects aspect, BodyItemId::EKind kind, RSeRef<TGxDisplayList>& held) {
     held = RSeRef<TGxDisplayList>(top->FindItem(BodyItemId::Of(kind)));
@@ -48,6 +50,12 @@ void BodyDLEngine::InitializeDL() {
   initialize(FaceAspect, BodyItemId::FaceList, m_faces);
   initialize(EdgeAspect, BodyItemId::EdgeList, m_edges);
   initialize(VertexAspect, BodyItemId::VertexList, m_vertices);
+}
+
+void BodyDLEngine::EnsureShownLevel() {
+  TGxDisplayList* top = GetDisplayList();
+  if (top && !top->FindAttribute(TGxPrimitiveAttrType::SwitchCase))
+    top->PushAttribute(RSe::New<TGxSwitchCasePrimAttr>(top, 0, 1));
 }
 
 void BodyDLEngine::InitializeCoalescedDL(TGxDisplayList* list) {
@@ -113,6 +121,44 @@ RSe::Owner BodyDLEngine::TransientPlace() const {
   return place;
 }
 
+// --- Entities --------------------------------------------------------------------------------------------------------
+
+void BodyDLEngine::AddToList(TGxDisplayList& list, BodyEntity& entity, std::uint32_t id, TGxDLModelProxy* proxy) {
+  entity.SetModelProxy(proxy);
+  if (proxy) proxy->SetDisplayListItem(&entity);
+  list.Add(&entity, id);
+  if (m_spatialDB) m_spatialDB->Insert(entity.BoundingBox(), static_cast<TGxDisplayListItem*>(&entity));
+  EntitiesChanged();
+}
+
+void BodyDLEngine::AddRemote(BodyEntity& entity) {
+  TGxDisplayList* list = entity.IsFace() ? GetFaceList() : entity.IsEdge() ? GetEdgeList() : nullptr;
+  if (list) list->AddRemoteItem(&entity);
+  if (m_spatialDB) m_spatialDB->Insert(entity.BoundingBox(), static_cast<TGxDisplayListItem*>(&entity));
+}
+
+void BodyDLEngine::RemoveFromList(BodyEntity& entity) {
+  InvalidateCoalesced();
+  if (m_spatialDB) {
+    const auto* item = static_cast<TGxDisplayListItem*>(&entity);
+    const BBox box = entity.BoundingBox();
+    if (!m_spatialDB->Remove(item, &box)) m_spatialDB->Remove(item);
+  }
+  TGxDisplayList* list = entity.IsFace() ? GetFaceList() : entity.IsEdge() ? GetEdgeList() : GetVertexList();
+  if (list) list->Remove(&entity, true);
+}
+
+void BodyDLEngine::InvalidateTypeSublist(TGxDisplayList* list) {
+  if (!list) return;
+  EntityListsChange();
+  EntitiesChanged();
+  ForEachEntity(list, [](BodyEntity& entity) { entity.RemoveAll(true); });
+}
+
+void BodyDLEngine::InvalidateAll() {
+  for (TGxDisplayList* list : {GetFaceList(), GetEdgeList(), GetVertexList()}) InvalidateTypeSublist(list);
+}
+
 void BodyDLEngine::EntitiesChanged() {
   Levels().ClearAllComplete();
   InvalidateCoalesced();
@@ -120,10 +166,34 @@ void BodyDLEngine::EntitiesChanged() {
 
 // --- Levels ----------------------------------------------------------------------------------------------------------
 
+static TGxSwitchCasePrimAttr& ShownLevel(const TGxDisplayList& top) {
+  return static_cast<TGxSwitchCasePrimAttr&>(*top.FindAttribute(TGxPrimitiveAttrType::SwitchCase));
+}
+
 void BodyDLEngine::ShowLevel(std::int32_t level) {
-  if (TGxDisplayList* top = GetDisplayList())
-    if (const auto shown = top->FindAttribute(TGxPrimitiveAttrType::SwitchCase))
-      static_cast<TGxSwitchCasePrimAttr&>(*shown).SetCase(level);
+  if (TGxDisplayList* top = GetDisplayList()) ShownLevel(*top).SetCase(level);
+}
+
+std::int32_t BodyDLEngine::GetShownLevel() const {
+  const TGxDisplayList* top = GetDisplayList();
+  return top ? ShownLevel(*top).GetCase() : -1;
+}
+
+BodyLevelRequest BodyDLEngine::RequestOf(const TGxGraphicsContext& view, const OlGeMatrix3d& modelToWorld,
+                                         bool mayFacet) const {
+  return {.spec = {.tolerance = FractionalTolerance(view, GetBBox(), modelToWorld),
+                   .maxFacetLength = view.GetMaxFacetLength(),
+                   .handlerMask = view.GetSpecialHandlerMask()},
+          .mayFacet = mayFacet,
+          .mayWrap = view.GetOkToUseGiftWrapped()};
+}
+
+std::int32_t BodyDLEngine::EnsureForView(const BodyLevelRequest& request) {
+  std::int32_t level = Levels().FindForView(request);
+  if (request.WantsWrap()) return level >= 0 ? level : MakeSimplifiedLOD();
+  if (level < 0) level = MakeLevel(request.spec);
+  Levels().MarkUsed(level);
+  return level;
 }
 
 double BodyDLEngine::GetChordalToleranceForLevel(std::int32_t level) const {
@@ -215,7 +285,7 @@ bool BodyDLEngine::GenerateSimplifiedLOD(std::int32_t level) {
   if (source < 0 || (Levels().IsMustBeSaved(level) && !Levels().IsMustBeSaved(source))) return false;
   for (TGxDisplayList* list : {GetFaceList(), GetEdgeList()})
     ForEachEntity(list, [&](BodyEntity& entity) {
-      if (TGxDisplayListItem* item = entity.ItemAt(source)) entity.Add(level, item, item->GetId());
+      if (TGxDisplayListItem* item = entity.ItemAt(source)) entity.ShareItem(level, item);
     });
   BuildCoalescedDLs(level);
   Levels().SetComplete(level, true);
@@ -274,6 +344,34 @@ void BodyDLEngine::InvalidateCoalesced() {
   Levels().ClearAllCoalesced();
   InitializeCoalescedDL(GetCoalescedFaceDL());
   InitializeCoalescedDL(GetCoalescedEdgeDL());
+}
+
+void BodyDLEngine::AddLevelsToDump(CStringArray& lines) const {
+  const BodyLevelTable& levels = Levels();
+  const double diagonal = GetBBox().Diagonal();
+  lines.Add(u"lods:  fracTol  modelTol  fracMFL  modelMFL  specHndlrMask");
+  lines.Add(u"");
+  for (const BodyLevel& level : levels.Levels()) {
+    if (!level.isValid) {
+      lines.Add(u"...  <unused>");
+      lines.Add(u"valid 0");
+      continue;
+    }
+    const auto& [tolerance, facetLength, handlers] = level.spec;
+    const RSeSegment* segment = level.segment ? level.segment : RSe::SegmentOf(m_top);
+    WString size = Format(u"...  %f %f  %f %f", tolerance, tolerance * diagonal, facetLength, facetLength * diagonal);
+    WString state = Format(u"valid %d, complete %d, ", level.isValid, level.isComplete);
+    if (levels.SavesLevels()) {
+      size += Format(u"  %08x", static_cast<std::uint32_t>(handlers));
+      state += Format(u"to be saved %d, ", level.isMustBeSaved);
+    }
+    lines.Add(size);
+    lines.Add(state + Format(u"seg %08x, enhanced %d, cribSrc %d",
+                             static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(segment)), level.isEnhanced,
+                             level.source));
+  }
+  lines.Add(u"-- end lods");
+  lines.Add(u"");
 }
 
 // --- Invariants ------------------------------------------------------------------------------------------------------

@@ -6,7 +6,9 @@
 #include "host/runtime/RSeNew.h"
 
 struct GRxColor;
+class CStringArray;
 class GRxMaterial;
+class TGxDLModelProxy;
 class TGxGraphicsContext;
 class TGxRealizationContext;
 
@@ -59,6 +61,10 @@ class KWTG_API BodyDLEngine {
   BBox GetBBox() const;
   double GetDiagonal() const;  // 1 for a body without extent
 
+  // The items of all levels go, of all entities or of those in one of the three lists; the next draw makes them again.
+  void InvalidateAll();
+  void InvalidateTypeSublist(TGxDisplayList* list);
+
   // --- Levels -------------------------------------------------------------------------------------------------------
   virtual BodyLevelTable& Levels() = 0;
   const BodyLevelTable& Levels() const { return const_cast<BodyDLEngine*>(this)->Levels(); }
@@ -74,6 +80,7 @@ class KWTG_API BodyDLEngine {
   virtual void DeleteOldCribbedLODs(TGxRealizationContext* context) = 0;
 
   void ShowLevel(std::int32_t level);  // what draws and picks of the display list see from now on
+  std::int32_t GetShownLevel() const;
 
   double GetToleranceForLevel(std::int32_t level) const { return Levels().SpecOf(level).tolerance; }
   double GetChordalToleranceForLevel(std::int32_t level) const;  // in model units
@@ -81,6 +88,7 @@ class KWTG_API BodyDLEngine {
   std::int32_t GetSpecialHandlerMaskForLevel(std::int32_t level) const { return Levels().SpecOf(level).handlerMask; }
   std::int32_t GetFinestCompleteLOD() const { return Levels().GetFinestCompleteLOD(); }
   bool IsLODComplete(std::int32_t level) const { return Levels().IsComplete(level); }
+  std::int32_t NumberOfFacetsInLevel(std::int32_t level) const;  // triangles
   std::uint32_t GetIncFacetCount(std::int32_t level) const { return Levels().GetIncFacetCount(level); }
 
   std::int32_t AddLevel(const BodyLevelSpec& spec, bool mustBeSaved = false);
@@ -101,6 +109,8 @@ class KWTG_API BodyDLEngine {
   // Where those of a level go.
   virtual RSe::Owner PlaceOfItems(std::int32_t /*level*/) { return TransientPlace(); }
 
+  void AddLevelsToDump(CStringArray& lines) const;
+
   // Everything that must hold between calls. Tests call it after each step.
   bool IsConsistent() const;
 
@@ -108,14 +118,14 @@ class KWTG_API BodyDLEngine {
   explicit BodyDLEngine(std::uint32_t aspects) : m_aspects(static_cast<std::uint16_t>(aspects)) {}
   ~BodyDLEngine() = default;
 
-  void InitializeDL();  // makes the lists that the aspects ask for, and empties those there are
+  void InitializeDL();      // makes the lists that the aspects ask for, and empties those there are
+  void EnsureShownLevel();  // the top list can say which level it shows; also after loading
   void InitializeCoalescedDL(TGxDisplayList* list);
 
   // All entities and merged lists lose their item at the level. Items that another level shows too stay.
   void ScrubLevel(std::int32_t level, bool destroy = true);
   static void RemoveItemAt(BodyEntity& entity, std::int32_t level, bool destroy = true);
   std::int32_t MakeLevel(const BodyLevelSpec& spec);
-  std::int32_t NumberOfFacetsInLevel(std::int32_t level) const;
   bool SimilarCosts(std::int32_t a, std::int32_t b) const;
 
   // Levels so coarse that a wrap of the body will do. They share their items with another level.
@@ -124,8 +134,17 @@ class KWTG_API BodyDLEngine {
   bool TryPopulatingBySimplifying(std::int32_t level);
   bool GenerateSimplifiedLOD(std::int32_t level);
 
+  // What a view asks of this body, and the level for it, made when there is none; for bodies at hand in the modeller.
+  BodyLevelRequest RequestOf(const TGxGraphicsContext& view, const OlGeMatrix3d& modelToWorld, bool mayFacet) const;
+  std::int32_t EnsureForView(const BodyLevelRequest& request);
+
   // Entities lost their items, or came or went.
   void EntitiesChanged();
+
+  // A new entity, its box set already, goes into its list and the spatial index. The proxy may be null.
+  void AddToList(TGxDisplayList& list, BodyEntity& entity, std::uint32_t id, TGxDLModelProxy* proxy);
+  void AddRemote(BodyEntity& entity);       // one that stays another builder's
+  void RemoveFromList(BodyEntity& entity);  // and ends it, unless it is another builder's
 
   // --- What the families do in their own way ------------------------------------------------------------------------
   virtual std::int32_t FaceCullingMode() const { return 0; }  // of a new face list

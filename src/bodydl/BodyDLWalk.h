@@ -21,3 +21,12 @@ void ForEachEntity(TGxDisplayListItem* item, Visit visit) {
     if (kind <= BodyItemId::Vertex) visit(static_cast<Entity&>(found));
   });
 }
+
+// The entities of one of the bodies in it, or all for 0. True when there are any in the vector.
+template <class Entity>
+bool AppendEntities(TGxDisplayListItem* item, std::uint32_t bodyId, std::vector<Entity*>& entities) {
+  ForEachEntity<Entity>(item, [&](Entity& entity) {
+    if (!bodyId || entity.GetBodyId() == bodyId) entities.push_back(&entity);
+  });
+  return !entities.empty();
+}

@@ -1,5 +1,6 @@
 #include "bodydl/BodyEntity.h"
 
+#include "bodydl/PMxFaceProxy.h"
 #include "host/geometry/OlGeCurve3d.h"
 #include "host/graphics/GRxGeometryResource.h"
 #include "host/scene/TGxDisplayListMesh.h"
@@ -16,6 +17,19 @@ WString TGxBodyDLEntityEnums::NameOf(std::int32_t geomType) {
       u"SphericalFace", u"SplineFace",  u"ToroidalFace",
   };
   return names[geomType >= 0 && geomType < std::ssize(names) ? geomType : UnknownGeom];
+}
+
+std::uint32_t BodyEntity::GetBodyId() const {
+  const SmartPtr<TGxDLModelProxy> proxy = GetModelProxy();
+  const auto* face = dynamic_cast<const PMxFaceProxy*>(proxy.get());
+  return face ? face->GetBodyId() : 0;
+}
+
+bool BodyEntity::ShareItem(std::int32_t level, TGxDisplayListItem* item) {
+  if (level < 0 || ItemAt(level)) return false;
+  if (level >= Size()) m_slots.resize(static_cast<std::size_t>(level) + 1);
+  m_slots[static_cast<std::size_t>(level)] = item;
+  return true;
 }
 
 TGxDisplayListItem* BodyEntity::FirstItem() const {

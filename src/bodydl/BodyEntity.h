@@ -76,8 +76,13 @@ class KWTG_API BodyEntity : public TGxDisplayListLOD, public TGxBodyDLEntityEnum
   const WString& GetRenderStyleName() const { return m_styleName; }
   void SetRenderStyleName(const WString& name) { m_styleName = name; }
 
+  std::uint32_t GetBodyId() const;  // among the bodies of one display list; 0 when the model proxy does not say
+
   // The item at a level; null when it is not filled or no such level.
   TGxDisplayListItem* ItemAt(std::int32_t level) const { return GetItem(level).GetTarget(); }
+
+  // Shows an item at a further level, or one of another entity's; it stays where it belongs.
+  bool ShareItem(std::int32_t level, TGxDisplayListItem* item);
 
   // Geometry as the items show it: of the given one, else of the first that there is. False when the entity is of
   // another kind, or has no such item.

@@ -94,6 +94,19 @@ std::int32_t BodyLevelTable::FindLevel(const BodyLevelSpec& request, bool comple
   return sawBogus && spacingTest ? FindLevel(request, completeRequired, simplifiedAllowed, false) : -1;
 }
 
+bool BodyLevelRequest::WantsWrap() const { return mayWrap && BodyLevelTable::IsInWrapRange(spec.tolerance); }
+
+std::int32_t BodyLevelTable::FindForView(const BodyLevelRequest& request) const {
+  if (request.WantsWrap()) return FindSimplifiedLOD();
+  const BodyLevelSpec& spec = request.spec;
+  std::int32_t level = FindLevel(spec, !request.mayFacet, request.mayWrap, true);
+  if (level < 0 && !request.mayFacet) level = FindLevel(spec, true, request.mayWrap, false);
+  if (level < 0 && !request.mayFacet) level = FindLevel(spec, false, request.mayWrap, false);
+  if (level < 0 && request.mayFacet && IsInWrapRange(spec.tolerance)) level = FindLevel(spec, false, false, false);
+  if (level < 0) level = FindSavedLevel(spec);
+  return level >= 0 ? level : FindBogusLevel(spec);
+}
+
 std::int32_t BodyLevelTable::FindBogusLevel(const BodyLevelSpec& request) const {
   std::int32_t found = -1;
   ForEachInOrder([&](std::int32_t index, const BodyLevel& level) {
@@ -211,7 +224,7 @@ std::int32_t BodyLevelTable::AddLevel(const BodyLevelSpec& spec, bool mustBeSave
   *slot = {};
   slot->spec = spec;
   slot->isValid = true;
-  slot->isMustBeSaved = mustBeSaved || TGxDebugPreferences::SaveAllLODs();
+  slot->isMustBeSaved = m_rules->savesLevels && (mustBeSaved || TGxDebugPreferences::SaveAllLODs());
   slot->incFacetCount = facetCount;
   return static_cast<std::int32_t>(slot - m_levels.begin());
 }

@@ -19,6 +19,15 @@ struct BodyLevelSpec {
   }
 };
 
+// What a view asks of a body.
+struct BodyLevelRequest {
+  BodyLevelSpec spec;
+  bool mayFacet;  // otherwise the levels that there are must do
+  bool mayWrap;   // a coarse wrap is good enough when it is far away
+
+  bool WantsWrap() const;
+};
+
 // One level of detail. The items themselves hang on the body's entities, at the level's index.
 struct BodyLevel {
   BodyLevelSpec spec;
@@ -46,15 +55,17 @@ class KWTG_API BodyLevelTable {
     bool lastLevelFirst;         // look-ups start at the last level; it wins among equals
     double toleranceOutside;     // answered for an index outside the table
     bool handlersKeepTolerance;  // a request with special handlers gets its tolerance exactly
+    bool savesLevels;            // the first level is stored with the document
   };
-  static constexpr Rules c_solid{true, 0.0, true};
-  static constexpr Rules c_tSpline{false, 0.01, false};
+  static constexpr Rules c_solid{true, 0.0, true, true};
+  static constexpr Rules c_tSpline{false, 0.01, false, false};
 
   explicit BodyLevelTable(const Rules& rules) : m_rules(&rules) {}
 
   // --- Reading ------------------------------------------------------------------------------------------------------
   std::int32_t GetNumLevels() const { return static_cast<std::int32_t>(m_levels.size()); }
   const std::vector<BodyLevel>& Levels() const { return m_levels; }
+  bool SavesLevels() const { return m_rules->savesLevels; }
   BodyLevel* At(std::int32_t level) {  // null outside
     return level >= 0 && level < GetNumLevels() ? &m_levels[level] : nullptr;
   }
@@ -83,6 +94,9 @@ class KWTG_API BodyLevelTable {
   std::int32_t FindLevel(const BodyLevelSpec& request, bool completeRequired, bool simplifiedAllowed,
                          bool spacingTest) const;
 
+  // With the modeller at hand: the level for a view; -1 when one must be made.
+  std::int32_t FindForView(const BodyLevelRequest& request) const;
+
   // A bogus level near the request: making another would give the same.
   std::int32_t FindBogusLevel(const BodyLevelSpec& request) const;
 
@@ -105,7 +119,7 @@ class KWTG_API BodyLevelTable {
   // Takes a free slot. Whoever owns the items scrubs the slot afterwards.
   std::int32_t AddLevel(const BodyLevelSpec& spec, bool mustBeSaved = false);
 
-  // With a tolerance that keeps levels apart; the first one is saved with the document.
+  // With a tolerance that keeps levels apart; a solid body's first one is saved with the document.
   std::int32_t MakeLevel(BodyLevelSpec spec);
   double AdjustToleranceRequest(double tolerance) const;
 

@@ -2,6 +2,7 @@
 
 #include "bodydl/BodyDLCribbing.h"
 #include "bodydl/BodyDLWalk.h"
+#include "bodydl/FacetingRun.h"
 #include "bodydl/TGxBodyDLEntity.h"
 #include "bodydl/TGxBodyDLFaceter.h"
 #include "bodydl/ViewTolerance.h"
@@ -14,7 +15,6 @@
 #include "host/scene/TGxGraphicsContext.h"
 #include "host/scene/TGxRealizationContext.h"
 #include "host/scene/TGxRenderContext.h"
-#include "host/utility/UTxResultMessageParent.h"
 #include "host/utility/UTxUtil.h"
 
 // Levels of detail: which one suits a view, and how it is filled.
@@ -24,7 +24,6 @@ namespace {
 constexpr float c_memoryLimit = 0.75f;                 // share of the memory in use up to which bodies are subdivided
 constexpr std::uint64_t c_greatestCribbing = 1 << 28;  // MiB
 constexpr std::int32_t c_cribbedLevelAge = 100;        // frames that a subdivided level outlives its last use
-constexpr std::uint32_t c_outOfTime = 0xe015032e;      // the modeller's message
 
 enum EDebugNumber : std::int32_t { FacetRatioClass = 1, UsesLastLevel = 10, ChecksMemory = 12 };
 
@@ -40,28 +39,13 @@ float MemoryUse(std::uint32_t extraMegabytes) {
 
 }  // namespace
 
-struct TGxBodyDLBuilder::LevelRequest {
-  BodyLevelSpec spec;
-  bool mayFacet;
-  bool mayWrap;
-
-  bool WantsWrap() const { return mayWrap && BodyLevelTable::IsInWrapRange(spec.tolerance); }
-};
-
 TGxBodyDLBuilder::TGxBodyDLBuilder(std::uint32_t aspects) : BodyDLEngine(aspects) {}
 TGxBodyDLBuilder::TGxBodyDLBuilder(const RSeStream* stream) : RSeVMeta(stream), BodyDLEngine(0) {}
 TGxBodyDLBuilder::~TGxBodyDLBuilder() = default;
 
 // --- Choosing --------------------------------------------------------------------------------------------------------
 
-TGxBodyDLBuilder::LevelRequest TGxBodyDLBuilder::RequestOf(const TGxGraphicsContext& view,
-                                                           const OlGeMatrix3d& modelToWorld) const {
-  return {.spec = {.tolerance = FractionalTolerance(view, GetBBox(), modelToWorld),
-                   .maxFacetLength = view.GetMaxFacetLength(),
-                   .handlerMask = view.GetSpecialHandlerMask()},
-          .mayFacet = m_refacetAtWill && view.GetOkToFacet(),
-          .mayWrap = view.GetOkToUseGiftWrapped()};
-}
+bool TGxBodyDLBuilder::MayFacet(const TGxGraphicsContext& view) const { return m_refacetAtWill && view.GetOkToFacet(); }
 
 namespace {
 
@@ -105,7 +89,7 @@ std::int32_t TGxBodyDLBuilder::EnsureLevelOfDetail(TGxGraphicsContext* view) {
     SetZSKInterruptMode(view, level);
     return level;
   }
-  const LevelRequest request = RequestOf(*view, view->GetDrawTarget()->GetModelingMatrix());
+  const BodyLevelRequest request = RequestOf(*view, view->GetDrawTarget()->GetModelingMatrix(), MayFacet(*view));
   level = FindSavedInstead(*view, request.spec);
   if (level < 0) level = EnsureLevel(request);
   level = LastLevelIfWanted(level, m_lods, request.spec.tolerance);
@@ -117,7 +101,7 @@ std::int32_t TGxBodyDLBuilder::QueryLevelOfDetail(TGxRealizationContext* context
   const TGxRenderContext* render = context ? context->GetRenderContext() : nullptr;
   const TGxGraphicsContext* view = render ? render->GraphicsContext() : nullptr;
   if (!view) return -1;
-  const LevelRequest request = RequestOf(*view, context->CurrentWorldTransform());
+  const BodyLevelRequest request = RequestOf(*view, context->CurrentWorldTransform(), MayFacet(*view));
   if (view->UseFinestCompleteLOD()) return GetFinestCompleteLOD();
   if (const std::int32_t last = UTxUtil::GetDebugNumber(UsesLastLevel) ? m_lods.FindLastComplete() : -1; last >= 0)
     return last;
@@ -130,28 +114,18 @@ std::int32_t TGxBodyDLBuilder::FindSuitableSavedLOD(double tolerance, double max
   return m_lods.FindSuitableSavedLOD({tolerance, maxFacetLength, handlerMask});
 }
 
-std::int32_t TGxBodyDLBuilder::EnsureLevel(const LevelRequest& request) {
-  if (request.WantsWrap()) {
-    const std::int32_t wrapped = FindSimplifiedLOD();
-    return wrapped >= 0 ? wrapped : MakeSimplifiedLOD();
-  }
-  std::int32_t level = -1;
-  if (m_isActive) {
-    level = FindActive(request);
-    if (level < 0) level = MakeLevel(request.spec);
-  } else {
-    const bool maySubdivide = MaySubdivide();
-    if (maySubdivide) level = FindSubdivided(request);
-    if (maySubdivide && level < 0) level = TryCribbing(request.spec);
-    if (level < 0) level = FindPassive(request, maySubdivide);
-  }
+std::int32_t TGxBodyDLBuilder::EnsureLevel(const BodyLevelRequest& request) {
+  if (m_isActive || request.WantsWrap()) return EnsureForView(request);
+  const bool maySubdivide = MaySubdivide();
+  std::int32_t level = maySubdivide ? FindSubdivided(request) : -1;
+  if (maySubdivide && level < 0) level = TryCribbing(request.spec);
+  if (level < 0) level = FindPassive(request, maySubdivide);
   m_lods.MarkUsed(level);
   return level;
 }
 
-std::int32_t TGxBodyDLBuilder::QueryLevel(const LevelRequest& request) const {
-  if (request.WantsWrap()) return FindSimplifiedLOD();
-  if (m_isActive) return FindActive(request);
+std::int32_t TGxBodyDLBuilder::QueryLevel(const BodyLevelRequest& request) const {
+  if (m_isActive || request.WantsWrap()) return m_lods.FindForView(request);
   const bool maySubdivide = MaySubdivide();
   if (maySubdivide) {
     const std::int32_t level = FindSubdivided(request);
@@ -161,27 +135,15 @@ std::int32_t TGxBodyDLBuilder::QueryLevel(const LevelRequest& request) const {
   return FindPassive(request, maySubdivide);
 }
 
-// With the modeller at hand. Without leave to facet, anything that is complete will do.
-std::int32_t TGxBodyDLBuilder::FindActive(const LevelRequest& request) const {
-  const BodyLevelSpec& spec = request.spec;
-  std::int32_t level = m_lods.FindLevel(spec, !request.mayFacet, request.mayWrap, true);
-  if (level < 0 && !request.mayFacet) level = m_lods.FindLevel(spec, true, request.mayWrap, false);
-  if (level < 0 && !request.mayFacet) level = m_lods.FindLevel(spec, false, request.mayWrap, false);
-  if (level < 0 && request.mayFacet && BodyLevelTable::IsInWrapRange(spec.tolerance))
-    level = m_lods.FindLevel(spec, false, false, false);
-  if (level < 0) level = m_lods.FindSavedLevel(spec);
-  return level >= 0 ? level : m_lods.FindBogusLevel(spec);
-}
-
 // Without the modeller: what there is.
-std::int32_t TGxBodyDLBuilder::FindPassive(const LevelRequest& request, bool maySubdivide) const {
+std::int32_t TGxBodyDLBuilder::FindPassive(const BodyLevelRequest& request, bool maySubdivide) const {
   std::int32_t level = maySubdivide ? m_lods.FindNearestCribbedLevel(request.spec) : -1;
   if (level < 0) level = m_lods.FindLevel(request.spec, true, request.mayWrap, false);
   return level >= 0 ? level : m_lods.FindLevel(request.spec, false, request.mayWrap, false);
 }
 
 // A level near the request that is filled, or can be without the modeller.
-std::int32_t TGxBodyDLBuilder::FindSubdivided(const LevelRequest& request) const {
+std::int32_t TGxBodyDLBuilder::FindSubdivided(const BodyLevelRequest& request) const {
   const std::int32_t level = m_lods.FindLevel(request.spec, false, request.mayWrap, true);
   return m_lods.IsComplete(level) || IsCribbedLevel(level) ? level : -1;
 }
@@ -331,46 +293,26 @@ void Add(std::vector<PartitionFaces>& groups, const MIxFACE& face) {
   group->faces.push_back(face);
 }
 
-struct FacetingPass {
-  FacetingPass(TGxBodyDLFaceter& f, std::int32_t level) : faceter(f) {
-    faceter.SetLevel(level);
-    faceter.BeginFaceting();
-  }
-  ~FacetingPass() { faceter.EndFaceting(); }
-  TGxBodyDLFaceter& faceter;
-};
-
-void PruneMessages(UTxResultMessageParent& messages) {
-  if (!messages.HasMessages()) return;
-  if (Preferences().GetFacetingOptions() & TGxDisplayPreferences::DropsMessages) return messages.AbortMessages();
-  if (Preferences().GetRefacetingTimeout()) messages.RemoveMessages(c_outOfTime);
-  messages.RemoveDuplicateMessages();
-}
-
 }  // namespace
 
 // Facets what has no item at the level yet. Faces come first: they bring the lines of their edges along, which then
 // meet the triangles exactly.
 bool TGxBodyDLBuilder::RunPopulateAction(TGxDisplayListItem* item, std::int32_t level) {
   if (!m_faceter) return false;
-  UTxResultMessageParent messages;
+  const FacetingRun run(*m_faceter, level);
   bool added = false;
-  {
-    FacetingPass pass(*m_faceter, level);
-    std::vector<PartitionFaces> groups;
-    ForEachEntity<TGxBodyDLEntity>(item, [&](TGxBodyDLEntity& entity) {
-      if (entity.IsFace() && !entity.ItemAt(level)) Add(groups, entity.GetEntity().GetEntity());
-    });
-    for (const PartitionFaces& group : groups) added |= m_faceter->FacetFaces(group.faces);
+  std::vector<PartitionFaces> groups;
+  ForEachEntity<TGxBodyDLEntity>(item, [&](TGxBodyDLEntity& entity) {
+    if (entity.IsFace() && !entity.ItemAt(level)) Add(groups, entity.GetEntity().GetEntity());
+  });
+  for (const PartitionFaces& group : groups) added |= m_faceter->FacetFaces(group.faces);
 
-    ForEachEntity<TGxBodyDLEntity>(item, [&](TGxBodyDLEntity& entity) {
-      if (entity.IsFace() || entity.ItemAt(level)) return;
-      const MIxENTITY live = entity.GetEntity().GetEntity();
-      added |= entity.IsEdge() ? m_faceter->FacetEdge(live, entity.IsFaceted())
-                               : m_faceter->FacetVertex(live, entity.IsFaceted());
-    });
-  }
-  PruneMessages(messages);
+  ForEachEntity<TGxBodyDLEntity>(item, [&](TGxBodyDLEntity& entity) {
+    if (entity.IsFace() || entity.ItemAt(level)) return;
+    const MIxENTITY live = entity.GetEntity().GetEntity();
+    added |= entity.IsEdge() ? m_faceter->FacetEdge(live, entity.IsFaceted())
+                             : m_faceter->FacetVertex(live, entity.IsFaceted());
+  });
   return added;
 }
 

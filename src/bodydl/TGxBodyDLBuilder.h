@@ -68,8 +68,6 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   void InvalidateEdge(const MIxDualCurrency& edge) { InvalidateEntity(edge); }
   void InvalidateVertex(const MIxVERTEX& vertex);
   void InvalidateEntity(const MIxDualCurrency& identity);
-  void InvalidateTypeSublist(TGxDisplayList* list);
-  void InvalidateAll();
   std::uint32_t MeshIdOf(const BodyEntity& entity) const override;
 
   TGxBodyDLEntity* GetEntityItem(const MIxDualCurrency& identity) const;  // null when there is none
@@ -193,15 +191,12 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
     TimerArmed = 32,  // in a view; here: the time ran out
     HasTimer = 0xF0,  // any of these bits
   };
-  struct LevelRequest;
-
   // TGxBodyDLBuilder.cpp
-  LevelRequest RequestOf(const TGxGraphicsContext& view, const OlGeMatrix3d& modelToWorld) const;
-  std::int32_t EnsureLevel(const LevelRequest& request);
-  std::int32_t QueryLevel(const LevelRequest& request) const;
-  std::int32_t FindActive(const LevelRequest& request) const;
-  std::int32_t FindPassive(const LevelRequest& request, bool maySubdivide) const;
-  std::int32_t FindSubdivided(const LevelRequest& request) const;
+  bool MayFacet(const TGxGraphicsContext& view) const;
+  std::int32_t EnsureLevel(const BodyLevelRequest& request);
+  std::int32_t QueryLevel(const BodyLevelRequest& request) const;
+  std::int32_t FindPassive(const BodyLevelRequest& request, bool maySubdivide) const;
+  std::int32_t FindSubdivided(const BodyLevelRequest& request) const;
   bool MaySubdivide() const { return CanCribWithinMemory() && m_lods.HasEnhancedLevel(); }
   std::int32_t FindSavedInstead(const TGxGraphicsContext& view, const BodyLevelSpec& spec) const;
   std::int32_t TryCribbing(const BodyLevelSpec& spec);
@@ -216,7 +211,6 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   // TGxBodyDLBuilderEntities.cpp
   void AddEntity(TGxDisplayList* list, const MIxENTITY& entity, std::uint32_t id, std::int32_t userData,
                  TGxDLModelProxy* proxy);
-  void Register(TGxBodyDLEntity& entity);
   template <class Change>
   bool Rebind(Change change);
   struct BodyLists;

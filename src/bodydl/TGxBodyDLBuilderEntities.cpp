@@ -1,5 +1,4 @@
 #include "bodydl/BodyDLWalk.h"
-#include "bodydl/PMxFaceProxy.h"
 #include "bodydl/TGxBodyDLBuilder.h"
 #include "bodydl/TGxBodyDLEntity.h"
 #include "bodydl/TGxBodyDLEntityMap.h"
@@ -35,13 +34,6 @@ BodyEntity::EGeomType GeometryOf(const MIxEDGE& edge) {
                                         : BodyEntity::UnknownGeom;
 }
 
-// The body that an entity belongs to, among those of one display list; 0 when it does not say.
-std::uint32_t BodyIdOf(const BodyEntity& entity) {
-  const SmartPtr<TGxDLModelProxy> proxy = entity.GetModelProxy();
-  const auto* face = dynamic_cast<const PMxFaceProxy*>(proxy.get());
-  return face ? face->GetBodyId() : 0;
-}
-
 }  // namespace
 
 // --- Coming and going ------------------------------------------------------------------------------------------------
@@ -69,18 +61,9 @@ void TGxBodyDLBuilder::AddEntity(TGxDisplayList* list, const MIxENTITY& live, st
                                  TGxDLModelProxy* proxy) {
   if (!list) return;
   auto* entity = RSe::New<TGxBodyDLEntity>(list, live, userData);
-  entity->SetModelProxy(proxy);
-  if (proxy) proxy->SetDisplayListItem(entity);
-  list->Add(entity, id);
   if (m_faceter) entity->SetBoundingBox(m_faceter->GetBoundingBox(live));
-  Register(*entity);
-  EntitiesChanged();
-}
-
-// In map and index.
-void TGxBodyDLBuilder::Register(TGxBodyDLEntity& entity) {
-  if (m_entityMap) m_entityMap->Add(entity.GetEntity(), &entity);
-  if (GetSpatialDB()) GetSpatialDB()->Insert(entity.BoundingBox(), static_cast<TGxDisplayListItem*>(&entity));
+  AddToList(*list, *entity, id, proxy);
+  if (m_entityMap) m_entityMap->Add(entity->GetEntity(), entity);
 }
 
 void TGxBodyDLBuilder::DeleteFace(const MIxFACE& face, bool keepSlot) { DeleteEntity(IdentityOf(face), keepSlot); }
@@ -93,15 +76,7 @@ void TGxBodyDLBuilder::DeleteEntity(const MIxDualCurrency& identity, bool keepSl
   if (!m_entityMap) return;
   TGxBodyDLEntity* entity = keepSlot ? m_entityMap->SetToNull(identity) : m_entityMap->Delete(identity);
   if (!entity) return;
-  InvalidateCoalesced();
-  if (CRTree* index = GetSpatialDB()) {
-    const auto* item = static_cast<TGxDisplayListItem*>(entity);
-    const BBox box = entity->BoundingBox();
-    if (!index->Remove(item, &box)) index->Remove(item);
-  }
-  // Entities of other builders are only dropped.
-  TGxDisplayList* list = entity->IsFace() ? GetFaceList() : entity->IsEdge() ? GetEdgeList() : GetVertexList();
-  if (list) list->Remove(entity, true);
+  RemoveFromList(*entity);
 }
 
 void TGxBodyDLBuilder::Compact() {
@@ -132,16 +107,6 @@ void TGxBodyDLBuilder::InvalidateEntity(const MIxDualCurrency& identity) {
   entity->RemoveAll(true);
 }
 
-void TGxBodyDLBuilder::InvalidateTypeSublist(TGxDisplayList* list) {
-  EntityListsChange();
-  EntitiesChanged();
-  ForEachEntity(list, [](BodyEntity& entity) { entity.RemoveAll(true); });
-}
-
-void TGxBodyDLBuilder::InvalidateAll() {
-  for (TGxDisplayList* list : {GetFaceList(), GetEdgeList(), GetVertexList()}) InvalidateTypeSublist(list);
-}
-
 // --- Questions -------------------------------------------------------------------------------------------------------
 
 TGxBodyDLEntity* TGxBodyDLBuilder::GetEntityItem(const MIxDualCurrency& identity) const {
@@ -159,10 +124,7 @@ SmartPtr<TGxPrimAttrStack> TGxBodyDLBuilder::GetAttributes(const MIxENTITY& enti
 }
 
 bool TGxBodyDLBuilder::GetDLEntities(std::uint32_t bodyId, std::vector<TGxBodyDLEntity*>& entities) const {
-  ForEachEntity<TGxBodyDLEntity>(GetDisplayList(), [&](TGxBodyDLEntity& entity) {
-    if (!bodyId || BodyIdOf(entity) == bodyId) entities.push_back(&entity);
-  });
-  return !entities.empty();
+  return AppendEntities(GetDisplayList(), bodyId, entities);
 }
 
 std::uint32_t TGxBodyDLBuilder::MeshIdOf(const BodyEntity& entity) const {
@@ -174,9 +136,8 @@ std::uint32_t TGxBodyDLBuilder::MeshIdOf(const BodyEntity& entity) const {
 void TGxBodyDLBuilder::AddRemoteDLEntities(std::span<TGxBodyDLEntity* const> entities) {
   for (TGxBodyDLEntity* entity : entities) {
     if (!entity) continue;
-    TGxDisplayList* list = entity->IsFace() ? GetFaceList() : entity->IsEdge() ? GetEdgeList() : nullptr;
-    if (list) list->AddRemoteItem(entity);
-    Register(*entity);
+    AddRemote(*entity);
+    if (m_entityMap) m_entityMap->Add(entity->GetEntity(), entity);
   }
   EntitiesChanged();
 }
@@ -198,7 +159,7 @@ void TGxBodyDLBuilder::SortByBody(std::span<const std::uint32_t> bodyIds) {
                            RSeOwned(RSe::New<TGxDisplayList>(TransientPlace()))});
   for (TGxDisplayList* list : {GetFaceList(), GetEdgeList()})
     ForEachEntity(list, [&](BodyEntity& entity) {
-      BodyLists* lists = ListsOf(BodyIdOf(entity));
+      BodyLists* lists = ListsOf(entity.GetBodyId());
       if (lists) (entity.IsFace() ? lists->faces : lists->edges)->AddRemoteItem(&entity);
     });
 }

@@ -43,6 +43,7 @@ void TGxBodyDLBuilder::Load(RSeStream& stream) {
 // Entities and levels are there; what was not stored is made from them.
 void TGxBodyDLBuilder::AfterRestore() {
   const std::uint32_t options = TGxDisplayPreferences::GetDisplayPreferences()->GetFacetingOptions();
+  EnsureShownLevel();
   BuildSpatialDB();
   BuildEntityMap();
   const bool hasIndex = GetSpatialDB() && GetSpatialDB()->ItemCount();

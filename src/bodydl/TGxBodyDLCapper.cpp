@@ -131,7 +131,8 @@ class TGxBodyDLCapper::Pass {
     GRxImage* image = nullptr;
     if (!faces.indices.empty()) {
       m_capper.GetCapMaterial(&m_object, material, image);
-      Context::DrawFaces(*target, material, image, faces.coordinates, faces.indices);
+      const bool innerSidesShow = m_context && m_context->State() & Context::InnerSidesShow;
+      Context::DrawFaces(*target, material, image, faces.coordinates, faces.indices, innerSidesShow);
     }
     if (!outline.indices.empty()) {
       m_capper.GetOutlineMaterial(&m_object, nullptr, material);
@@ -224,11 +225,18 @@ QMTxBlendrixBody* GetCapBody(TGxBodyDLBuilder& builder, std::int32_t level, QMTx
   return body->GetMesh() ? body : nullptr;
 }
 
+bool IsSeeThrough(const TGxBodyDLBuilder& builder) {
+  bool isSeeThrough = IsTransparent(*builder.GetFaceList());
+  ForEachEntity(builder.GetFaceList(), [&](BodyEntity& face) { isSeeThrough = isSeeThrough || IsTransparent(face); });
+  return isSeeThrough;
+}
+
 bool DrawCapsOf(TGxBodyDLBuilder& builder, std::int32_t level, const GRxSlicerCapper& capper, bool drawsNow,
                 QMTxBlendrixContext* owner, TGxGraphicsContext* graphics, GRxSliceCapObject& object,
                 TGxRealizationContext& realization) {
   QMTxBlendrixBody* body = GetCapBody(builder, level, owner);
   if (!body) return true;
+  if (IsSeeThrough(builder)) realization.CapperContext()->AddState(Context::InnerSidesShow);
   QMTxBlendrixContext cutting;
   cutting.EnableHistory(false);
   const bool isClosed = TGxBodyDLCapper().DrawCaps(capper, {drawsNow, body, &cutting}, graphics, object, &realization);

@@ -146,28 +146,7 @@ void TGxBodyDisplayList::Dump_Children(ChildrenType kind, const WString& name, s
 void TGxBodyDisplayList::AddToDump(CStringArray& lines) {
   lines.Add(u"size");
   lines.Add(Format(u"%d bytes", static_cast<std::int32_t>(GetMeta()->Size())));
-  lines.Add(u"lods:  fracTol  modelTol  fracMFL  modelMFL  specHndlrMask");
-  lines.Add(u"");
-  const double diagonal = m_builder.GetBBox().Diagonal();
-  TGxBodyDLLODSet& levels = m_builder.GetLODs();
-  for (std::int32_t i = 0; i < levels.GetNumLevels(); ++i) {
-    const BodyLevel& level = *levels.At(i);
-    if (!level.isValid) {
-      lines.Add(u"...  <unused>");
-      lines.Add(u"valid 0");
-      continue;
-    }
-    const auto& [tolerance, facetLength, handlers] = level.spec;
-    lines.Add(Format(u"...  %f %f  %f %f  %08x", tolerance, tolerance * diagonal, facetLength, facetLength * diagonal,
-                     static_cast<std::uint32_t>(handlers)));
-    const RSeSegment* segment = level.segment ? level.segment : RSe::SegmentOf(&levels);
-    lines.Add(Format(u"valid %d, complete %d, to be saved %d, seg %08x, enhanced %d, cribSrc %d", level.isValid,
-                     level.isComplete, level.isMustBeSaved,
-                     static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(segment)), level.isEnhanced,
-                     level.source));
-  }
-  lines.Add(u"-- end lods");
-  lines.Add(u"");
+  m_builder.AddLevelsToDump(lines);
   lines.Add(u"IsActive");
   lines.Add(m_builder.IsActive() ? u"true" : u"false");
   lines.Add(u"Entity type check");

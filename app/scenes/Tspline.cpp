@@ -1,0 +1,81 @@
+#include "app/Document.h"
+#include "app/Freeform.h"
+#include "app/Scenes.h"
+#include "app/Sheet.h"
+
+#include "bodydl/BodyDLDraw.h"
+#include "bodydl/tspline/TGxTSBodyDLNode.h"
+#include "framework/NodeAttributes.h"
+#include "framework/Registry.h"
+#include "host/graphics/GRxSlicerCapper.h"
+#include "host/modeler/MIxPartition.h"
+#include "host/scene/TGxDataUtil.h"
+#include "host/scene/TGxRenderContext.h"
+#include "host/scene/TGxSceneAttributes.h"
+
+namespace {
+
+// A T-spline body that a section plane cuts. It has no inside, so there is nothing to close.
+class SectionedTSpline : public TGxTSBodyDLNode {
+  RSE_CLASS(SectionedTSpline)
+ public:
+  explicit SectionedTSpline(const TSxBODY& body) : TGxTSBodyDLNode(body, false, false, false, {}) {}
+  explicit SectionedTSpline(const RSeStream* stream) : TGxTSBodyDLNode(stream) {}
+
+  void Render(TGxRenderContext* context) override {
+    TGxSceneSliceCapAttr* section = context->SliceAttribute();
+    if (!section || !section->GetSlicingMode()) return TGxTSBodyDLNode::Render(context);
+    GRxSlicerCapper1Q1H3Q capper;
+    TGxDataUtil::InitSlicerCapper(capper, section, context, GRxMaterial::notAMaterial, false);
+    TGxGraphicsContext* view = context->GraphicsContext();
+    const GRxPushedState state(view->GetDrawTarget());
+    view->GetDrawTarget()->SetModelingMatrix(context->NetXform());
+    m_bodyDL.Draw(BodyDrawMaskOf(*view) | BodyDrawMask::SliceOutline, view, view->GetPrimAttrCtx(), &capper);
+  }
+};
+
+}  // namespace
+
+KWTG_REGISTER_TRANSIENT(SectionedTSpline, TGxTSBodyDLNode)
+
+SCENE(tspline, "a freeform shell with creases, an open border and a line of symmetry, at three levels and cut open") {
+  Document part;
+  const TSxBODY shell = MakeMouseShell(part.Partition());
+  auto* node = RSe::New<SectionedTSpline>(part.Graphics(), shell);
+  part.SceneRoot()->AddChild(node);
+  TGxTSBodyDLBuilder& builder = *node->GetTSBodyDisplayList()->GetBuilder();
+
+  Sheet sheet(3, 2);
+  std::string counts;
+  std::int32_t panel = 0;
+  const OlGeVector3d above{0.9, -1.1, 0.8};
+  for (const double tolerance : {0.5, 0.05, 0.002}) {
+    View view(sheet, panel, part.SceneRoot());
+    view.Context().SetModelTolerance(tolerance);
+    view.From(above).Draw();
+    const std::string triangles = std::to_string(builder.NumberOfFacetsInLevel(builder.GetShownLevel())) + " triangles";
+    sheet.Caption(panel, FromUtf8(triangles));
+    counts += (panel++ ? ", " : "") + triangles;
+  }
+
+  {
+    View view(sheet, panel, part.SceneRoot());
+    view.Context().SetRenderStyle(TGxRenderStyle::SilhouettesOnly, true);
+    view.From(above).Draw();
+    sheet.Caption(panel++, u"silhouette");
+  }
+
+  const auto section = PushAttr<TGxSceneSliceCapAttr>(*part.SceneRoot().GetTarget());
+  section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+  section->SetPlane(0, OlGePlane({0, 1, 0}, OlGeVector3d::kYAxis));
+  part.SceneRoot()->Invalidate(true, TGxSceneNode::Appearance);
+  View(sheet, panel, part.SceneRoot()).From(above).Draw();
+  sheet.Caption(panel++, u"clipped by a plane");
+  section->SetSlicingMode(0);
+
+  node->SetTranslucent(0.45f);
+  part.SceneRoot()->Invalidate(true, TGxSceneNode::Appearance);
+  View(sheet, panel, part.SceneRoot()).From(above).Draw();
+  sheet.Caption(panel++, u"see-through");
+  pictures.Save(sheet, u"tspline", counts);
+}

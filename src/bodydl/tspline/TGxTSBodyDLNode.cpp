@@ -1,0 +1,189 @@
+#include "bodydl/tspline/TGxTSBodyDLNode.h"
+
+#include "bodydl/BodyDLDraw.h"
+#include "bodydl/BodyDLRealize.h"
+#include "bodydl/analysis/AnalysisPass.h"
+#include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"
+#include "bodydl/tspline/NeverStored.h"
+#include "framework/Describe.h"
+#include "framework/NodeAttributes.h"
+#include "host/framework/IFxTSplineUtil.h"
+#include "host/framework/ModelObjects.h"
+#include "host/scene/FWxColorScheme.h"
+#include "host/scene/TGxColorMaterialPrimAttr.h"
+#include "host/scene/TGxDisplayPreferences.h"
+#include "host/scene/TGxGraphicsContext.h"
+#include "host/scene/TGxPrimAttrs.h"
+#include "host/scene/TGxRealizationContext.h"
+#include "host/scene/TGxRenderContext.h"
+
+KWTG_REGISTER_TRANSIENT(TGxTSplineBodyTranslucencyAttr, KWxBodyTransparencyAttr)
+KWTG_REGISTER_NEVER_STORED(TGxTSBodyDLNode, TGxSceneNode, using Embedded = std::tuple<TGxTSBodyDisplayList>)
+
+bool TGxTSBodyDLNode::bUseBackFaceMaterial = false;
+
+float TGxTSplineBodyTranslucencyAttr::GetTransparency() {
+  const auto* util = RSe::Find<IFxTSplineUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxTSplineUtil);
+  return KWxBodyTransparencyAttr::GetTransparency() * (util ? util->GetTranslucencyFactor() : 1);
+}
+
+// --- Content ---------------------------------------------------------------------------------------------------------
+
+TGxTSBodyDLNode::TGxTSBodyDLNode(const TSxBODY& body, bool faceterMode, bool wholeBodyInPreview, bool displayPoints,
+                                 const TGxTSBodyDLBuilder::VertexWeights& weights)
+    : m_bodyDL(faceterMode), m_wholeBodyInPreview(wholeBodyInPreview) {
+  m_bodyDL.GetBuilder()->SetVertexWeightVec(weights);
+  m_bodyDL.GetBuilder()->SetDisplayPoints(displayPoints);
+  TGxTSBodyDLNode::PopulateBodyDL(body);
+  SetDefaultLook();
+}
+
+TGxTSBodyDLNode::TGxTSBodyDLNode(const RSeRef<RDxBody>& body, bool faceterMode) : m_bodyDL(faceterMode), m_body(body) {
+  if (const TSxBODY live = LiveBody(); !live.IsNULL()) TGxTSBodyDLNode::PopulateBodyDL(live);
+  SetDefaultLook();
+}
+
+TSxBODY TGxTSBodyDLNode::LiveBody() const {
+  return m_body.HasTarget() ? TSxBODY(m_body->GetBody()) : m_bodyDL.GetBody();
+}
+
+void TGxTSBodyDLNode::PopulateBodyDL(const TSxBODY& body) {
+  m_bodyDL.SetBody(body);
+  if (m_wholeBodyInPreview && TGxDisplayPreferences::GetDisplayPreferences()->FacetDegradeFactor() > 1)
+    return m_bodyDL.AddFace(body, nullptr, 0, false);
+  for (const TSxFACE& face : body.get_all_faces()) m_bodyDL.AddFace(face, nullptr, 0, false);
+  for (const TSxEDGE& edge : body.get_all_edges()) m_bodyDL.AddEdge(edge, nullptr, 0, false);
+  for (const TSxVERTEX& vertex : body.get_all_vertices()) m_bodyDL.AddVertex(vertex, nullptr, 0, false);
+}
+
+// Shared edges are added with each of their faces.
+void TGxTSBodyDLNode::PopulateBodyDLFromFaces(const std::vector<TSxFACE>& faces) {
+  for (const TSxFACE& face : faces) {
+    m_bodyDL.AddFace(face, nullptr, 0, false);
+    for (const TSxEDGE& edge : face.get_all_edges()) m_bodyDL.AddEdge(edge, nullptr, 0, false);
+  }
+}
+
+void TGxTSBodyDLNode::Invalidate(bool deep, std::int32_t code) {
+  TGxSceneNode::Invalidate(deep, code);
+  if (code != Rebuild) return;
+  if (const TSxBODY live = LiveBody(); !live.IsNULL()) PopulateBodyDL(live);
+  else if (m_body.HasTarget()) m_bodyDL.ClearAll();
+}
+
+// --- Looks -----------------------------------------------------------------------------------------------------------
+
+static const FWxColorScheme& Colors() {
+  return *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+}
+
+void TGxTSBodyDLNode::SetDefaultLook() {
+  m_bodyDL.SetEdgeColor(Colors().GetTSplineEdgeColor(), 0);
+  SetFaceColors();
+  if (!GetAttributeStack()) PushAttr<TGxTSplineBodyTranslucencyAttr>(*this, 0, 1.0f);
+}
+
+void TGxTSBodyDLNode::SetFaceColors() {
+  constexpr float c_shininess = 55;
+  GRxMaterial front(Colors().GetTSplineFrontFaceColor());
+  front.SetShininess(c_shininess);
+  if (!bUseBackFaceMaterial) return m_bodyDL.SetFaceMaterial(front, 0);
+
+  const SmartPtr<TGxPrimAttrStack> faces = m_bodyDL.GetAttributes(1, true);
+  const SmartPtr<TGxMultiPassPrimAttr> passes = RSe::New<TGxMultiPassPrimAttr>(faces.get(), 1);
+  const auto addPass = [&](std::int32_t culling, const GRxMaterial& material) {
+    const SmartPtr<TGxPrimAttrStack> pass = RSe::New<TGxPrimAttrStack>(faces.get());
+    pass->Push(RSe::New<TGxFaceCullingPrimAttr>(faces.get(), culling, 1));
+    pass->Push(RSe::New<TGxColorMaterialPrimAttr>(faces.get(), material, 3));
+    passes->AddPass(pass);
+  };
+  addPass(1, front);
+  addPass(2, GRxMaterial(Colors().GetTSplineBackFaceColor()));
+  faces->Push(passes);
+}
+
+void TGxTSBodyDLNode::SetTranslucent(float opacity) {
+  if (const auto translucency = FindAttr<TGxTSplineBodyTranslucencyAttr>(*this)) translucency->SetTransparency(opacity);
+}
+
+void TGxTSBodyDLNode::SetDisplayPoints(bool display) {
+  if (display == m_bodyDL.GetBuilder()->GetDisplayPoints()) return;
+  m_bodyDL.GetBuilder()->SetDisplayPoints(display);
+  Invalidate(false, Rebuild);
+}
+
+// --- Drawing ---------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// While it lives, the materials of the faces are no more opaque than that.
+class Translucent {
+ public:
+  Translucent(TGxPrimAttrStack& faces, float opacity) {
+    Limit(faces, opacity);
+    const auto passes = faces.Find(TGxPrimitiveAttrType::MultiPass);
+    const auto* multiPass = static_cast<const TGxMultiPassPrimAttr*>(passes.get());
+    for (std::int32_t i = 0; multiPass && i < multiPass->Size(); ++i) Limit(*multiPass->At(i), opacity);
+  }
+  ~Translucent() {
+    for (const auto& [look, material] : m_replaced) look->SetMaterial(material);
+  }
+  Translucent(const Translucent&) = delete;
+  Translucent& operator=(const Translucent&) = delete;
+
+ private:
+  void Limit(TGxPrimAttrStack& stack, float opacity) {
+    const SmartPtr<TGxPrimitiveAttr> found = stack.Find(TGxPrimitiveAttrType::ColorMaterial);
+    SmartPtr<TGxColorMaterialPrimAttr> look = static_cast<TGxColorMaterialPrimAttr*>(found.get());
+    if (!look || look->UseColor() || look->GetMaterial().GetTransparency() <= opacity) return;
+    GRxMaterial material = look->GetMaterial();
+    m_replaced.emplace_back(look, material);
+    material.SetTransparency(opacity);
+    look->SetMaterial(material);
+  }
+
+  std::vector<std::pair<SmartPtr<TGxColorMaterialPrimAttr>, GRxMaterial>> m_replaced;
+};
+
+}  // namespace
+
+void TGxTSBodyDLNode::RealizeNode(TGxRealizationContext* context) {
+  // The level that is chosen suits the analyses.
+  const TGxRenderContext& render = *context->GetRenderContext();
+  const AnalysisPass analyses(AnalysisPass::InForce(render), *render.GraphicsContext());
+  RealizeBody(*this, *m_bodyDL.GetBuilder(), 2, *context);
+}
+
+void TGxTSBodyDLNode::Render(TGxRenderContext* context) {
+  TGxGraphicsContext& view = *context->GraphicsContext();
+  std::int32_t mask = BodyDrawMaskOf(view);
+  if (!view.IsRenderStyleOn(TGxRenderStyle::SilhouettesOnly)) mask |= BodyDrawMask::Vertices;
+  const auto translucency = FindAttr<TGxTSplineBodyTranslucencyAttr>(*this);
+  const Translucent translucent(*m_bodyDL.GetAttributes(1, true), translucency ? translucency->GetTransparency() : 1);
+
+  const GRxPushedState state(view.GetDrawTarget(), 2);
+  view.GetDrawTarget()->SetModelingMatrix(context->NetXform());
+  const AnalysisPass analyses(AnalysisPass::InForce(*context), view);
+  analyses.InstallHandlers([&](std::int32_t slot, TGxAnalysisStyle& style) {
+    if (auto* curvature = RSe::Cast<TGxCurvatureAnalysisStyle>(&style))
+      m_bodyDL.GetBuilder()->SetSpecialHandler(slot, curvature->GetTSplineSpecialHandler());
+  });
+  m_bodyDL.Draw(mask, &view, view.GetPrimAttrCtx(), nullptr);
+  analyses.Draw(4, [&](TGxAnalysisStyleAttribute&) { m_bodyDL.DrawFaces(&view, view.GetPrimAttrCtx()); });
+}
+
+BBox TGxTSBodyDLNode::BoundingBox(TGxSceneContext* context) {
+  const BBox box = m_bodyDL.GetBoundingBox();
+  return context ? box.TransformedBy(context->NetXform()) : box;
+}
+
+// --- Descriptions ----------------------------------------------------------------------------------------------------
+
+void TGxTSBodyDLNode::AddToDump(CStringArray& lines) {
+  TGxSceneNode::AddToDump(lines);
+  m_bodyDL.AddToDump(lines);
+}
+
+void TGxTSBodyDLNode::AddToXML(TGxXMLContext* xml) const {
+  XmlLevel(this, xml, [&] { m_bodyDL.AddToXML(xml); });
+}

@@ -1,0 +1,326 @@
+#include "tests/support/Settings.h"
+
+#include "app/Document.h"
+#include "bodydl/BodyDLDraw.h"
+#include "bodydl/BodyDLWalk.h"
+#include "bodydl/tspline/TGxTSBodyDLNode.h"
+#include "host/framework/ModelObjects.h"
+#include "host/graphics/GRxDevice.h"
+#include "host/graphics/GRxRecordingTarget.h"
+#include "host/modeler/MIxMake.h"
+#include "host/modeler/MIxPartition.h"
+#include "host/modeler/mix.h"
+#include "host/scene/FWxColorScheme.h"
+#include "host/scene/TGxColorMaterialPrimAttr.h"
+#include "host/scene/TGxDLSelectionContext.h"
+#include "host/scene/TGxDisplayListMesh.h"
+#include "host/scene/TGxDisplayListPolyLine.h"
+#include "host/scene/TGxDisplayListSymbols.h"
+#include "host/scene/TGxGraphicsContext.h"
+#include "host/scene/TGxPrimAttrs.h"
+#include "host/scene/TGxRealizationContext.h"
+#include "host/scene/TGxRenderContext.h"
+#include "host/scene/TGxSelectionContextBase.h"
+
+namespace {
+
+using Type = TGxPrimitiveAttrType;
+
+// A sheet of 3 by 2 cells over the plane z = 0, raised in the middle if wanted.
+MIxBODY MakeSheet(const RSeRef<MIxPartition>& partition, double height) {
+  std::vector<OlGePoint3d> points;
+  std::vector<std::uint32_t> corners;
+  for (std::uint32_t j = 0; j <= 2; ++j)
+    for (std::uint32_t i = 0; i <= 3; ++i) {
+      points.push_back({double(i), double(j), j == 1 ? height : 0});
+      const std::uint32_t corner = 4 * j + i;
+      if (i < 3 && j < 2) corners.insert(corners.end(), {corner, corner + 1, corner + 5, corner + 4});
+    }
+  return mix::make_quads(partition, points, corners);
+}
+
+class TSplines : public SettingsTest {
+ protected:
+  TSplines() { Look({1.5, 1, 0}); }
+
+  void Look(const OlGePoint3d& at) {
+    view.GetCamera().SetPositionTargetUpVector(at + OlGeVector3d(0, 0, 10), at, OlGeVector3d::kYAxis);
+    view.GetCamera().SetFieldOfView(-4, 4, -3, 3);
+    view.GetCamera().SetDepthLimits(-1, -20);
+    view.SetModelTolerance(0.02);
+    target.SetCamera(view.GetCamera());
+  }
+
+  TSxEDGE EdgeAt(const OlGePoint3d& middle) const {
+    for (const TSxEDGE& edge : body.get_all_edges())
+      if (edge.get_entity_box(false, false).Center().distanceTo(middle) < 0.1) return edge;
+    return {};
+  }
+
+  void Fill() {
+    for (const TSxFACE& face : body.get_all_faces()) list.AddFace(face, nullptr, 1, false);
+    for (const TSxEDGE& edge : body.get_all_edges()) list.AddEdge(edge, nullptr, 2, false);
+    for (const TSxVERTEX& vertex : body.get_all_vertices()) list.AddVertex(vertex, nullptr, 3, false);
+  }
+  std::int32_t Prepare() {
+    const std::int32_t level = builder.EnsureLevelOfDetail(&view);
+    builder.PopulateLevelOfDetail(&view, level);
+    EXPECT_TRUE(list.IsConsistent());
+    return level;
+  }
+
+  // What a ray straight down finds.
+  std::vector<TSxENTITY> PickAt(double x, double y) {
+    TGxSelectionContextBase pick(&view);
+    pick.PickPoint({x, y, 10});
+    pick.Aperture(0.1);
+    TGxDisplayListSelector selector;
+    list.Select(&pick, &selector);
+    std::vector<TSxENTITY> found;
+    for (const TGxSelection& hit : selector.Hits())
+      found.push_back(static_cast<TGxTSBodyDLEntity*>(hit.GetItem().GetTarget())->GetEntity());
+    return found;
+  }
+
+  Document part;
+  TSxBODY body{MakeSheet(part.Partition(), 0)};
+  GRxDisplay display{{0, 0, 400, 300}};
+  GRxRecordingTarget target{&display};
+  TGxGraphicsContext view{&target};
+  TGxTSBodyDisplayList list;
+  TGxTSBodyDLBuilder& builder = *list.GetBuilder();
+};
+
+TEST_F(TSplines, EdgesShowWhatTheyAre) {
+  const TSxEDGE border = EdgeAt({0.5, 0, 0}), inner = EdgeAt({1, 0.5, 0}), crease = EdgeAt({2, 0.5, 0}),
+                partial = EdgeAt({1, 1.5, 0}), symmetry = EdgeAt({1.5, 1, 0}), both = EdgeAt({2.5, 0, 0});
+  mix::set_edge_flags(crease, TSxEDGE::Creased);
+  mix::set_edge_flags(partial, TSxEDGE::PartlyCreased);
+  mix::set_edge_flags(symmetry, TSxEDGE::OnSymmetryBorder);
+  mix::set_edge_flags(both, TSxEDGE::OnSymmetryBorder);
+  Fill();
+  EXPECT_TRUE(list.IsConsistent());
+
+  const FWxColorScheme& colors = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+  const struct {
+    TSxEDGE edge;
+    std::vector<const GRxColor*> looks;  // of its entities; null: hidden or plain
+    bool firstIsHidden;
+  } cases[] = {
+      {border, {&colors.GetTSplineEdgeColor()}, false},
+      {inner, {nullptr}, false},
+      {crease, {&colors.GetTSplineCreaseColor()}, false},
+      {partial, {&colors.GetTSplinePartialCreaseColor()}, false},
+      {symmetry, {nullptr, &colors.GetTSplineSymmetryEdgeColor()}, true},
+      {both, {&colors.GetTSplineEdgeColor(), &colors.GetTSplineSymmetryEdgeColor()}, false},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(&each - cases);
+    std::vector<TGxTSBodyDLEntity*> entities;
+    builder.GetEntityMap()->Find(each.edge, entities);
+    ASSERT_EQ(entities.size(), each.looks.size());
+    EXPECT_EQ(list.GetEntityItem(each.edge), entities.front());
+    EXPECT_EQ(entities.front()->FindAttribute(Type::Visibility) != nullptr, each.firstIsHidden);
+    for (std::size_t i = 0; i < entities.size(); ++i) {
+      const auto look = entities[i]->FindAttribute(Type::ColorMaterial);
+      ASSERT_EQ(look != nullptr, each.looks[i] != nullptr);
+      EXPECT_EQ(look != nullptr, entities[i]->FindAttribute(Type::LineStyle) != nullptr);
+      if (!look) continue;
+      const GRxColor color = static_cast<TGxColorMaterialPrimAttr&>(*look).GetMaterial().GetColor();
+      EXPECT_EQ(color.red, each.looks[i]->red);
+      EXPECT_EQ(color.green, each.looks[i]->green);
+    }
+  }
+}
+
+TEST_F(TSplines, AnEdgeOfTwoEntitiesHasOneLineThatEndsOnce) {
+  const TSxEDGE symmetry = EdgeAt({1.5, 1, 0});
+  mix::set_edge_flags(symmetry, TSxEDGE::OnSymmetryBorder);
+  Fill();
+  const std::int32_t level = Prepare();
+  std::vector<TGxTSBodyDLEntity*> entities;
+  builder.GetEntityMap()->Find(symmetry, entities);
+  ASSERT_EQ(entities.size(), 2);
+  const RSeRef<TGxDisplayListItem> line = entities[0]->ItemAt(level);
+  ASSERT_TRUE(line.HasTarget());
+  EXPECT_EQ(entities[1]->ItemAt(level), line.GetTarget());
+  EXPECT_EQ(TGxTSBodyDLEntity::GetEntityItem(line.GetTarget()), entities[0]);
+
+  builder.InvalidateEdge(symmetry);
+  EXPECT_TRUE(line.IsTargetDeleted());
+  EXPECT_EQ(Prepare(), level);
+  EXPECT_NE(entities[1]->ItemAt(level), nullptr);
+
+  builder.DeleteLevel(level);
+  Prepare();
+  list.DeleteEdge(symmetry);
+  EXPECT_EQ(list.GetEntityItem(symmetry), nullptr);
+  EXPECT_EQ(builder.GetUserData(symmetry), 0);
+  Prepare();
+}
+
+TEST_F(TSplines, VerticesShowTheirWeights) {
+  const std::vector<TSxVERTEX> vertices = body.get_all_vertices();
+  builder.SetVertexWeightVec({{vertices[0], 1}, {vertices[1], 0}, {vertices[2], 0.5}});
+  Fill();
+  const std::int32_t level = Prepare();
+  const FWxColorScheme& colors = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+  const float heavy = colors.GetTSplineWeightVertexColor().blue, light = colors.GetTSplineLightVertexColor().blue;
+  const float expected[] = {heavy, light, (heavy + light) / 2};
+  for (std::size_t i = 0; i < vertices.size(); ++i) {
+    const TGxTSBodyDLEntity& entity = *list.GetEntityItem(vertices[i]);
+    const auto& point = dynamic_cast<const TGxDisplayListPoint&>(*entity.ItemAt(level));
+    EXPECT_EQ(point.GetPosition(), vertices[i].get_position(false));
+    EXPECT_EQ(point.IsWeighted(), i < 3);
+    EXPECT_EQ(entity.FindAttribute(Type::Visibility) == nullptr, i < 3);
+    if (i >= 3) continue;
+    const auto look = entity.FindAttribute(Type::ColorMaterial);
+    EXPECT_NEAR(static_cast<TGxColorMaterialPrimAttr&>(*look).GetColor().blue, expected[i], 1e-6);
+  }
+}
+
+TEST_F(TSplines, OneViewMakesOneLevel) {
+  const MIxBODY ridge = MakeSheet(part.Partition(), 1);
+  body = TSxBODY(ridge);
+  Fill();
+  const std::int32_t level = Prepare();
+  EXPECT_TRUE(builder.IsLODComplete(level));
+  const std::int32_t coarse = builder.NumberOfFacetsInLevel(level);
+  const std::uint32_t count = builder.GetIncFacetCount(level);
+  EXPECT_EQ(Prepare(), level);
+  EXPECT_EQ(builder.GetIncFacetCount(level), count);
+
+  view.SetModelTolerance(0.0005);
+  const std::int32_t finer = Prepare();
+  EXPECT_NE(finer, level);
+  EXPECT_GT(builder.NumberOfFacetsInLevel(finer), 4 * coarse);
+  EXPECT_FALSE(builder.Levels().IsMustBeSaved(level));
+}
+
+TEST_F(TSplines, AFaceThatFailsLeavesTheRest) {
+  const MIxBODY other = MakeSheet(part.Partition(), 1);
+  const TSxFACE lost = TSxBODY(other).get_all_faces()[0];
+  Fill();
+  list.AddFace(lost, nullptr, 0, false);
+  mix::delete_entity(other);
+
+  const std::int32_t level = Prepare();
+  EXPECT_TRUE(builder.Levels().At(level)->isBogus);
+  const auto* empty = dynamic_cast<TGxDisplayListMesh*>(list.GetEntityItem(lost)->ItemAt(level));
+  EXPECT_TRUE(empty && empty->GetPoints().empty());
+  for (const TSxFACE& face : body.get_all_faces())
+    EXPECT_GT(static_cast<TGxDisplayListMesh*>(list.GetEntityItem(face)->ItemAt(level))->GetTriangleCount(), 0);
+  EXPECT_EQ(Prepare(), level) << "another level would fail alike";
+
+  list.DeleteFace(lost);
+  EXPECT_EQ(list.GetEntityItem(lost), nullptr) << "also found when the modeller has forgotten it";
+  EXPECT_TRUE(list.IsConsistent());
+}
+
+TEST_F(TSplines, PicksFindFacesEdgesAndVertices) {
+  const auto has = [](const std::vector<TSxENTITY>& found, const TSxENTITY& wanted) {
+    return std::find(found.begin(), found.end(), wanted) != found.end();
+  };
+  builder.SetDisplayPoints(true);
+  Fill();
+  const std::vector<TSxFACE> faces = body.get_all_faces();
+  EXPECT_EQ(PickAt(0.5, 0.5), std::vector<TSxENTITY>{faces[0]});
+  EXPECT_TRUE(has(PickAt(1, 0.5), EdgeAt({1, 0.5, 0})));
+  EXPECT_TRUE(has(PickAt(1, 1), body.get_all_vertices()[5]));
+  EXPECT_TRUE(PickAt(5, 0.5).empty());
+
+  TGxSelectionContextBase selection(&view);
+  TGxDLSelectionContext down(&selection, view.GetPrimAttrCtx(), {{1.5, 0.5, 10}, {1.5, 0.5, -10}}, {1.5, 0.5, 10}, 0.1);
+  OlGePoint3d hit;
+  EXPECT_FALSE(list.Qualify(faces[0], &down, hit));
+  EXPECT_TRUE(list.Qualify(faces[1], &down, hit));
+  EXPECT_LT(hit.distanceTo({1.5, 0.5, 0}), 1e-6);
+}
+
+TEST_F(TSplines, HandlersTreatTheMeshesOfTheirLevels) {
+  struct : TGxTSBodyDLSpecialHandler {
+    bool ProcessFaceMesh(TGxTSBodyDLEntity& entity, TGxDisplayListItem* item) override {
+      const auto* mesh = dynamic_cast<TGxDisplayListMesh*>(item);
+      EXPECT_TRUE(entity.IsFace() && mesh && mesh->GetTextureCoordinates(0));
+      return ++count;
+    }
+    std::int32_t count = 0;
+  } handler;
+  EXPECT_EQ(builder.SetSpecialHandler(8, &handler), -1);
+  EXPECT_EQ(builder.SetSpecialHandler(-1, &handler), -1);
+  EXPECT_EQ(builder.SetSpecialHandler(5, &handler), 5);
+  EXPECT_EQ(builder.GetSpecialHandler(5), &handler);
+  Fill();
+  Prepare();
+  EXPECT_EQ(handler.count, 0);
+  view.SetSpecialHandlerMask(1 << 5);
+  Prepare();
+  EXPECT_EQ(handler.count, 6);
+}
+
+// --- The node --------------------------------------------------------------------------------------------------------
+
+std::int32_t CountOf(TGxTSBodyDLNode& node) {
+  std::vector<TGxTSBodyDLEntity*> entities;
+  node.GetTSBodyDisplayList()->GetBuilder()->GetDLEntities(0, entities);
+  EXPECT_TRUE(node.GetTSBodyDisplayList()->IsConsistent());
+  return static_cast<std::int32_t>(entities.size());
+}
+
+TEST_F(TSplines, PreviewsMayShowTheBodyAsOneMesh) {
+  constexpr std::int32_t c_all = 6 + 17 + 12;
+  EXPECT_EQ(CountOf(*RSe::New<TGxTSBodyDLNode>(part.Graphics(), body, false, true, false,
+                                               TGxTSBodyDLBuilder::VertexWeights())),
+            c_all);
+  preferences.FacetDegradeFactor(2);
+  auto* whole =
+      RSe::New<TGxTSBodyDLNode>(part.Graphics(), body, false, true, false, TGxTSBodyDLBuilder::VertexWeights());
+  EXPECT_EQ(CountOf(*whole), 1);
+  TGxTSBodyDLBuilder& shown = *whole->GetTSBodyDisplayList()->GetBuilder();
+  const std::int32_t level = shown.EnsureLevelOfDetail(&view);
+  shown.PopulateLevelOfDetail(level);
+  EXPECT_GE(shown.NumberOfFacetsInLevel(level), 12);
+}
+
+TEST_F(TSplines, ANodeFollowsTheBodyOfTheModel) {
+  auto* model = RSe::New<RDxBody>(part.Model());
+  model->SetBody(MIxBODY(body.GetEntity()));
+  auto* node = RSe::New<TGxTSBodyDLNode>(part.Graphics(), model, false);
+  EXPECT_EQ(CountOf(*node), 35);
+  const auto isHidden = [&] {
+    const TGxTSBodyDLEntity* vertex = node->GetTSBodyDisplayList()->GetEntityItem(body.get_all_vertices()[5]);
+    return vertex && vertex->FindAttribute(Type::Visibility);
+  };
+  EXPECT_TRUE(isHidden());
+  node->SetDisplayPoints(true);
+  EXPECT_FALSE(isHidden());
+  EXPECT_EQ(CountOf(*node), 35);
+
+  model->SetBody({});
+  node->Invalidate(false, TGxSceneNode::Rebuild);
+  EXPECT_EQ(CountOf(*node), 0);
+  EXPECT_TRUE(node->BoundingBox(nullptr).IsEmpty());
+}
+
+TEST_F(TSplines, SeeThroughBodiesKeepTheirMaterial) {
+  auto* node =
+      RSe::New<TGxTSBodyDLNode>(part.Graphics(), body, false, false, false, TGxTSBodyDLBuilder::VertexWeights());
+  part.SceneRoot()->AddChild(node);
+  const auto material = [&] {
+    const auto look = node->GetTSBodyDisplayList()->GetAttributes(1, false)->Find(Type::ColorMaterial);
+    return static_cast<TGxColorMaterialPrimAttr&>(*look).GetMaterial();
+  };
+  const GRxMaterial opaque = material();
+  const auto drawnOpacity = [&](float wanted) {
+    node->SetTranslucent(wanted);
+    target.calls.clear();
+    TGxRenderContext render(&view);
+    node->Render(&render);
+    return target.Find("SetMaterial").at(0)->state->material.GetTransparency();
+  };
+  EXPECT_EQ(drawnOpacity(1), 1);
+  EXPECT_EQ(drawnOpacity(0.4f), 0.4f);
+  EXPECT_EQ(material(), opaque);
+}
+
+}  // namespace
