@@ -18,8 +18,7 @@ void TGxCapperContext::ClearSlicerCapper() { m_slicerCapper.reset(); }
 
 namespace {
 
-// Depth priorities of what lies in the cut plane. The inner sides of caps show through the geometry at most; where that
-// ends they stay behind it.
+// Depth priorities of what lies in the cut plane. Inner sides stay behind the geometry that ends there.
 constexpr std::int32_t c_outerSide = 1, c_innerSide = -64, c_outline = 12;
 
 std::vector<GRxPoint3f> PointsOf(std::span<const float> coordinates) {
@@ -38,7 +37,8 @@ void SetMaterial(GRxDrawTarget& target, const GRxMaterial& material) {
 }  // namespace
 
 void TGxCapperContext::DrawFaces(GRxDrawTarget& target, const GRxMaterial& material, GRxImage* image,
-                                 std::span<const float> coordinates, std::span<const std::uint32_t> triangles) {
+                                 std::span<const float> coordinates, std::span<const std::uint32_t> triangles,
+                                 bool innerSidesShow) {
   const std::vector<GRxPoint3f> points = PointsOf(coordinates);
   std::vector<GRxVector3f> normals;
   std::vector<GRxTexCoord2> texCoords;
@@ -48,11 +48,13 @@ void TGxCapperContext::DrawFaces(GRxDrawTarget& target, const GRxMaterial& mater
     target.EnableTexture(image, image, false);
     SetMaterial(target, material);
     target.ApplyLogicalContext(GRxOpensContent);
-    for (const auto& [hidden, priority] : {std::pair{1, c_outerSide}, {2, c_innerSide}}) {
-      target.SetFaceCulling(hidden);
+    const auto draw = [&](std::int32_t hiddenSide, std::int32_t priority) {
+      target.SetFaceCulling(hiddenSide);
       target.SetDepthPriority(priority);
       target.DrawTriMesh(points, triangles, normals, {}, texCoords);
-    }
+    };
+    draw(1, c_outerSide);
+    if (innerSidesShow) draw(2, c_innerSide);
   }
   target.ApplyLogicalContext(GRxClosesContent);
 }

@@ -41,6 +41,7 @@ class TGxCapperContext {
   void Level(std::int32_t level) { m_level = level; }
 
   enum EState : std::uint8_t {
+    InnerSidesShow = 0x1,  // of caps, since the body is see-through
     CapsDone = 0x2,
     RecordsReferenceBox = 0x4,
     ComparesReferenceBox = 0x8,
@@ -82,7 +83,8 @@ class TGxCapperContext {
   // Draws what such buffers hold. Faces turn their outer side to where their triangles run counter-clockwise. The image
   // may be null.
   static void DrawFaces(GRxDrawTarget& target, const GRxMaterial& material, GRxImage* image,
-                        std::span<const float> coordinates, std::span<const std::uint32_t> triangles);
+                        std::span<const float> coordinates, std::span<const std::uint32_t> triangles,
+                        bool innerSidesShow);
   static void DrawOutline(GRxDrawTarget& target, const GRxMaterial& material, std::span<const float> coordinates,
                           std::span<const std::uint32_t> segments);
 

@@ -465,7 +465,8 @@ void TGxSceneWalk::View::DrawCaps() {
     });
   };
   draw(capper.TSCapperFaceCoords, capper.TSCapperFaceConns, [&](const auto& points, const auto& triangles) {
-    TGxCapperContext::DrawFaces(*target, faces, image, points, triangles);
+    TGxCapperContext::DrawFaces(*target, faces, image, points, triangles,
+                                capper.State() & TGxCapperContext::InnerSidesShow);
   });
   draw(capper.TSCapperOutlineCoords, capper.TSCapperOutlineConns, [&](const auto& points, const auto& segments) {
     TGxCapperContext::DrawOutline(*target, outline, points, segments);

@@ -75,8 +75,7 @@ struct CappedBody : ShownBody {
     CapByBlending(builder, level, capper, faces, &view, realization);
     double area = 0;
     for (const GRxCall* call : target.Find("DrawTriMesh"))
-      for (const GRxPrimitive& drawn : call->primitives)
-        if (call->state->faceCulling == 1) area += AreaOf(drawn.points, drawn.indices, capper);  // the outer side
+      for (const GRxPrimitive& drawn : call->primitives) area += AreaOf(drawn.points, drawn.indices, capper);
     return area;
   }
 
@@ -182,7 +181,7 @@ TEST_F(CapsTest, ThatAreMuchSmallerThanTheReferenceAreLeftOut) {
     box.target.calls.clear();
     box.context.State(state);
     closing.DrawCaps(capper, {true, body, &cutting}, &box.view, object, &box.realization);
-    return box.target.Find("DrawTriMesh").size() / 2;  // of each cap both sides
+    return box.target.Find("DrawTriMesh").size();
   };
   // The caps measure 1 x 1 and 2 x 1.
   EXPECT_EQ(count(Context::ComparesReferenceBox, {}), 2u);

@@ -259,13 +259,13 @@ TEST_F(TGxSceneWalkTest, DrawsTheCapsOfWhatIsCut) {
   auto* section = new TGxSceneSliceCapAttr;
   section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
   Hang(instances[0], section);
-  EXPECT_EQ(Frame(), 6u);  // the caps of the one, both sides
+  EXPECT_EQ(Frame(), 5u);  // the caps of the one, as a mesh of their own
   EXPECT_EQ(own->sectionStates, std::vector<std::int32_t>({0}));
   EXPECT_EQ(shared->sectionStates, std::vector<std::int32_t>({0x21, 0x3, 0x5, 0, 0}));
   const auto caps = target.Find("DrawTriMesh");
-  ASSERT_EQ(caps.size(), 2u);
+  ASSERT_EQ(caps.size(), 1u);
   EXPECT_EQ(caps[0]->state->modelingMatrix(0, 3), 10);
-  EXPECT_EQ(Frame(), 6u);
+  EXPECT_EQ(Frame(), 5u);
 
   section->SetSlicingMode(TGxSceneSliceCapAttr::Off);
   instances[0]->Invalidate(false, TGxSceneNode::Appearance);
