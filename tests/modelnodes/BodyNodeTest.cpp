@@ -1,0 +1,257 @@
+#include "framework/NodeAttributes.h"
+#include "framework/VisibilityAttributes.h"
+#include "host/modeler/mix.h"
+#include "host/scene/TGxCompileContext.h"
+#include "host/scene/TGxRenderContext.h"
+#include "modelnodes/BodyLook.h"
+#include "modelnodes/ModelAttributes.h"
+#include "modelnodes/PMxCompiledBodyAttribute.h"
+#include "tests/support/Part.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr GRxColor c_red(1, 0, 0, 1), c_blue(0, 0, 1, 1);
+
+std::size_t Triangles(const std::vector<GRxPrimitive>& shown) {
+  std::size_t count = 0;
+  for (const GRxPrimitive& primitive : shown)
+    if (primitive.kind == GRxPrimitive::Triangles) count += primitive.indices.size() / 3;
+  return count;
+}
+
+TEST(BodyNode, ShowsFacesAndEdgesInTheColourOfThePart) {
+  ShownPart shown;
+  shown.part.SetColor(c_red);
+  const std::vector<GRxPrimitive> all = shown.view.Frame();
+  EXPECT_EQ(Triangles(all), 12u);
+  bool hasLines = false;
+  for (const GRxPrimitive& primitive : all) {
+    if (primitive.kind == GRxPrimitive::Triangles) EXPECT_EQ(primitive.state->material.GetColor(), c_red);
+    else hasLines = true;
+  }
+  EXPECT_TRUE(hasLines);
+}
+
+TEST(BodyNode, AColourOfItsOwnCountsForItAlone) {
+  ShownPart shown;
+  shown.part.SetColor(c_red);
+  PMxBodyNode& other = shown.part.Add(mix::make_torus(shown.document.Partition(), 2, 1), c_blue);
+  std::set<float> reds;
+  for (const GRxPrimitive& faces : shown.view.Frame(GRxPrimitive::Triangles))
+    reds.insert(faces.state->material.GetColor().red);
+  EXPECT_EQ(reds, (std::set<float>{0, 1}));
+
+  other.SetColor({});
+  other.Invalidate(false, TGxSceneNode::Appearance);
+  for (const GRxPrimitive& faces : shown.view.Frame(GRxPrimitive::Triangles))
+    EXPECT_EQ(faces.state->material.GetColor(), c_red);
+}
+
+// Counts how often the display list is filled.
+class CountingHook : public PMxBodyNode::Extra {
+ public:
+  explicit CountingHook(bool force = true) : Extra(force) {}
+  void PopulateBodyDL(PMxBodyNode*) override { ++filled; }
+  int filled = 0;
+};
+
+TEST(BodyNode, IsFilledWhenItIsFirstNeededAndAfterAFullInvalidation) {
+  ShownPart shown;
+  CountingHook hook;
+  shown.view.Frame();
+  EXPECT_EQ(hook.filled, 0);  // the view has asked for the box of the scene before
+  shown.box.Invalidate(false, TGxSceneNode::Appearance);
+  shown.view.Frame();
+  EXPECT_EQ(hook.filled, 0);
+  shown.box.Invalidate(false, TGxSceneNode::Rebuild);
+  EXPECT_EQ(hook.filled, 0);
+  shown.view.Frame();
+  shown.view.Frame();
+  EXPECT_EQ(hook.filled, 1);
+}
+
+TEST(BodyNode, AFrameWithoutChangesDrawsTheSameListsAgain) {
+  ShownPart shown;
+  const std::size_t triangles = Triangles(shown.view.Frame());
+  EXPECT_TRUE(shown.view.HasRecorded());
+  EXPECT_EQ(Triangles(shown.view.Frame()), triangles);
+  EXPECT_FALSE(shown.view.HasRecorded());
+}
+
+TEST(BodyNode, AnApplicationsHookIsReplacedOnlyByForce) {
+  struct Application : CountingHook {
+    bool IsTessaly() const override { return true; }
+  };
+  ShownPart shown;
+  Application application;
+  {
+    CountingHook guest(false);
+    shown.box.PopulateBodyDL();
+    EXPECT_EQ(guest.filled, 0);
+  }
+  EXPECT_EQ(application.filled, 1);
+}
+
+// --- What shows ------------------------------------------------------------------------------------------------------
+
+TEST(BodyNode, IsHiddenByTheUser) {
+  ShownPart shown;
+  shown.box.SetInvisible(nullptr, false);
+  EXPECT_FALSE(shown.box.IsVisible());
+  EXPECT_EQ(Triangles(shown.view.Frame()), 0u);
+  shown.box.SetVisible(nullptr, false);
+  EXPECT_EQ(Triangles(shown.view.Frame()), 12u);
+}
+
+TEST(BodyNode, AttributesAboveHideKindsOfBodies) {
+  ShownPart shown;
+  RSeSegment* graphics = shown.document.Graphics();
+  const auto add = [&](PMxBodyNode::EBodySubType subType, FBx::BodyType type) {
+    auto* node = RSe::New<PMxBodyNode>(graphics, &shown.part.Node(), shown.box.GetBody(), true, subType);
+    node->SetType(type);
+    shown.part.Node().AddChild(node);
+    return node;
+  };
+  const PMxBodyNode* weldment = add(PMxBodyNode::Weldment, FBx::Solid);
+  const PMxBodyNode* surface = add(PMxBodyNode::None, FBx::Surface);
+  EXPECT_EQ(Triangles(shown.view.Frame()), 36u);
+  PushAttr<KWxGlobalWeldVisibilityAttribute>(shown.part.Node(), false);
+  EXPECT_EQ(Triangles(shown.view.Frame()), 24u);
+  PushAttr<KWxCnstrSurfaceVisAttribute>(shown.part.Node(), false);
+  EXPECT_EQ(Triangles(shown.view.Frame()), 12u);
+  EXPECT_EQ(weldment->SecondaryNodeType(), 2);
+  EXPECT_EQ(surface->SecondaryNodeType(), 1);
+}
+
+TEST(BodyNode, AnotherNodeShowsInItsPlaceUnlessThatOneIsHidden) {
+  ShownPart shown;
+  auto* other = RSe::New<PMxBodyNode>(shown.document.Graphics(), &shown.part.Node(), shown.box.GetBody(),
+                                      mix::make_cone(shown.document.Partition(), 1, 1, 1));
+  const std::size_t own = Triangles(shown.view.Frame());
+  const auto override = PushAttr<AMxNodeOverrideAttribute>(*shown.document.SceneRoot().GetTarget(), other);
+  override->PersistentPath().LocalPath().Push(&shown.part.Node());
+  override->PersistentPath().LocalPath().Push(&shown.box);
+  shown.document.SceneRoot()->Invalidate(true, TGxSceneNode::Appearance);
+  EXPECT_GT(Triangles(shown.view.Frame()), own);
+
+  other->SetInvisible(nullptr, false);
+  shown.document.SceneRoot()->Invalidate(true, TGxSceneNode::Appearance);
+  EXPECT_EQ(Triangles(shown.view.Frame()), own);
+}
+
+// --- Looks -----------------------------------------------------------------------------------------------------------
+
+class BodyLookTest : public testing::Test {
+ protected:
+  ShownPart shown;
+  TGxGraphicsContext& view = shown.view.context;
+
+  BodyLook Look() {
+    TGxCompileContext context(&view);
+    context.Push(shown.document.SceneRoot());
+    context.Push(&shown.part.Node());
+    context.Push(&shown.box);
+    return BodyLook::InView(shown.box, PMxCompiledBodyAttribute(shown.box, context), view);
+  }
+};
+
+TEST_F(BodyLookTest, HardlyTransparentBodiesAreOpaque) {
+  for (const auto& [opacity, drawn] : {std::pair{0.3f, 0.3f}, {0.66f, 0.66f}, {0.661f, 1.0f}}) {
+    shown.part.SetColor({1, 0, 0, opacity});
+    EXPECT_EQ(Look().colors.faceMaterial.GetTransparency(), drawn) << opacity;
+  }
+  PushAttr<KWxBodyTransparencyAttr>(shown.box, 1, 0.9f);  // the user's own choice counts as it is
+  EXPECT_EQ(Look().colors.faceMaterial.GetTransparency(), 0.9f);
+}
+
+TEST_F(BodyLookTest, FollowsTheRenderStyles) {
+  using Style = TGxRenderStyle;
+  using Mask = BodyDrawMask;
+  struct Case {
+    std::uint32_t styles;
+    std::int32_t mask;
+    bool onlyHides;
+  };
+  for (const Case& c : {Case{Style::Faces | Style::Edges | Style::Shaded, Mask::Faces | Mask::Edges, false},
+                        {Style::Faces | Style::Shaded, Mask::Faces, false},
+                        {Style::Edges, Mask::Edges, false},
+                        {Style::Faces | Style::Edges, Mask::Faces | Mask::Edges, true},
+                        {Style::Faces | Style::Shaded | Style::SilhouettesOnly, Mask::Silhouettes, false},
+                        {Style::Faces | Style::Shaded | Style::EdgesOnly, Mask::Edges, false}}) {
+    view.SetRenderStyle(~0u, false);
+    view.SetRenderStyle(c.styles, true);
+    EXPECT_EQ(Look().mask, c.mask) << std::hex << c.styles;
+    EXPECT_EQ(Look().onlyHides, c.onlyHides) << std::hex << c.styles;
+  }
+}
+
+TEST_F(BodyLookTest, SeeThroughLinesMixWithTheBackground) {
+  PushAttr<KWxBodyTransparencyAttr>(shown.box, 1, 0.5f);
+  view.SetRenderStyle(TGxRenderStyle::SilhouettesOnly, true);
+  const GRxColor background = view.GetDrawTarget()->GetBackgroundColor(), edge = Look().colors.edgeColor;
+  shown.part.SetColor(c_red);
+  EXPECT_FLOAT_EQ(Look().colors.edgeColor.green, background.green / 2);
+  EXPECT_EQ(edge.alpha, 1);
+}
+
+// --- Bodies and their ids --------------------------------------------------------------------------------------------
+
+TEST(BodyNode, FindsItsBodiesByIdAndBack) {
+  ShownPart shown;
+  const MIxBODY a = mix::make_box(shown.document.Partition(), {1, 1, 1}),
+                b = mix::make_box(shown.document.Partition(), {2, 2, 2});
+  PMxBodyNode& node = shown.box;
+  node.SetMultiBodyFlag(true);
+  node.SetStoredModelerBodies({a, b, a});
+  node.SetNodeIds({7, 9, 11});
+  EXPECT_EQ(node.GetModelerBody(9), b);
+  EXPECT_TRUE(node.GetModelerBody(0).IsNULL());
+  EXPECT_TRUE(node.GetModelerBody(8).IsNULL());
+  EXPECT_EQ(node.GetNodeId(a), 7u);  // the first of two
+  EXPECT_EQ(node.GetNodeId(MIxBODY()), 0u);
+  EXPECT_TRUE(node.Shows(b));
+  EXPECT_TRUE(node.Shows(11u));
+}
+
+// --- Saved and loaded ------------------------------------------------------------------------------------------------
+
+std::vector<std::int32_t> IdsOf(const std::vector<MIxDualCurrency>& identities) {
+  std::vector<std::int32_t> ids;
+  for (const MIxDualCurrency& identity : identities) ids.push_back(identity.GetId());
+  std::ranges::sort(ids);
+  return ids;
+}
+
+TEST(BodyNode, ALoadedOneIsPassiveUntilTheModellerIsNeeded) {
+  ShownPart saved;
+  saved.part.SetColor(c_red);
+  const std::size_t triangles = Triangles(saved.view.Frame());
+  const MIxDualCurrency face(mix::get_all_faces(saved.box.GetModelerBody()).front(), 0);
+  std::vector<MIxDualCurrency> edges;
+  saved.box.GetEdgeList(face, edges);
+  EXPECT_EQ(edges.size(), 4u);
+
+  Document document(saved.part.Save());
+  PMxBodyNode& loaded = *Part(document).Node().GetBodyNode(saved.box.GetNodeId(), false).GetTarget();
+  RecordedView view(document);
+  EXPECT_EQ(Triangles(view.Frame()), triangles);
+  EXPECT_EQ(view.Frame(GRxPrimitive::Triangles).front().state->material.GetColor(), c_red);
+  EXPECT_FALSE(loaded.IsActive());
+  EXPECT_FALSE(loaded.Currency().MIxDualCurrency::IsActive());
+
+  const MIxDualCurrency passiveFace(0, face.GetId());
+  std::vector<MIxDualCurrency> passive, active;
+  loaded.GetEdgeList(passiveFace, passive);
+  EXPECT_EQ(IdsOf(passive), IdsOf(edges));
+  EXPECT_TRUE(mix::is_FACE(loaded.ActivateFace(passiveFace)));
+  EXPECT_TRUE(loaded.IsActive());
+  EXPECT_TRUE(loaded.ActivatedEntitiesAreOK());
+  loaded.GetEdgeList(passiveFace, active);
+  EXPECT_EQ(IdsOf(active), IdsOf(edges));
+  EXPECT_TRUE(mix::is_EDGE(active.front().GetEntity()));
+  EXPECT_TRUE(loaded.GetBodyDL()->IsConsistent());
+}
+
+}  // namespace

@@ -1,0 +1,162 @@
+#include "framework/Children.h"
+#include "host/framework/ModelObjects.h"
+#include "host/modeler/MIxFACET.h"
+#include "host/modeler/mix.h"
+#include "host/scene/TGxPrimAttrs.h"
+#include "host/scene/TGxToleranceList.h"
+#include "tests/support/Part.h"
+#include "tests/support/Settings.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <set>
+
+namespace {
+
+// The triangles and lines of a frame, in whatever order they were drawn.
+using Corner = std::array<float, 3>;
+using Picture = std::multiset<std::array<Corner, 3>>;
+
+Picture Shown(RecordedView& view) {
+  Picture picture;
+  for (const GRxPrimitive& primitive : view.Frame()) {
+    const bool isFilled = primitive.kind == GRxPrimitive::Triangles;
+    const std::size_t corners = isFilled ? 3 : 2, step = primitive.kind == GRxPrimitive::LineStrip ? 1 : corners;
+    const std::size_t count = primitive.indices.empty() ? primitive.points.size() : primitive.indices.size();
+    for (std::size_t first = 0; first + corners <= count; first += step) {
+      std::array<Corner, 3> shape{};
+      for (std::size_t i = 0; i < corners; ++i) {
+        const auto& [x, y, z] = primitive.points[primitive.indices.empty() ? first + i : primitive.indices[first + i]];
+        shape[i] = {x, y, z};
+      }
+      std::ranges::sort(shape);
+      picture.insert(shape);
+    }
+  }
+  return picture;
+}
+
+class BodyUpdateTest : public SettingsTest {
+ protected:
+  BodyUpdateTest() {
+    preferences.SetMinLoopDiameterFactor(1e-9);  // has the modeller note each face before it makes triangles
+    mix::set_faceter_log(&m_calls);
+  }
+  ~BodyUpdateTest() override { mix::set_faceter_log(nullptr); }
+
+  // Since the last question.
+  std::ptrdiff_t TessellatedFaces() { return std::ranges::count(std::exchange(m_calls, {}), "simplify_face"); }
+  bool WasModellerAsked() const { return !m_calls.empty(); }
+
+ private:
+  std::vector<std::string_view> m_calls;
+};
+
+TEST_F(BodyUpdateTest, OnlyTheFacesThatAHoleTouchesAreTessellated) {
+  ShownPart shown;
+  const auto pictureWithHole = [&](double radius) {
+    shown.part.SetHole(shown.box, radius);
+    return Shown(shown.view);
+  };
+  const Picture plain = Shown(shown.view);
+  EXPECT_EQ(TessellatedFaces(), 6);
+  const Picture drilled = pictureWithHole(0.3);
+  EXPECT_EQ(TessellatedFaces(), 3);
+  EXPECT_NE(drilled, plain);
+  EXPECT_NE(pictureWithHole(0.6), drilled);
+  EXPECT_EQ(TessellatedFaces(), 3);
+
+  EXPECT_EQ(pictureWithHole(0.3), drilled);
+  EXPECT_EQ(pictureWithHole(0), plain);
+  EXPECT_EQ(TessellatedFaces(), 3 + 2);
+  EXPECT_TRUE(shown.box.GetBodyDL()->IsConsistent());
+  EXPECT_TRUE(shown.box.ActivatedEntitiesAreOK());
+  Shown(shown.view);
+  EXPECT_FALSE(WasModellerAsked());
+}
+
+TEST_F(BodyUpdateTest, EdgesFollowTheFaces) {
+  ShownPart shown;
+  Shown(shown.view);
+  shown.part.SetHole(shown.box, 0.3);
+  const MIxBODY body = shown.box.GetModelerBody();
+  for (const MIxFACE& face : mix::get_all_faces(body)) {
+    std::vector<MIxDualCurrency> edges;
+    shown.box.GetEdgeList({face, 0}, edges);
+    EXPECT_EQ(edges.size(), mix::get_all_edges(face).size());
+    for (const MIxDualCurrency& edge : edges) EXPECT_TRUE(shown.box.GetBodyDL()->GetEntityItem(edge));
+  }
+  std::vector<TGxBodyDLEntity*> entities;
+  shown.box.GetBodyDL()->GetDLEntities(0, entities);
+  EXPECT_EQ(entities.size(), mix::get_all_faces(body).size() + mix::get_all_edges(body).size());
+}
+
+TEST_F(BodyUpdateTest, ManyChangesRenewTheWholeBody) {
+  struct Case {
+    const char* what;
+    double threshold;
+    bool hasRenderData;
+    bool isWhole;
+  };
+  // A hole changes 3 of 7 faces.
+  for (const Case& c : {Case{"a few", 0.43, false, false},
+                        {"many", 0.42, false, true},
+                        {"a few, with colours", -0.43, false, false},
+                        {"many, with colours", -0.42, false, true},
+                        {"data for drawing on the body", 0.5, true, true}}) {
+    SCOPED_TRACE(c.what);
+    ShownPart shown;
+    Shown(shown.view);
+    const MIxBODY body = shown.box.GetModelerBody();
+    const MIxFACE side = mix::get_all_faces(body).back();
+    shown.box.GetBodyDL()
+        ->GetAttributes(side, true)
+        ->Push(RSe::New<TGxColorMaterialPrimAttr>(&shown.box, GRxColor(1, 0, 0, 1), 1));
+    if (c.hasRenderData) mix::set_attrib(body, mix::ATTRIB_MIX_RenderData, this);
+    preferences.SetIncrInvalidateThresh(c.threshold);
+    TessellatedFaces();
+
+    shown.part.SetHole(shown.box, 0.3);
+    EXPECT_EQ(shown.box.IsDisplayListValid(), !c.isWhole);
+    Shown(shown.view);
+    EXPECT_EQ(TessellatedFaces(), c.isWhole ? 7 : 3);
+    const SmartPtr<TGxPrimAttrStack> look = shown.box.GetBodyDL()->GetAttributes(side, false);
+    EXPECT_EQ(look && !look->IsEmpty(), !c.isWhole && c.threshold > 0);
+    if (!c.isWhole) EXPECT_EQ(PMxBodyNode::c_bColorTagChanges, c.threshold < 0);
+  }
+}
+
+// --- Saved and loaded ------------------------------------------------------------------------------------------------
+
+TEST_F(BodyUpdateTest, ALoadedPartLooksTheSameWithoutTheModeller) {
+  RSeBytes stored;
+  Picture picture;
+  double tolerance = 0;
+  {
+    ShownPart shown;
+    shown.part.SetHole(shown.box, 0.3);
+    TGxToleranceList saved;
+    shown.box.GetMustBeSavedTolerances(saved);
+    tolerance = 2 * saved[saved.Size() - 1] * shown.box.GetBodyDL()->GetBuilder()->GetDiagonal();
+    stored = shown.part.Save();
+    shown.view.context.SetModelTolerance(tolerance);
+    picture = Shown(shown.view);
+  }
+  TessellatedFaces();
+
+  Document document(stored);
+  PMxBodyNode& loaded = *FindChild<PMxBodyNode>(Part(document).Node());
+  RecordedView view(document);
+  view.context.SetModelTolerance(tolerance);
+  EXPECT_EQ(Shown(view), picture);
+  EXPECT_FALSE(WasModellerAsked());
+  EXPECT_FALSE(loaded.IsActive());
+
+  // A change finds the body again.
+  Part(document).SetHole(loaded, 0);
+  EXPECT_LT(Shown(view).size(), picture.size());
+  EXPECT_EQ(TessellatedFaces(), 6);
+}
+
+}  // namespace
