@@ -12,6 +12,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
 #include <numbers>
 #include <stdexcept>
@@ -50,6 +51,13 @@ class TGxSceneWalkTest : public testing::Test {
     for (const GRxCall* call : target.Find("DrawIndexedMesh")) shown += call->list == 0;
     EXPECT_EQ(target.PushDepth(), 0);
     return shown;
+  }
+
+  // What the last frame drew.
+  std::vector<std::string> Lists() {
+    std::vector<std::string> ids;
+    for (const GRxCall* call : target.Find("DrawList")) ids.push_back(call->arguments);
+    return ids;
   }
 
   std::vector<TGxSelectionContextBase::Hit> Pick(const OlGePoint3d& point, const OlGeVector3d& direction) {
@@ -228,17 +236,12 @@ TEST_F(TGxSceneWalkTest, ShowsTheCoarserFormUntilThereIsTime) {
   shared->tolerances = {0.1, 0.01};
   shared->runsOutOfTime = true;
   Frame();
-  const auto lists = [this] {
-    std::vector<std::string> ids;
-    for (const GRxCall* call : target.Find("DrawList")) ids.push_back(call->arguments);
-    return ids;
-  };
-  const auto coarse = lists();
+  const auto coarse = Lists();
 
   view.SetModelTolerance(0.05);
   view.SetFlag(TGxGraphicsContext::FacetingTimerArmed, true);
   Frame();
-  EXPECT_EQ(lists(), coarse);
+  EXPECT_EQ(Lists(), coarse);
   own->Invalidate(false, TGxSceneNode::Rebuild);  // still something else to do
   Frame();
   EXPECT_EQ(shared->forced, 0);
@@ -246,13 +249,13 @@ TEST_F(TGxSceneWalkTest, ShowsTheCoarserFormUntilThereIsTime) {
   Frame();
   EXPECT_EQ(shared->forced, 3);
   EXPECT_FALSE(view.TestFlagAny(TGxGraphicsContext::FacetingTimerArmed));
-  const auto fine = lists();
+  const auto fine = Lists();
   EXPECT_EQ(fine.size(), 4u);
   EXPECT_NE(fine.back(), coarse.back());
 
   Frame();
   EXPECT_EQ(shared->forced, 3);
-  EXPECT_EQ(lists(), fine);
+  EXPECT_EQ(Lists(), fine);
 }
 
 TEST_F(TGxSceneWalkTest, DrawsTheCapsOfWhatIsCut) {
@@ -270,6 +273,24 @@ TEST_F(TGxSceneWalkTest, DrawsTheCapsOfWhatIsCut) {
   section->SetSlicingMode(TGxSceneSliceCapAttr::Off);
   instances[0]->Invalidate(false, TGxSceneNode::Appearance);
   EXPECT_EQ(Frame(), 4u);
+}
+
+TEST_F(TGxSceneWalkTest, KeepsTheCapsOfEachLevel) {
+  shared->tolerances = {0.1, 0.01};
+  auto* section = new TGxSceneSliceCapAttr;
+  section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+  Hang(instances[0], section);
+  Frame();
+  const auto coarse = Lists();
+  EXPECT_EQ(coarse.size(), 5u);
+  view.SetModelTolerance(0.05);
+  Frame();
+  const auto fine = Lists();
+  EXPECT_EQ(fine.size(), 5u);
+  for (const std::string& list : coarse) EXPECT_EQ(std::count(fine.begin(), fine.end(), list), list == coarse[0]);
+  view.SetModelTolerance(0.1);
+  Frame();
+  EXPECT_EQ(Lists(), coarse);
 }
 
 TEST_F(TGxSceneWalkTest, TendsLevelsAfterAHundredFramesThatRealized) {
