@@ -69,6 +69,19 @@ TEST_F(DrawingTest, SingleEntitiesAreDrawnAndFilledWithoutTheRest) {
   EXPECT_FALSE(box.list.Draw(std::vector{face, stranger}, &box.view, box.view.GetPrimAttrCtx()));
 }
 
+TEST_F(DrawingTest, SilhouettesAreWhereTheSurfaceTurnsAway) {
+  ShownBody cylinder([](const auto& partition) { return mix::make_cone(partition, 1, 1, 2); });
+  TGxPrimAttrCtx* attributes = cylinder.view.GetPrimAttrCtx();
+  const MIxDualCurrency wall(mix::get_all_faces(cylinder.body).front(), MIxDualCurrency::c_anyType);
+  EXPECT_TRUE(cylinder.list.DrawSilhouettes(wall, &cylinder.view, attributes));
+  EXPECT_EQ(Drawn(cylinder.target).segments, 2u);
+
+  cylinder.target.calls.clear();
+  cylinder.list.Draw(BodyDrawMask::Silhouettes, &cylinder.view, attributes, nullptr);
+  EXPECT_GT(Drawn(cylinder.target).segments, 10u);  // half of each rim too
+  EXPECT_EQ(Drawn(cylinder.target).triangles, 0u);
+}
+
 // A pick straight down through a point of the box from (0, 0, 0) to (3, 2, 1).
 std::vector<MIxDualCurrency> PickDown(ShownBody& box, double x, double y) {
   TGxSelectionContextBase pick(&box.view);

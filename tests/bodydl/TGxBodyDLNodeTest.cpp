@@ -1,0 +1,74 @@
+#include "bodydl/TGxBodyDLNode.h"
+
+#include "app/Document.h"
+#include "host/framework/FBxLayerStyle.h"
+#include "host/graphics/GRxDevice.h"
+#include "host/graphics/GRxRecordingTarget.h"
+#include "host/modeler/MIxMake.h"
+#include "host/modeler/MIxPartition.h"
+#include "host/modeler/mix.h"
+#include "host/scene/TGxGraphicsContext.h"
+#include "host/scene/TGxSceneWalk.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// What a view of the document draws: points of all triangles in world space.
+std::vector<OlGePoint3d> Show(Document& part) {
+  GRxDisplay display{{0, 0, 400, 300}};
+  GRxRecordingTarget target(&display);
+  TGxGraphicsContext view(&target);
+  view.SetModelTolerance(0.05);
+  TGxSceneWalk(part.SceneRoot(), &view).Frame();
+  std::vector<OlGePoint3d> points;
+  for (const GRxCall* call : target.Find("DrawList"))
+    for (const GRxPrimitive& primitive : call->primitives)
+      if (primitive.kind == GRxPrimitive::Triangles)
+        for (const std::uint32_t index : primitive.indices)
+          points.push_back(primitive.state->modelingMatrix * OlGePoint3d(primitive.points[index]));
+  return points;
+}
+
+TEST(TGxBodyDLNode, ALoadedNodeShowsTheSameWithoutTheModeller) {
+  Document part;
+  auto* node = RSe::New<TGxBodyDLNode>(part.Graphics(), mix::make_cone(part.Partition(), 1, 0.5, 2));
+  node->SetMatrix(OlGeMatrix3d::translation({5, 0, 0}));
+  part.SceneRoot()->AddChild(node);
+  const std::vector<OlGePoint3d> shown = Show(part);
+  ASSERT_GT(shown.size(), 30u);
+  EXPECT_GE(shown.front().x, 4);
+
+  Document loaded(part.Save());
+  EXPECT_EQ(Show(loaded), shown);
+}
+
+TEST(TGxBodyDLNode, FacesOnAHiddenLayerDoNotShow) {
+  Document part;
+  const MIxBODY box = mix::make_box(part.Partition(), {1, 1, 1});
+  auto* node = RSe::New<TGxBodyDLNode>(part.Graphics(), std::vector{mix::get_all_faces(box).front()});
+  part.SceneRoot()->AddChild(node);
+  auto* layer = RSe::New<FBxLayerStyle>(part.Graphics(), u"Hidden");
+  node->SetFaceLayer(layer, 1);
+  EXPECT_EQ(Show(part).size(), 6u);
+  layer->Visible(false);
+  EXPECT_EQ(Show(part).size(), 0u);
+}
+
+TEST(TGxBodyDLNode, SeveralBodiesStandInOneList) {
+  Document part;
+  const std::vector<MIxBODY> bodies{mix::make_box(part.Partition(), {1, 1, 1}),
+                                    mix::make_box(part.Partition(), {2, 2, 2})};
+  auto* both = RSe::New<TGxVisibilityBodyDLNode>(part.Graphics(), bodies, 7);
+  part.SceneRoot()->AddChild(both);
+  EXPECT_EQ(Show(part).size(), 2 * 36u);
+  EXPECT_EQ(both->GetNodeId(), 7u);
+  EXPECT_TRUE(both->GetBodyDL()->IsConsistent());
+
+  auto* none = RSe::New<TGxVisibilityBodyDLNode>(part.Graphics(), std::vector<MIxBODY>(), 8);
+  part.SceneRoot()->AddChild(none);
+  EXPECT_TRUE(none->BoundingBox(nullptr).IsEmpty());
+  EXPECT_EQ(Show(part).size(), 2 * 36u);
+}
+
+}  // namespace
