@@ -2,6 +2,7 @@
 
 #include "host/rtree/CRTreeTraverser.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cmath>
 #include <stdexcept>
@@ -23,6 +24,52 @@ bool Contains(const BBox& outer, const BBox& inner) {
   return !outer.IsEmpty() && !inner.IsEmpty() && outer.min.x <= inner.min.x && outer.min.y <= inner.min.y &&
          outer.min.z <= inner.min.z && outer.max.x >= inner.max.x && outer.max.y >= inner.max.y &&
          outer.max.z >= inner.max.z;
+}
+
+OlGePoint3d MiddleOf(const CRTreeNode* node) {
+  const OlGePoint3d middle = node->box.IsEmpty() ? OlGePoint3d() : node->box.Center();
+  return std::isfinite(middle.x + middle.y + middle.z) ? middle : OlGePoint3d();  // others cannot be sorted
+}
+
+// Nodes in so many groups of neighbours, the same number in each but for one.
+class Groups {
+ public:
+  Groups(std::span<CRTreeNode*> nodes, std::size_t count) : m_nodes(nodes), m_count(count) { Divide(0, count); }
+  std::span<CRTreeNode*> operator[](std::size_t group) const {
+    return m_nodes.subspan(StartOf(group), StartOf(group + 1) - StartOf(group));
+  }
+
+ private:
+  std::size_t StartOf(std::size_t group) const { return group * m_nodes.size() / m_count; }
+
+  // Halves them where they are spread most.
+  void Divide(std::size_t first, std::size_t last) {
+    if (last - first < 2) return;
+    const auto begin = m_nodes.begin() + StartOf(first), end = m_nodes.begin() + StartOf(last);
+    BBox spread;
+    std::for_each(begin, end, [&](const CRTreeNode* node) { spread.Extend(MiddleOf(node)); });
+    const OlGeVector3d size = spread.max - spread.min;
+    const auto axis = size.x >= size.y && size.x >= size.z ? &OlGePoint3d::x
+                      : size.y >= size.z                   ? &OlGePoint3d::y
+                                                           : &OlGePoint3d::z;
+    const std::size_t half = (first + last) / 2;
+    std::nth_element(begin, m_nodes.begin() + StartOf(half), end, [axis](const CRTreeNode* a, const CRTreeNode* b) {
+      return MiddleOf(a).*axis < MiddleOf(b).*axis;
+    });
+    Divide(first, half);
+    Divide(half, last);
+  }
+
+  std::span<CRTreeNode*> m_nodes;
+  std::size_t m_count;
+};
+
+CRTreeNode* MakeEntry(const BBox& box, void* item) {
+  auto* entry = new CRTreeNode;
+  entry->box = box;
+  entry->item = item;
+  entry->flags = CRTreeNode::Entry;
+  return entry;
 }
 
 }  // namespace
@@ -62,12 +109,31 @@ void CRTreeNode::RecomputeBox() {
 }
 
 void CRTree::Insert(const BBox& box, void* item) {
-  auto* entry = new CRTreeNode;
-  entry->box = box;
-  entry->item = item;
-  entry->flags = CRTreeNode::Entry;
-  InsertEntry(entry);
+  InsertEntry(MakeEntry(box, item));
   ++m_itemCount;
+}
+
+// Neighbours get a common node, these nodes one of theirs, until one is left.
+void CRTree::Fill(std::span<const Item> items) {
+  Clear();
+  if (items.empty()) return;
+  std::vector<CRTreeNode*> below;
+  below.reserve(items.size());
+  for (const Item& item : items) below.push_back(MakeEntry(item.box, item.item));
+  for (auto kind = CRTreeNode::Leaf; !m_root; kind = CRTreeNode::Internal) {
+    const std::size_t count = (below.size() + c_maxChildren - 1) / c_maxChildren;
+    const Groups groups(below, count);
+    std::vector<CRTreeNode*> nodes(count);
+    for (std::size_t i = 0; i < count; ++i) {
+      nodes[i] = new CRTreeNode;
+      nodes[i]->SetKind(kind);
+      for (CRTreeNode* child : groups[i]) nodes[i]->AddChild(child);
+    }
+    if (count == 1) m_root = nodes.front();
+    below = std::move(nodes);
+  }
+  m_root->flags |= CRTreeNode::Root;
+  m_itemCount = static_cast<std::int32_t>(items.size());
 }
 
 void CRTree::InsertEntry(CRTreeNode* entry) {

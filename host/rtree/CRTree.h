@@ -3,6 +3,7 @@
 #include "host/geometry/BBox.h"
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 class CRTreeTraverser;
@@ -43,6 +44,13 @@ class CRTree {
   CRTree& operator=(const CRTree&) = delete;
 
   void Insert(const BBox& box, void* item);
+
+  // All items at once, in place of what there is: far quicker than one by one, and the nodes overlap less.
+  struct Item {
+    BBox box;
+    void* item;
+  };
+  void Fill(std::span<const Item> items);
 
   // With the box that the item was inserted with only what contains it is searched; without one, everything. False when
   // the item is not found.

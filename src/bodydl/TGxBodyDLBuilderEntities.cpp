@@ -274,9 +274,10 @@ bool TGxBodyDLBuilder::BuildEntityMap() {
 bool TGxBodyDLBuilder::BuildSpatialDB() {
   CRTree* index = GetSpatialDB();
   if (!index) return false;
-  index->Clear();
+  std::vector<CRTree::Item> items;
   ForEachEntity(GetDisplayList(), [&](BodyEntity& entity) {
-    index->Insert(entity.BoundingBox(), static_cast<TGxDisplayListItem*>(&entity));
+    items.push_back({entity.BoundingBox(), static_cast<TGxDisplayListItem*>(&entity)});
   });
+  index->Fill(items);
   return true;
 }

@@ -112,8 +112,14 @@ bool SegmentMeets(const BBox& box, const OlGePoint3d& from, const OlGePoint3d& t
 
 TEST(CRTree, StaysSoundAndFindsTheSameAsASearchOfAll) {
   World world(1500);
+  std::vector<CRTree::Item> first;
+  for (std::size_t i = 0; i < 1100; ++i) {
+    first.push_back({world.boxes[i], &world.boxes[i]});
+    world.inTree.insert(&world.boxes[i]);
+  }
+  world.tree.Fill(first);
   for (int step = 0; step < 6000; ++step) {
-    // Grows first, then shrinks to nothing.
+    // Grows further, then shrinks to nothing.
     const std::size_t wanted = step < 3000 ? 1200 : (6000 - step) / 3;
     BBox& box = world.boxes[world.random() % world.boxes.size()];
     if (world.inTree.contains(&box) == (world.inTree.size() > wanted)) world.Toggle(box);
@@ -157,6 +163,19 @@ TEST(CRTree, SplitsTheRootAtTheThirtyThirdEntry) {
   const BBox empty;
   EXPECT_FALSE(tree.Remove(&boxes[0], &empty));
   EXPECT_TRUE(tree.Remove(&boxes[0]));
+}
+
+TEST(CRTree, FillsInPlaceOfWhatThereIs) {
+  World world(40);
+  world.Toggle(world.boxes[0]);
+  for (const std::size_t count : {1, 32, 33, 0}) {
+    std::vector<CRTree::Item> items;
+    for (std::size_t i = 0; i < count; ++i) items.push_back({i == 5 ? BBox() : world.boxes[i], &world.boxes[i]});
+    world.tree.Fill(items);
+    Items expected;
+    for (const CRTree::Item& item : items) expected.insert(item.item);
+    CheckTree(world.tree, expected);
+  }
 }
 
 TEST(CRTree, WithoutCullingNoBoxIsTested) {

@@ -1,0 +1,204 @@
+// How long a view of a large assembly takes: 10,000 instances on a grid, of 100 different bodies with 200 faces and
+// 10,000 triangles each. The draw target records and replays, but makes no pixels.
+#include "app/Document.h"
+#include "app/Features.h"
+#include "bench/Cloth.h"
+#include "bench/Measure.h"
+#include "bodydl/TGxBodyDLNode.h"
+#include "framework/Registry.h"
+#include "host/graphics/GRxStateTarget.h"
+#include "host/runtime/RSeNew.h"
+#include "host/scene/TGxDLSelectionContext.h"
+#include "host/scene/TGxGraphicsContext.h"
+#include "host/scene/TGxInstanceNode.h"
+#include "host/scene/TGxSceneWalk.h"
+#include "host/scene/TGxSelectionContextBase.h"
+
+#include <malloc.h>
+
+#include <memory>
+#include <optional>
+
+// Can be picked.
+class BenchBody : public TGxBodyDLNode {
+  RSE_CLASS(BenchBody)
+ public:
+  explicit BenchBody(const MIxBODY& body) : TGxBodyDLNode(body) {}
+  explicit BenchBody(const RSeStream* stream) : TGxBodyDLNode(stream) {}
+
+  void Select(TGxSelectionContextBase* context) override {
+    TGxDisplayListSelector selector;
+    m_bodyDL.Select(context, &selector);
+    for (const TGxSelection& hit : selector.Hits()) {
+      context->TakeHit(new TGxSelection(hit.GetItem(), context->NetXform() * hit.GetPoint()));
+    }
+  }
+};
+
+template <>
+struct RSeRow<BenchBody> {
+  using Parent = TGxBodyDLNode;
+  static constexpr UTxLiteralStr name = u"BenchBody";
+  static constexpr bool basePartOnly = true;
+};
+RSE_REGISTER_IN(BenchBody, c_applicationLibrary)
+
+namespace {
+
+constexpr int c_side = 100, c_instances = c_side * c_side, c_bodies = 100;
+
+OlGePoint3d PlaceOf(int instance) { return {1.1 * (instance % c_side), 0.6 * (instance / c_side), 0}; }
+
+struct View {
+  GRxStateTarget target;
+  TGxGraphicsContext context{&target};
+  TGxSceneWalk walk;
+
+  explicit View(RSeRef<TGxSceneNode> root) : walk(root, &context) {
+    static const double s_tolerance = ClothTolerance();
+    context.SetModelTolerance(s_tolerance);
+    context.GetCamera().SetPositionTargetUpVector({55, 30, 10}, {55, 30, 0}, OlGeVector3d::kYAxis);
+    context.GetCamera().SetFieldOfView(-60, 60, -60, 60);
+    context.GetCamera().SetDepthLimits(0, -20);
+  }
+
+  std::size_t Pick(const OlGePoint3d& at) {
+    TGxSelectionContextBase pick(&context);
+    pick.PickPoint({at.x, at.y, 10});
+    walk.Select(&pick);
+    return pick.Hits().size();
+  }
+};
+
+struct Assembly {
+  Document document;
+  std::vector<BenchBody*> bodies;
+  std::vector<TGxInstanceNode*> instances;
+  std::optional<View> view;
+
+  Assembly() {
+    for (int i = 0; i < c_bodies; ++i) {
+      bodies.push_back(RSe::New<BenchBody>(document.Graphics(), MakeCloth(document.Partition(), i)));
+    }
+    instances = AddInstances(*document.SceneRoot().GetTarget(), document.Graphics());
+    view.emplace(document.SceneRoot());
+    view->walk.Frame();
+  }
+  std::vector<TGxInstanceNode*> AddInstances(TGxGroupNode& group, RSeSegment* segment) {
+    std::vector<TGxInstanceNode*> added;
+    for (int i = 0; i < c_instances; ++i) {
+      const OlGeMatrix3d place = OlGeMatrix3d::translation(PlaceOf(i) - OlGePoint3d());
+      added.push_back(RSe::New<TGxInstanceNode>(segment, place, bodies[i % c_bodies]));
+      group.AddChild(added.back());
+    }
+    return added;
+  }
+};
+
+std::unique_ptr<Assembly> s_assembly;  // made once, since that takes longest
+Assembly& Shared() {
+  if (!s_assembly) s_assembly = std::make_unique<Assembly>();
+  return *s_assembly;
+}
+
+// --- Frames ----------------------------------------------------------------------------------------------------------
+
+void MakeInstances(benchmark::State& state) {
+  Assembly& assembly = Shared();
+  const auto makeSegment = [] { return std::make_unique<RSeSegment>(nullptr, u""); };
+  TimeOnNew(state, 4e-3, makeSegment,
+            [&](RSeSegment& segment) { assembly.AddInstances(*RSe::New<TGxGroupNode>(&segment), &segment); });
+}
+LINE("Making 10,000 instances of ready bodies", MakeInstances);
+
+void FirstFrame(benchmark::State& state) {
+  const RSeRef<TGxSceneNode> root = Shared().document.SceneRoot();
+  TimeOnNew(
+      state, 4e-3, [&] { return std::make_unique<View>(root); }, [&](View& view) { view.walk.Frame(); });
+}
+LINE("Their first frame", FirstFrame);
+
+void UnchangedFrame(benchmark::State& state) {
+  TGxSceneWalk& walk = Shared().view->walk;
+  Time(state, 0.5e-3, 20, [&] { walk.Frame(); });
+}
+LINE("A frame in which nothing changed", UnchangedFrame);
+
+void FrameAfterOneMoved(benchmark::State& state) {
+  Assembly& assembly = Shared();
+  TGxSceneWalk& walk = assembly.view->walk;
+  std::size_t i = 0;
+  const auto move = [&] {
+    TGxInstanceNode* moved = assembly.instances[i++ * 7919 % c_instances];
+    moved->SetMatrix(OlGeMatrix3d::translation({0, 0, 0.001}) * moved->Matrix(nullptr));
+    moved->NotifyChanges(TGxSceneNode::Transform);
+    walk.Frame();
+  };
+  Compare(state, 1.2, "the frame before", move, [&] { walk.Frame(); });
+}
+LINE("A frame after one instance has moved", FrameAfterOneMoved);
+
+// --- Picking ---------------------------------------------------------------------------------------------------------
+
+void Pick(benchmark::State& state, double goalSeconds, const OlGeVector3d& offset, std::size_t hits) {
+  View& view = *Shared().view;
+  int i = 0;
+  bool isRight = true;
+  view.Pick(PlaceOf(0));
+  Time(state, goalSeconds, 1000, [&] { isRight &= view.Pick(PlaceOf(i++ * 7919 % c_instances) + offset) == hits; });
+  if (!isRight) state.SkipWithError("wrong hits");
+}
+void PickThatMisses(benchmark::State& state) { Pick(state, 1e-6, {1.05, 0.25, 0}, 0); }
+void PickThatHits(benchmark::State& state) { Pick(state, 8e-6, {0.33, 0.21, 0}, 1); }
+LINE("A ray that misses all instances", PickThatMisses);
+LINE("A ray that hits one", PickThatHits);
+
+// --- Documents -------------------------------------------------------------------------------------------------------
+
+void SaveAssembly(benchmark::State& state) {
+  Document& document = Shared().document;
+  Time(state, 0.15, 1, [&] { benchmark::DoNotOptimize(document.Save().data()); });
+}
+LINE("Saving them all", SaveAssembly);
+
+void LoadAssembly(benchmark::State& state) {
+  const RSeBytes stored = Shared().document.Save();
+  TimeOnNew(
+      state, 0.15, [] { return std::make_unique<std::optional<Document>>(); },
+      [&](std::optional<Document>& document) { document.emplace(stored); });
+}
+LINE("Loading them", LoadAssembly);
+
+void FirstPick(benchmark::State& state) {
+  const RSeBytes stored = Shared().document.Save();
+  TimeOnNew(
+      state, 0.1, [&] { return std::make_unique<Document>(stored); },
+      [&](Document& document) {
+        if (View(document.SceneRoot()).Pick(PlaceOf(4711) + OlGeVector3d(0.33, 0.21, 0)) != 1)
+          state.SkipWithError("no hit");
+      });
+}
+LINE("The first pick after loading", FirstPick);
+
+std::size_t BytesInUse() {
+  const struct mallinfo2 heap = mallinfo2();
+  return heap.uordblks + heap.hblkhd;
+}
+
+void Memory(benchmark::State& state) {
+  const RSeBytes stored = Shared().document.Save();
+  std::size_t bytes = 0;
+  for (auto _ : state) {
+    const std::size_t before = BytesInUse();
+    Document document(stored);
+    View view(document.SceneRoot());
+    view.walk.Frame();
+    view.Pick(PlaceOf(4711));
+    bytes = BytesInUse() - before;
+    state.SetIterationTime(1);
+  }
+  Report(state, bytes / 1e6, "MB", 75);
+}
+LINE("Memory for them, loaded, drawn and picked", Memory);
+
+}  // namespace

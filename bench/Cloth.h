@@ -1,0 +1,13 @@
+#pragma once
+
+#include "host/modeler/MIxENTITY.h"
+#include "host/runtime/RSeRef.h"
+
+class MIxPartition;
+
+// The body that views are measured with: a wavy cloth of 200 faces, a unit wide and half as deep, in the plane of x and
+// y. Each number gives another one.
+MIxBODY MakeCloth(const RSeRef<MIxPartition>& partition, int number = 0);
+
+// The tolerance at which a view sees it with some 10,000 triangles.
+double ClothTolerance();
