@@ -332,11 +332,4 @@ BBox get_entity_box(const MIxENTITY& entity) {
   return {};
 }
 
-std::int32_t MIxCreateFlatMap(const MIxSURFACE&, bool, const OlGePoint2d&, const OlGeVector2d&, const OlGeMatrix3d&,
-                              const OlGePoint2d&, const OlGeVector2d&, double, double, const RSeRef<MIxPartition>&,
-                              bool, MIxFlatMap*& out) {
-  out = nullptr;
-  return 0;
-}
-
 }  // namespace mix

@@ -112,7 +112,7 @@ class MIxFlatMap {
 
 namespace mix {
 
-// Answers 0 and no map, which means the planar projection.
+// Cylinders and cones have one. Answers 0; no map means the planar projection.
 std::int32_t MIxCreateFlatMap(const MIxSURFACE& surface, bool reversed, const OlGePoint2d& point1,
                               const OlGeVector2d& vector1, const OlGeMatrix3d& placement, const OlGePoint2d& point2,
                               const OlGeVector2d& vector2, double, double, const RSeRef<MIxPartition>& partition, bool,

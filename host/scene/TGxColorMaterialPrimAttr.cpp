@@ -56,6 +56,7 @@ void TGxColorMaterialPrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttr
   } else {
     GRxMaterial material = GetMaterial();
     material.SetTransparency(opacity(material.GetTransparency()));
+    if (material.GetColor().alpha < 0) target.EnableTransparency(true);  // as far as the texture is see-through
     target.SetMaterial(material);
   }
 }

@@ -1,7 +1,7 @@
 #include "host/scene/TGxTextureStyleManager.h"
 
+#include <algorithm>
 #include <cmath>
-#include <numbers>
 
 GRxImage* TGxTextureStyle::GetImage(std::int32_t id) const {
   return id >= 0 && id < Size() ? m_images[static_cast<std::size_t>(id)].get() : nullptr;
@@ -25,29 +25,52 @@ void TGxTextureStyle::RemoveImage(std::int32_t id, bool destroy) {
   else static_cast<void>(slot.release());
 }
 
-// A grey picture of 64 x 64 that repeats; f(u, v) is its brightness from 0 to 1, u and v run from 0 to 1.
+namespace {
+
+struct Shade {
+  double brightness, opacity;
+};
+
+// A grey picture that repeats; f(u, v) says what it is like where u and v run from 0 to 1.
 template <class F>
-static GRxImage* MakePattern(F f) {
-  static constexpr std::int32_t c_size = 64;
+GRxImage* MakePattern(std::int32_t width, std::int32_t height, F f) {
   auto* image = new GRxImage;
-  image->SetSize(c_size, c_size);
+  image->SetSize(width, height);
   std::uint8_t* pixel = image->GetPixels();
-  for (std::int32_t y = 0; y < c_size; ++y)
-    for (std::int32_t x = 0; x < c_size; ++x, pixel += 4) {
-      const double brightness = f(static_cast<double>(x) / c_size, static_cast<double>(y) / c_size);
-      pixel[0] = pixel[1] = pixel[2] = static_cast<std::uint8_t>(255 * brightness);
-      pixel[3] = 255;
+  for (std::int32_t y = 0; y < height; ++y)
+    for (std::int32_t x = 0; x < width; ++x, pixel += 4) {
+      const Shade shade = f((x + 0.5) / width, (y + 0.5) / height);
+      pixel[0] = pixel[1] = pixel[2] = static_cast<std::uint8_t>(255 * std::clamp(shade.brightness, 0.0, 1.0));
+      pixel[3] = static_cast<std::uint8_t>(255 * std::clamp(shade.opacity, 0.0, 1.0));
     }
   return image;
 }
 
+// Across one turn of a thread, from crest to crest: light and shadow on the colour that the face has. One flank is
+// turned to the light, the other away, and little of it reaches the root.
+Shade ThreadShade(double u, double) {
+  constexpr double c_flat = 0.06;  // half of the crest; the root is as wide
+  const double depth = std::clamp((0.5 - std::abs(u - 0.5) - c_flat) / (0.5 - 2 * c_flat), 0.0, 1.0);
+  const bool isFlat = depth == 0 || depth == 1;
+  const double light = (isFlat ? 0 : u > 0.5 ? 0.45 : -0.3) - 0.5 * depth * depth;
+  return {light > 0 ? 1.0 : 0.0, std::abs(light)};
+}
+
+// Ripples of a weld bead, one behind the other along v, each bent towards where the bead began.
+Shade BeadShade(double u, double v) {
+  constexpr double c_ripples = 4, c_bend = 1.6;
+  const double across = 2 * u - 1;
+  const double way = c_ripples * v + c_bend * across * across;
+  const double ripple = way - std::floor(way);
+  return {1 - 0.5 * std::pow(ripple, 3) - 0.25 * std::pow(across, 4), 1};
+}
+
+}  // namespace
+
 TGxTextureStyleManager::TGxTextureStyleManager() {
-  static constexpr double c_turn = 2 * std::numbers::pi;
   TGxTextureStyle& builtIn = m_styles[BuiltIn];
-  builtIn.AddImage(MakePattern([](double, double v) { return 0.65 + 0.35 * std::cos(c_turn * 4 * v); }));
-  builtIn.AddImage(MakePattern([](double u, double v) {  // ripples of a bead, bent towards where it began
-    return 0.65 + 0.35 * std::cos(c_turn * (4 * u + (v - 0.5) * (v - 0.5) * 4));
-  }));
+  builtIn.AddImage(MakePattern(128, 1, ThreadShade));
+  builtIn.AddImage(MakePattern(128, 128, BeadShade));
 }
 
 TGxTextureStyle* TGxTextureStyleManager::GetStyle(std::int32_t id) {
