@@ -77,6 +77,8 @@ View& View::From(const OlGeVector3d& direction, const BBox& box, const OlGeVecto
 }
 
 View& View::Draw() {
+  m_sheet.Target().Restore(m_empty, c_buffers);  // which ends it
+  m_empty = m_sheet.Target().Save(c_buffers, m_panel);
   GRxPushedState state(&m_sheet.Target());
   m_sheet.Target().SetViewport(m_panel);
   m_sheet.Target().AddLight(Lamp({-0.45, 0.55, 0.7}, 0.62f, 0.34f));  // over the viewer's left shoulder

@@ -1,0 +1,50 @@
+#include "app/Document.h"
+#include "app/InteractiveBody.h"
+#include "app/Scenes.h"
+#include "app/Sheet.h"
+
+#include "host/modeler/MIxFACET.h"
+#include "host/modeler/MIxMake.h"
+#include "host/modeler/MIxPartition.h"
+#include "host/scene/TGxDisplayPreferences.h"
+
+namespace {
+
+enum Stage { Coarse, OutOfTime, Idle };
+
+// Brings a view of a new part to that stage.
+void Draw(Sheet& sheet, Stage stage) {
+  Document part;
+  const MIxBODY plate = mix::make_box(part.Partition(), {8, 6, 2});
+  mix::set_hole(plate, 1.8);
+  auto* body = RSe::New<InteractiveBody>(part.Graphics(), plate);
+  body->SetFaceMaterial(GRxMaterial(GRxColor(0.42f, 0.6f, 0.78f, 1)));
+  part.SceneRoot()->AddChild(body);
+
+  View view(sheet, stage, part.SceneRoot());
+  view.Context().SetModelTolerance(1.5);
+  view.From({0.6, -1.4, 1.1}).Draw();
+  if (stage == Coarse) return;
+
+  view.Context().SetModelTolerance(0.01);
+  view.Context().SetFlag(TGxGraphicsContext::MayInterruptFaceting | TGxGraphicsContext::FacetingTimerArmed, true);
+  mix::zsk_timer_interrupt_enabler::ForceTimeoutAfter(2);
+  view.Draw();
+  mix::zsk_timer_interrupt_enabler::ForceTimeoutAfter(-1);
+  if (stage == Idle) view.Draw();
+}
+
+}  // namespace
+
+SCENE(interrupted, "a finer level that runs out of time, and is finished in an idle frame") {
+  TGxDisplayPreferences& preferences = *TGxDisplayPreferences::GetDisplayPreferences();
+  preferences.SetRefacetingTimeout(1);
+  Sheet sheet(3);
+  for (const auto& [stage, caption] :
+       {std::pair{Coarse, u"coarse"}, {OutOfTime, u"finer, out of time: it stays"}, {Idle, u"the next frame"}}) {
+    Draw(sheet, stage);
+    sheet.Caption(stage, caption);
+  }
+  preferences.SetRefacetingTimeout(0);
+  pictures.Save(sheet, u"interrupted", "3 frames");
+}
