@@ -1,5 +1,6 @@
 // What the body nodes of a part get from the model: their geometry, what a pick means, and news of changes.
 
+#include "app/Decal.h"
 #include "app/Part.h"
 #include "app/Picking.h"
 #include "framework/NodeAttributes.h"
@@ -40,6 +41,7 @@ class BodyNodes : public PMxBodyNode::Extra {
   void PopulateBodyDLFace(PMxBodyNode* node, const MIxFACE& face) override {
     node->GetBodyDL()->AddFace(face, nullptr, 0, false);
     PMxBodyNode::ProcessThreadData(face, *node->GetBodyDL());
+    Decal::PutAllOn(*node, face, *node->GetBodyDL());
   }
   void PopulateBodyDLEdge(PMxBodyNode* node, const MIxEDGE& edge) override {
     node->GetBodyDL()->AddEdge(edge, nullptr, 0, true);

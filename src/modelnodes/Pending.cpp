@@ -1,6 +1,5 @@
 // Operations whose source files are on their way. Who adds one takes its section out of here.
 
-#include "modelnodes/BodyDrawing.h"
 #include "modelnodes/BodySectionCaps.h"
 #include "modelnodes/BodySharing.h"
 #include "modelnodes/PMxBodyNode.h"
@@ -15,6 +14,3 @@ void DetectInstancing(PMxBodyNode&, TGxRealizationContext&) {}
 // BodySectionCaps.cpp
 void RealizeCappingMaterial(PMxBodyNode&, TGxRealizationContext&) {}
 bool IsSCAttrChanged(PMxBodyNode&, TGxRealizationContext&) { return false; }
-
-// BodyToleranceStatus.cpp
-void DrawToleranceStatus(PMxBodyNode&, TGxRenderContext&) {}

@@ -1,0 +1,87 @@
+#include "app/Decal.h"
+
+#include "app/Features.h"
+#include "bodydl/TGxBodyDLEntity.h"
+#include "bodydl/TGxBodyDisplayList.h"
+#include "framework/NodeAttributes.h"
+#include "framework/TGxPersistentImage.h"
+#include "host/runtime/RSeRow.h"
+#include "host/scene/TGxColorMaterialPrimAttr.h"
+#include "host/scene/TGxDataUtil.h"
+#include "host/scene/TGxPrimAttrs.h"
+#include "host/scene/TGxSceneManager.h"
+#include "host/scene/TGxTexturePrimAttr.h"
+#include "host/scene/TGxTextureStyleManager.h"
+#include "modelnodes/BodySpecialHandlers.h"
+#include "modelnodes/PMxBodyNode.h"
+
+template <>
+struct RSeRow<Decal> {
+  using Parent = TGxAttribute;
+  static constexpr UTxLiteralStr name = u"Decal";
+  static constexpr auto PostRestore = &Decal::PostRestore;
+  static constexpr std::tuple fields{RSeField(&Decal::m_face), RSeField(&Decal::m_picture),
+                                     RSeField(&Decal::m_texture)};
+};
+RSE_REGISTER_IN(Decal, c_applicationLibrary)
+
+static constexpr std::int32_t c_priority = 100, c_depth = 2;  // above the face, below its threads
+
+Decal::Decal(const MIxFACE& face, RSeRef<TGxPersistentImage> picture, const OlGeMatrix3d& placement, bool isWrapped)
+    : m_face(MIxDualCurrency(face, MIxDualCurrency::c_anyType).GetId()),
+      m_picture(picture),
+      m_texture(RSe::New<TGxDecalTexturePrimAttr>(this, -1, TGxTextureStyleManager::Parts, nullptr, c_priority)) {
+  TGxDecalMappingData mapping;
+  mapping.isFlat = isWrapped;
+  mapping.placement = placement;
+  m_texture->SetMappingData(mapping);
+  ShowPicture();
+}
+Decal::Decal(const RSeStream* stream) : TGxAttribute(stream) {}
+
+static TGxTextureStyle& Pictures() {
+  TGxTextureStyleManager& styles = *TGxDataUtil::GetSceneManager()->GetTextureStyleManager();
+  styles.AddStyle(TGxTextureStyleManager::Parts);
+  return *styles.GetStyle(TGxTextureStyleManager::Parts);
+}
+
+// Pictures are numbered anew whenever a document is opened.
+void Decal::ShowPicture() {
+  auto image = std::make_unique<GRxImage>();
+  const bool isThere = m_picture.HasTarget() && m_picture->FillImageFromCache(image.get());
+  image->SetCoordinateMode(GRxImage::NothingOutside, GRxImage::NothingOutside);
+  m_texture->SetTextureID(isThere ? Pictures().AddImage(image.release()) : -1);
+}
+
+UTxResult Decal::PostRestore(RSeMetaContext&) {
+  ShowPicture();
+  return {};
+}
+
+Decal::~Decal() {
+  if (m_texture) Pictures().RemoveImage(m_texture->GetTextureID());
+}
+
+void Decal::PutAllOn(const PMxBodyNode& node, const MIxFACE& face, TGxBodyDisplayList& list) {
+  std::vector<SmartPtr<TGxAttribute>> decals;
+  if (const auto stack = node.GetAttributeStack()) stack->FindAll(typeid(Decal), decals);
+  for (const auto& decal : decals) static_cast<const Decal&>(*decal).PutOn(face, list);
+}
+
+void Decal::PutOn(const MIxFACE& face, TGxBodyDisplayList& list) const {
+  TGxBodyDLEntity* entity = list.GetEntityItem({face, MIxDualCurrency::c_anyType});
+  if (!entity || entity->GetPassiveId() != m_face) return;
+  entity->SetNeedsTexture(true);
+  entity->SetSpecialHandlers(entity->GetSpecialHandlers() | 1 << DecalSpecialHandler::c_slot);
+
+  const auto passes =
+      FindOrPush<TGxMultiPassPrimAttr>(*entity->GetAttributes(true), TGxPrimitiveAttrType::MultiPass, 1);
+  passes->SetMode(TGxMultiPassPrimAttr::PlainFirst);
+  const SmartPtr<TGxPrimAttrStack> pass = RSe::New<TGxPrimAttrStack>(passes.get());
+  constexpr GRxColor asThePictureSays(1, 1, 1, -1);
+  m_texture->SetTexCoordSet(passes->Size() + 1);  // each decal has coordinates of its own
+  pass->Push(m_texture);
+  pass->Push(RSe::New<TGxColorMaterialPrimAttr>(pass.get(), GRxMaterial(asThePictureSays), c_priority));
+  pass->Push(RSe::New<TGxDepthPriorityPrimAttr>(pass.get(), c_depth, c_priority));
+  passes->AddPass(pass);
+}
