@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <unordered_map>
 
 namespace {
 
@@ -12,16 +13,39 @@ OlGePoint3d Mean(const OlGePoint3d& a, const OlGePoint3d& b) { return a + (b - a
 
 }  // namespace
 
+std::vector<MIxQuadPatches::Edge> MIxQuadPatches::EdgesOf(std::span<const std::uint32_t> corners) {
+  std::vector<Edge> edges;
+  std::unordered_map<std::uint64_t, std::size_t> edgeBetween;
+  for (std::int32_t side = 0; side < std::ssize(corners); ++side) {
+    const std::uint32_t from = corners[side], to = corners[After(side)];
+    const auto start = static_cast<std::int32_t>(from), end = static_cast<std::int32_t>(to);
+    const auto [known, isNew] =
+        edgeBetween.try_emplace(std::uint64_t{std::min(from, to)} << 32 | std::max(from, to), edges.size());
+    if (isNew) {
+      edges.push_back({start, end, {side, -1}, true});
+      if (start == end) return {};
+      continue;
+    }
+    Edge& edge = edges[known->second];
+    if (edge.sides[1] >= 0 || edge.start == start) return {};
+    edge.sides[1] = side;
+    edge.isSharp = false;
+  }
+  return edges;
+}
+
 MIxQuadPatches::MIxQuadPatches(std::span<const OlGePoint3d> cage, std::span<const std::uint32_t> corners,
                                std::vector<Edge> edges)
-    : m_corners(corners), m_edges(std::move(edges)), m_vertices(cage.size()), m_edgeOf(corners.size()) {
+    : m_corners(corners.begin(), corners.end()),
+      m_edges(std::move(edges)),
+      m_edgeAt(corners.size()),
+      m_vertices(cage.size()) {
   for (const std::uint32_t corner : corners) ++m_vertices[corner].quads;
   for (std::size_t i = 0; i < m_edges.size(); ++i) {
     const Edge& edge = m_edges[i];
     for (const std::int32_t side : edge.sides)
-      if (side >= 0) m_edgeOf[side] = static_cast<std::int32_t>(i);
-    if (edge.isSharp)
-      for (const std::int32_t point : {edge.start, edge.end}) ++m_vertices[point].sharpEdges;
+      if (side >= 0) m_edgeAt[side] = static_cast<std::int32_t>(i);
+    for (const std::int32_t point : {edge.start, edge.end}) m_vertices[point].sharpEdges += edge.isSharp;
   }
   FindFans();
   PlaceInner(cage);
@@ -30,15 +54,9 @@ MIxQuadPatches::MIxQuadPatches(std::span<const OlGePoint3d> cage, std::span<cons
   FlattenAtCorners();
 }
 
-// The corner of the quad on that side (0 or 1) of the edge at its start (0) or end (1).
-std::int32_t MIxQuadPatches::CornerAt(const Edge& edge, int use, int end) const {
+// The corner of the quad on that side (0 or 1) of the edge, at its start (0) or end (1).
+std::int32_t MIxQuadPatches::CornerAt(const Edge& edge, int use, int end) {
   return use == end ? edge.sides[use] : After(edge.sides[use]);
-}
-
-OlGePoint3d& MIxQuadPatches::Near(std::int32_t side, bool atItsEnd) {
-  const std::int32_t edge = m_edgeOf[side];
-  const bool runsAgainst = m_edges[edge].sides[1] == side;
-  return m_onEdge[edge][atItsEnd != runsAgainst];
 }
 
 void MIxQuadPatches::FindFans() {
@@ -70,29 +88,32 @@ void MIxQuadPatches::PlaceInner(std::span<const OlGePoint3d> cage) {
   }
 }
 
-void MIxQuadPatches::PlaceOnEdges(std::span<const OlGePoint3d> cage) {
-  m_onEdge.reserve(m_edges.size());
-  for (const Edge& edge : m_edges) {
-    auto& controls = m_onEdge.emplace_back();
+template <class Visit>
+void MIxQuadPatches::ForEachEnd(Visit visit) {
+  for (std::size_t i = 0; i < m_edges.size(); ++i)
     for (int end = 0; end < 2; ++end) {
-      const std::int32_t here = end ? edge.end : edge.start, there = end ? edge.start : edge.end;
-      const bool endsInside = edge.sides[1] >= 0 && m_vertices[here].IsInside();  // a sharp edge that fades out
-      controls[end] = edge.isSharp && !endsInside
-                          ? cage[here] + (cage[there] - cage[here]) / 3
-                          : Mean(m_inner[CornerAt(edge, 0, end)], m_inner[CornerAt(edge, 1, end)]);
+      const Edge& edge = m_edges[i];
+      const std::int32_t point = end ? edge.end : edge.start;
+      visit(End{edge, end, point, end ? edge.start : edge.end, edge.isSharp && !m_vertices[point].IsInside()},
+            m_onEdge[i][end]);
     }
-  }
+}
+
+void MIxQuadPatches::PlaceOnEdges(std::span<const OlGePoint3d> cage) {
+  m_onEdge.resize(m_edges.size());
+  ForEachEnd([&](const End& end, OlGePoint3d& control) {
+    control = end.isSharp ? cage[end.point] + (cage[end.opposite] - cage[end.point]) / 3
+                          : Mean(m_inner[CornerAt(end.edge, 0, end.which)], m_inner[CornerAt(end.edge, 1, end.which)]);
+  });
 }
 
 void MIxQuadPatches::PlaceCorners(std::span<const OlGePoint3d> cage) {
   std::vector<OlGeVector3d> sums(cage.size());
   for (std::size_t i = 0; i < m_corners.size(); ++i)
     if (m_vertices[m_corners[i]].IsInside()) sums[m_corners[i]] += m_inner[i].asVector();
-  for (std::size_t i = 0; i < m_edges.size(); ++i)
-    for (int end = 0; end < 2 && m_edges[i].isSharp; ++end)
-      if (const std::int32_t point = end ? m_edges[i].end : m_edges[i].start; !m_vertices[point].IsInside())
-        sums[point] += m_onEdge[i][end].asVector();
-
+  ForEachEnd([&](const End& end, const OlGePoint3d& control) {
+    if (end.isSharp) sums[end.point] += control.asVector();
+  });
   m_points.assign(cage.begin(), cage.end());
   for (std::size_t i = 0; i < cage.size(); ++i) {
     const Vertex& vertex = m_vertices[i];
@@ -101,27 +122,24 @@ void MIxQuadPatches::PlaceCorners(std::span<const OlGePoint3d> cage) {
   }
 }
 
-// Where more or less than four quads meet, the control points about a corner need not lie in one plane yet. With a
-// sharp curve through the corner each side of it has a plane of its own, which holds the curve's direction.
+// Where more than four quads meet, the control points about a corner need not lie in one plane yet. With a sharp curve
+// through the corner each side of it has a plane of its own, which holds the curve's direction.
 void MIxQuadPatches::FlattenAtCorners() {
   std::vector<OlGeVector3d> normals(m_corners.size()), curves(m_points.size());
-  for (std::size_t i = 0; i < m_edges.size(); ++i)
-    for (int end = 0; end < 2 && m_edges[i].isSharp; ++end)
-      if (const std::int32_t point = end ? m_edges[i].end : m_edges[i].start; !m_vertices[point].IsInside())
-        curves[point] = (m_onEdge[i][end] - m_points[point]).normalize();
   for (std::int32_t i = 0; i < std::ssize(m_corners); ++i) {
     const OlGePoint3d& corner = m_points[m_corners[i]];
-    normals[m_fans[i]] += (Near(i, false) - corner).crossProduct(Near(Before(i), true) - corner);
+    normals[m_fans[i]] += (ControlAt(i, false) - corner).crossProduct(ControlAt(Before(i), true) - corner);
   }
-  for (std::size_t i = 0; i < m_edges.size(); ++i)
-    for (int end = 0; end < 2 && !m_edges[i].isSharp; ++end) {
-      const std::int32_t point = end ? m_edges[i].end : m_edges[i].start;
-      if (m_vertices[point].IsCorner()) continue;
-      OlGeVector3d normal = normals[m_fans[CornerAt(m_edges[i], 0, end)]];
-      normal = (normal - curves[point] * normal.dotProduct(curves[point])).normalize();
-      OlGePoint3d& control = m_onEdge[i][end];
-      control = control - normal * (control - m_points[point]).dotProduct(normal);
-    }
+  ForEachEnd([&](const End& end, const OlGePoint3d& control) {
+    if (end.isSharp) curves[end.point] = (control - m_points[end.point]).normalize();
+  });
+  ForEachEnd([&](const End& end, OlGePoint3d& control) {
+    if (end.isSharp || m_vertices[end.point].IsCorner()) return;
+    const OlGeVector3d& curve = curves[end.point];
+    OlGeVector3d normal = normals[m_fans[CornerAt(end.edge, 0, end.which)]];
+    normal = (normal - curve * normal.dotProduct(curve)).normalize();
+    control = control - normal * (control - m_points[end.point]).dotProduct(normal);
+  });
 }
 
 std::array<OlGePoint3d, 4> MIxQuadPatches::BorderOf(std::int32_t edge) const {
@@ -129,9 +147,9 @@ std::array<OlGePoint3d, 4> MIxQuadPatches::BorderOf(std::int32_t edge) const {
 }
 
 MIxPatch::Net MIxQuadPatches::PatchOf(std::int32_t quad) const {
-  const auto control = [&](int side, int k) {
-    const std::int32_t edge = m_edgeOf[4 * quad + side];
-    return BorderOf(edge)[m_edges[edge].sides[1] == 4 * quad + side ? 3 - k : k];
+  const auto control = [&](int k, int i) {
+    const std::int32_t side = 4 * quad + k;
+    return BorderOf(m_edgeAt[side])[RunsAgainst(side) ? 3 - i : i];
   };
   MIxPatch::Net net;
   for (int k = 0; k < 4; ++k) {

@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <numbers>
-#include <unordered_map>
 
 // Puts a body together. Edges come first, then faces, whose loops use them.
 class MIxShapeBuilder {
@@ -167,32 +166,14 @@ class MIxShapeBuilder {
   }
 
   bool BuildQuads() {
-    const std::vector<std::uint32_t>& corners = m_recipe.corners;
     const std::vector<std::uint32_t>& flags = m_recipe.edgeFlags;
-    std::vector<MIxQuadPatches::Edge> edges;
-    std::vector<Use> uses;
-    std::unordered_map<std::uint64_t, std::int32_t> edgeOf;
-    for (std::int32_t side = 0; side < std::ssize(corners); ++side) {
-      const std::uint32_t a = corners[side], b = corners[side % 4 == 3 ? side - 3 : side + 1];
-      if (a == b) return false;
-      const auto [known, isNew] =
-          edgeOf.try_emplace(std::uint64_t{std::min(a, b)} << 32 | std::max(a, b), edges.size());
-      if (isNew) {
-        edges.push_back({static_cast<std::int32_t>(a), static_cast<std::int32_t>(b), {side, -1}, true});
-      } else {
-        MIxQuadPatches::Edge& edge = edges[known->second];
-        if (edge.sides[1] >= 0 || edge.start == static_cast<std::int32_t>(a)) return false;
-        edge.sides[1] = side;
-      }
-      uses.push_back({known->second, !isNew});
-    }
-    if (!flags.empty() && flags.size() != edges.size()) return false;
-    for (std::size_t i = 0; i < edges.size(); ++i)
-      edges[i].isSharp = edges[i].sides[1] < 0 || (!flags.empty() && flags[i] & TSxEDGE::Creased);
+    std::vector<MIxQuadPatches::Edge> edges = MIxQuadPatches::EdgesOf(m_recipe.corners);
+    if (edges.empty() || (!flags.empty() && flags.size() != edges.size())) return false;
+    for (std::size_t i = 0; i < flags.size(); ++i) edges[i].isSharp |= (flags[i] & TSxEDGE::Creased) != 0;
 
     std::vector<OlGePoint3d> cage;
     for (const OlGePoint3d& point : m_recipe.points) cage.push_back(m_place * point);
-    const MIxQuadPatches patches(cage, corners, edges);
+    const MIxQuadPatches patches(cage, m_recipe.corners, edges);
     m_shape.vertices = patches.Points();
     MIxPatchBorder::Measure measure;
     for (std::int32_t i = 0; i < std::ssize(edges); ++i) {
@@ -200,11 +181,11 @@ class MIxShapeBuilder {
       measure.Include(border->OwnMeasure());
       AddEdge(std::move(border), edges[i].start, edges[i].end);
     }
-    for (std::int32_t i = 0; i < std::ssize(corners) / 4; ++i) {
-      auto patch = std::make_unique<MIxPatch>(patches.PatchOf(i));
+    for (std::int32_t side = 0; side < std::ssize(m_recipe.corners); side += 4) {
+      auto patch = std::make_unique<MIxPatch>(patches.PatchOf(side / 4));
       measure.Include({patch->Bend(), 0, 0});
-      const Use* side = &uses[4 * i];
-      if (!AddLoop(AddFace(std::move(patch)), {side[0], side[1], side[2], side[3]})) return false;
+      const auto use = [&](std::int32_t k) { return Use{patches.EdgeAt(side + k), patches.RunsAgainst(side + k)}; };
+      if (!AddLoop(AddFace(std::move(patch)), {use(0), use(1), use(2), use(3)})) return false;
     }
     for (const MIxShape::Edge& edge : m_shape.edges) static_cast<MIxPatchBorder&>(*edge.curve).SetMeasure(measure);
     return true;

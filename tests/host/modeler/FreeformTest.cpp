@@ -57,6 +57,27 @@ TEST(Freeform, FacesMeetWithoutABreakButForCreases) {
   }
 }
 
+TEST(Freeform, AnyNumberOfQuadsMayMeet) {
+  for (std::uint32_t count : {3u, 5u, 8u}) {
+    std::vector<OlGePoint3d> cage{{0, 0, 0.5}};
+    std::vector<std::uint32_t> corners;
+    for (std::uint32_t i = 0; i < 2 * count; ++i) {  // spokes and, further out, the corners between them
+      const double angle = c_pi * i / count, radius = i % 2 ? 1.5 : 1;
+      cage.push_back({radius * std::cos(angle), radius * std::sin(angle), 0.4 * std::sin(1.7 * i)});
+      if (i % 2 == 0) corners.insert(corners.end(), {0, i + 1, i + 2, (i + 2) % (2 * count) + 1});
+    }
+    MIxPartition partition;
+    const TSxBODY star(mix::make_quads(&partition, cage, corners));
+    EXPECT_LT(LargestBreak(SeamsOf(star, 0.001)), 1e-9) << count;
+    mix::set_edge_flags(star.get_all_faces()[0].get_all_edges()[0], TSxEDGE::Creased);  // fades out in the middle
+    const Seams seams = SeamsOf(star, 0.001);
+    const OlGePoint3d middle = star.get_all_vertices()[0].get_position(false);
+    const Seam& seam = seams.at({middle.x, middle.y, middle.z});
+    EXPECT_EQ(seam.normals.size(), count);
+    for (const OlGeVector3d& normal : seam.normals) EXPECT_LT((normal - seam.normals[0]).length(), 1e-9) << count;
+  }
+}
+
 TEST(Freeform, CurvatureRunsOnWhereFourQuadsMeet) {
   constexpr std::uint32_t c_around = 9, c_section = 7;
   std::vector<OlGePoint3d> cage;
