@@ -4,6 +4,7 @@
 #include "bodydl/BodyDLDraw.h"
 #include "bodydl/BodyDLWalk.h"
 #include "bodydl/tspline/TGxTSBodyDLNode.h"
+#include "framework/Held.h"
 #include "host/framework/ModelObjects.h"
 #include "host/graphics/GRxDevice.h"
 #include "host/graphics/GRxRecordingTarget.h"
@@ -302,25 +303,39 @@ TEST_F(TSplines, ANodeFollowsTheBodyOfTheModel) {
   EXPECT_TRUE(node->BoundingBox(nullptr).IsEmpty());
 }
 
-TEST_F(TSplines, SeeThroughBodiesKeepTheirMaterial) {
-  auto* node =
-      RSe::New<TGxTSBodyDLNode>(part.Graphics(), body, false, false, false, TGxTSBodyDLBuilder::VertexWeights());
-  part.SceneRoot()->AddChild(node);
-  const auto material = [&] {
-    const auto look = node->GetTSBodyDisplayList()->GetAttributes(1, false)->Find(Type::ColorMaterial);
-    return static_cast<TGxColorMaterialPrimAttr&>(*look).GetMaterial();
-  };
-  const GRxMaterial opaque = material();
-  const auto drawnOpacity = [&](float wanted) {
-    node->SetTranslucent(wanted);
-    target.calls.clear();
-    TGxRenderContext render(&view);
-    node->Render(&render);
-    return target.Find("SetMaterial").at(0)->state->material.GetTransparency();
-  };
-  EXPECT_EQ(drawnOpacity(1), 1);
-  EXPECT_EQ(drawnOpacity(0.4f), 0.4f);
-  EXPECT_EQ(material(), opaque);
+TEST_F(TSplines, SeeThroughBodiesKeepTheirMaterials) {
+  for (const bool hasBackFaces : {false, true}) {
+    bool& setting = TGxTSBodyDLNode::bUseBackFaceMaterial;
+    const Held backFaces(setting, hasBackFaces, [&](bool on) { setting = on; });
+    auto* node =
+        RSe::New<TGxTSBodyDLNode>(part.Graphics(), body, false, false, false, TGxTSBodyDLBuilder::VertexWeights());
+    node->SetFaceColors();  // again: nothing piles up
+    const auto materials = [&] {
+      const SmartPtr<TGxPrimAttrStack> faces = node->GetTSBodyDisplayList()->GetAttributes(1, false);
+      std::vector<SmartPtr<TGxPrimAttrStack>> stacks{faces};
+      if (const auto passes = faces->Find(Type::MultiPass)) {
+        const auto& multiPass = static_cast<const TGxMultiPassPrimAttr&>(*passes);
+        stacks.clear();
+        for (std::int32_t i = 0; i < multiPass.Size(); ++i) stacks.push_back(multiPass.At(i));
+      }
+      std::vector<GRxMaterial> found;
+      for (const auto& stack : stacks)
+        found.push_back(static_cast<TGxColorMaterialPrimAttr&>(*stack->Find(Type::ColorMaterial)).GetMaterial());
+      return found;
+    };
+    const auto drawnOpacity = [&](float wanted) {
+      node->SetTranslucent(wanted);
+      target.calls.clear();
+      TGxRenderContext render(&view);
+      node->Render(&render);
+      return target.Find("SetMaterial").at(0)->state->material.GetTransparency();
+    };
+    const std::vector<GRxMaterial> opaque = materials();
+    EXPECT_EQ(opaque.size(), hasBackFaces ? 2 : 1);
+    EXPECT_EQ(drawnOpacity(1), 1);
+    EXPECT_EQ(drawnOpacity(0.4f), 0.4f);
+    EXPECT_EQ(materials(), opaque);
+  }
 }
 
 }  // namespace

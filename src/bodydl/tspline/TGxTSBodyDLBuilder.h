@@ -75,7 +75,11 @@ class KWTG_API TGxTSBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   void SetRefacetAtWill(bool refacet);  // the user's setting may force it on
   TGX_GET(bool, FixIncompleteLODs, false)
 
-  // No level is ever made by subdividing another one.
+  // Nothing of it is saved with a document, and no level is ever made by subdividing another one.
+  void CreateLODSegments() {}
+  void DetectLODSegmentsInUse() {}
+  void FillInRequiredDisplayLists() {}
+  void ReallocateLODs() {}
   void DeleteCribbedLODs() {}
   void DeleteOldCribbedLODs(TGxRealizationContext*) override {}
 

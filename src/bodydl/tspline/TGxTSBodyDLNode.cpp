@@ -99,6 +99,7 @@ void TGxTSBodyDLNode::SetFaceColors() {
   };
   addPass(1, front);
   addPass(2, GRxMaterial(Colors().GetTSplineBackFaceColor()));
+  if (const auto old = faces->Find(TGxPrimitiveAttrType::MultiPass)) faces->Remove(old.get());
   faces->Push(passes);
 }
 

@@ -28,7 +28,11 @@ class KWTG_API TGxTSBodyDLNode : public TGxSceneNode {
 
   TGxTSBodyDisplayList* GetTSBodyDisplayList() { return &m_bodyDL; }
   void SetMatrix(const OlGeMatrix3d& matrix) { m_matrix = matrix; }
-  void SetFaceColors();  // those of the colour scheme
+
+  // The colour scheme's. With back-face materials, which the application switches for all bodies that come, the inner
+  // side has a colour of its own.
+  static bool bUseBackFaceMaterial;
+  void SetFaceColors();
   void SetTranslucent(float opacity);
   void SetDisplayPoints(bool display);
 
@@ -54,6 +58,4 @@ class KWTG_API TGxTSBodyDLNode : public TGxSceneNode {
   RSeRef<RDxBody> m_body;  // may be empty
   OlGeMatrix3d m_matrix;
   bool m_wholeBodyInPreview = false;
-
-  static bool bUseBackFaceMaterial;  // faces have another material inside
 };
