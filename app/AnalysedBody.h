@@ -1,8 +1,7 @@
 #pragma once
 
 #include "bodydl/TGxBodyDLNode.h"
-
-class TGxAnalysisStyle;
+#include "bodydl/tspline/TGxTSBodyDLNode.h"
 
 // A solid body that shows the analyses in force on it.
 class AnalysedBody : public TGxBodyDLNode {
@@ -13,7 +12,14 @@ class AnalysedBody : public TGxBodyDLNode {
 
   void Render(TGxRenderContext* context) override;
   void RealizeNode(TGxRealizationContext* context) override;
+};
 
- private:
-  void DrawLines(TGxAnalysisStyle& style, TGxGraphicsContext& view, const OlGeMatrix3d& toWorld);
+// A T-spline body that does. The library's node colours it already; lines are added.
+class AnalysedTSpline : public TGxTSBodyDLNode {
+  RSE_CLASS(AnalysedTSpline)
+ public:
+  explicit AnalysedTSpline(const TSxBODY& body) : TGxTSBodyDLNode(body, false, false, false, {}) {}
+  explicit AnalysedTSpline(const RSeStream* stream) : TGxTSBodyDLNode(stream) {}
+
+  void Render(TGxRenderContext* context) override;
 };

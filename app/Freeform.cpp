@@ -43,11 +43,11 @@ TSxBODY MakeMouseShell(const RSeRef<MIxPartition>& partition) {
   struct Ring {
     double spread, grip, height;
   };
-  for (const Ring& ring : {Ring{1.07, 0.02, 0.66}, Ring{1.06, 0.22, 0.33}, Ring{1.05, 0.1, 0}})
+  for (const Ring& ring : {Ring{1.05, 0, 0.62}, Ring{1.08, 0.3, 0.3}, Ring{1.08, 0.15, 0}})
     for (std::int32_t n = 0; n < c_around; ++n) {
       // Thumb and fingers hold it at the sides, a little before the middle.
       const OlGePoint3d rim = points[OnRim(n)];
-      const double held = std::exp(-0.12 * (rim.x - 0.5) * (rim.x - 0.5)) * std::abs(rim.y) / 3.2;
+      const double held = std::exp(-0.22 * (rim.x - 0.5) * (rim.x - 0.5)) * std::abs(rim.y) / 3.2;
       points.push_back({rim.x * ring.spread, rim.y * (ring.spread - ring.grip * held), rim.z * ring.height});
     }
 

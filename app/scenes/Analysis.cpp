@@ -1,5 +1,6 @@
 #include "app/AnalysedBody.h"
 #include "app/Document.h"
+#include "app/Freeform.h"
 #include "app/Scenes.h"
 #include "app/Sheet.h"
 
@@ -10,6 +11,7 @@
 #include "framework/NodeAttributes.h"
 #include "host/modeler/MIxMake.h"
 #include "host/modeler/MIxPartition.h"
+#include "host/scene/TGxPrimAttrs.h"
 
 #include <cmath>
 #include <functional>
@@ -30,23 +32,26 @@ void DarkenBackground(Sheet& sheet) {
   sheet.Target().Clear(2);
 }
 
-}  // namespace
+// What lies between suits the body, so that it shows all colours; and the combs keep apart.
+struct AnalysisRanges {
+  double gaussian[2], mean[2], secondPrincipal[2];
+  std::int32_t combTeeth, combCurves;  // on each face
+  bool combsAlongU;
+  float combScale;
+};
 
-SCENE(analysis, "a ring in every style of surface analysis") {
-  Document part;
-  auto* body = RSe::New<AnalysedBody>(part.Graphics(), mix::make_torus(part.Partition(), 3, 1.2));
-  body->SetFaceMaterial(GRxMaterial(GRxColor(0.78f, 0.8f, 0.83f, 1)));
-  part.SceneRoot()->AddChild(body);
-
-  Sheet sheet(3, 3);
+// Nine panels with one body.
+void DrawAnalyses(Document& part, TGxSceneNode& body, const AnalysisRanges& ranges, const OlGeVector3d& from,
+                  Sheet& sheet) {
+  part.SceneRoot()->AddChild(&body);
   DarkenBackground(sheet);
   std::int32_t panel = 0;
   const auto show = [&](const RSeRef<TGxAnalysisStyle>& style, const WString& caption) {
-    const auto analysis = PushAttr<TGxAnalysisStyleAttribute>(*body, style, nullptr, TGxAnalysisSetup::Faces());
-    body->Invalidate(false, TGxSceneNode::Appearance);
-    View(sheet, panel, part.SceneRoot()).From({0.5, -1.3, 1.3}).Draw();
+    const auto analysis = PushAttr<TGxAnalysisStyleAttribute>(body, style, nullptr, TGxAnalysisSetup::Faces());
+    body.Invalidate(false, TGxSceneNode::Appearance);
+    View(sheet, panel, part.SceneRoot()).From(from).Draw();
     sheet.Caption(panel++, caption);
-    body->GetAttributeStack()->Remove(analysis.get());
+    body.GetAttributeStack()->Remove(analysis.get());
   };
   show(Zebra(part, TGxZebraAnalysisStyle::BarsX), u"zebra, bars");
   show(Zebra(part, TGxZebraAnalysisStyle::RingsZ), u"zebra, rings");
@@ -60,24 +65,48 @@ SCENE(analysis, "a ring in every style of surface analysis") {
 
   const RSeRef<TGxCurvatureAnalysisStyle> curvature =
       RSe::New<TGxCurvatureAnalysisStyle>(part.Graphics(), u"curvature");
-  curvature->SetMinMaxCurvatures(-0.5, 0.2);
+  curvature->SetMinMaxCurvatures(ranges.gaussian[0], ranges.gaussian[1]);
   show(curvature, u"Gaussian curvature, in bands");
   curvature->SetGradient(true);
   curvature->SetDisplayChannel(TGxCurvatureAnalysisStyle::Mean);
-  curvature->SetMinMaxCurvatures(0.1, 0.55);
+  curvature->SetMinMaxCurvatures(ranges.mean[0], ranges.mean[1]);
   show(curvature, u"mean curvature, smooth");
   curvature->SetDisplayChannel(TGxCurvatureAnalysisStyle::SecondPrincipal);
-  curvature->SetMinMaxCurvatures(-0.6, 0.9);
+  curvature->SetMinMaxCurvatures(ranges.secondPrincipal[0], ranges.secondPrincipal[1]);
   show(curvature, u"second principal curvature");
 
   const RSeRef<TGxCurvatureCombAnalysisStyle> comb = RSe::New<TGxCurvatureCombAnalysisStyle>(part.Graphics(), u"comb");
-  comb->SetCombDensity(48);
-  comb->SetSurfaceDensity(8);
-  comb->SetCombScale(0.8f);
-  comb->SetDirTwo(true);
+  comb->SetCombDensity(ranges.combTeeth);
+  comb->SetSurfaceDensity(ranges.combCurves);
+  comb->SetCombScale(ranges.combScale);
+  comb->SetDirOne(ranges.combsAlongU);
+  comb->SetDirTwo(!ranges.combsAlongU);
   show(comb, u"curvature combs");
   show(RSe::New<TGxCrossSectionAnalysisStyle>(part.Graphics(), u"sections"), u"cross sections");
-  pictures.Save(sheet, u"analysis", "9 panels");
+}
+
+}  // namespace
+
+SCENE(analysis, "a ring and a freeform shell in every style of surface analysis") {
+  const GRxMaterial grey(GRxColor(0.78f, 0.8f, 0.83f, 1));
+  {
+    Document part;
+    auto* ring = RSe::New<AnalysedBody>(part.Graphics(), mix::make_torus(part.Partition(), 3, 1.2));
+    ring->SetFaceMaterial(grey);
+    Sheet sheet(3, 3);
+    DrawAnalyses(part, *ring, {{-0.5, 0.2}, {0.1, 0.55}, {-0.6, 0.9}, 48, 8, false, 0.8f}, {0.5, -1.3, 1.3}, sheet);
+    pictures.Save(sheet, u"analysis", "9 panels");
+  }
+  {
+    Document part;
+    auto* shell = RSe::New<AnalysedTSpline>(part.Graphics(), MakeMouseShell(part.Partition()));
+    TGxTSBodyDisplayList& list = *shell->GetTSBodyDisplayList();
+    list.SetFaceMaterial(grey, 0);
+    list.GetAttributes(2, true)->Push(new TGxVisibilityPrimAttr(false, 1));  // only the surface counts
+    Sheet sheet(3, 3);
+    DrawAnalyses(part, *shell, {{-0.25, 0.25}, {-0.1, 0.5}, {-0.4, 0.6}, 8, 1, true, 2}, {0.9, -1.1, 0.8}, sheet);
+    pictures.Save(sheet, u"analysis-freeform", "9 panels");
+  }
 }
 
 SCENE(zebra, "stripes on a dome that runs on tangentially into its post, and breaks off at the foot") {

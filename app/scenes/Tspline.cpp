@@ -5,6 +5,7 @@
 
 #include "bodydl/BodyDLDraw.h"
 #include "bodydl/tspline/TGxTSBodyDLNode.h"
+#include "framework/Held.h"
 #include "framework/NodeAttributes.h"
 #include "framework/Registry.h"
 #include "host/graphics/GRxSlicerCapper.h"
@@ -40,6 +41,8 @@ KWTG_REGISTER_TRANSIENT(SectionedTSpline, TGxTSBodyDLNode)
 
 SCENE(tspline, "a freeform shell with creases, an open border and a line of symmetry, at three levels and cut open") {
   Document part;
+  bool& hasInnerColor = TGxTSBodyDLNode::bUseBackFaceMaterial;
+  const Held innerColor(hasInnerColor, true, [&](bool on) { hasInnerColor = on; });
   const TSxBODY shell = MakeMouseShell(part.Partition());
   auto* node = RSe::New<SectionedTSpline>(part.Graphics(), shell);
   part.SceneRoot()->AddChild(node);
@@ -49,7 +52,7 @@ SCENE(tspline, "a freeform shell with creases, an open border and a line of symm
   std::string counts;
   std::int32_t panel = 0;
   const OlGeVector3d above{0.9, -1.1, 0.8};
-  for (const double tolerance : {0.5, 0.05, 0.002}) {
+  for (const double tolerance : {1.0, 0.05, 0.002}) {
     View view(sheet, panel, part.SceneRoot());
     view.Context().SetModelTolerance(tolerance);
     view.From(above).Draw();
