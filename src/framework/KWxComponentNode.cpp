@@ -120,12 +120,12 @@ void KWxComponentNode::ReleaseFeatureOutline(PMxFeatureOutline* outline) {
   ReleaseOutline(m_outlines, outline);
 }
 
-void KWxComponentNode::CreateFeatureRefOutlineMap() {
+void KWxComponentNode::CreateFeatureRefOutlineMap(bool alsoWithoutFeature) {
   for (const auto& [id, outline] : m_outlines) {
     RSeRef<RDxNode> feature = outline->GetFeature();
     if (auto* ofAssembly = RSe::Cast<AMxAssemblyFeatureOutline>(outline.get()))
       feature = ofAssembly->GetAssemblyFeature();
-    if (feature.Value()) m_outlinesByFeature.emplace(feature, outline.get());
+    if (feature.Value() || alsoWithoutFeature) m_outlinesByFeature.emplace(feature, outline.get());
   }
 }
 
@@ -147,6 +147,10 @@ void KWxComponentNode::Save(RSeStream&) {
 }
 
 void KWxComponentNode::Load(RSeStream&) { m_isSurrogate = false; }
+
+void KWxComponentNode::ReadFeatureIdOutlineMap(RSeStream& stream) {
+  RSeCodec<decltype(m_outlines)>::Load(m_outlines, stream);
+}
 
 void KWxComponentNode::FixPtrs(RSeMetaContext&) {
   std::erase_if(m_outlines, [](const auto& entry) { return !entry.second; });

@@ -103,10 +103,13 @@ class KWTG_API KWxComponentNode : public Observing<KWxComponentNode, TGxGroupNod
 
   virtual void SetLogicalComponentInLoad() {}  // for nodes that were stored without one
 
+  // For classes that once stored the outlines themselves. The second finds those of no feature as well.
+  void ReadFeatureIdOutlineMap(RSeStream& stream);
+  void CreateFeatureRefOutlineMap(bool alsoWithoutFeature = false);
+
  private:
   friend Observing;
   RSeRef<RDxComponent> Model() const { return m_component; }
-  void CreateFeatureRefOutlineMap();
   void AdoptOutlines();
   void ForgetVisibilityOfAll();
 

@@ -130,7 +130,7 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
                   const std::vector<MIxFACE>& modified, const std::vector<MIxFACE>& added);
   static bool c_bColorTagChanges;  // the last such change also drops the colours that tell faces apart
 
-  virtual void PopulateBodyDL();  // has the hook fill the display list, whatever is in there
+  virtual void PopulateBodyDL();  // empties the display list and has the hook fill it
   void PopulateWhenNeeded();
   bool IsDisplayListValid() const { return m_isDisplayListValid; }
   virtual void ReFacetBeforeSaving();
@@ -233,6 +233,7 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
   void FetchModelerBody();
   void ShowLike(const PMxBodyNode& source);
   void DropDisplayList();
+  void RemoveFace(const MIxFACE& face);  // with its edges
 
   // PMxBodyNodeRealize.cpp
   static bool IsMTRealization(TGxRealizationContext::ERealizeAction action);

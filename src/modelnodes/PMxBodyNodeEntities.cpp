@@ -9,9 +9,10 @@ namespace {
 constexpr auto c_face = static_cast<std::int32_t>(MIxKind::Face), c_edge = static_cast<std::int32_t>(MIxKind::Edge),
                c_body = static_cast<std::int32_t>(MIxKind::Body);
 
-// Old documents counted the faces and edges of the body.
+// Old documents counted the faces and edges of the body. The two lowest bits of such an id only tell its kind.
 template <class Entity>
-Entity AtPlace(const std::vector<Entity>& entities, std::int32_t place) {
+Entity AtPlace(const std::vector<Entity>& entities, std::int32_t id) {
+  const std::int32_t place = id >> 2;
   return place >= 0 && place < std::ssize(entities) ? entities[place] : Entity();
 }
 

@@ -7,6 +7,7 @@
 #include "host/framework/ModelObjects.h"
 #include "host/platform/CStringArray.h"
 #include "host/runtime/RSeRow.h"
+#include "host/utility/UTxUtil.h"
 #include "modelnodes/PMxBodyNode.h"
 #include "modelnodes/PMxPartNode.h"
 
@@ -89,6 +90,13 @@ void PMxBodyNode::Load(RSeStream& stream) {
 
 void PMxBodyNode::FixPtrs(RSeMetaContext& context) { RSeCodec<RSeOwned<PMxBodyOutline>>::Fix(m_outline, context); }
 void PMxBodyNode::SeedPtrs(RSeAddrMap& map, std::uint32_t) { RSeCodec<RSeOwned<PMxBodyOutline>>::Seed(m_outline, map); }
+
+// Bodies that old documents hold are filled anew from the modeller, except in the viewer, which has none.
+static void FillAnew(PMxBodyNode& node) {
+  const RSePreventVornickChecks unchecked;
+  if (!UTxUtil::IsVornick()) node.Invalidate(false, TGxSceneNode::Rebuild);
+}
+static Migrator<PMxBodyNode, FillAnew> s_activation(u"KWxBodyNodeActivationMigrator");
 
 UTxResult PMxBodyNode::PostRestore(RSeMetaContext& context) {
   const std::uint16_t stored = context.GetMT()->Version();

@@ -1,15 +1,20 @@
 // What happens to a body node when the model changes, and what shows of it.
 
 #include "bodydl/BLxSourceMeshMap.h"
+#include "bodydl/BodyDLWalk.h"
 #include "framework/NodeAttributes.h"
 #include "framework/VisibilityAttributes.h"
 #include "host/framework/ModelObjects.h"
 #include "host/framework/NMxBodyManager.h"
+#include "host/modeler/mix.h"
+#include "host/scene/TGxDisplayPreferences.h"
 #include "modelnodes/ModelAttributes.h"
 #include "modelnodes/PMxBodyNode.h"
 #include "modelnodes/PMxPartNode.h"
 
+#include <cmath>
 #include <ranges>
+#include <variant>
 
 bool PMxBodyNode::c_bColorTagChanges = false;
 
@@ -44,6 +49,57 @@ void PMxBodyNode::DropDisplayList() {
   m_faceEdges = {};
   m_isActive = true;
   m_bodyDL.Activate({});
+}
+
+// --- Changes of some faces -------------------------------------------------------------------------------------------
+
+// The colours that told faces apart lie on top of the others.
+static void DropColorTags(TGxBodyDLBuilder& builder) {
+  ForEachEntity(builder.GetDisplayList(), [](BodyEntity& entity) {
+    const SmartPtr<TGxPrimAttrStack> look = entity.GetAttributes();
+    if (look && !look->IsEmpty()) look->Remove(look->At(look->Size() - 1).get());
+  });
+  builder.InvalidateCoalesced();
+}
+
+void PMxBodyNode::Invalidate(const std::vector<MIxFACE>& all, const std::vector<MIxFACE>& deleted,
+                             const std::vector<MIxFACE>& modified, const std::vector<MIxFACE>& added) {
+  TGxBodyDLBuilder& builder = *m_bodyDL.GetBuilder();
+  m_modelerBody = {};
+  const TGxDisplayList* faces = builder.GetFaceList();
+  const bool isWhole = m_isActive && faces && faces->Size() > 0;
+  if (!isWhole || mix::get_attrib(GetModelerBody(), mix::ATTRIB_MIX_RenderData)) return Invalidate(true, Rebuild);
+
+  const double threshold = TGxDisplayPreferences::GetDisplayPreferences()->GetIncrInvalidateThresh();
+  c_bColorTagChanges = threshold < 0;
+  const auto changes = static_cast<double>(modified.size() + added.size());
+  if (static_cast<double>(all.size()) * std::abs(threshold) < changes) return Invalidate(true, Rebuild);
+
+  builder.DirtyCachedQVRNodeAndSourceMesh();
+  for (const std::vector<MIxFACE>* gone : {&deleted, &modified})
+    for (const MIxFACE& face : *gone) RemoveFace(face);
+  builder.Compact();
+  if (c_bColorTagChanges) DropColorTags(builder);
+
+  c_pExtra->ClearDecalCache();
+  IndexedEntries<MIxEDGE, std::monostate, EntityHash> edges;  // each once, in the order of the faces
+  for (const std::vector<MIxFACE>* fresh : {&modified, &added})
+    for (const MIxFACE& face : *fresh) {
+      c_pExtra->PopulateBodyDLFace(this, face);
+      for (const MIxEDGE& edge : mix::get_all_edges(face)) edges[edge];
+    }
+  for (const auto& [edge, none] : edges) c_pExtra->PopulateBodyDLEdge(this, edge);
+
+  m_faceEdges = {};
+  for (const MIxFACE& face : all) c_pExtra->PopulateFaceEdgeMap(this, face);
+  m_bodyDL.CompactLists();
+  builder.DeleteCribbedLODs();
+  NotifyChanges(Rebuild);
+}
+
+void PMxBodyNode::RemoveFace(const MIxFACE& face) {
+  m_bodyDL.DeleteFace(face, true);
+  for (const MIxEDGE& edge : m_faceEdges.EdgesOf(face)) m_bodyDL.DeleteEdge(edge, true);
 }
 
 // --- Visibility ------------------------------------------------------------------------------------------------------

@@ -20,6 +20,9 @@ struct RSeRow<PMxPartNode> {
   static constexpr UTxLiteralStr name = u"PMxPartNode";
   static constexpr std::uint16_t version = 8;
   static constexpr std::tuple fields{RSeField(&T::m_material).NotCloned()};
+  static constexpr auto LoadMigrate = &T::LoadMigrate;
+  static constexpr auto FixPtrsMigrate = &T::FixPtrsMigrate;
+  static constexpr auto PostRestoreMigrate = &T::PostRestoreMigrate;
 };
 KWTG_REGISTER(PMxPartNode)
 KWTG_HOOK(PMxPartNode, c_pPartExtra)

@@ -86,6 +86,11 @@ class KWTG_API PMxPartNode : public KWxComponentNode {
   void SetLogicalComponentInLoad() override;
 
  private:
+  // PMxPartNodeStorage.cpp: what older documents hold.
+  void LoadMigrate(RSeStream& stream);
+  void FixPtrsMigrate(RSeMetaContext& context);
+  UTxResult PostRestoreMigrate(RSeMetaContext& context);
+
   GRxMaterial m_material;
   bool m_hasSurrogate = false;
   RSeRef<PMxPartNode> m_surrogateNode;

@@ -2,7 +2,7 @@
 #include "host/framework/ModelObjects.h"
 #include "host/modeler/MIxFACET.h"
 #include "host/modeler/mix.h"
-#include "host/scene/TGxPrimAttrs.h"
+#include "host/scene/TGxColorMaterialPrimAttr.h"
 #include "host/scene/TGxToleranceList.h"
 #include "tests/support/Part.h"
 #include "tests/support/Settings.h"
@@ -123,7 +123,9 @@ TEST_F(BodyUpdateTest, ManyChangesRenewTheWholeBody) {
     EXPECT_EQ(TessellatedFaces(), c.isWhole ? 7 : 3);
     const SmartPtr<TGxPrimAttrStack> look = shown.box.GetBodyDL()->GetAttributes(side, false);
     EXPECT_EQ(look && !look->IsEmpty(), !c.isWhole && c.threshold > 0);
-    if (!c.isWhole) EXPECT_EQ(PMxBodyNode::c_bColorTagChanges, c.threshold < 0);
+    if (!c.hasRenderData) {
+      EXPECT_EQ(PMxBodyNode::c_bColorTagChanges, c.threshold < 0);
+    }
   }
 }
 
@@ -146,7 +148,7 @@ TEST_F(BodyUpdateTest, ALoadedPartLooksTheSameWithoutTheModeller) {
   TessellatedFaces();
 
   Document document(stored);
-  PMxBodyNode& loaded = *FindChild<PMxBodyNode>(Part(document).Node());
+  PMxBodyNode& loaded = *FindChild<PMxBodyNode>(Part(document).Node()).GetTarget();
   RecordedView view(document);
   view.context.SetModelTolerance(tolerance);
   EXPECT_EQ(Shown(view), picture);
