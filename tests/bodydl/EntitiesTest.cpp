@@ -1,7 +1,10 @@
 #include "bodydl/PMxFaceProxy.h"
+#include "bodydl/TGxBodyDLAction.h"
 #include "host/geometry/OlGeCurve3d.h"
 #include "tests/support/BodyDL.h"
 #include "tests/support/Settings.h"
+
+#include <set>
 
 namespace {
 
@@ -143,4 +146,29 @@ TEST_F(EntitiesTest, AreBoundToTheModellerAndSetFree) {
   Document other;
   EXPECT_FALSE(box.list.Passivate(other.Partition())) << "not its partition";
   EXPECT_TRUE(box.builder.IsActive());
+}
+
+TEST_F(EntitiesTest, AreVisitedAllOrWhereTheyLie) {
+  struct Collector : TGxBodyDLEntityAction {
+    void OnEntity(TGxBodyDLEntity* entity) override { entities.insert(entity); }
+    void OnCoalescedFacesList(TGxDisplayListLOD*) override { ++lists; }
+    std::set<TGxBodyDLEntity*> entities;
+    int lists = 0;
+  };
+  ShownBody box;
+  box.Prepare();
+  Collector all, one, merged, near, none;
+  all.Apply(box.builder.GetDisplayList());
+  EXPECT_EQ(all.entities.size(), 18u);
+  one.Apply(box.Entity(mix::get_all_edges(box.body).front()));
+  EXPECT_EQ(one.entities.size(), 1u);
+  merged.Apply(box.builder.GetCoalescedFaceDL());
+  EXPECT_EQ(merged.lists, 1);
+
+  // Down through the middle: bottom and top.
+  near.Apply(box.builder.GetSpatialDB(), OlGeLineSeg3d({1.5, 1, 5}, {1.5, 1, -5}), 0.1);
+  const std::vector<MIxFACE> faces = mix::get_all_faces(box.body);
+  EXPECT_EQ(near.entities, (std::set{box.Entity(faces[0]), box.Entity(faces[1])}));
+  none.Apply(static_cast<CRTree*>(nullptr), OlGeLineSeg3d({1.5, 1, 5}, {1.5, 1, -5}), 0.1);
+  EXPECT_TRUE(none.entities.empty());
 }
