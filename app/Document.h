@@ -24,6 +24,8 @@ class Document {
   RSeRef<MIxPartition> Partition() const;
 
  private:
+  void OfferServices();  // to everything in the database
+
   RSeDatabase m_database;
   FWxSceneDoc m_sceneDoc{&m_database, IFxDocument::Part};
 };

@@ -6,7 +6,6 @@
 #include "framework/NodeAttributes.h"
 #include "host/framework/ModelObjects.h"
 #include "host/modeler/mix.h"
-#include "host/scene/TGxToleranceList.h"
 
 static RSeRef<FWxRenderingStyle> MakeStyle(Document& document, const GRxColor& color) {
   auto* style = RSe::New<FWxRenderingStyle>(document.Model(), u"Colour");
@@ -33,9 +32,6 @@ PMxBodyNode& Part::Add(const MIxBODY& modelerBody) {
   auto* body = RSe::New<RDxBody>(m_document.Model());
   body->SetBody(modelerBody);
   auto* node = RSe::New<PMxBodyNode>(m_document.Graphics(), m_node, body, true, PMxBodyNode::None);
-  TGxToleranceList saved;
-  saved.SetStandard();
-  node->SetMustBeSavedTolerances(saved);
   Node().AddChild(node);
   return *node;
 }
@@ -47,11 +43,26 @@ PMxBodyNode& Part::Add(const MIxBODY& modelerBody, const GRxColor& color) {
 }
 
 void Part::SetHole(PMxBodyNode& box, double radius) {
-  BodyChangedEvent changed(box.GetBody(), mix::set_hole(box.GetBody()->GetBody(), radius));
+  const mix::FaceChanges faces = mix::set_hole(box.GetBody()->GetBody(), radius);
+  if (faces.all.empty()) return;  // it does not fit
+  BodyChangedEvent changed(box.GetBody(), faces);
   RSeNotifier::NotifyOf(changed);
 }
 
+void Part::RollBack(const BodyDataMap& bodies) {
+  RollForward();
+  RSeRef<KWxComponentNode> rolled;
+  if (Node().CreateRollBodyNodes(m_document.Graphics(), bodies, nullptr, rolled))
+    Node().ApplyRollToScene(m_document.Graphics(), rolled, {}, {}, true);
+}
+
+void Part::RollForward() {
+  Node().ClearRollFromScene();
+  Node().DeleteRollBodyNodes(true);
+}
+
 RSeBytes Part::Save() {
+  RollForward();
   Node().ReFacetBeforeSaving();
   return m_document.Save();
 }

@@ -5,6 +5,7 @@
 #include "modelnodes/PMxBodyNode.h"
 #include "modelnodes/PMxPartNode.h"
 
+class BodyDataMap;
 class Document;
 struct GRxColor;
 
@@ -22,11 +23,24 @@ class Part {
   // Drills a hole through the middle of a box, or changes it. Whoever shows the box is told.
   void SetHole(PMxBodyNode& box, double radius);
 
+  // Shows the part with these bodies in place of its own, until the live one is to be seen again.
+  void RollBack(const BodyDataMap& bodies);
+  void RollForward();
+
   RSeBytes Save();  // the document, with triangles that serve until the modeller is needed
 
  private:
   Document& m_document;
   RSeRef<PMxPartNode> m_node;
+};
+
+// What part nodes hand through to this application: bodies as they were at an earlier feature, and changes of bodies;
+// both by the ids of their nodes.
+class BodyDataMap : public std::map<std::uint32_t, MIxBODY> {
+  using map::map;
+};
+class InvalidatedFaceDataMap : public std::map<std::uint32_t, mix::FaceChanges> {
+  using map::map;
 };
 
 // The modeller has changed a body. Sent to those who observe it.

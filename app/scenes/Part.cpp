@@ -57,3 +57,23 @@ SCENE(part, "a part: its bodies, selected, hidden, cut, changed, saved and loade
   draw(5, loaded, u"saved and loaded");
   pictures.Save(sheet, u"part", "3 bodies, " + std::to_string(stored.size()) + " bytes stored");
 }
+
+SCENE(rollback, "a part, and the same part as it was before its hole") {
+  Document document;
+  Part part(document);
+  PMxBodyNode& plate = part.Add(mix::make_box(document.Partition(), {12, 8, 1.6}));
+  part.SetHole(plate, 2.4);
+  const MIxBODY before = mix::make_box(document.Partition(), {12, 8, 1.6});
+
+  Sheet sheet(3);
+  const auto draw = [&](std::int32_t panel, const WString& caption) {
+    View(sheet, panel, document.SceneRoot()).From({0.7, -1.5, 1.2}).Draw();
+    sheet.Caption(panel, caption);
+  };
+  draw(0, u"now");
+  part.RollBack({{plate.GetNodeId(), before}});
+  draw(1, u"before the hole");
+  part.RollForward();
+  draw(2, u"now again");
+  pictures.Save(sheet, u"rollback", "1 body");
+}

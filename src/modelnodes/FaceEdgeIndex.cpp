@@ -3,7 +3,7 @@
 #include "host/modeler/MIxDualCurrency.h"
 #include "host/modeler/mix.h"
 
-// Spreads the handles of one body, which count up, over few slots more than there are.
+// Handles of one body count up, so most find a free slot at once.
 std::size_t EntityHash::operator()(const MIxENTITY& entity, std::size_t bound) const {
   const std::uint64_t key = entity.Value();
   return ((((key * 0xFFFFFFFFC1C64E6D + 12345) >> 16) & 0x7FFF) + key) % bound;

@@ -174,6 +174,8 @@ bool PMxBodyNode::GetDLEntities(std::uint32_t nodeId, std::vector<TGxBodyDLEntit
 // --- Filling ---------------------------------------------------------------------------------------------------------
 
 void PMxBodyNode::PopulateBodyDL() {
+  m_bodyDL.ClearAll();
+  m_faceEdges.Clear();
   m_isDisplayListValid = true;
   c_pExtra->PopulateBodyDL(this);
 }

@@ -94,6 +94,44 @@ TEST(BodyNode, AnApplicationsHookIsReplacedOnlyByForce) {
   EXPECT_EQ(application.filled, 1);
 }
 
+// --- Changes of the model --------------------------------------------------------------------------------------------
+
+TEST(BodyNode, FollowsItsBody) {
+  ShownPart shown;
+  const std::size_t before = Triangles(shown.view.Frame());
+  shown.part.SetHole(shown.box, 0.5);
+  EXPECT_GT(Triangles(shown.view.Frame()), before);
+  EXPECT_TRUE(shown.box.ActivatedEntitiesAreOK());
+  EXPECT_TRUE(shown.box.GetBodyDL()->IsConsistent());
+
+  Document document(shown.part.Save());
+  Part loaded(document);
+  RecordedView view(document);
+  EXPECT_GT(Triangles(view.Frame()), before);
+  loaded.SetHole(*loaded.Node().GetBodyNode(shown.box.GetNodeId(), false).GetTarget(), 0);
+  EXPECT_EQ(Triangles(view.Frame()), before);
+}
+
+TEST(BodyNode, GoesWithItsBody) {
+  ShownPart shown;
+  delete shown.box.GetBody().GetTarget();
+  EXPECT_EQ(Triangles(shown.view.Frame()), 0u);
+  EXPECT_TRUE(shown.part.Node().GetChildren().empty());
+}
+
+TEST(BodyNode, AnEarlierFormShowsWhileThePartIsRolledBack) {
+  ShownPart shown;
+  const MIxBODY earlier = mix::make_cone(shown.document.Partition(), 1, 1, 1);
+  shown.part.RollBack({{shown.box.GetNodeId(), earlier}});
+  EXPECT_GT(Triangles(shown.view.Frame()), 12u);
+  EXPECT_EQ(shown.part.Node().GetSurrogateBodyNode(earlier), shown.box.GetSurrogateNode());
+  shown.part.Node().SetSurrogateBodyDL({{shown.box.GetNodeId(), mix::make_box(shown.document.Partition(), {1, 1, 1})}});
+  EXPECT_EQ(Triangles(shown.view.Frame()), 12u);
+  shown.part.RollForward();
+  EXPECT_FALSE(shown.box.HasSurrogateNode());
+  EXPECT_EQ(Triangles(shown.view.Frame()), 12u);
+}
+
 // --- What shows ------------------------------------------------------------------------------------------------------
 
 TEST(BodyNode, IsHiddenByTheUser) {

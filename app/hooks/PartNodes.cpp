@@ -1,0 +1,76 @@
+// What part nodes get from the model: changes of several bodies at once, and the part as it was at an earlier feature.
+
+#include "app/Part.h"
+#include "framework/Children.h"
+#include "framework/NodeAttributes.h"
+#include "framework/VisibilityAttributes.h"
+
+namespace {
+
+class PartNodes : public PMxPartNode::Extra {
+  void Invalidate(PMxPartNode* part, const InvalidatedFaceDataMap& changes) override {
+    for (const auto& [id, faces] : changes)
+      if (const RSeRef<PMxBodyNode> body = part->GetBodyNode(id, false); body.HasTarget())
+        body->Invalidate(faces.all, faces.deleted, faces.modified, faces.added);
+  }
+
+  // --- Rolling back: a second part node shows the earlier bodies in the way that the live ones are shown
+  // --------------
+  bool CreateRollBodyNodes(PMxPartNode* part, RSeSegment* segment, const BodyDataMap& bodies, SetOfBodyRefs* made,
+                           RSeRef<KWxComponentNode>& result) override {
+    const RSeRef<PMxPartNode> rolled = RSe::New<PMxPartNode>(segment, part, bodies, made);
+    part->SetSurrogateNode(rolled);
+    result = rolled;
+    return true;
+  }
+
+  void BuildBodyNodes(PMxPartNode* rolled, RSeRef<PMxPartNode> part, const BodyDataMap& bodies,
+                      SetOfBodyRefs*) override {
+    for (const auto& [id, body] : bodies) {
+      const RSeRef<PMxBodyNode> live = part->GetBodyNode(id, false);
+      if (!live.HasTarget()) continue;
+      auto* node = RSe::New<PMxBodyNode>(rolled, rolled, live, body, live->GetSubType());
+      if (live->GetColor().HasTarget()) node->SetColor(live->GetColor());
+      rolled->AddChild(node);
+    }
+  }
+
+  void SetSurrogateBodyDL(PMxPartNode* part, const BodyDataMap& bodies) override {
+    for (PMxBodyNode* live : ChildrenOf<PMxBodyNode>(*part)) {
+      const auto body = bodies.find(live->GetNodeId());
+      if (live->HasSurrogateNode() && body != bodies.end()) live->GetSurrogateNode()->SetSurrogateBodyDL(body->second);
+    }
+  }
+
+  bool ApplyRollToScene(PMxPartNode* part, RSeSegment*, RSeRef<KWxComponentNode> rolled, const RSeRef<RDxNode>&,
+                        TGxScenePath, bool) override {
+    const RSeRef<TGxGroupNode> around = part->GetParent();
+    if (!around.HasTarget()) return false;
+    around->AddChild(rolled);
+    PushAttr<KWxBodyVisibilityAttr>(*part, c_aboveTheUsers, false);
+    part->TGxSceneNode::Invalidate(true, TGxSceneNode::Appearance);
+    return true;
+  }
+
+  bool ClearRollFromScene(PMxPartNode* part) override {
+    const SmartPtr<KWxBodyVisibilityAttr> hidden = FindAttr<KWxBodyVisibilityAttr>(*part);
+    if (!hidden) return false;
+    part->GetAttributeStack()->Remove(hidden.get());
+    part->SetAttributeStack(part->GetAttributeStack());
+    part->TGxSceneNode::Invalidate(true, TGxSceneNode::Appearance);
+    if (part->HasSurrogateNode()) part->GetParent()->RemoveChild(part->GetSurrogateNode());
+    return true;
+  }
+
+  bool DeleteRollBodyNodes(PMxPartNode* part, bool) override {
+    const RSeRef<PMxPartNode> rolled = part->GetSurrogateNode();
+    part->ClearSurrogateNode();
+    if (!rolled.HasTarget()) return false;
+    rolled->Destroy(true);
+    return true;
+  }
+
+  static constexpr std::int32_t c_aboveTheUsers = 2;  // priority of an attribute
+} s_partNodes;
+
+}  // namespace
