@@ -142,6 +142,21 @@ TEST_F(CapsTest, FollowTheBody) {
   EXPECT_NEAR(box.DrawnArea(capper), 9, 1e-5);
 }
 
+// Without the modeller, finer levels are subdivided ones, whose faces do not meet exactly.
+TEST_F(CapsTest, CloseSubdividedLevels) {
+  preferences.SetFacetingOptions(TGxDisplayPreferences::ChecksCribbingMemory);
+  machine.memoryTotal = 1000;
+  CappedBody torus([](const auto& partition) { return mix::make_torus(partition, 3, 1); });
+  const auto capper = Cutting(Slicing::Half, {{{0, 0.3, 0}, OlGeVector3d::kYAxis}});
+  const std::int32_t source = torus.builder.AddLevel({0.01, 0, 0}, true);
+  torus.builder.GetLODs().At(source)->isEnhanced = true;
+  torus.builder.PopulateLevelOfDetail(source);
+  torus.list.Passivate(torus.part.Partition());
+  ASSERT_TRUE(torus.builder.IsCribbedLevel(torus.Prepare(0.001)));
+  EXPECT_NEAR(torus.DrawnArea(capper), 2 * std::numbers::pi, 0.1);
+  EXPECT_FALSE(torus.context.State() & Context::LeftToGraphicsSystem);
+}
+
 TEST_F(CapsTest, AreLeftToTheGraphicsSystemOrLeftOut) {
   CappedBody box;
   const auto capper = Cutting(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}});
