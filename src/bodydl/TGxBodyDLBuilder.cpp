@@ -225,10 +225,11 @@ bool TGxBodyDLBuilder::Populate(const TGxGraphicsContext* view, std::int32_t lev
 
   bool isOutOfTime = false;
   const bool added = mayAdd && !there->isComplete && AddItems(GetDisplayList(), level, isOutOfTime);
-  if (isOutOfTime) {
-    if (view) DeleteLevel(level);
-    else ScrubLevel(level);
+  if (isOutOfTime && view) {
+    DeleteLevel(level);
+    return true;  // the view has to look again
   }
+  if (isOutOfTime) ScrubLevel(level);
   if (!added && m_lods.IsCoalesced(level)) return false;
   BuildCoalescedDLs(level);
   m_lods.FacetsAdded(level);
