@@ -15,6 +15,8 @@
 #include "modelnodes/BodySpecialHandlers.h"
 #include "modelnodes/PMxBodyNode.h"
 
+#include <cmath>
+
 template <>
 struct RSeRow<Decal> {
   using Parent = TGxAttribute;
@@ -84,4 +86,40 @@ void Decal::PutOn(const MIxFACE& face, TGxBodyDisplayList& list) const {
   pass->Push(RSe::New<TGxColorMaterialPrimAttr>(pass.get(), GRxMaterial(asThePictureSays), c_priority));
   pass->Push(RSe::New<TGxDepthPriorityPrimAttr>(pass.get(), c_depth, c_priority));
   passes->AddPass(pass);
+}
+
+// --- A picture to put on faces ---------------------------------------------------------------------------------------
+
+namespace {
+
+// A round sign of four quarters on a yellow label with a black border.
+class Sign : public GRxImageFilter {
+  void Apply(std::uint32_t* pixels, std::int32_t width, std::int32_t height) override {
+    constexpr std::uint32_t black = 0xFF202020, white = 0xFFFFFFFF, yellow = 0xFF20C8FF;
+    for (std::int32_t row = 0; row < height; ++row)
+      for (std::int32_t column = 0; column < width; ++column) {
+        const double x = 2 * (column + 0.5) / width - 1, y = 2 * (row + 0.5) / height - 1;
+        const double fromCentre = std::hypot(x, y), fromBorder = 1 - std::max(std::abs(x), std::abs(y));
+        const bool isDark = fromCentre < 0.6 ? (x > 0) == (y > 0) : fromCentre < 0.66 || fromBorder < 0.08;
+        *pixels++ = isDark ? black : fromCentre < 0.6 ? white : yellow;
+      }
+  }
+};
+
+}  // namespace
+
+RSeRef<TGxPersistentImage> DrawSign(RSeSegment* segment) {
+  auto* picture = RSe::New<TGxPersistentImage>(segment);
+  GRxImage* image = picture->GetNewBlankImage();
+  image->SetSize(256, 256);
+  Sign sign;
+  image->Fill(sign);
+  picture->SetValid(true);
+  return picture;
+}
+
+OlGeMatrix3d Placed(const OlGePoint3d& centre, OlGeVector3d right, OlGeVector3d up, double size) {
+  right = right.normalize() * size, up = up.normalize() * size;
+  OlGeMatrix3d placement;
+  return placement.setCoordSystem(centre - right / 2 - up / 2, right, up, right.crossProduct(up) / size);
 }

@@ -32,3 +32,9 @@ class Decal : public TGxAttribute {
   RSeRef<TGxPersistentImage> m_picture;
   SmartPtr<TGxDecalTexturePrimAttr> m_texture;
 };
+
+// A square picture around a point, facing along the cross product of the two directions.
+OlGeMatrix3d Placed(const OlGePoint3d& centre, OlGeVector3d right, OlGeVector3d up, double size);
+
+// A round sign of four quarters on a yellow label, stored in that segment.
+RSeRef<TGxPersistentImage> DrawSign(RSeSegment* segment);

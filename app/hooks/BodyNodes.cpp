@@ -3,10 +3,12 @@
 #include "app/Decal.h"
 #include "app/Part.h"
 #include "app/Picking.h"
+#include "bodydl/TGxBodyDLEntity.h"
 #include "framework/NodeAttributes.h"
 #include "framework/VisibilityAttributes.h"
 #include "host/framework/ModelObjects.h"
 #include "host/modeler/mix.h"
+#include "modelnodes/BodySpecialHandlers.h"
 
 namespace {
 
@@ -38,8 +40,12 @@ class BodyNodes : public PMxBodyNode::Extra {
     for (const MIxEDGE& edge : mix::get_all_edges(body)) PopulateBodyDLEdge(node, edge);
   }
 
+  static constexpr std::uint32_t c_alongBead = 1 << WeldBeadSpecialHandler::c_slot;
   void PopulateBodyDLFace(PMxBodyNode* node, const MIxFACE& face) override {
-    node->GetBodyDL()->AddFace(face, nullptr, 0, false);
+    const bool isWeldBead = node->GetSubType() == PMxBodyNode::Weldment;
+    node->GetBodyDL()->AddFace(face, nullptr, 0, isWeldBead);
+    if (isWeldBead)
+      node->GetBodyDL()->GetEntityItem({face, MIxDualCurrency::c_anyType})->SetSpecialHandlers(c_alongBead);
     PMxBodyNode::ProcessThreadData(face, *node->GetBodyDL());
     Decal::PutAllOn(*node, face, *node->GetBodyDL());
   }

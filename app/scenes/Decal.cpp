@@ -5,52 +5,13 @@
 #include "app/Scenes.h"
 #include "app/Sheet.h"
 #include "framework/NodeAttributes.h"
-#include "framework/TGxPersistentImage.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/modeler/mix.h"
-
-#include <cmath>
-#include <numbers>
-
-namespace {
-
-// A round sign of four quarters on a yellow label with a black border.
-class Label : public GRxImageFilter {
-  void Apply(std::uint32_t* pixels, std::int32_t width, std::int32_t height) override {
-    constexpr std::uint32_t black = 0xFF202020, white = 0xFFFFFFFF, yellow = 0xFF20C8FF;
-    for (std::int32_t row = 0; row < height; ++row)
-      for (std::int32_t column = 0; column < width; ++column) {
-        const double x = 2 * (column + 0.5) / width - 1, y = 2 * (row + 0.5) / height - 1;
-        const double fromCentre = std::hypot(x, y), fromBorder = 1 - std::max(std::abs(x), std::abs(y));
-        const bool isDark = fromCentre < 0.6 ? (x > 0) == (y > 0) : fromCentre < 0.66 || fromBorder < 0.08;
-        *pixels++ = isDark ? black : fromCentre < 0.6 ? white : yellow;
-      }
-  }
-};
-
-RSeRef<TGxPersistentImage> DrawLabel(RSeSegment* segment) {
-  auto* picture = RSe::New<TGxPersistentImage>(segment);
-  GRxImage* image = picture->GetNewBlankImage();
-  image->SetSize(256, 256);
-  Label label;
-  image->Fill(label);
-  picture->SetValid(true);
-  return picture;
-}
-
-// A square label around a point, facing along the cross product of its two directions.
-OlGeMatrix3d Placed(const OlGePoint3d& centre, OlGeVector3d right, OlGeVector3d up, double size) {
-  right = right.normalize() * size, up = up.normalize() * size;
-  OlGeMatrix3d placement;
-  return placement.setCoordSystem(centre - right / 2 - up / 2, right, up, right.crossProduct(up) / size);
-}
-
-}  // namespace
 
 SCENE(decal, "pictures on faces: flat, wrapped around them, and projected") {
   Document document;
   Part part(document);
-  const RSeRef<TGxPersistentImage> label = DrawLabel(document.Graphics());
+  const RSeRef<TGxPersistentImage> label = DrawSign(document.Graphics());
   const auto add = [&](const MIxBODY& body, std::size_t face, const OlGeMatrix3d& placement, bool isWrapped) {
     PushAttr<Decal>(part.Add(body), mix::get_all_faces(body)[face], label, placement, isWrapped);
   };
@@ -70,8 +31,8 @@ SCENE(decal, "pictures on faces: flat, wrapped around them, and projected") {
     sheet.Caption(panel, caption);
   };
   draw(0, document, {0, -1, 0.15}, u"on a box; wrapped around a cylinder, projected onto one; on a cone; on a sphere");
-  draw(1, document, {0.9, -1, 0.4}, u"from the side");
+  draw(1, document, {0.5, -1, 0.4}, u"from the side");
   Document loaded(part.Save());
-  draw(2, loaded, {-0.9, -1, 0.4}, u"saved and loaded");
+  draw(2, loaded, {-0.5, -1, 0.4}, u"saved and loaded");
   pictures.Save(sheet, u"decal", "5 labels");
 }

@@ -1,12 +1,15 @@
 #include "app/Part.h"
 
+#include "app/Decal.h"
 #include "app/Document.h"
 #include "app/Picking.h"
 #include "app/Scenes.h"
 #include "app/Sheet.h"
 #include "framework/Children.h"
 #include "framework/NodeAttributes.h"
+#include "host/framework/NMxThreadUtil.h"
 #include "host/modeler/MIxPartition.h"
+#include "host/modeler/mix.h"
 #include "host/scene/TGxSceneAttributes.h"
 
 SCENE(part, "a part: its bodies, selected, hidden, cut, changed, saved and loaded") {
@@ -15,10 +18,14 @@ SCENE(part, "a part: its bodies, selected, hidden, cut, changed, saved and loade
   Part part(document);
   PMxBodyNode& plate = part.Add(mix::make_box(document.Partition(), {12, 8, 1.6}));
   part.SetHole(plate, 1.2);
-  PMxBodyNode& pin = part.Add(
-      mix::make_cone(document.Partition(), 1.1, 0.8, 3.4, OlGeMatrix3d::translation({2, 2, 1.6})), {0.9, 0.6, 0.3, 1});
+  PushAttr<Decal>(plate, mix::get_all_faces(plate.GetModelerBody())[1], DrawSign(document.Graphics()),
+                  Placed({9.8, 1.7, 1.6}, OlGeVector3d::kXAxis, OlGeVector3d::kYAxis, 2.4), false);
+  const MIxBODY shaft = mix::make_cone(document.Partition(), 1, 1, 3.4, OlGeMatrix3d::translation({2, 2, 1.6}));
+  const NMxThreadData thread{0.35, 1, {0, 0, 2.4}, {0, 0, 1}, {}, {}, true, true};
+  NMxThreadUtil::SetThreads(mix::get_all_faces(shaft).front(), {thread});
+  PMxBodyNode& pin = part.Add(shaft, {0.9, 0.6, 0.3, 1});
   part.Add(mix::make_torus(document.Partition(), 1.4, 0.5, OlGeMatrix3d::translation({9.6, 5.6, 1.6})),
-           {0.5, 0.72, 0.5, 1});
+           {0.3, 0.72, 0.4, 0.5f});
 
   Sheet sheet(3, 2);
   const auto draw = [&](std::int32_t panel, Document& shown, const WString& caption) {

@@ -41,7 +41,7 @@ SCENE(thread, "screw threads on shafts and in holes") {
   AddBolt(document, part, {9, 0, 0}, 0.7, c_steel, ThreadFrom(2, 6.9, 0.4));
 
   Sheet sheet(3, 2);
-  const OlGeVector3d from(0.2, -1.5, 0.9);
+  const OlGeVector3d from(0.1, -1, 0.15);
   const auto draw = [&](std::int32_t panel, Document& shown, const OlGeVector3d& eye, const BBox& box,
                         const WString& caption) {
     View(sheet, panel, shown.SceneRoot()).From(eye, box).Draw();
@@ -49,7 +49,7 @@ SCENE(thread, "screw threads on shafts and in holes") {
   };
   draw(0, document, from, {{-1.6, -1.6, 0}, {10.6, 1.6, 6.9}}, u"right-handed, left-handed, tapered");
   draw(1, document, from, {{-0.8, -1, 2.5}, {0.8, 0, 4}}, u"from near");
-  draw(2, document, from, {{-60, -60, -60}, {70, 60, 60}}, u"from afar");
+  draw(2, document, from, {{-15, -6, -15}, {24, 6, 22}}, u"from afar");
 
   Document nut;
   Part threaded(nut);
@@ -64,5 +64,7 @@ SCENE(thread, "screw threads on shafts and in holes") {
   section->SetPlane(0, OlGePlane({0, 3, 0}, OlGeVector3d::kYAxis));
   threaded.Node().Invalidate(true, TGxSceneNode::Appearance);
   draw(4, nut, {0.3, -1, 0.5}, {{0, 3, 0}, {6, 6, 3}}, u"cut through the middle");
+  Document loaded(threaded.Save());
+  draw(5, loaded, {0.3, -1, 0.5}, {{0, 3, 0}, {6, 6, 3}}, u"saved and loaded");
   pictures.Save(sheet, u"thread", "3 bolts and a nut");
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 GRxImage* TGxTextureStyle::GetImage(std::int32_t id) const {
   return id >= 0 && id < Size() ? m_images[static_cast<std::size_t>(id)].get() : nullptr;
@@ -56,13 +57,14 @@ Shade ThreadShade(double u, double) {
   return {light > 0 ? 1.0 : 0.0, std::abs(light)};
 }
 
-// Ripples of a weld bead, one behind the other along v, each bent towards where the bead began.
+// Ripples of a weld bead, one behind the other along v, each bent towards where the bead began. Left and right border
+// fit together, for beads that close around themselves.
 Shade BeadShade(double u, double v) {
-  constexpr double c_ripples = 4, c_bend = 1.6;
-  const double across = 2 * u - 1;
-  const double way = c_ripples * v + c_bend * across * across;
+  constexpr double c_ripples = 5, c_bend = 0.9;
+  const double fromMiddle = (1 + std::cos(2 * std::numbers::pi * u)) / 2;
+  const double way = c_ripples * v + c_bend * fromMiddle;
   const double ripple = way - std::floor(way);
-  return {1 - 0.5 * std::pow(ripple, 3) - 0.25 * std::pow(across, 4), 1};
+  return {1 - 0.5 * (std::pow(ripple, 4) + std::pow(1 - ripple, 10)) - 0.2 * fromMiddle, 1};
 }
 
 }  // namespace
@@ -70,7 +72,7 @@ Shade BeadShade(double u, double v) {
 TGxTextureStyleManager::TGxTextureStyleManager() {
   TGxTextureStyle& builtIn = m_styles[BuiltIn];
   builtIn.AddImage(MakePattern(128, 1, ThreadShade));
-  builtIn.AddImage(MakePattern(128, 128, BeadShade));
+  builtIn.AddImage(MakePattern(256, 256, BeadShade));
 }
 
 TGxTextureStyle* TGxTextureStyleManager::GetStyle(std::int32_t id) {

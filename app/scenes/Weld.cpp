@@ -1,0 +1,37 @@
+#include "app/Document.h"
+#include "app/Part.h"
+#include "app/Scenes.h"
+#include "app/Sheet.h"
+#include "host/framework/ModelObjects.h"
+#include "host/modeler/MIxPartition.h"
+
+#include <numbers>
+
+SCENE(weld, "weld beads along an edge and around a pipe") {
+  Document document;
+  Part part(document);
+  const RSeRef<MIxPartition> partition = document.Partition();
+  const auto at = [](double x, double y, double z) { return OlGeMatrix3d::translation({x, y, z}); };
+  part.Add(mix::make_box(partition, {12, 8, 0.6}));
+  part.Add(mix::make_box(partition, {5, 0.6, 4}, at(0.5, 4, 0.6)));
+  part.Add(mix::make_cone(partition, 1.3, 1.3, 4, at(9, 4, 0.6)));
+
+  // Beads lie beside the part, whose colour is not theirs.
+  const auto weld = [&](const MIxBODY& bead) {
+    auto* body = RSe::New<RDxBody>(document.Model());
+    body->SetBody(bead);
+    document.SceneRoot()->AddChild(
+        RSe::New<PMxBodyNode>(document.Graphics(), &part.Node(), body, true, PMxBodyNode::Weldment));
+  };
+  weld(mix::make_cone(partition, 0.35, 0.35, 5,
+                      at(0.5, 4, 0.6) * OlGeMatrix3d::rotation(std::numbers::pi / 2, OlGeVector3d::kYAxis)));
+  weld(mix::make_torus(partition, 1.3, 0.35,
+                       at(9, 4, 0.25) * OlGeMatrix3d::rotation(std::numbers::pi / 2, OlGeVector3d::kZAxis)));
+
+  Sheet sheet(2);
+  View(sheet, 0, document.SceneRoot()).From({0.4, -1, 0.8}).Draw();
+  sheet.Caption(0, u"two beads");
+  View(sheet, 1, document.SceneRoot()).From({0.4, -1, 0.8}, {{7, 2, 0}, {11, 4, 1.5}}).Draw();
+  sheet.Caption(1, u"from near");
+  pictures.Save(sheet, u"weld", "3 bodies and 2 beads");
+}
