@@ -138,6 +138,10 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
   void SetMustBeSavedTolerances(const TGxToleranceList& tolerances) { m_bodyDL.SetMustBeSavedTolerances(tolerances); }
   void GetMustBeSavedTolerances(TGxToleranceList& tolerances) const { m_bodyDL.GetMustBeSavedTolerances(tolerances); }
 
+  // How many identical instances there are of the body, as far as somebody knows.
+  enum EInstances : std::uint8_t { NotCounted, BeingCounted, Few, Many };
+  TGX_BOTH(EInstances, Instances, NotCounted)
+
   bool InvalidateSharingMesh() { return m_bodyDL.GetBuilder()->DirtyCachedQVRNodeAndSourceMesh(); }
   bool UseGeometrySharing() { return m_bodyDL.GetBuilder()->HasCachedQVRNode(); }
 
@@ -233,7 +237,9 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
   void FetchModelerBody();
   void ShowLike(const PMxBodyNode& source);
   void DropDisplayList();
-  void RemoveFace(const MIxFACE& face);  // with its edges
+  bool MayRenewFaces(std::size_t all, std::size_t renewed);
+  void RemoveFaces(const std::vector<MIxFACE>& faces);  // with their edges, as the next
+  void AddFaces(const std::vector<MIxFACE>& faces);
 
   // PMxBodyNodeRealize.cpp
   static bool IsMTRealization(TGxRealizationContext::ERealizeAction action);

@@ -53,6 +53,16 @@ void PMxBodyNode::DropDisplayList() {
 
 // --- Changes of some faces -------------------------------------------------------------------------------------------
 
+// Beyond some share of the faces it is cheaper to fill everything anew.
+bool PMxBodyNode::MayRenewFaces(std::size_t all, std::size_t renewed) {
+  const TGxDisplayList* shown = m_bodyDL.GetBuilder()->GetFaceList();
+  if (!m_isActive || !shown || shown->Size() == 0) return false;
+  if (mix::get_attrib(GetModelerBody(), mix::ATTRIB_MIX_RenderData)) return false;
+  const double share = TGxDisplayPreferences::GetDisplayPreferences()->GetIncrInvalidateThresh();
+  c_bColorTagChanges = share < 0;
+  return static_cast<double>(renewed) <= static_cast<double>(all) * std::abs(share);
+}
+
 // The colours that told faces apart lie on top of the others.
 static void DropColorTags(TGxBodyDLBuilder& builder) {
   ForEachEntity(builder.GetDisplayList(), [](BodyEntity& entity) {
@@ -64,32 +74,19 @@ static void DropColorTags(TGxBodyDLBuilder& builder) {
 
 void PMxBodyNode::Invalidate(const std::vector<MIxFACE>& all, const std::vector<MIxFACE>& deleted,
                              const std::vector<MIxFACE>& modified, const std::vector<MIxFACE>& added) {
-  TGxBodyDLBuilder& builder = *m_bodyDL.GetBuilder();
   m_modelerBody = {};
-  const TGxDisplayList* faces = builder.GetFaceList();
-  const bool isWhole = m_isActive && faces && faces->Size() > 0;
-  if (!isWhole || mix::get_attrib(GetModelerBody(), mix::ATTRIB_MIX_RenderData)) return Invalidate(true, Rebuild);
+  if (!MayRenewFaces(all.size(), modified.size() + added.size())) return Invalidate(true, Rebuild);
 
-  const double threshold = TGxDisplayPreferences::GetDisplayPreferences()->GetIncrInvalidateThresh();
-  c_bColorTagChanges = threshold < 0;
-  const auto changes = static_cast<double>(modified.size() + added.size());
-  if (static_cast<double>(all.size()) * std::abs(threshold) < changes) return Invalidate(true, Rebuild);
-
+  TGxBodyDLBuilder& builder = *m_bodyDL.GetBuilder();
   builder.DirtyCachedQVRNodeAndSourceMesh();
-  for (const std::vector<MIxFACE>* gone : {&deleted, &modified})
-    for (const MIxFACE& face : *gone) RemoveFace(face);
+  RemoveFaces(deleted);
+  RemoveFaces(modified);
   builder.Compact();
   if (c_bColorTagChanges) DropColorTags(builder);
 
-  c_pExtra->ClearDecalCache();
-  IndexedEntries<MIxEDGE, std::monostate, EntityHash> edges;  // each once, in the order of the faces
-  for (const std::vector<MIxFACE>* fresh : {&modified, &added})
-    for (const MIxFACE& face : *fresh) {
-      c_pExtra->PopulateBodyDLFace(this, face);
-      for (const MIxEDGE& edge : mix::get_all_edges(face)) edges[edge];
-    }
-  for (const auto& [edge, none] : edges) c_pExtra->PopulateBodyDLEdge(this, edge);
-
+  std::vector<MIxFACE> renewed = modified;
+  renewed.insert(renewed.end(), added.begin(), added.end());
+  AddFaces(renewed);
   m_faceEdges = {};
   for (const MIxFACE& face : all) c_pExtra->PopulateFaceEdgeMap(this, face);
   m_bodyDL.CompactLists();
@@ -97,9 +94,21 @@ void PMxBodyNode::Invalidate(const std::vector<MIxFACE>& all, const std::vector<
   NotifyChanges(Rebuild);
 }
 
-void PMxBodyNode::RemoveFace(const MIxFACE& face) {
-  m_bodyDL.DeleteFace(face, true);
-  for (const MIxEDGE& edge : m_faceEdges.EdgesOf(face)) m_bodyDL.DeleteEdge(edge, true);
+void PMxBodyNode::RemoveFaces(const std::vector<MIxFACE>& faces) {
+  for (const MIxFACE& face : faces) {
+    m_bodyDL.DeleteFace(face, true);
+    for (const MIxEDGE& edge : m_faceEdges.EdgesOf(face)) m_bodyDL.DeleteEdge(edge, true);
+  }
+}
+
+void PMxBodyNode::AddFaces(const std::vector<MIxFACE>& faces) {
+  c_pExtra->ClearDecalCache();
+  IndexedEntries<MIxEDGE, std::monostate, EntityHash> edges;  // each once, in the order of the faces
+  for (const MIxFACE& face : faces) {
+    c_pExtra->PopulateBodyDLFace(this, face);
+    for (const MIxEDGE& edge : mix::get_all_edges(face)) edges[edge];
+  }
+  for (const auto& [edge, none] : edges) c_pExtra->PopulateBodyDLEdge(this, edge);
 }
 
 // --- Visibility ------------------------------------------------------------------------------------------------------
