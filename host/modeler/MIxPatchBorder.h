@@ -26,6 +26,10 @@ class MIxPatchBorder : public OlGeCurve3d {
   BBox Box() const;
   void SetMeasure(const Measure& measure) { m_measure = measure; }
 
+  // The tangent planes of the two patches differ a little along it, though they should not.
+  bool IsUneven() const { return m_isUneven; }
+  void SetUneven(bool uneven) { m_isUneven = uneven; }
+
   std::int32_t type() const override { return c_type; }
   OlGeCurve3d* copy() const override { return new MIxPatchBorder(*this); }
   void transformBy(const OlGeMatrix3d& matrix) override;
@@ -35,4 +39,5 @@ class MIxPatchBorder : public OlGeCurve3d {
  private:
   std::array<OlGePoint3d, 4> m_controls;
   Measure m_measure;
+  bool m_isUneven = false;
 };

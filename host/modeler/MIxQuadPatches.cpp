@@ -88,15 +88,15 @@ void MIxQuadPatches::PlaceInner(std::span<const OlGePoint3d> cage) {
   }
 }
 
+MIxQuadPatches::End MIxQuadPatches::EndOf(const Edge& edge, int which) const {
+  const std::int32_t point = which ? edge.end : edge.start;
+  return {edge, which, point, which ? edge.start : edge.end, edge.isSharp && !m_vertices[point].IsInside()};
+}
+
 template <class Visit>
 void MIxQuadPatches::ForEachEnd(Visit visit) {
   for (std::size_t i = 0; i < m_edges.size(); ++i)
-    for (int end = 0; end < 2; ++end) {
-      const Edge& edge = m_edges[i];
-      const std::int32_t point = end ? edge.end : edge.start;
-      visit(End{edge, end, point, end ? edge.start : edge.end, edge.isSharp && !m_vertices[point].IsInside()},
-            m_onEdge[i][end]);
-    }
+    for (int end : {0, 1}) visit(EndOf(m_edges[i], end), m_onEdge[i][end]);
 }
 
 void MIxQuadPatches::PlaceOnEdges(std::span<const OlGePoint3d> cage) {
@@ -140,6 +140,16 @@ void MIxQuadPatches::FlattenAtCorners() {
     normal = (normal - curve * normal.dotProduct(curve)).normalize();
     control = control - normal * (control - m_points[end.point]).dotProduct(normal);
   });
+}
+
+bool MIxQuadPatches::IsUneven(std::int32_t edge) const {
+  const auto isRegular = [&](const End& end) {
+    const std::int32_t size = m_sizes[m_fans[CornerAt(end.edge, 0, end.which)]];
+    const Vertex& vertex = m_vertices[end.point];
+    return vertex.IsInside() ? size == 4 && vertex.sharpEdges == 0 : size == 2 && !vertex.IsCorner();
+  };
+  const Edge& there = m_edges[edge];
+  return !there.isSharp && !(isRegular(EndOf(there, 0)) && isRegular(EndOf(there, 1)));
 }
 
 std::array<OlGePoint3d, 4> MIxQuadPatches::BorderOf(std::int32_t edge) const {

@@ -27,6 +27,9 @@ class MIxQuadPatches {
   std::array<OlGePoint3d, 4> BorderOf(std::int32_t edge) const;
   MIxPatch::Net PatchOf(std::int32_t quad) const;
 
+  // Whether the patches beside a smooth edge differ a little in their tangent planes between its ends.
+  bool IsUneven(std::int32_t edge) const;
+
   std::int32_t EdgeAt(std::int32_t side) const { return m_edgeAt[side]; }
   bool RunsAgainst(std::int32_t side) const { return m_edges[m_edgeAt[side]].sides[1] == side; }
 
@@ -42,6 +45,7 @@ class MIxQuadPatches {
     std::int32_t point, opposite;
     bool isSharp;  // a sharp edge may fade out
   };
+  End EndOf(const Edge& edge, int which) const;
   template <class Visit>
   void ForEachEnd(Visit visit);  // visit(end, the control point near it)
   static std::int32_t CornerAt(const Edge& edge, int use, int end);

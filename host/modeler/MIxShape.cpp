@@ -178,6 +178,7 @@ class MIxShapeBuilder {
     MIxPatchBorder::Measure measure;
     for (std::int32_t i = 0; i < std::ssize(edges); ++i) {
       auto border = std::make_unique<MIxPatchBorder>(patches.BorderOf(i));
+      border->SetUneven(patches.IsUneven(i));
       measure.Include(border->OwnMeasure());
       AddEdge(std::move(border), edges[i].start, edges[i].end);
     }

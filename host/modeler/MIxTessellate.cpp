@@ -1,7 +1,7 @@
 #include "host/modeler/MIxTessellate.h"
 
+#include "host/modeler/MIxPatchBorder.h"
 #include "host/modeler/MIxTriangulate.h"
-#include "host/modeler/TSxENTITY.h"
 
 #include <algorithm>
 #include <cmath>
@@ -146,40 +146,31 @@ class Tessellator {
     }
   }
 
-  // Near corners of three or five patches the tangent planes of two neighbours differ a little along their border.
-  // There both take the normal between theirs, and every patch leads over to it.
+  // Along uneven borders both patches take the normal between theirs, and lead over to it.
   template <class At>
   void EvenOutNormals(std::int32_t n, At at) {
-    static constexpr auto c_onSide = [](std::int32_t side, double t) {
-      return side == 0   ? OlGePoint2d{t, 0}
-             : side == 1 ? OlGePoint2d{1, t}
-             : side == 2 ? OlGePoint2d{1 - t, 1}
-                         : OlGePoint2d{0, 1 - t};
+    const auto placeOn = [](std::int32_t side, double t) {
+      constexpr OlGePoint2d c_corners[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+      const OlGePoint2d &from = c_corners[side], &to = c_corners[(side + 1) % 4];
+      return OlGePoint2d{from.x + (to.x - from.x) * t, from.y + (to.y - from.y) * t};
     };
-    std::vector<OlGeVector3d> shifts[4];
     for (std::int32_t side = 0; side < 4; ++side) {
       const std::int32_t coedge = m_face.loops.front().first + side;
-      const std::int32_t edge = m_shape.coedges[coedge].edge;
-      const auto& uses = m_shape.edges[edge].coedges;
-      shifts[side].resize(n + 1);
-      if (uses[1] < 0 || m_shape.EdgeFlags(edge) & TSxEDGE::Creased) continue;
-      const std::int32_t other = uses[uses[0] == coedge];
+      const MIxShape::Edge& edge = m_shape.edges[m_shape.coedges[coedge].edge];
+      if (!static_cast<const MIxPatchBorder&>(*edge.curve).IsUneven()) continue;
+      const std::int32_t other = edge.coedges[edge.coedges[0] == coedge];
       const MIxShape::Face& neighbour = m_shape.faces[m_shape.coedges[other].face];
       for (std::int32_t i = 0; i <= n; ++i) {
-        const OlGePoint2d own = c_onSide(side, double(i) / n);
-        const OlGePoint2d there = c_onSide(other - neighbour.loops.front().first, 1 - double(i) / n);
-        const OlGeVector3d& normal = m_mesh.normals[at(std::lround(own.x * n), std::lround(own.y * n))];
-        shifts[side][i] = (neighbour.surface->NormalAt(there) - normal) / 2;
+        const double t = double(i) / n;
+        const OlGeVector3d there = neighbour.surface->NormalAt(placeOn(other - neighbour.loops.front().first, 1 - t));
+        const OlGeVector3d shift = (there - m_face.surface->NormalAt(placeOn(side, t))) / 2;
+        for (std::int32_t j = 0; j < n; ++j) {  // from the border inwards
+          const std::int32_t u[] = {i, n - j, n - i, j}, v[] = {j, i, n - j, n - i};
+          m_mesh.normals[at(u[side], v[side])] += shift * ((1 - double(j) / n) * (1 - double(j) / n));
+        }
       }
     }
-    for (std::int32_t j = 0; j <= n; ++j)
-      for (std::int32_t i = 0; i <= n; ++i) {
-        const auto share = [n](std::int32_t away) { return (1 - double(away) / n) * (1 - double(away) / n); };
-        OlGeVector3d& normal = m_mesh.normals[at(i, j)];
-        normal += shifts[0][i] * share(j) + shifts[1][j] * share(n - i) + shifts[2][n - i] * share(n - j) +
-                  shifts[3][n - j] * share(i);
-        normal.normalize();
-      }
+    for (OlGeVector3d& normal : m_mesh.normals) normal.normalize();
   }
 
   // Both directions bend, so each gets half the tolerance.
