@@ -1,51 +1,26 @@
-// How long a view of a large assembly takes: 10,000 instances on a grid, of 100 different bodies with 200 faces and
-// 10,000 triangles each. The draw target records and replays, but makes no pixels.
+// How long a view of a large assembly takes: 10,000 instances on a grid, of 100 different parts. Each has a body of 200
+// faces and 10,000 triangles. The draw target records and replays, but makes no pixels.
 #include "app/Document.h"
-#include "app/Features.h"
 #include "bench/Cloth.h"
 #include "bench/Measure.h"
-#include "bodydl/TGxBodyDLNode.h"
-#include "framework/Registry.h"
+#include "host/framework/ModelObjects.h"
 #include "host/graphics/GRxStateTarget.h"
 #include "host/runtime/RSeNew.h"
-#include "host/scene/TGxDLSelectionContext.h"
 #include "host/scene/TGxGraphicsContext.h"
 #include "host/scene/TGxInstanceNode.h"
 #include "host/scene/TGxSceneWalk.h"
 #include "host/scene/TGxSelectionContextBase.h"
+#include "modelnodes/PMxBodyNode.h"
+#include "modelnodes/PMxPartNode.h"
 
 #include <malloc.h>
 
 #include <memory>
 #include <optional>
 
-// Can be picked.
-class BenchBody : public TGxBodyDLNode {
-  RSE_CLASS(BenchBody)
- public:
-  explicit BenchBody(const MIxBODY& body) : TGxBodyDLNode(body) {}
-  explicit BenchBody(const RSeStream* stream) : TGxBodyDLNode(stream) {}
-
-  void Select(TGxSelectionContextBase* context) override {
-    TGxDisplayListSelector selector;
-    m_bodyDL.Select(context, &selector);
-    for (const TGxSelection& hit : selector.Hits()) {
-      context->TakeHit(new TGxSelection(hit.GetItem(), context->NetXform() * hit.GetPoint()));
-    }
-  }
-};
-
-template <>
-struct RSeRow<BenchBody> {
-  using Parent = TGxBodyDLNode;
-  static constexpr UTxLiteralStr name = u"BenchBody";
-  static constexpr bool basePartOnly = true;
-};
-RSE_REGISTER_IN(BenchBody, c_applicationLibrary)
-
 namespace {
 
-constexpr int c_side = 100, c_instances = c_side * c_side, c_bodies = 100;
+constexpr int c_side = 100, c_instances = c_side * c_side, c_parts = 100;
 
 OlGePoint3d PlaceOf(int instance) { return {1.1 * (instance % c_side), 0.6 * (instance / c_side), 0}; }
 
@@ -55,8 +30,7 @@ struct View {
   TGxSceneWalk walk;
 
   explicit View(RSeRef<TGxSceneNode> root) : walk(root, &context) {
-    static const double s_tolerance = ClothTolerance();
-    context.SetModelTolerance(s_tolerance);
+    context.SetModelTolerance(c_fineTolerance);
     context.GetCamera().SetPositionTargetUpVector({55, 30, 10}, {55, 30, 0}, OlGeVector3d::kYAxis);
     context.GetCamera().SetFieldOfView(-60, 60, -60, 60);
     context.GetCamera().SetDepthLimits(0, -20);
@@ -70,16 +44,22 @@ struct View {
   }
 };
 
+PMxPartNode* MakePart(Document& document, int number) {
+  auto* part = RSe::New<PMxPartNode>(document.Graphics(), RSe::New<RDxPart>(document.Model()));
+  auto* body = RSe::New<RDxBody>(document.Model());
+  body->SetBody(MakeCloth(document.Partition(), number));
+  part->AddChild(RSe::New<PMxBodyNode>(document.Graphics(), part, body, true, PMxBodyNode::None));
+  return part;
+}
+
 struct Assembly {
   Document document;
-  std::vector<BenchBody*> bodies;
+  std::vector<PMxPartNode*> parts;
   std::vector<TGxInstanceNode*> instances;
   std::optional<View> view;
 
   Assembly() {
-    for (int i = 0; i < c_bodies; ++i) {
-      bodies.push_back(RSe::New<BenchBody>(document.Graphics(), MakeCloth(document.Partition(), i)));
-    }
+    for (int i = 0; i < c_parts; ++i) parts.push_back(MakePart(document, i));
     instances = AddInstances(*document.SceneRoot().GetTarget(), document.Graphics());
     view.emplace(document.SceneRoot());
     view->walk.Frame();
@@ -88,7 +68,7 @@ struct Assembly {
     std::vector<TGxInstanceNode*> added;
     for (int i = 0; i < c_instances; ++i) {
       const OlGeMatrix3d place = OlGeMatrix3d::translation(PlaceOf(i) - OlGePoint3d());
-      added.push_back(RSe::New<TGxInstanceNode>(segment, place, bodies[i % c_bodies]));
+      added.push_back(RSe::New<TGxInstanceNode>(segment, place, parts[i % c_parts]));
       group.AddChild(added.back());
     }
     return added;

@@ -61,8 +61,7 @@ struct SeenCloth {
   SeenCloth() {
     view.GetCamera().SetPositionTargetUpVector({0.5, 0.25, 1}, {0.5, 0.25, 0}, OlGeVector3d::kYAxis);
     view.GetCamera().SetDepthLimits(-0.1, -2);
-    const double finest = ClothTolerance();
-    for (const double tolerance : {100 * finest, 10 * finest, finest}) {  // as if it had come nearer
+    for (const double tolerance : {0.05, 0.005, c_fineTolerance}) {  // as if it had come nearer
       view.SetModelTolerance(tolerance);
       builder.PopulateLevelOfDetail(&view, builder.EnsureLevelOfDetail(&view));
     }

@@ -1,9 +1,6 @@
 #include "bench/Cloth.h"
 
-#include "bodydl/TGxBodyDLNode.h"
 #include "host/modeler/MIxMake.h"
-#include "host/modeler/MIxPartition.h"
-#include "host/scene/TGxGraphicsContext.h"
 
 #include <cmath>
 
@@ -13,7 +10,7 @@ MIxBODY MakeCloth(const RSeRef<MIxPartition>& partition, int number) {
   std::vector<std::uint32_t> corners;
   for (std::uint32_t y = 0; y <= c_rows; ++y) {
     for (std::uint32_t x = 0; x <= c_columns; ++x) {
-      const double height = 0.05 * std::sin(1.3 * x + 0.06 * number) * std::cos(1.1 * y);
+      const double height = 0.0105 * std::sin(1.3 * x + 0.06 * number) * std::cos(1.1 * y);
       points.push_back({1.0 * x / c_columns, 0.5 * y / c_rows, height});
       const std::uint32_t here = y * (c_columns + 1) + x;
       if (x == c_columns || y == c_rows) continue;
@@ -21,18 +18,4 @@ MIxBODY MakeCloth(const RSeRef<MIxPartition>& partition, int number) {
     }
   }
   return mix::make_quads(partition, points, corners);
-}
-
-double ClothTolerance() {
-  MIxPartition partition;
-  TGxBodyDLNode node(MakeCloth(&partition));
-  TGxBodyDLBuilder& builder = *node.GetBodyDL()->GetBuilder();
-  TGxGraphicsContext view;
-  for (double tolerance = 0.01;; tolerance /= 1.05) {
-    view.SetModelTolerance(tolerance);
-    const std::int32_t level = builder.EnsureLevelOfDetail(&view);
-    builder.PopulateLevelOfDetail(level);
-    if (builder.NumberOfFacetsInLevel(level) > 9'500) return tolerance;
-    builder.DeleteLevel(level);
-  }
 }

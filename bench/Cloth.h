@@ -6,8 +6,6 @@
 class MIxPartition;
 
 // The body that views are measured with: a wavy cloth of 200 faces, a unit wide and half as deep, in the plane of x and
-// y. Each number gives another one.
+// y. At the finest level that views ask for it has some 10,000 triangles. Each number gives another one.
 MIxBODY MakeCloth(const RSeRef<MIxPartition>& partition, int number = 0);
-
-// The tolerance at which a view sees it with some 10,000 triangles.
-double ClothTolerance();
+constexpr double c_fineTolerance = 1e-5;

@@ -122,6 +122,8 @@ class GRxDrawTarget {
   // Draws a list again: camera, viewport, clipping, slicing planes, lights and draw-to mode are those of the moment
   // unless the list itself set them, everything else is as recorded. An unknown id draws nothing.
   virtual void DrawList(std::int32_t id) = 0;
+  // The same with everything in it moved, in world space.
+  virtual void DrawMovedList(std::int32_t id, const OlGeMatrix3d& movement) = 0;
   virtual void DeleteList(std::int32_t id) = 0;
 
   virtual void ApplyRealizationList(GRxChangeData& changes) = 0;

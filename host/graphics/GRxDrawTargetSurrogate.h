@@ -76,6 +76,7 @@ class GRxDrawTargetSurrogate : public GRxDrawTarget {
   std::int32_t BeginList() override { return m_target->BeginList(); }
   void EndList() override { m_target->EndList(); }
   void DrawList(std::int32_t id) override { m_target->DrawList(id); }
+  void DrawMovedList(std::int32_t id, const OlGeMatrix3d& movement) override { m_target->DrawMovedList(id, movement); }
   void DeleteList(std::int32_t id) override { m_target->DeleteList(id); }
   void ApplyRealizationList(GRxChangeData& changes) override { m_target->ApplyRealizationList(changes); }
   bool SecondDrawIn3QSlice() override { return m_target->SecondDrawIn3QSlice(); }

@@ -116,18 +116,22 @@ void Bar(GRxRaster& raster, const GRxRasterVertex& from, const GRxRasterVertex& 
 
 }  // namespace
 
-void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view) {
+void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view,
+                       const OlGeMatrix3d* movement) {
   if (primitive.kind == GRxPrimitive::Picture) return Picture(frame, primitive);
   const bool newView = view != m_view;
   if (newView) {
     m_view = view;
     UseView(frame);
   }
-  if (newView || primitive.state != m_state) {
-    m_state = primitive.state;
-    UseState();
-  }
-  UseModel(m_state->modelingMatrix);
+  const bool newState = newView || primitive.state != m_state;
+  m_state = primitive.state;
+  const OlGeMatrix3d& modelToWorld = m_state->modelingMatrix;
+  const bool isElsewhere = m_state->texture && movement;
+  m_modelToWorld = movement ? *movement * modelToWorld : modelToWorld;
+  if (newState || isElsewhere || m_wasElsewhere) UseState();
+  m_wasElsewhere = isElsewhere;
+  UseModel();
 
   if (m_view->drawTo == 0 && !m_state->depthModify) return;  // neither colour nor depth
   const bool isFace = primitive.kind == GRxPrimitive::Triangles;
@@ -218,7 +222,7 @@ void GRxPainter::UseState() {
     texture->replaces = used->replaces;
     texture->tolerance = used->tolerance;
     texture->matrix = {Row(m_state->textureMatrix, 0), Row(m_state->textureMatrix, 1)};
-    const OlGeMatrix3d eyeToModel = (m_viewing * m_state->modelingMatrix).inverse();
+    const OlGeMatrix3d eyeToModel = (m_viewing * m_modelToWorld).inverse();
     for (int row = 0; row < 3; ++row) {
       OlGeVector3d axis(eyeToModel(row, 0), eyeToModel(row, 1), eyeToModel(row, 2));
       texture->toModel[row] = Packed(axis.normalize());
@@ -227,10 +231,10 @@ void GRxPainter::UseState() {
   }
 }
 
-void GRxPainter::UseModel(const OlGeMatrix3d& modelingMatrix) {
-  m_modelToDevice = m_worldToDevice * modelingMatrix;
+void GRxPainter::UseModel() {
+  m_modelToDevice = m_worldToDevice * m_modelToWorld;
   // Cross products of the columns stay perpendicular to surfaces under any matrix.
-  const OlGeMatrix3d modelToEye = m_viewing * modelingMatrix;
+  const OlGeMatrix3d modelToEye = m_viewing * m_modelToWorld;
   const OlGeVector3d x = Column(modelToEye, 0), y = Column(modelToEye, 1), z = Column(modelToEye, 2);
   const double size = std::max({x.dotProduct(x), y.dotProduct(y), z.dotProduct(z), 1e-200});
   m_normalX = Packed(y.crossProduct(z) / size);

@@ -7,7 +7,9 @@
 // shine through wait until Finish(), and then come farthest first.
 class GRxPainter {
  public:
-  void Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view);
+  // The movement comes after the modeling matrix; null: none.
+  void Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view,
+             const OlGeMatrix3d* movement);
   void Finish(GRxFrame& frame);
 
  private:
@@ -28,7 +30,7 @@ class GRxPainter {
 
   void UseView(const GRxFrame& frame);
   void UseState();
-  void UseModel(const OlGeMatrix3d& modelingMatrix);
+  void UseModel();
   void PaintFaces(const GRxPrimitive& primitive);  // sets the paint for faces,
   void PaintMarks(const GRxPrimitive& primitive);  // and for what lies on them
 
@@ -62,9 +64,10 @@ class GRxPainter {
   // the state,
   std::shared_ptr<const GRxDrawState> m_state;
   std::shared_ptr<const GRxRasterTexture> m_texture;
+  bool m_wasElsewhere = false;  // the texture was for a moved primitive
 
   // and the model.
-  OlGeMatrix3d m_modelToDevice;
+  OlGeMatrix3d m_modelToWorld, m_modelToDevice;
   GRxFloat4 m_normalX{}, m_normalY{}, m_normalZ{};  // columns that turn normals of the model into the eye's
   bool m_isMirrored = false;
 

@@ -23,7 +23,9 @@ class GRxSoftwareTarget : public GRxStateTarget {
   void EndOffScreen(GRxOffScreen* picture) override;
 
  protected:
-  void Emit(const GRxPrimitive& primitive, const View& view) override { m_painter.Paint(Frame(), primitive, view); }
+  void Emit(const GRxPrimitive& primitive, const View& view, const OlGeMatrix3d* movement) override {
+    m_painter.Paint(Frame(), primitive, view, movement);
+  }
 
  private:
   struct Saved {

@@ -275,6 +275,15 @@ void GRxStateTarget::EndList() {
 
 void GRxStateTarget::DrawList(std::int32_t id) {
   Note("DrawList", id);
+  Replay(id, nullptr);
+}
+
+void GRxStateTarget::DrawMovedList(std::int32_t id, const OlGeMatrix3d& movement) {
+  Note("DrawMovedList", id, movement);
+  Replay(id, &movement);
+}
+
+void GRxStateTarget::Replay(std::int32_t id, const OlGeMatrix3d* movement) {
   const auto found = m_lists.find(id);
   if (found == m_lists.end()) return;
   const View current = m_view;
@@ -289,10 +298,15 @@ void GRxStateTarget::DrawList(std::int32_t id) {
       view = merged;
     }
     if (m_open.empty() && !Records()) {
-      Emit(primitive, view);
+      Emit(primitive, view, movement);
     } else {
       GRxPrimitive copy = primitive;
       copy.view = view;
+      if (movement) {
+        auto moved = std::make_shared<GRxDrawState>(*primitive.state);
+        moved->modelingMatrix = *movement * moved->modelingMatrix;
+        copy.state = moved;
+      }
       Draw(copy);
     }
   }
@@ -316,7 +330,7 @@ void GRxStateTarget::ApplyRealizationList(GRxChangeData& changes) {
 }
 
 void GRxStateTarget::Draw(const GRxPrimitive& primitive) {
-  if (m_open.empty()) return Emit(primitive, primitive.view);
+  if (m_open.empty()) return Emit(primitive, primitive.view, nullptr);
   m_open.back().primitives.push_back(primitive);
   m_open.back().primitives.back().Keep();
 }

@@ -99,6 +99,7 @@ class GRxStateTarget : public GRxDrawTarget {
   std::int32_t BeginList() override;
   void EndList() override;
   void DrawList(std::int32_t id) override;
+  void DrawMovedList(std::int32_t id, const OlGeMatrix3d& movement) override;
   void DeleteList(std::int32_t id) override;
   void ApplyRealizationList(GRxChangeData& changes) override;
   bool SecondDrawIn3QSlice() override { return answers.secondDrawIn3QSlice; }
@@ -165,8 +166,8 @@ class GRxStateTarget : public GRxDrawTarget {
   using View = std::shared_ptr<const GRxDrawView>;
 
   // What shall appear, in the view that counts, which for a replayed list is not the primitive's own. Its arrays are
-  // valid during the call only.
-  virtual void Emit(const GRxPrimitive&, const View&) {}
+  // valid during the call only. `movement` comes after the modeling matrix; null: none.
+  virtual void Emit(const GRxPrimitive&, const View&, const OlGeMatrix3d* /*movement*/) {}
 
   // The way of every primitive drawn: into the open list, else to Emit().
   virtual void Draw(const GRxPrimitive& primitive);
@@ -201,6 +202,7 @@ class GRxStateTarget : public GRxDrawTarget {
   void Note(const char* operation, const A&... arguments);
   GRxDrawState& ChangeState();
   GRxDrawView& ChangeView(std::uint32_t parts);
+  void Replay(std::int32_t id, const OlGeMatrix3d* movement);
   GRxPrimitive Start(GRxPrimitive::EKind kind, Points points, Indices indices = {}, Normals normals = {},
                      Colors colors = {}, TexCoords texCoords = {}, const GRxGeometryResource* resource = nullptr) const;
   void DrawMarker(const char* operation, const OlGePoint3d& point, std::int32_t image, float scale);

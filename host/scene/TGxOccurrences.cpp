@@ -6,8 +6,15 @@
 #include "host/scene/TGxGroupNode.h"
 #include "host/scene/TGxVisitor.h"
 
-TGxRenderList::~TGxRenderList() {
-  if (m_id > 0) m_view->GetDrawTarget()->DeleteList(m_id);
+TGxRenderList::TGxRenderList(TGxGraphicsContext* view, std::int32_t id) {
+  if (id > 0) m_list.reset(new List{view, id});
+}
+TGxRenderList::List::~List() { view->GetDrawTarget()->DeleteList(id); }
+
+TGxRenderList TGxRenderList::MovedBy(const OlGeMatrix3d& movement) const {
+  TGxRenderList moved = *this;
+  moved.m_movement = std::make_shared<const OlGeMatrix3d>(m_movement ? movement * *m_movement : movement);
+  return moved;
 }
 
 void TGxOccurrence::OnNodeChanged(bool childrenOnly) {

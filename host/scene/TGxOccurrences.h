@@ -17,25 +17,26 @@ class TGxOccurrences;
 class TGxSceneContext;
 class TGxSceneNode;
 
-// Owns a render list of a view's draw target.
+// A render list of a view's draw target, or the same one drawn at another place. The last of them deletes it.
 class TGxRenderList {
  public:
   TGxRenderList() = default;
-  TGxRenderList(TGxGraphicsContext* view, std::int32_t id) : m_view(view), m_id(id) {}
-  TGxRenderList(TGxRenderList&& other) noexcept : m_view(other.m_view), m_id(std::exchange(other.m_id, 0)) {}
-  TGxRenderList& operator=(TGxRenderList&& other) noexcept {
-    std::swap(m_view, other.m_view);
-    std::swap(m_id, other.m_id);
-    return *this;
-  }
-  ~TGxRenderList();
+  TGxRenderList(TGxGraphicsContext* view, std::int32_t id);  // takes it over; without an id there is none
 
-  std::int32_t Id() const { return m_id; }
-  explicit operator bool() const { return m_id > 0; }
+  std::int32_t Id() const { return m_list ? m_list->id : 0; }
+  explicit operator bool() const { return m_list != nullptr; }
+
+  TGxRenderList MovedBy(const OlGeMatrix3d& movement) const;                          // in world space
+  const std::shared_ptr<const OlGeMatrix3d>& Movement() const { return m_movement; }  // null: as it was recorded
 
  private:
-  TGxGraphicsContext* m_view = nullptr;
-  std::int32_t m_id = 0;  // none
+  struct List {
+    TGxGraphicsContext* view;
+    std::int32_t id;
+    ~List();
+  };
+  std::shared_ptr<const List> m_list;
+  std::shared_ptr<const OlGeMatrix3d> m_movement;
 };
 
 // How one occurrence is drawn: a render list of its level of detail, or one list where the node has no levels.

@@ -44,6 +44,8 @@ class TGxRealizationReport {
   TGX_BOTH(bool, IsActiveLODComplete, false)
   TGX_GET(std::uint32_t, ActiveLODIncFacetCount, 0)
   TGX_BOTH(bool, IsLODNode, false)
+  // Under the same attributes the node would draw the same elsewhere, moved.
+  TGX_BOTH(bool, SuitsOtherPlaces, false)
   TGX_BOTH(std::int32_t, DisplayMode, 0)  // 0 plain, 2 a body, 4 without edges
   std::vector<std::int32_t>& GetDeletedLODs() { return m_deletedLevels; }
 

@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <array>
+#include <unordered_map>
 
 namespace {
 
@@ -122,6 +123,9 @@ class TGxSceneWalk::View {
   void RealizeCaps(TGxOccurrence& occurrence);
   void DrawCaps();
   void UpdateEntry(TGxOccurrence& occurrence);
+  bool FindLook();
+  bool DrawLikeTwin(TGxOccurrence& occurrence);
+  void BecomeTwin(TGxOccurrence& occurrence);
 
   // Drawing
   void Draw();
@@ -141,6 +145,17 @@ class TGxSceneWalk::View {
   std::int32_t m_realizingFrames = 0;
   bool m_hasRealized = false;
 
+  // During one pass: by node, the occurrence that has drawn it, and what others must have in common with it to draw its
+  // list at their own place.
+  struct Twin {
+    const TGxOccurrence* occurrence;
+    OlGeMatrix3d worldToModel;
+    std::int32_t wantedLevel;
+    std::vector<const TGxAttribute*> look;
+  };
+  std::unordered_map<const TGxSceneNode*, Twin> m_twins;
+  std::vector<const TGxAttribute*> m_look;
+
   TGxRenderContext m_context{&m_view};
   TGxOccurrenceCursor m_cursor{m_context};
   TGxRealizationContext m_realization{&m_context};
@@ -148,8 +163,12 @@ class TGxSceneWalk::View {
   // What the last frame drew, in the order of the tree. Without a list the node renders itself.
   struct Entry {
     std::int32_t list;
+    const OlGeMatrix3d* movement;  // of the list; null: none
     TGxOccurrence* occurrence;
   };
+  static Entry EntryOf(const TGxRenderList& list, TGxOccurrence& occurrence) {
+    return {list.Id(), list.Movement().get(), &occurrence};
+  }
   std::vector<Entry> m_frame;
   bool m_isFrameListed = false;
   std::uint64_t m_shape = 0;  // of the tree
@@ -248,6 +267,7 @@ void TGxSceneWalk::View::Update() {
 
 void TGxSceneWalk::View::Realize() {
   const TGxOccurrenceCursor::Trip trip(m_cursor);
+  m_twins.clear();
   const ViewState now(m_view);
   const bool isSameView =
       now.HasSameStyles(m_drawnFor) && now.HasSameCamera(m_drawnFor) && now.HasSameTolerance(m_drawnFor);
@@ -332,6 +352,9 @@ void TGxSceneWalk::View::Realize(TGxOccurrence& occurrence, Realization::ERealiz
   }
   const bool isAnew = action == Realization::Realize;
   const bool isCut = m_view.SectionState() != 0;
+  const bool mayShare = isAnew && !isCut && !forceRefaceting;
+  if (mayShare && DrawLikeTwin(occurrence)) return UpdateEntry(occurrence);
+  if (!occurrence.node) return;
   m_realization.SetFlag(Realization::ForceRefaceting, forceRefaceting);
   Call(occurrence, action);
   if (!occurrence.node) return;
@@ -340,6 +363,7 @@ void TGxSceneWalk::View::Realize(TGxOccurrence& occurrence, Realization::ERealiz
   m_hasRealized |= drawnAnew > 0;
   const bool hasCaps = m_realization.CapperContext()->State() & TGxCapperContext::CapsDone;
   if (isCut && !hasCaps && drawnAnew > 0 && occurrence.drawn.list.Id() == drawnAnew) RealizeCaps(occurrence);
+  if (mayShare && m_realization.SuitsOtherPlaces()) BecomeTwin(occurrence);
   UpdateEntry(occurrence);
 }
 
@@ -355,6 +379,53 @@ void TGxSceneWalk::View::Call(TGxOccurrence& occurrence, Realization::ERealizeAc
   if (occurrence.node && m_realization.GetRealizeAction() == Realization::MakeCaps) {
     occurrence.node->RealizeNode(&m_realization);  // it has found out that caps are due
   }
+}
+
+// Which attributes make the look of the occurrence entered last; others may be hidden or not. False when its place may
+// count too.
+bool TGxSceneWalk::View::FindLook() {
+  m_look.clear();
+  const SmartPtr<TGxAttributeStack> attributes = m_context.AttributeStack();
+  if (!attributes) return true;
+  for (const SmartPtr<TGxAttribute>& attribute : *attributes) {
+    const TGxScenePath* only = attribute->GetOccurrencePath();
+    if ((only && !only->Empty()) || !attribute->GetExceptionPaths().empty()) {
+      if (!attribute->IsVisibilityAttr()) return false;
+      if (!m_context.Concerns(*attribute)) continue;
+    }
+    m_look.push_back(attribute.get());
+  }
+  return true;
+}
+
+void TGxSceneWalk::View::BecomeTwin(TGxOccurrence& occurrence) {
+  const TGxDrawnForm& drawn = occurrence.drawn;
+  if (!drawn.list || !drawn.hasLevels || !drawn.isComplete || drawn.ranOutOfTime || drawn.caps || !FindLook()) return;
+  Call(occurrence, Realization::EnsureLevel);
+  if (!occurrence.node) return;
+  m_twins[occurrence.node] = {&occurrence, m_context.NetXform().inverse(), m_realization.GetActiveLOD(), m_look};
+}
+
+// Ten thousand equal bolts take one list. False when the occurrence has to draw itself.
+bool TGxSceneWalk::View::DrawLikeTwin(TGxOccurrence& occurrence) {
+  const auto found = m_twins.find(occurrence.node);
+  if (found == m_twins.end()) return false;
+  const Twin& twin = found->second;
+  const TGxDrawnForm& model = twin.occurrence->drawn;
+  const bool isStillThere = twin.occurrence->node == occurrence.node && model.list;
+  if (!isStillThere || twin.occurrence->depth != occurrence.depth || !FindLook() || m_look != twin.look) return false;
+  Call(occurrence, Realization::EnsureLevel);
+  if (!occurrence.node || m_realization.GetActiveLOD() != twin.wantedLevel) return false;
+
+  TGxDrawnForm drawn;
+  drawn.way = TGxDrawnForm::ByList;
+  drawn.hasLevels = true;
+  drawn.level = model.level;
+  drawn.list = model.list.MovedBy(m_context.NetXform() * twin.worldToModel);
+  if (model.levelMap) drawn.levelMap = std::make_unique<std::map<std::int32_t, CompactLODInfo>>(*model.levelMap);
+  drawn.frameEntry = occurrence.drawn.frameEntry;
+  occurrence.drawn = std::move(drawn);
+  return true;
 }
 
 void TGxSceneWalk::View::TakeOver(TGxOccurrence& occurrence, bool isAnew) {
@@ -483,7 +554,7 @@ void TGxSceneWalk::View::UpdateEntry(TGxOccurrence& occurrence) {
   if (isListed != (drawn.way != TGxDrawnForm::NotAtAll) || hadCaps || drawn.caps) {
     m_isFrameListed = false;
   } else if (isListed) {
-    m_frame[drawn.frameEntry].list = drawn.way == TGxDrawnForm::ByList ? drawn.list.Id() : 0;
+    m_frame[drawn.frameEntry] = EntryOf(drawn.list, occurrence);
   }
 }
 
@@ -496,7 +567,7 @@ void TGxSceneWalk::View::Draw() {
   for (std::size_t i = 0; i < m_frame.size(); ++i) {
     const Entry entry = m_frame[i];
     if (entry.list > 0) {
-      target->DrawList(entry.list);
+      entry.movement ? target->DrawMovedList(entry.list, *entry.movement) : target->DrawList(entry.list);
     } else {
       Render(*entry.occurrence);
     }
@@ -510,8 +581,8 @@ void TGxSceneWalk::View::ListFrame() {
     drawn.frameEntry = TGxDrawnForm::c_noEntry;
     if (drawn.way == TGxDrawnForm::NotAtAll) continue;
     drawn.frameEntry = static_cast<std::uint32_t>(m_frame.size());
-    m_frame.push_back({drawn.way == TGxDrawnForm::ByList ? drawn.list.Id() : 0, occurrence});
-    if (drawn.caps) m_frame.push_back({drawn.caps.Id(), occurrence});
+    m_frame.push_back(EntryOf(drawn.list, *occurrence));
+    if (drawn.caps) m_frame.push_back(EntryOf(drawn.caps, *occurrence));
   }
   m_isFrameListed = true;
 }

@@ -178,5 +178,6 @@ std::int32_t PMxBodyNode::DrawForRealization(TGxRealizationContext& context) {
   context.IsAnalysisEnabled(look.HasFaces() && inputs->IsActivePart() && inputs->GetAnalysisStyleAttr());
   const bool isPlain = DrawBody(*this, *inputs, look, render, &context);
   context.SetFlag(Realization::MayShareGeometry, mayShare && isPlain);
+  context.SuitsOtherPlaces(isPlain);
   return m_bodyDL.GetBuilder()->GetShownLevel();
 }

@@ -201,8 +201,10 @@ TEST_F(GRxSoftwareTargetTest, ListsAreSeenByTheCameraOfTheMomentUnlessTheyHaveTh
   target.DrawList(plain);
   target.DrawList(fixed);
   target.DrawList(12345);
+  target.DrawMovedList(plain, OlGeMatrix3d::translation({0, -2, 0}));
   EXPECT_TRUE(IsAbout(PixelAt(0.5, 0.5), c_white));
   EXPECT_TRUE(IsAbout(PixelAt(-1.5, 0.5), c_red));
+  EXPECT_TRUE(IsAbout(PixelAt(-1.5, -1.5), c_red));
   EXPECT_TRUE(IsAbout(PixelAt(-3.5, -3.5), c_blue));
 
   target.DeleteList(plain);

@@ -63,7 +63,8 @@ void CountingBody::RealizeNode(TGxRealizationContext* context) {
     context->RenderingMode(1);
   } else if (tolerances.empty()) {
     TGxSceneNode::RealizeNode(context);
-  } else if (action == Realization::Realize || action == Realization::EnsureAndPopulate) {
+  } else if (action == Realization::Realize || action == Realization::EnsureAndPopulate ||
+             action == Realization::EnsureLevel) {
     RealizeLevel(context);
   }
 }
@@ -82,6 +83,8 @@ void CountingBody::RealizeLevel(TGxRealizationContext* context) {
   }
   context->IsLODNode(true);
   context->SetActiveLOD(level);
+  context->SuitsOtherPlaces(suitsOtherPlaces);
+  if (context->GetRealizeAction() == TGxRealizationContext::EnsureLevel) return;
   const auto known = context->GetCompactLODMap().find(level);
   const bool isKnown = known != context->GetCompactLODMap().end() && known->second.isComplete;
   if (context->GetRealizeAction() == TGxRealizationContext::EnsureAndPopulate && isKnown) return;

@@ -17,6 +17,7 @@ class CountingBody : public TGxSceneNode {
   std::vector<double> tolerances;
   bool rendersEachFrame = false;
   bool runsOutOfTime = false;
+  bool suitsOtherPlaces = false;
   bool hasExtent = true;
   bool throws = false;  // when it draws
   bool throwsWhenCompiled = false;

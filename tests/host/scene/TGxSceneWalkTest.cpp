@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <functional>
 #include <numbers>
+#include <set>
 #include <stdexcept>
 
 namespace {
@@ -47,10 +48,20 @@ class TGxSceneWalkTest : public testing::Test {
     target.calls.clear();
     walk.Frame();
     std::size_t shown = 0;
-    for (const GRxCall* call : target.Find("DrawList")) shown += call->primitives.size();
+    for (const char* operation : {"DrawList", "DrawMovedList"})
+      for (const GRxCall* call : target.Find(operation)) shown += call->primitives.size();
     for (const GRxCall* call : target.Find("DrawIndexedMesh")) shown += call->list == 0;
     EXPECT_EQ(target.PushDepth(), 0);
     return shown;
+  }
+
+  // Where the last frame drew, along x.
+  std::multiset<double> Places() {
+    std::multiset<double> places;
+    for (const char* operation : {"DrawList", "DrawMovedList"})
+      for (const GRxCall* call : target.Find(operation))
+        for (const GRxPrimitive& primitive : call->primitives) places.insert(primitive.state->modelingMatrix(0, 3));
+    return places;
   }
 
   // What the last frame drew.
@@ -230,6 +241,35 @@ TEST_F(TGxSceneWalkTest, DrawsTheLevelThatSuitsTheViewAndKeepsTheOthers) {
   view.SetModelTolerance(0.05);
   EXPECT_EQ(Frame(), 4u);
   EXPECT_EQ(shared->rendered, 9);
+}
+
+TEST_F(TGxSceneWalkTest, OccurrencesThatLookAlikeShareAList) {
+  shared->tolerances = {0.1};
+  shared->suitsOtherPlaces = true;
+  instances.push_back(AddInstance(40, shared));
+  Hang(instances[3], new TGxSceneSelectabilityAttr(true));  // a look of its own, as far as the walk can tell
+  auto* hidesThird = new TGxSceneVisibilityAttr(false);
+  hidesThird->PersistentPath().LocalPath().Push(instances[2]);
+  Hang(root, hidesThird);
+
+  using Set = std::multiset<double>;
+  EXPECT_EQ(Frame(), 4u);
+  EXPECT_EQ(Places(), (Set{0, 10, 20, 40}));
+  EXPECT_EQ(shared->rendered, 2);
+
+  instances[0]->SetMatrix(At(15));
+  instances[0]->NotifyChanges(TGxSceneNode::Transform);
+  Frame();
+  EXPECT_EQ(Places(), (Set{0, 15, 20, 40}));
+  EXPECT_EQ(shared->rendered, 3);
+
+  instances[0]->Destroy(false);
+  Frame();
+  EXPECT_EQ(Places(), (Set{0, 20, 40}));
+
+  view.SetModelTolerance(0.05);
+  Frame();
+  EXPECT_EQ(Places(), (Set{0, 20, 40}));
 }
 
 TEST_F(TGxSceneWalkTest, ShowsTheCoarserFormUntilThereIsTime) {
