@@ -148,11 +148,18 @@ void BodyDLEngine::RemoveFromList(BodyEntity& entity) {
   if (list) list->Remove(&entity, true);
 }
 
+bool BodyDLEngine::Owns(const BodyEntity& entity) const {
+  const TGxDisplayList* list = entity.GetParent().GetTarget();
+  return list && (list == GetFaceList() || list == GetEdgeList() || list == GetVertexList());
+}
+
 void BodyDLEngine::InvalidateTypeSublist(TGxDisplayList* list) {
   if (!list) return;
   EntityListsChange();
   EntitiesChanged();
-  ForEachEntity(list, [](BodyEntity& entity) { entity.RemoveAll(true); });
+  ForEachEntity(list, [this](BodyEntity& entity) {
+    if (Owns(entity)) entity.RemoveAll(true);
+  });
 }
 
 void BodyDLEngine::InvalidateAll() {
@@ -227,7 +234,9 @@ void BodyDLEngine::ScrubLevel(std::int32_t level, bool destroy) {
   Levels().SetCoalesced(level, false);
   Levels().SetComplete(level, false);
 
-  ForEachEntity(GetDisplayList(), [&](BodyEntity& entity) { RemoveItemAt(entity, level, destroy); });
+  ForEachEntity(GetDisplayList(), [&](BodyEntity& entity) {
+    if (Owns(entity)) RemoveItemAt(entity, level, destroy);
+  });
 }
 
 // An item that the entity shows at another level too stays there.
@@ -250,6 +259,11 @@ bool BodyDLEngine::CheckCompleteness(std::int32_t level) {
   const bool isComplete = HasAllItems(level);
   Levels().SetComplete(level, isComplete);
   return isComplete;
+}
+
+void BodyDLEngine::CheckAllLevels() {
+  for (std::int32_t i = 0; i < Levels().GetNumLevels(); ++i)
+    if (Levels().IsValid(i)) CheckCompleteness(i);
 }
 
 std::int32_t BodyDLEngine::NumberOfFacetsInLevel(std::int32_t level) const {
@@ -386,6 +400,7 @@ bool BodyDLEngine::IsConsistent() const {
     isSound = isSound && top->FindItem(BodyItemId::Of(kind)).GetTarget() == list;
     ForEachEntity(list, [&](BodyEntity& entity) {
       isSound = isSound && BodyItemId::KindOf(entity) == entities;
+      if (!Owns(entity)) return;
       for (std::int32_t i = 0; i < entity.Size(); ++i) isSound = isSound && (!entity.ItemAt(i) || Levels().IsValid(i));
     });
   };

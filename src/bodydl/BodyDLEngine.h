@@ -96,6 +96,7 @@ class KWTG_API BodyDLEngine {
 
   // Looks whether every face, and every edge that can be seen, has its item, and notes it.
   bool CheckCompleteness(std::int32_t level);
+  void CheckAllLevels();  // after entities came that have items already
 
   // Merges the items of a level, or of all valid ones, so that it is drawn in a few calls. With `byReference`, and the
   // aspect for it, items are only collected.
@@ -145,6 +146,9 @@ class KWTG_API BodyDLEngine {
   void AddToList(TGxDisplayList& list, BodyEntity& entity, std::uint32_t id, TGxDLModelProxy* proxy);
   void AddRemote(BodyEntity& entity);       // one that stays another builder's
   void RemoveFromList(BodyEntity& entity);  // and ends it, unless it is another builder's
+
+  // Another builder's entities are shown here too, but only that one takes items away from them.
+  bool Owns(const BodyEntity& entity) const;
 
   // --- What the families do in their own way ------------------------------------------------------------------------
   virtual std::int32_t FaceCullingMode() const { return 0; }  // of a new face list

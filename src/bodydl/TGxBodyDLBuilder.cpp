@@ -219,12 +219,14 @@ bool TGxBodyDLBuilder::Populate(const TGxGraphicsContext* view, std::int32_t lev
   if (TryPopulatingBySimplifying(level)) return true;
   const BodyLevel* there = m_lods.At(level);
   if (!there) return false;
+  // A view that makes do with saved levels has nothing subdivided; the modeller fills the level if it is at hand.
   const bool takesSaved = view && view->TestFlagAll(TGxGraphicsContext::FinestSavedLevelWillDo);
-  const bool mayAdd = there->IsCribbed() ? !takesSaved && !IsOutOfView(view) : m_isActive;
+  const bool subdivides = there->IsCribbed() && !takesSaved;
+  const bool mayAdd = subdivides ? !IsOutOfView(view) : m_isActive;
   if (there->isCoalesced && (there->isComplete || !mayAdd)) return false;
 
   bool isOutOfTime = false;
-  const bool added = mayAdd && !there->isComplete && AddItems(GetDisplayList(), level, isOutOfTime);
+  const bool added = mayAdd && !there->isComplete && AddItems(GetDisplayList(), level, subdivides, isOutOfTime);
   if (isOutOfTime && view) {
     DeleteLevel(level);
     return true;  // the view has to look again
@@ -245,7 +247,7 @@ void TGxBodyDLBuilder::PopulateLevelOfDetail(TGxBodyDLEntity* entity, std::int32
   if (!entity || !m_lods.At(level) || TryPopulatingBySimplifying(level)) return;
   if (entity->ItemAt(level) || !(m_isActive || IsCribbedLevel(level))) return;
   bool isOutOfTime = false;
-  AddItems(entity, level, isOutOfTime);
+  AddItems(entity, level, IsCribbedLevel(level), isOutOfTime);
   if (isOutOfTime) entity->RemoveAt(level, true);
   if (!entity->ItemAt(level)) return;
   if (!skipCoalesce) BuildCoalescedDLs(level);
@@ -262,8 +264,8 @@ bool TGxBodyDLBuilder::IsOutOfView(const TGxGraphicsContext* view) const {
 }
 
 // True when there are new items. Only faceting may run out of time.
-bool TGxBodyDLBuilder::AddItems(TGxDisplayListItem* item, std::int32_t level, bool& isOutOfTime) {
-  if (IsCribbedLevel(level)) return Crib(item, CribbingOf(level));
+bool TGxBodyDLBuilder::AddItems(TGxDisplayListItem* item, std::int32_t level, bool subdivides, bool& isOutOfTime) {
+  if (subdivides) return Crib(item, CribbingOf(level));
 
   const bool hasTimer = m_interruptMode & HasTimer;
   if (hasTimer && OnceBeenInterrupted()) return false;

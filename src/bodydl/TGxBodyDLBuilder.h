@@ -205,7 +205,7 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   void DropCribbedLevels(Drops drops);
   bool IsOutOfView(const TGxGraphicsContext* view) const;
   bool Populate(const TGxGraphicsContext* view, std::int32_t level);
-  bool AddItems(TGxDisplayListItem* item, std::int32_t level, bool& isOutOfTime);
+  bool AddItems(TGxDisplayListItem* item, std::int32_t level, bool subdivides, bool& isOutOfTime);
   bool RunPopulateAction(TGxDisplayListItem* item, std::int32_t level);
 
   // TGxBodyDLBuilderEntities.cpp

@@ -139,7 +139,8 @@ void TGxBodyDLBuilder::AddRemoteDLEntities(std::span<TGxBodyDLEntity* const> ent
     AddRemote(*entity);
     if (m_entityMap) m_entityMap->Add(entity->GetEntity(), entity);
   }
-  EntitiesChanged();
+  InvalidateCoalesced();
+  CheckAllLevels();
 }
 
 TGxBodyDLBuilder::BodyLists* TGxBodyDLBuilder::ListsOf(std::uint32_t bodyId) {
@@ -174,14 +175,16 @@ void TGxBodyDLBuilder::AddAsRemoteFacesEdges(std::uint32_t bodyId, std::span<con
     if (!shown || !source) return;
     shown->AddRemoteItem(entities);
     shown->SetAttributes(source->GetAttributes());
-    if (CRTree* index = target.GetSpatialDB())
-      ForEachEntity(entities, [&](BodyEntity& entity) {
-        index->Insert(entity.BoundingBox(), static_cast<TGxDisplayListItem*>(&entity));
-      });
+    ForEachEntity<TGxBodyDLEntity>(entities, [&](TGxBodyDLEntity& entity) {
+      CRTree* index = target.GetSpatialDB();
+      if (index) index->Insert(entity.BoundingBox(), static_cast<TGxDisplayListItem*>(&entity));
+      if (target.m_entityMap) target.m_entityMap->Add(entity.GetEntity(), &entity);
+    });
   };
   show(lists->faces.get(), GetFaceList(), target.GetFaceList());
   show(lists->edges.get(), GetEdgeList(), target.GetEdgeList());
-  target.SetEntityMap(m_entityMap);
+  target.InvalidateCoalesced();
+  target.CheckAllLevels();
 }
 
 // --- Bound to the modeller -------------------------------------------------------------------------------------------

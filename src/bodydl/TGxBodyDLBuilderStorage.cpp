@@ -47,11 +47,9 @@ void TGxBodyDLBuilder::AfterRestore() {
   BuildSpatialDB();
   BuildEntityMap();
   const bool hasIndex = GetSpatialDB() && GetSpatialDB()->ItemCount();
-  bool hasCompleteLevel = false;
-  for (std::int32_t i = 0; i < m_lods.GetNumLevels(); ++i)
-    hasCompleteLevel |= m_lods.IsValid(i) && CheckCompleteness(i);
+  CheckAllLevels();
   if ((!hasIndex && options & TGxDisplayPreferences::MendsMissingIndex) ||
-      (!hasCompleteLevel && options & TGxDisplayPreferences::MendsIncompleteLevels))
+      (!m_lods.HasValidCompleteLevel() && options & TGxDisplayPreferences::MendsIncompleteLevels))
     SetFixIncompleteLODs(true);
   InvalidateCoalesced();
 }

@@ -119,6 +119,17 @@ TEST_F(EntitiesTest, BelongToBodiesByTheirProxies) {
   EXPECT_TRUE(shown.GetBoundingBox().IsEmpty());
   all.GetBuilder()->AddAsRemoteFacesEdges(2, ids, *shown.GetBuilder());
   EXPECT_EQ(shown.GetBoundingBox().min.x, 5);
+  EXPECT_TRUE(shown.IsConsistent());
+
+  // Whatever becomes of that one, the first keeps its items and finds its entities.
+  const std::int32_t level = all.GetBuilder()->AddLevel({0.01, 0, 0});
+  all.GetBuilder()->PopulateLevelOfDetail(level);
+  ASSERT_TRUE(all.GetBuilder()->IsLODComplete(level));
+  EXPECT_EQ(shown.GetBuilder()->AddLevel({0.01, 0, 0}), level);
+  EXPECT_TRUE(shown.GetBuilder()->CheckCompleteness(level));
+  shown.GetBuilder()->InvalidateAll();
+  shown.ClearAll();
+  EXPECT_TRUE(shown.GetBoundingBox().IsEmpty());
   EXPECT_TRUE(all.IsConsistent());
 }
 

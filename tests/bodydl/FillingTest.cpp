@@ -207,3 +207,20 @@ TEST_F(FillingTest, PassiveBodiesAreSubdivided) {
   EXPECT_TRUE(levels.IsComplete(source));
   EXPECT_TRUE(ball.list.IsConsistent());
 }
+
+// A view that makes do with saved levels has nothing subdivided: the modeller fills the level when it is there.
+TEST_F(FillingTest, SubdividedLevelsCanBeFacetedToo) {
+  ShownBody ball([](const auto& partition) { return mix::make_torus(partition, 0, 1); });
+  TGxBodyDLLODSet& levels = ball.builder.GetLODs();
+  const std::int32_t source = ball.builder.AddLevel({0.01, 0, 0}, true);
+  levels.At(source)->isEnhanced = true;
+  ball.builder.PopulateLevelOfDetail(source);
+  const std::int32_t fine = ball.builder.AddLevel({0.001, 0, 0});
+  levels.At(fine)->source = source;
+
+  CountingFaceter faceter(ball);
+  ball.view.SetFlag(TGxGraphicsContext::FinestSavedLevelWillDo, true);
+  EXPECT_TRUE(ball.builder.PopulateLevelOfDetail(&ball.view, fine));
+  EXPECT_EQ(faceter.faces, 1);
+  EXPECT_TRUE(levels.IsComplete(fine));
+}
