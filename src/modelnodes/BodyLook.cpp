@@ -18,11 +18,6 @@ namespace {
 
 const TGxDisplayPreferences& Preferences() { return *TGxDisplayPreferences::GetDisplayPreferences(); }
 
-// What is hardly transparent is drawn opaque.
-constexpr float c_nearlyOpaque = 0.66f;
-float Rounded(float opacity) { return opacity > c_nearlyOpaque ? 1 : opacity; }
-
-constexpr GRxColor c_weldColor{1, 0.6f, 0, 1};
 constexpr GRxMaterial c_weldMaterial{{0, 0, 0, 1}, {0, 0, 0, 1}, {1, 0.5f, 0, 1}, {0, 0, 0, 1}, 10};
 
 GRxColor Blend(const GRxColor& color, const GRxColor& background) {

@@ -18,6 +18,9 @@ class TGxRealizationContext;
 
 // How one drawing of a body looks: what of it is drawn, and in which colours.
 struct KWTG_API BodyLook {
+  static constexpr GRxColor c_weldColor{1, 0.6f, 0, 1};                          // of welds that are drawn as wires
+  static float Rounded(float opacity) { return opacity > 0.66f ? 1 : opacity; }  // hardly transparent is opaque
+
   std::int32_t mask = BodyDrawMask::Faces | BodyDrawMask::Edges;
   FaceMatAndEdgeCol colors;
   float lineWidth = 1;
