@@ -49,7 +49,9 @@ MIxShape* MIxPartition::Find(std::int32_t id) const {
                                 [](std::int32_t wanted, const Block& block) { return wanted < block.first; });
   if (after == m_blocks.begin()) return nullptr;
   const Block& block = *--after;
-  return id - block.first < block.size ? block.shape : nullptr;
+  if (id - block.first >= block.size) return nullptr;
+  block.shape->Build();
+  return block.shape;
 }
 
 MIxShape* MIxPartition::Add(MIxRecipe recipe) {

@@ -6,6 +6,8 @@
 #include "host/modeler/TSxENTITY.h"
 
 #include <algorithm>
+#include <atomic>
+#include <mutex>
 #include <numbers>
 
 // Puts a body together. Edges come first, then faces, whose loops use them.
@@ -13,7 +15,16 @@ class MIxShapeBuilder {
  public:
   explicit MIxShapeBuilder(MIxShape& shape) : m_shape(shape), m_recipe(shape.m_recipe), m_place(m_recipe.placement) {}
 
-  bool Build() {
+  // What Build will make of quads. False when they do not fit together.
+  bool CountQuads() {
+    const std::size_t edges = MIxQuadPatches::EdgesOf(m_recipe.corners).size();
+    if (edges == 0 || (!m_recipe.edgeFlags.empty() && m_recipe.edgeFlags.size() != edges)) return false;
+    const std::size_t sizes[] = {m_recipe.corners.size() / 4, edges, m_recipe.points.size(), m_recipe.corners.size()};
+    std::copy(sizes, sizes + 4, m_shape.m_counts[0].begin());
+    return true;
+  }
+
+  void Build() {
     switch (m_recipe.kind) {
       case MIxRecipe::Empty:
         break;
@@ -27,7 +38,7 @@ class MIxShapeBuilder {
         BuildTorus();
         break;
       case MIxRecipe::Quads:
-        if (!BuildQuads()) return false;
+        BuildQuads();
         break;
     }
     EndBlock(0);
@@ -37,7 +48,6 @@ class MIxShapeBuilder {
       face.surface->ExtendBox(face.box);
       m_shape.box.Extend(face.box);
     }
-    return true;
   }
 
  private:
@@ -91,19 +101,16 @@ class MIxShapeBuilder {
     AddFace(std::make_unique<MIxPlane>(m_place * origin, m_place * x, m_place * y));
   }
 
-  // A face lies to the left of its loops. False when an edge already has two faces, or one on the same side.
-  bool AddLoop(std::int32_t face, std::initializer_list<Use> uses) {
+  // A face lies to the left of its loops.
+  void AddLoop(std::int32_t face, std::initializer_list<Use> uses) {
     const auto first = static_cast<std::int32_t>(m_shape.coedges.size());
     for (const Use& use : uses) {
       MIxShape::Edge& edge = m_shape.edges[use.edge];
-      const bool second = edge.coedges[0] >= 0;
-      if (edge.coedges[1] >= 0 || (second && m_shape.coedges[edge.coedges[0]].reversed == use.reversed)) return false;
-      edge.coedges[second] = static_cast<std::int32_t>(m_shape.coedges.size());
+      edge.coedges[edge.coedges[0] >= 0] = static_cast<std::int32_t>(m_shape.coedges.size());
       m_shape.coedges.push_back({use.edge, face, use.reversed});
       m_shape.faces[face].box.Extend(m_shape.BoxOf(edge));
     }
     m_shape.faces[face].loops.push_back({first, static_cast<std::int32_t>(uses.size())});
-    return true;
   }
 
   void EndBlock(int block) {
@@ -165,10 +172,9 @@ class MIxShapeBuilder {
     AddFace(std::make_unique<MIxTorus>(frame, ring, tube));
   }
 
-  bool BuildQuads() {
+  void BuildQuads() {
     const std::vector<std::uint32_t>& flags = m_recipe.edgeFlags;
     std::vector<MIxQuadPatches::Edge> edges = MIxQuadPatches::EdgesOf(m_recipe.corners);
-    if (edges.empty() || (!flags.empty() && flags.size() != edges.size())) return false;
     for (std::size_t i = 0; i < flags.size(); ++i) edges[i].isSharp |= (flags[i] & TSxEDGE::Creased) != 0;
 
     std::vector<OlGePoint3d> cage;
@@ -186,10 +192,9 @@ class MIxShapeBuilder {
       auto patch = std::make_unique<MIxPatch>(patches.PatchOf(side / 4));
       measure.Include({patch->Bend(), 0, 0});
       const auto use = [&](std::int32_t k) { return Use{patches.EdgeAt(side + k), patches.RunsAgainst(side + k)}; };
-      if (!AddLoop(AddFace(std::move(patch)), {use(0), use(1), use(2), use(3)})) return false;
+      AddLoop(AddFace(std::move(patch)), {use(0), use(1), use(2), use(3)});
     }
     for (const MIxShape::Edge& edge : m_shape.edges) static_cast<MIxPatchBorder&>(*edge.curve).SetMeasure(measure);
-    return true;
   }
 
   MIxShape& m_shape;
@@ -199,7 +204,18 @@ class MIxShapeBuilder {
 
 MIxShape::MIxShape(MIxPartition* partition, MIxRecipe recipe)
     : m_partition(partition), m_recipe(std::move(recipe)), m_good(m_recipe.IsPossible()) {
-  m_good = m_good && MIxShapeBuilder(*this).Build();
+  if (m_good && m_recipe.kind == MIxRecipe::Quads) m_good = MIxShapeBuilder(*this).CountQuads();
+  else if (m_good) Build();
+}
+
+void MIxShape::Build() {
+  const std::atomic_ref isBuilt(m_isBuilt);
+  if (isBuilt.load(std::memory_order_acquire)) return;
+  static std::mutex s_oneAtATime;
+  const std::lock_guard lock(s_oneAtATime);
+  if (isBuilt.load(std::memory_order_relaxed)) return;
+  MIxShapeBuilder(*this).Build();
+  isBuilt.store(true, std::memory_order_release);
 }
 
 BBox MIxShape::BoxOf(const Edge& edge) const {

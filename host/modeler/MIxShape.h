@@ -39,9 +39,11 @@ class MIxShape {
     mix::Refinement refinement;
   };
 
-  // Built at once; IsGood tells whether there is such a body.
+  // IsGood tells at once whether there is such a body. Freeform faces take long to make and wait for Build, which the
+  // partition calls before it hands out the shape: a loaded document may never ask.
   MIxShape(MIxPartition* partition, MIxRecipe recipe);
   bool IsGood() const { return m_good; }
+  void Build();  // once, whichever thread comes first
 
   MIxPartition* Partition() const { return m_partition; }
   const MIxRecipe& Recipe() const { return m_recipe; }
@@ -73,6 +75,7 @@ class MIxShape {
   MIxPartition* m_partition;
   MIxRecipe m_recipe;
   bool m_good;
+  bool m_isBuilt = false;
   Counts m_counts[c_blocks] = {};
 };
 
