@@ -6,12 +6,21 @@
 #include "host/utility/UTxDelayLoader.h"
 #include "host/utility/UTxProfiler.h"
 
+#include <utility>
+
 namespace {
 
 AFX_EXTENSION_MODULE s_module;
 UTxProfiler s_faceting("Faceting");
 
 enum EReason : std::uint32_t { ProcessDetach = 0, ProcessAttach = 1 };
+
+// What others registered with the class library up to now: what the library's own static objects register makes lists
+// of its own. So this runs before all of them.
+constinit AFX_MODULE_STATE s_registeredBefore;
+[[gnu::constructor(101)]] void BeginOwnLists() {
+  if (AFX_MODULE_STATE* state = AfxGetModuleState()) s_registeredBefore = std::exchange(*state, {});
+}
 
 }  // namespace
 

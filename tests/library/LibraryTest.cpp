@@ -23,8 +23,10 @@ TEST(Library, LoadingRegistersAndUnloadingLeavesNothing) {
   const std::size_t modules = CDynLinkLibrary::All().size();
 
   for (int round = 0; round < 2; ++round) {
+    AfxGetModuleState()->classes = this;
     void* library = LoadModule(FromUtf8(KWTG_LIBRARY));
     ASSERT_TRUE(library);
+    EXPECT_EQ(AfxGetModuleState()->classes, nullptr) << "it registers in a list of its own";
     EXPECT_EQ(CDynLinkLibrary::All().size(), modules + 1);
     EXPECT_GT(ClassNames().size(), classes.size());
 
