@@ -159,6 +159,7 @@ class TGxSceneWalk::View {
   TGxRenderContext m_context{&m_view};
   TGxOccurrenceCursor m_cursor{m_context};
   TGxRealizationContext m_realization{&m_context};
+  const TGxRealizationReport m_noReport;  // copied for each node, which is cheaper than a new one
 
   // What the last frame drew, in the order of the tree. Without a list the node renders itself.
   struct Entry {
@@ -371,7 +372,7 @@ void TGxSceneWalk::View::Call(TGxOccurrence& occurrence, Realization::ERealizeAc
   TGxCapperContext& capper = *m_realization.CapperContext();
   capper.Level(-1);
   capper.State(0);
-  m_realization.ClearReport();
+  static_cast<TGxRealizationReport&>(m_realization) = m_noReport;
   m_realization.SetRealizeAction(action);
   m_realization.UseCompactLODMap(occurrence.drawn.levelMap.get());
   const GRxPushedState state(m_view.GetDrawTarget());
