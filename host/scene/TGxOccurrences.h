@@ -48,6 +48,7 @@ struct TGxDrawnForm {
   bool hasLevels = false;
   bool isComplete = true;     // the level
   bool ranOutOfTime = false;  // a finer form is due
+  bool suitsOtherPlaces = false;  // the list
   std::int32_t level = -1;
   TGxRenderList list;
   TGxRenderList caps;  // of a section, where they are not in the list itself

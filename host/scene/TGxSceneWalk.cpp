@@ -124,7 +124,7 @@ class TGxSceneWalk::View {
   void DrawCaps();
   void UpdateEntry(TGxOccurrence& occurrence);
   bool FindLook();
-  bool DrawLikeTwin(TGxOccurrence& occurrence);
+  bool DrawLikeTwin(TGxOccurrence& occurrence, bool isAnew);
   void BecomeTwin(TGxOccurrence& occurrence);
 
   // Drawing
@@ -353,8 +353,8 @@ void TGxSceneWalk::View::Realize(TGxOccurrence& occurrence, Realization::ERealiz
   }
   const bool isAnew = action == Realization::Realize;
   const bool isCut = m_view.SectionState() != 0;
-  const bool mayShare = isAnew && !isCut && !forceRefaceting;
-  if (mayShare && DrawLikeTwin(occurrence)) return UpdateEntry(occurrence);
+  const bool mayShare = !isCut && !forceRefaceting && (isAnew || action == Realization::EnsureAndPopulate);
+  if (mayShare && DrawLikeTwin(occurrence, isAnew)) return UpdateEntry(occurrence);
   if (!occurrence.node) return;
   m_realization.SetFlag(Realization::ForceRefaceting, forceRefaceting);
   Call(occurrence, action);
@@ -364,7 +364,7 @@ void TGxSceneWalk::View::Realize(TGxOccurrence& occurrence, Realization::ERealiz
   m_hasRealized |= drawnAnew > 0;
   const bool hasCaps = m_realization.CapperContext()->State() & TGxCapperContext::CapsDone;
   if (isCut && !hasCaps && drawnAnew > 0 && occurrence.drawn.list.Id() == drawnAnew) RealizeCaps(occurrence);
-  if (mayShare && m_realization.SuitsOtherPlaces()) BecomeTwin(occurrence);
+  if (mayShare && occurrence.drawn.suitsOtherPlaces) BecomeTwin(occurrence);
   UpdateEntry(occurrence);
 }
 
@@ -408,7 +408,7 @@ void TGxSceneWalk::View::BecomeTwin(TGxOccurrence& occurrence) {
 }
 
 // Ten thousand equal bolts take one list. False when the occurrence has to draw itself.
-bool TGxSceneWalk::View::DrawLikeTwin(TGxOccurrence& occurrence) {
+bool TGxSceneWalk::View::DrawLikeTwin(TGxOccurrence& occurrence, bool isAnew) {
   const auto found = m_twins.find(occurrence.node);
   if (found == m_twins.end()) return false;
   const Twin& twin = found->second;
@@ -417,13 +417,18 @@ bool TGxSceneWalk::View::DrawLikeTwin(TGxOccurrence& occurrence) {
   if (!isStillThere || twin.occurrence->depth != occurrence.depth || !FindLook() || m_look != twin.look) return false;
   Call(occurrence, Realization::EnsureLevel);
   if (!occurrence.node || m_realization.GetActiveLOD() != twin.wantedLevel) return false;
+  if (!isAnew && occurrence.drawn.list.Id() == model.list.Id()) return true;
+  const auto known = model.levelMap->find(model.level);
+  if (known == model.levelMap->end()) return false;
 
   TGxDrawnForm drawn;
   drawn.way = TGxDrawnForm::ByList;
   drawn.hasLevels = true;
   drawn.level = model.level;
   drawn.list = model.list.MovedBy(m_context.NetXform() * twin.worldToModel);
-  if (model.levelMap) drawn.levelMap = std::make_unique<std::map<std::int32_t, CompactLODInfo>>(*model.levelMap);
+  drawn.suitsOtherPlaces = true;
+  drawn.levelMap = std::make_unique<std::map<std::int32_t, CompactLODInfo>>();
+  drawn.levelMap->insert(*known);
   drawn.frameEntry = occurrence.drawn.frameEntry;
   occurrence.drawn = std::move(drawn);
   return true;
@@ -470,6 +475,7 @@ void TGxSceneWalk::View::TakeOverLevel(TGxDrawnForm& drawn, TGxRenderList list, 
   if (!drawn.levelMap) drawn.levelMap = std::make_unique<std::map<std::int32_t, CompactLODInfo>>();
   const std::int32_t level = m_realization.GetActiveLOD();
   if (isDrawn) {
+    drawn.suitsOtherPlaces = m_realization.SuitsOtherPlaces();
     (*drawn.levelMap)[level] = {m_realization.GetActiveLODIncFacetCount(), isComplete,
                                 m_realization.IsRealizeHiddenline()};
   }

@@ -244,7 +244,7 @@ TEST_F(TGxSceneWalkTest, DrawsTheLevelThatSuitsTheViewAndKeepsTheOthers) {
 }
 
 TEST_F(TGxSceneWalkTest, OccurrencesThatLookAlikeShareAList) {
-  shared->tolerances = {0.1};
+  shared->tolerances = {0.1, 0.01};
   shared->suitsOtherPlaces = true;
   instances.push_back(AddInstance(40, shared));
   Hang(instances[3], new TGxSceneSelectabilityAttr(true));  // a look of its own, as far as the walk can tell
@@ -264,12 +264,19 @@ TEST_F(TGxSceneWalkTest, OccurrencesThatLookAlikeShareAList) {
   EXPECT_EQ(shared->rendered, 3);
 
   instances[0]->Destroy(false);
+  root->SetAttributeStack({});
   Frame();
-  EXPECT_EQ(Places(), (Set{0, 20, 40}));
+  EXPECT_EQ(Places(), (Set{0, 20, 30, 40}));
 
-  view.SetModelTolerance(0.05);
-  Frame();
-  EXPECT_EQ(Places(), (Set{0, 20, 40}));
+  EXPECT_EQ(shared->rendered, 5);
+
+  // Another level, and back.
+  for (const double tolerance : {0.05, 0.1, 0.05}) {
+    view.SetModelTolerance(tolerance);
+    Frame();
+    EXPECT_EQ(Places(), (Set{0, 20, 30, 40}));
+    EXPECT_EQ(shared->rendered, 7);
+  }
 }
 
 TEST_F(TGxSceneWalkTest, ShowsTheCoarserFormUntilThereIsTime) {
