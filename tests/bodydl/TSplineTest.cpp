@@ -3,8 +3,11 @@
 #include "app/Document.h"
 #include "bodydl/BodyDLDraw.h"
 #include "bodydl/BodyDLWalk.h"
+#include "bodydl/analysis/TGxAnalysisAttributes.h"
+#include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"
 #include "bodydl/tspline/TGxTSBodyDLNode.h"
 #include "framework/Held.h"
+#include "framework/NodeAttributes.h"
 #include "host/framework/ModelObjects.h"
 #include "host/graphics/GRxDevice.h"
 #include "host/graphics/GRxRecordingTarget.h"
@@ -21,6 +24,7 @@
 #include "host/scene/TGxPrimAttrs.h"
 #include "host/scene/TGxRealizationContext.h"
 #include "host/scene/TGxRenderContext.h"
+#include "host/scene/TGxSceneWalk.h"
 #include "host/scene/TGxSelectionContextBase.h"
 
 namespace {
@@ -301,6 +305,41 @@ TEST_F(TSplines, ANodeFollowsTheBodyOfTheModel) {
   node->Invalidate(false, TGxSceneNode::Rebuild);
   EXPECT_EQ(CountOf(*node), 0);
   EXPECT_TRUE(node->BoundingBox(nullptr).IsEmpty());
+}
+
+TEST_F(TSplines, SilhouettesAloneShowWhereTheSurfaceTurnsAway) {
+  const TSxBODY ridge(MakeSheet(part.Partition(), 1));
+  part.SceneRoot()->AddChild(
+      RSe::New<TGxTSBodyDLNode>(part.Graphics(), ridge, false, false, false, TGxTSBodyDLBuilder::VertexWeights()));
+  view.SetRenderStyle(TGxRenderStyle::SilhouettesOnly, true);
+  const auto lines = [&](const OlGeVector3d& from) {
+    view.GetCamera().SetPositionTargetUpVector(OlGePoint3d(1.5, 1, 0) + from, {1.5, 1, 0}, OlGeVector3d::kXAxis);
+    target.calls.clear();
+    part.SceneRoot()->Invalidate(true, TGxSceneNode::Appearance);
+    TGxSceneWalk(part.SceneRoot(), &view).Frame();
+    EXPECT_TRUE(target.Find("DrawIndexedMesh").empty());
+    return target.Find("DrawLineSet").size();
+  };
+  EXPECT_EQ(lines({0, 0, 10}), 0);
+  EXPECT_GT(lines({0, 10, 1}), 0);
+}
+
+TEST_F(TSplines, CurvaturesColourTheBody) {
+  auto* node =
+      RSe::New<TGxTSBodyDLNode>(part.Graphics(), body, false, false, false, TGxTSBodyDLBuilder::VertexWeights());
+  part.SceneRoot()->AddChild(node);
+  const RSeRef<TGxCurvatureAnalysisStyle> style = RSe::New<TGxCurvatureAnalysisStyle>(part.Graphics(), u"curvature");
+  PushAttr<TGxAnalysisStyleAttribute>(*node, style, nullptr, TGxAnalysisSetup::Faces());
+  TGxSceneWalk(part.SceneRoot(), &view).Frame();
+
+  TGxTSBodyDLBuilder& shown = *node->GetTSBodyDisplayList()->GetBuilder();
+  const std::int32_t level = shown.GetShownLevel();
+  EXPECT_EQ(shown.GetSpecialHandlerMaskForLevel(level), 1 << style->GetSpecialHandlerSlot());
+  const auto* mesh = dynamic_cast<TGxDisplayListMesh*>(shown.GetEntityItem(body.get_all_faces()[0])->ItemAt(level));
+  const auto* curvatures = mesh ? mesh->GetTextureCoordinates(TGxCurvatureAnalysisStyle::Principal) : nullptr;
+  ASSERT_TRUE(curvatures && !curvatures->empty());
+  for (const auto& [first, second] : *curvatures) EXPECT_LT(std::abs(first) + std::abs(second), 1e-5);  // it is flat
+  EXPECT_EQ(view.GetSpecialHandlerMask(), 0);
 }
 
 TEST_F(TSplines, SeeThroughBodiesKeepTheirMaterials) {

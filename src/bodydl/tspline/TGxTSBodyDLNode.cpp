@@ -150,17 +150,20 @@ class Translucent {
 
 void TGxTSBodyDLNode::RealizeNode(TGxRealizationContext* context) {
   // The level that is chosen suits the analyses.
-  const TGxRenderContext& render = *context->GetRenderContext();
-  const AnalysisPass analyses(AnalysisPass::InForce(render), *render.GraphicsContext());
+  const TGxRenderContext* render = context->GetRenderContext();
+  if (!render || !render->GraphicsContext()) return;
+  const AnalysisPass analyses(AnalysisPass::InForce(*render), *render->GraphicsContext());
   RealizeBody(*this, *m_bodyDL.GetBuilder(), 2, *context);
 }
 
 void TGxTSBodyDLNode::Render(TGxRenderContext* context) {
+  const SmartPtr<TGxPrimAttrStack> faces = m_bodyDL.GetAttributes(1, true);
+  if (!faces) return;  // restored: documents hold nothing of the body
   TGxGraphicsContext& view = *context->GraphicsContext();
   std::int32_t mask = BodyDrawMaskOf(view);
   if (!view.IsRenderStyleOn(TGxRenderStyle::SilhouettesOnly)) mask |= BodyDrawMask::Vertices;
   const auto translucency = FindAttr<TGxTSplineBodyTranslucencyAttr>(*this);
-  const Translucent translucent(*m_bodyDL.GetAttributes(1, true), translucency ? translucency->GetTransparency() : 1);
+  const Translucent translucent(*faces, translucency ? translucency->GetTransparency() : 1);
 
   const GRxPushedState state(view.GetDrawTarget(), 2);
   view.GetDrawTarget()->SetModelingMatrix(context->NetXform());
