@@ -56,7 +56,7 @@ void Decal::ShowPicture() {
 }
 
 UTxResult Decal::PostRestore(RSeMetaContext&) {
-  ShowPicture();
+  if (m_texture) ShowPicture();
   return {};
 }
 
@@ -72,7 +72,7 @@ void Decal::PutAllOn(const PMxBodyNode& node, const MIxFACE& face, TGxBodyDispla
 
 void Decal::PutOn(const MIxFACE& face, TGxBodyDisplayList& list) const {
   TGxBodyDLEntity* entity = list.GetEntityItem({face, MIxDualCurrency::c_anyType});
-  if (!entity || entity->GetPassiveId() != m_face) return;
+  if (!entity || entity->GetPassiveId() != m_face || !m_texture) return;
   entity->SetNeedsTexture(true);
   entity->SetSpecialHandlers(entity->GetSpecialHandlers() | 1 << DecalSpecialHandler::c_slot);
 

@@ -19,7 +19,7 @@ class UnrolledSurface : public MIxFlatMap {
     m_growth = aroundEnd.length() - m_radius;
     m_slant = along.length();
     m_along = along / m_slant;
-    m_around = (m_growth > 0 ? aroundEnd : around).normalize();  // the tip of a cone has no direction
+    m_around = around / m_radius;
   }
 
   void Map(double u, double v, double& outU, double& outV) override {

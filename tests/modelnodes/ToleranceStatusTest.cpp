@@ -1,0 +1,55 @@
+#include "bodydl/analysis/TGxToleranceAnalysisAttribute.h"
+#include "framework/NodeAttributes.h"
+#include "host/framework/IFx3daUtils.h"
+#include "host/modeler/mix.h"
+#include "host/scene/TGxSceneAttributes.h"
+#include "tests/support/Part.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class Assembly : public IFxDocument {
+  EType GetDocumentType() const override { return IFxDocument::Assembly; }
+  bool IgnoresNeverVisible() const override { return false; }
+};
+
+class Annotations : public IFx3daUtils {
+ public:
+  std::vector<MIxDualCurrency> faces;
+
+ private:
+  void GetToleranceFaces(std::vector<MIxDualCurrency>& result, bool&) const override { result = faces; }
+};
+
+TEST(ToleranceStatus, ColoursTheFacesOfThePartThatIsEditedInItsAssembly) {
+  using Status = TGxToleranceAnalysisAttribute::Status;
+  ShownPart shown;
+  Assembly assembly;
+  Annotations annotations;
+  RSeInterfaceSet& services = *RSe::InterfaceSet(&shown.document.Database());
+  services.Add(UTxGuidForIFxDocument, &assembly);
+  services.Add(UTxGuidForIFx3daUtils, &annotations);
+  const auto analysis = PushAttr<TGxToleranceAnalysisAttribute>(shown.part.Node());
+  for (const MIxFACE& face : mix::get_all_faces(shown.box.GetModelerBody()))
+    annotations.faces.emplace_back(face, MIxDualCurrency::c_anyType);
+  analysis->AddFaceStatus(annotations.faces[0], Status(0));
+  analysis->AddFaceStatus(annotations.faces[1], Status(1));
+
+  const auto countFaces = [&](std::int32_t status) {
+    const GRxColor wanted = TGxToleranceAnalysisAttribute::GetColor(Status(status), false);
+    shown.document.SceneRoot()->Invalidate(true, TGxSceneNode::Appearance);
+    return std::ranges::count_if(shown.view.Frame(GRxPrimitive::Triangles),
+                                 [&](const GRxPrimitive& faces) { return faces.state->material.GetColor() == wanted; });
+  };
+  EXPECT_EQ(countFaces(0), 0);
+
+  TGxScenePath edited;
+  edited.Push(&shown.part.Node());
+  PushAttr<TGxEditTargetAttr>(*shown.document.SceneRoot().GetTarget(), edited);
+  for (const auto& [status, count] : {std::pair{0, 1}, {1, 1}, {2, 4}}) EXPECT_EQ(countFaces(status), count) << status;
+  services.Remove(UTxGuidForIFxDocument);
+  EXPECT_EQ(countFaces(0), 0);
+}
+
+}  // namespace
