@@ -1,5 +1,6 @@
 #include "bodydl/BodyDLWalk.h"
 #include "bodydl/TGxBodyDLBuilder.h"
+#include "bodydl/TGxBodyDLEntity.h"
 #include "framework/Registry.h"
 #include "host/framework/FBxStylesManager.h"
 #include "host/framework/IFxDocument.h"
@@ -40,8 +41,21 @@ void TGxBodyDLBuilder::Load(RSeStream& stream) {
   m_passivationVersion = stream.GetMetaContext().GetMT()->Version();
 }
 
+namespace {
+
+// Walks go by the ids of items, which are stored like anything else.
+void CheckKinds(TGxDisplayList* list) {
+  WalkBodyDL(list, [](TGxDisplayListItem& item, BodyItemId::EKind kind) {
+    const bool isEntity = kind <= BodyItemId::Vertex;
+    if (isEntity ? !RSe::Cast<TGxBodyDLEntity>(&item) : !RSe::Cast<TGxDisplayListLOD>(&item)) UTX_THROW_BAD_DATA();
+  });
+}
+
+}  // namespace
+
 // Entities and levels are there; what was not stored is made from them.
 void TGxBodyDLBuilder::AfterRestore() {
+  for (TGxDisplayList* list : {GetDisplayList(), GetFaceList(), GetEdgeList(), GetVertexList()}) CheckKinds(list);
   const std::uint32_t options = TGxDisplayPreferences::GetDisplayPreferences()->GetFacetingOptions();
   EnsureShownLevel();
   BuildSpatialDB();

@@ -48,9 +48,9 @@ void TGxBodyDisplayList::Wire() {
 namespace {
 
 // Fills the levels that are saved with the document, just before that happens.
-class PreSaveObserver : public RSeObjectObserver {
+class DatabasePreSaveObserver : public RSeObjectObserver {
  public:
-  explicit PreSaveObserver(TGxBodyDisplayList& list) : m_list(list) {}
+  explicit DatabasePreSaveObserver(TGxBodyDisplayList& list) : m_list(list) {}
   bool OnEvent(const RSeEvent* event) override {
     if (event->IsPre()) m_list.FillInRequiredDisplayLists();
     return false;
@@ -66,7 +66,7 @@ void TGxBodyDisplayList::ObserveSaving() {
   RSeDatabase* database = TGxDebugPreferences::GetUseMultiSeg() ? RSe::DatabaseOf(this) : nullptr;
   if (!database) return;
   constexpr RSeEventSet saving = 3 << 2 * RSeEvent::DatabaseSaved;  // both phases
-  m_preSave = std::make_unique<PreSaveObserver>(*this);
+  m_preSave = std::make_unique<DatabasePreSaveObserver>(*this);
   RSeNotifier::NotifyOnEventTo(database, saving, m_preSave.get());
 }
 

@@ -97,6 +97,13 @@ TEST_F(StorageTest, SavedLevelsShowBeforeTheModellerIsThere) {
   EXPECT_TRUE(list.IsConsistent());
 }
 
+TEST_F(StorageTest, WhatOnlyClaimsToBeAFaceIsRefused) {
+  Stored box;
+  box.builder.GetFaceList()->Add(RSe::New<TGxDisplayListMesh>(box.owner), BodyItemId::Of(BodyItemId::Face));
+  RSeDatabase loaded;
+  EXPECT_THROW(loaded.Restore(box.part.Save()), UTxException);
+}
+
 TEST_F(StorageTest, CopiesStandOnTheirOwn) {
   Stored box;
   const std::int32_t saved = box.Fill(0.01, true);
