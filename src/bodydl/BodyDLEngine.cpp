@@ -137,7 +137,7 @@ void BodyDLEngine::AddRemote(BodyEntity& entity) {
   if (m_spatialDB) m_spatialDB->Insert(entity.BoundingBox(), static_cast<TGxDisplayListItem*>(&entity));
 }
 
-void BodyDLEngine::RemoveFromList(BodyEntity& entity) {
+void BodyDLEngine::RemoveFromList(BodyEntity& entity, bool keepSlot) {
   InvalidateCoalesced();
   if (m_spatialDB) {
     const auto* item = static_cast<TGxDisplayListItem*>(&entity);
@@ -145,7 +145,8 @@ void BodyDLEngine::RemoveFromList(BodyEntity& entity) {
     if (!m_spatialDB->Remove(item, &box)) m_spatialDB->Remove(item);
   }
   TGxDisplayList* list = entity.IsFace() ? GetFaceList() : entity.IsEdge() ? GetEdgeList() : GetVertexList();
-  if (list) list->Remove(&entity, true);
+  if (keepSlot && Owns(entity)) delete &entity;
+  else if (list) list->Remove(&entity, true);
 }
 
 bool BodyDLEngine::Owns(const BodyEntity& entity) const {

@@ -144,8 +144,9 @@ class KWTG_API BodyDLEngine {
 
   // A new entity, its box set already, goes into its list and the spatial index. The proxy may be null.
   void AddToList(TGxDisplayList& list, BodyEntity& entity, std::uint32_t id, TGxDLModelProxy* proxy);
-  void AddRemote(BodyEntity& entity);       // one that stays another builder's
-  void RemoveFromList(BodyEntity& entity);  // and ends it, unless it is another builder's
+  void AddRemote(BodyEntity& entity);  // one that stays another builder's
+  // And ends it, unless it is another builder's. Kept slots are empty until CompactLists.
+  void RemoveFromList(BodyEntity& entity, bool keepSlot = false);
 
   // Another builder's entities are shown here too, but only that one takes items away from them.
   bool Owns(const BodyEntity& entity) const;

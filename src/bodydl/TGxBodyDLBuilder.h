@@ -55,7 +55,7 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   void AddEdge(const MIxEDGE& edge, TGxDLModelProxy* proxy, std::int32_t userData, bool isFaceted);
   void AddVertex(const MIxVERTEX& vertex, TGxDLModelProxy* proxy, std::int32_t userData, bool isFaceted);
 
-  // Who deletes many keeps their places in the map and calls Compact afterwards.
+  // Who deletes many keeps their slots and calls Compact and CompactLists afterwards.
   void DeleteFace(const MIxFACE& face, bool keepSlot);
   void DeleteEdge(const MIxEDGE& edge, bool keepSlot);
   void DeleteVertex(const MIxVERTEX& vertex, bool keepSlot);

@@ -76,7 +76,7 @@ void TGxBodyDLBuilder::DeleteEntity(const MIxDualCurrency& identity, bool keepSl
   if (!m_entityMap) return;
   TGxBodyDLEntity* entity = keepSlot ? m_entityMap->SetToNull(identity) : m_entityMap->Delete(identity);
   if (!entity) return;
-  RemoveFromList(*entity);
+  RemoveFromList(*entity, keepSlot);
 }
 
 void TGxBodyDLBuilder::Compact() {

@@ -87,7 +87,8 @@ void PMxBodyNode::Invalidate(const std::vector<MIxFACE>& all, const std::vector<
   std::vector<MIxFACE> renewed = modified;
   renewed.insert(renewed.end(), added.begin(), added.end());
   AddFaces(renewed);
-  m_faceEdges = {};
+  m_faceEdges.Clear();
+  m_faceEdges.Passive().clear();
   for (const MIxFACE& face : all) c_pExtra->PopulateFaceEdgeMap(this, face);
   m_bodyDL.CompactLists();
   builder.DeleteCribbedLODs();

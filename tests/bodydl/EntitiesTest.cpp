@@ -84,6 +84,7 @@ TEST_F(EntitiesTest, GoAndAreForgotten) {
   EXPECT_EQ(box.builder.GetEntityMap()->Size(), 16);
   EXPECT_EQ(box.Entity(faces[0]), nullptr);
   EXPECT_EQ(box.Entity(faces[1]), nullptr);
+  box.list.CompactLists();
   EXPECT_EQ(box.builder.GetFaceList()->Size(), 4);
   EXPECT_TRUE(box.list.IsConsistent());
   box.list.ClearAll();
