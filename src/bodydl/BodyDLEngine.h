@@ -148,7 +148,7 @@ class KWTG_API BodyDLEngine {
   // And ends it, unless it is another builder's. Kept slots are empty until CompactLists.
   void RemoveFromList(BodyEntity& entity, bool keepSlot = false);
 
-  // Another builder's entities are shown here too, but only that one takes items away from them.
+  // Another builder's entities are shown here too, but only that one binds them and takes items away from them.
   bool Owns(const BodyEntity& entity) const;
 
   // --- What the families do in their own way ------------------------------------------------------------------------

@@ -102,7 +102,7 @@ void TGxBodyDLBuilder::InvalidateVertex(const MIxVERTEX& vertex) { InvalidateEnt
 
 void TGxBodyDLBuilder::InvalidateEntity(const MIxDualCurrency& identity) {
   TGxBodyDLEntity* entity = GetEntityItem(identity);
-  if (!entity) return;
+  if (!entity || !Owns(*entity)) return;
   EntitiesChanged();
   entity->RemoveAll(true);
 }
@@ -202,12 +202,13 @@ bool TGxBodyDLBuilder::Rebind(Change change) {
 }
 
 bool TGxBodyDLBuilder::Activate(const RSeRef<MIxPartition>& partition) {
-  m_isActive = Rebind([&](TGxBodyDLEntity& entity) { return entity.Activate(partition); });
+  m_isActive =
+      Rebind([&](TGxBodyDLEntity& entity) { return Owns(entity) ? entity.Activate(partition) : entity.IsActive(); });
   return m_isActive;
 }
 
 bool TGxBodyDLBuilder::Passivate(const RSeRef<MIxPartition>& partition) {
-  const bool arePassive = Rebind([&](TGxBodyDLEntity& entity) { return entity.Passivate(partition); });
+  const bool arePassive = Rebind([&](TGxBodyDLEntity& entity) { return !Owns(entity) || entity.Passivate(partition); });
   m_isActive = !arePassive;
   return arePassive;
 }

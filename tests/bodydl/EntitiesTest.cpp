@@ -129,6 +129,10 @@ TEST_F(EntitiesTest, BelongToBodiesByTheirProxies) {
   EXPECT_EQ(shown.GetBuilder()->AddLevel({0.01, 0, 0}), level);
   EXPECT_TRUE(shown.GetBuilder()->CheckCompleteness(level));
   shown.GetBuilder()->InvalidateAll();
+  shown.InvalidateEntity(MIxDualCurrency(mix::get_all_faces(second).front(), MIxDualCurrency::c_anyType));
+  EXPECT_TRUE(shown.Passivate(part.Partition()));
+  all.GetBuilder()->CheckActivate();
+  EXPECT_TRUE(all.GetBuilder()->IsActive());
   shown.ClearAll();
   EXPECT_TRUE(shown.GetBoundingBox().IsEmpty());
   EXPECT_TRUE(all.IsConsistent());
