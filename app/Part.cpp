@@ -7,9 +7,9 @@
 #include "host/framework/ModelObjects.h"
 #include "host/modeler/mix.h"
 
-static RSeRef<FWxRenderingStyle> MakeStyle(Document& document, const GRxColor& color) {
+static RSeRef<FWxRenderingStyle> MakeStyle(Document& document, const GRxMaterial& material) {
   auto* style = RSe::New<FWxRenderingStyle>(document.Model(), u"Colour");
-  style->SetRenderAttributes(GRxMaterial(color));
+  style->SetRenderAttributes(material);
   return style;
 }
 
@@ -20,11 +20,11 @@ Part::Part(Document& document)
   document.SceneDoc().SetComponent(part);
   m_node = RSe::New<PMxPartNode>(document.Graphics(), part);
   document.SceneRoot()->AddChild(m_node);
-  SetColor({0.62f, 0.68f, 0.74f, 1});
+  SetColor({0.56f, 0.66f, 0.77f, 1});
 }
 
 void Part::SetColor(const GRxColor& color) {
-  FindAttr<PMxPartDrawAttr>(Node())->SetPartMaterial(MakeStyle(m_document, color));
+  FindAttr<PMxPartDrawAttr>(Node())->SetPartMaterial(MakeStyle(m_document, GRxMaterial(color)));
   Node().Invalidate(true, TGxSceneNode::Appearance);
 }
 
@@ -36,9 +36,9 @@ PMxBodyNode& Part::Add(const MIxBODY& modelerBody) {
   return *node;
 }
 
-PMxBodyNode& Part::Add(const MIxBODY& modelerBody, const GRxColor& color) {
+PMxBodyNode& Part::Add(const MIxBODY& modelerBody, const GRxMaterial& material) {
   PMxBodyNode& node = Add(modelerBody);
-  node.SetColor(MakeStyle(m_document, color));
+  node.SetColor(MakeStyle(m_document, material));
   return node;
 }
 
@@ -59,6 +59,15 @@ void Part::RollBack(const BodyDataMap& bodies) {
 void Part::RollForward() {
   Node().ClearRollFromScene();
   Node().DeleteRollBodyNodes(true);
+}
+
+std::int32_t Part::ShownTriangles() const {
+  std::int32_t triangles = 0;
+  for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(Node())) {
+    const TGxBodyDLBuilder& builder = *body->GetBodyDL()->GetBuilder();
+    triangles += builder.NumberOfFacetsInLevel(builder.GetShownLevel());
+  }
+  return triangles;
 }
 
 RSeBytes Part::Save() {

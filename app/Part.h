@@ -7,7 +7,6 @@
 
 class BodyDataMap;
 class Document;
-struct GRxColor;
 
 // The part that a document holds: bodies in the model, and the nodes that show them in the scene.
 class Part {
@@ -17,8 +16,9 @@ class Part {
   PMxPartNode& Node() const { return *m_node.GetTarget(); }
   void SetColor(const GRxColor& color);  // of all bodies that have none of their own
 
-  PMxBodyNode& Add(const MIxBODY& body);  // and shows it; a surface as a construction surface
-  PMxBodyNode& Add(const MIxBODY& body, const GRxColor& color);
+  PMxBodyNode& Add(const MIxBODY& body);  // and shows it
+  PMxBodyNode& Add(const MIxBODY& body, const GRxMaterial& material);
+  PMxBodyNode& Add(const MIxBODY& body, const GRxColor& color) { return Add(body, GRxMaterial(color)); }
 
   // Drills a hole through the middle of a box, or changes it. Whoever shows the box is told.
   void SetHole(PMxBodyNode& box, double radius);
@@ -26,6 +26,8 @@ class Part {
   // Shows the part with these bodies in place of its own, until the live one is to be seen again.
   void RollBack(const BodyDataMap& bodies);
   void RollForward();
+
+  std::int32_t ShownTriangles() const;  // in the view that was drawn last
 
   RSeBytes Save();  // the document, with triangles that serve until the modeller is needed
 

@@ -59,6 +59,7 @@ View::View(Sheet& sheet, std::int32_t panel, RSeRef<TGxSceneNode> root)
       m_context(&sheet.Target()),
       m_walk(root, &m_context) {
   m_style.UseContrastingColorForEdge(true);
+  m_style.SetHiddenLinePattern(0x0F0F);
   m_context.SetVisualStyle(&m_style);
 }
 
@@ -79,8 +80,8 @@ View& View::From(const OlGeVector3d& direction, const BBox& box, const OlGeVecto
 View& View::Draw() {
   m_sheet.Target().Restore(m_empty, c_buffers);  // which ends it
   m_empty = m_sheet.Target().Save(c_buffers, m_panel);
+  m_sheet.Target().SetViewport(m_panel);  // for good: picks look at the panel too
   GRxPushedState state(&m_sheet.Target());
-  m_sheet.Target().SetViewport(m_panel);
   m_sheet.Target().AddLight(Lamp({-0.45, 0.55, 0.7}, 0.62f, 0.34f));  // over the viewer's left shoulder
   m_sheet.Target().AddLight(Lamp({0.8, 0, 0.6}, 0.26f, 0));           // lightens the shadows
   m_walk.Frame();

@@ -18,7 +18,16 @@ class BodyNodes : public PMxBodyNode::Extra {
   std::uint32_t GetNodeId(RSeRef<RDxBody> body) override {
     return static_cast<std::uint32_t>(MIxDualCurrency(body->GetBody(), MIxDualCurrency::c_anyType).GetId());
   }
-  void CtorInit(PMxBodyNode* node, RSeRef<RDxBody> body) override { node->SetNodeId(GetNodeId(body)); }
+  void CtorInit(PMxBodyNode* node, RSeRef<RDxBody> body) override {
+    node->SetNodeId(GetNodeId(body));
+    if (IsOpen(body->GetBody())) node->SetTypeAndCullMode(FBx::Surface);
+  }
+  static bool IsOpen(const MIxBODY& body) {  // has an edge with a face on one side only
+    std::map<MIxEDGE, int> faces;
+    for (const MIxFACE& face : mix::get_all_faces(body))
+      for (const MIxEDGE& edge : mix::get_all_edges(face)) ++faces[edge];
+    return std::ranges::any_of(faces, [](const auto& edge) { return edge.second == 1; });
+  }
 
   void OnInitialize(PMxBodyNode* node, RSeRef<RSeIDed> body) override {
     constexpr RSeEventSet c_changed = RSeEventSet{2} << 2 * RSeEvent::ObjectChanged;

@@ -2,14 +2,17 @@
 
 #include "app/Review.h"
 
-#include "app/BodyGraphics.h"
 #include "framework/CAxViewNode.h"
 #include "framework/Children.h"
 #include "framework/KWxClientFeatureNode.h"
 #include "host/framework/FWxSceneDoc.h"
+#include "host/modeler/MIxFACET.h"
+#include "host/modeler/mix.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/TGxColorMaterialPrimAttr.h"
 #include "host/scene/TGxDataUtil.h"
+#include "host/scene/TGxDisplayList.h"
+#include "host/scene/TGxDisplayListMesh.h"
 #include "host/scene/TGxDisplayListPolyLine.h"
 #include "host/scene/TGxDisplayListSymbols.h"
 #include "host/scene/TGxPrimAttrs.h"
@@ -17,6 +20,54 @@
 #include "host/scene/TGxTextStyleManager.h"
 
 namespace {
+
+// Clients bring graphics of their own, here a mesh for each face of a body and a line for each edge.
+class ClientGraphics : private mix::MixTriMesh {
+ public:
+  explicit ClientGraphics(RSeRef<TGxDisplayList> list) : m_list(list) {}
+
+  void Add(const MIxBODY& body) {
+    constexpr double c_tolerance = 0.002;
+    mix::MIxFACET facet(this);
+    facet.set_refinement(body, c_tolerance, 0, 0, 0, true);
+    facet.compute(mix::get_all_faces(body));
+    for (const MIxEDGE& edge : mix::get_all_edges(body)) {
+      std::vector<OlGePoint3d> points;
+      mix::tessellate_edge(edge, points, c_tolerance, 1000);
+      auto* line = RSe::New<TGxDisplayListPolyLine>(m_list);
+      line->SetPoints(points);
+      line->PushAttribute(m_edgeColor);
+      m_list->Add(line);
+    }
+  }
+
+ private:
+  void OnBeginFace(const MIxFACE&) override {
+    m_face = RSe::New<TGxDisplayListMesh>(m_list);
+    m_face->PushAttribute(m_faceColor);
+    m_list->Add(m_face);
+  }
+  bool OnCounts(std::int32_t, std::int32_t points, std::int32_t indices) override {
+    m_face->SetCounts(points, indices, false);
+    return true;
+  }
+  std::int32_t OnPoint(std::int32_t index, const OlGePoint3d& point, const OlGeVector3d& normal,
+                       const OlGePoint2d&) override {
+    m_face->AddPoint(point);
+    m_face->AddNormal(normal);
+    return index;
+  }
+  void OnIndex(std::int32_t, std::int32_t, std::int32_t point) override { m_face->AddConnectivity(point); }
+  void OnEdge(const MIxEDGE&, std::int32_t, std::int32_t, std::int32_t, std::int32_t) override {}
+  void OnEndFace() override {}
+
+  RSeRef<TGxDisplayList> m_list;
+  SmartPtr<TGxPrimitiveAttr> m_faceColor =
+      RSe::New<TGxColorMaterialPrimAttr>(m_list, GRxColor(0.88f, 0.9f, 0.93f, 1), 1);
+  SmartPtr<TGxPrimitiveAttr> m_edgeColor =
+      RSe::New<TGxColorMaterialPrimAttr>(m_list, GRxColor(0.1f, 0.13f, 0.2f, 1), 1);
+  TGxDisplayListMesh* m_face = nullptr;  // at work
+};
 
 class ClientBody : public KWxClientFeatureNode::Extra {
   RSeRef<KWxClientFeatureNode> BuildSceneNode(RSeRef<RDxComponent> component, FWxSceneDoc* document,
@@ -49,12 +100,8 @@ class ClientBody : public KWxClientFeatureNode::Extra {
   void Erased(KWxClientFeatureNode* node, void*) override { node->Destroy(true); }
 
   static void Fill(TGxCustomGraphicsGroupDLNode* group, const RSeRef<RDxClientFeature>& feature) {
-    const auto* shown = RSe::Cast<ReviewBody>(feature.GetTarget());
-    if (!shown) return;
-    BodyGraphics(group->GetDisplayList())
-        .Faces({RSe::New<TGxColorMaterialPrimAttr>(group, GRxColor(0.88f, 0.9f, 0.93f, 1), 1)})
-        .Tolerance(0.002)
-        .Add(shown->GetBody());
+    if (const auto* shown = RSe::Cast<ReviewBody>(feature.GetTarget()))
+      ClientGraphics(group->GetDisplayList()).Add(shown->GetBody());
   }
 } s_clientBody;
 

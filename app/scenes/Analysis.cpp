@@ -1,20 +1,22 @@
-#include "app/AnalysedBody.h"
+#include "app/CurvatureComb.h"
 #include "app/Document.h"
 #include "app/Freeform.h"
+#include "app/Part.h"
 #include "app/Scenes.h"
 #include "app/Sheet.h"
-
+#include "bodydl/BodyDLDraw.h"
 #include "bodydl/analysis/TGxAnalysisAttributes.h"
 #include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"
 #include "bodydl/analysis/TGxDraftAnalysisStyle.h"
 #include "bodydl/analysis/TGxZebraAnalysisStyle.h"
+#include "bodydl/tspline/TGxTSBodyDLNode.h"
 #include "framework/NodeAttributes.h"
-#include "host/modeler/MIxMake.h"
+#include "host/graphics/GRxSlicerCapper.h"
 #include "host/modeler/MIxPartition.h"
+#include "host/modeler/mix.h"
 #include "host/scene/TGxPrimAttrs.h"
+#include "host/scene/TGxSceneViewObserver.h"
 
-#include <cmath>
-#include <functional>
 #include <numbers>
 
 namespace {
@@ -32,6 +34,41 @@ void DarkenBackground(Sheet& sheet) {
   sheet.Target().Clear(2);
 }
 
+// Nodes colour their faces for an analysis. Lines are drawn on top of the picture: combs, and twelve cuts across x.
+template <class BodyDL>
+class AnalysisLines : public TGxSceneViewObserver {
+ public:
+  AnalysisLines(RSeRef<TGxSceneNode> root, BodyDL& list, const MIxENTITY& body, TGxAnalysisStyle& style)
+      : TGxSceneViewObserver(root), m_list(list), m_body(body), m_style(style) {}
+
+  void OnRenderScene(TGxGraphicsContext* view) override {
+    GRxDrawTarget& target = *view->GetDrawTarget();
+    const GRxPushedState state(&target);
+    target.SetModelingMatrix({});
+    target.SetColor(GRxColor(0.1f, 0.3f, 0.75f, 1));
+    if (const auto* comb = dynamic_cast<TGxCurvatureCombAnalysisStyle*>(&m_style))
+      for (const MIxFACE& face : mix::get_all_faces(m_body)) DrawCurvatureCombs(face, *comb, target);
+    if (m_style.IsCrossSection()) DrawCuts(*view);
+  }
+
+ private:
+  void DrawCuts(TGxGraphicsContext& view) {
+    constexpr std::int32_t c_cuts = 12;
+    const BBox box = m_list.GetBoundingBox();
+    for (std::int32_t i = 0; i < c_cuts; ++i) {
+      const double x = box.min.x + (box.max.x - box.min.x) * (i + 0.5) / c_cuts;
+      const OlGePlane plane({x, 0, 0}, OlGeVector3d::kXAxis);
+      GRxSlicerCapper1Q1H3Q cut;
+      cut.SetPlanes(GRxSlicerCapper::Half, {&plane, 1}, {});
+      m_list.Draw(BodyDrawMask::SliceOutline, &view, view.GetPrimAttrCtx(), &cut);
+    }
+  }
+
+  BodyDL& m_list;
+  MIxENTITY m_body;
+  TGxAnalysisStyle& m_style;
+};
+
 // What lies between suits the body, so that it shows all colours; and the combs keep apart.
 struct AnalysisRanges {
   double gaussian[2], mean[2], secondPrincipal[2];
@@ -40,31 +77,34 @@ struct AnalysisRanges {
   float combScale;
 };
 
-// Nine panels with one body.
-void DrawAnalyses(Document& part, TGxSceneNode& body, const AnalysisRanges& ranges, const OlGeVector3d& from,
-                  Sheet& sheet) {
-  part.SceneRoot()->AddChild(&body);
+// Nine panels with one body: its node, its display list, and the body in the modeller.
+template <class BodyDL>
+void DrawAnalyses(Document& document, TGxSceneNode& node, BodyDL& list, const MIxENTITY& body,
+                  const AnalysisRanges& ranges, const OlGeVector3d& from, Sheet& sheet) {
   DarkenBackground(sheet);
   std::int32_t panel = 0;
   const auto show = [&](const RSeRef<TGxAnalysisStyle>& style, const WString& caption) {
-    const auto analysis = PushAttr<TGxAnalysisStyleAttribute>(body, style, nullptr, TGxAnalysisSetup::Faces());
-    body.Invalidate(false, TGxSceneNode::Appearance);
-    View(sheet, panel, part.SceneRoot()).From(from).Draw();
+    const auto analysis = PushAttr<TGxAnalysisStyleAttribute>(node, style, nullptr, TGxAnalysisSetup::Faces());
+    node.Invalidate(false, TGxSceneNode::Appearance);
+    AnalysisLines<BodyDL> lines(document.SceneRoot(), list, body, *style.GetTarget());
+    View view(sheet, panel, document.SceneRoot());
+    view.Walk().AddObserver(&lines);
+    view.From(from).Draw();
     sheet.Caption(panel++, caption);
-    body.GetAttributeStack()->Remove(analysis.get());
+    node.GetAttributeStack()->Remove(analysis.get());
   };
-  show(Zebra(part, TGxZebraAnalysisStyle::BarsX), u"zebra, bars");
-  show(Zebra(part, TGxZebraAnalysisStyle::RingsZ), u"zebra, rings");
+  show(Zebra(document, TGxZebraAnalysisStyle::BarsX), u"zebra, bars");
+  show(Zebra(document, TGxZebraAnalysisStyle::RingsZ), u"zebra, rings");
 
   const RSeRef<TGxDraftAnalysisStyle> draft =
-      RSe::New<TGxDraftAnalysisStyle>(part.Graphics(), u"draft", FWxStyle::FWxStyleEditFlag{}, nullptr);
+      RSe::New<TGxDraftAnalysisStyle>(document.Graphics(), u"draft", FWxStyle::FWxStyleEditFlag{}, nullptr);
   show(draft, u"draft, 3 degrees either way");
   constexpr double c_wide = std::numbers::pi / 3;
   draft->SetColorMapper(RSe::New<TGxStandardHueAnalysisColorMapper>(draft, -c_wide, c_wide, -0.333, 0.333, 14));
   show(draft, u"draft, in steps of 10 degrees");
 
   const RSeRef<TGxCurvatureAnalysisStyle> curvature =
-      RSe::New<TGxCurvatureAnalysisStyle>(part.Graphics(), u"curvature");
+      RSe::New<TGxCurvatureAnalysisStyle>(document.Graphics(), u"curvature");
   curvature->SetMinMaxCurvatures(ranges.gaussian[0], ranges.gaussian[1]);
   show(curvature, u"Gaussian curvature, in bands");
   curvature->SetGradient(true);
@@ -75,14 +115,15 @@ void DrawAnalyses(Document& part, TGxSceneNode& body, const AnalysisRanges& rang
   curvature->SetMinMaxCurvatures(ranges.secondPrincipal[0], ranges.secondPrincipal[1]);
   show(curvature, u"second principal curvature");
 
-  const RSeRef<TGxCurvatureCombAnalysisStyle> comb = RSe::New<TGxCurvatureCombAnalysisStyle>(part.Graphics(), u"comb");
+  const RSeRef<TGxCurvatureCombAnalysisStyle> comb =
+      RSe::New<TGxCurvatureCombAnalysisStyle>(document.Graphics(), u"comb");
   comb->SetCombDensity(ranges.combTeeth);
   comb->SetSurfaceDensity(ranges.combCurves);
   comb->SetCombScale(ranges.combScale);
   comb->SetDirOne(ranges.combsAlongU);
   comb->SetDirTwo(!ranges.combsAlongU);
   show(comb, u"curvature combs");
-  show(RSe::New<TGxCrossSectionAnalysisStyle>(part.Graphics(), u"sections"), u"cross sections");
+  show(RSe::New<TGxCrossSectionAnalysisStyle>(document.Graphics(), u"sections"), u"cross sections");
 }
 
 }  // namespace
@@ -90,51 +131,49 @@ void DrawAnalyses(Document& part, TGxSceneNode& body, const AnalysisRanges& rang
 SCENE(analysis, "a ring and a freeform shell in every style of surface analysis") {
   const GRxMaterial grey(GRxColor(0.78f, 0.8f, 0.83f, 1));
   {
-    Document part;
-    auto* ring = RSe::New<AnalysedBody>(part.Graphics(), mix::make_torus(part.Partition(), 3, 1.2));
-    ring->SetFaceMaterial(grey);
+    Document document;
+    Part part(document);
+    PMxBodyNode& ring = part.Add(mix::make_torus(document.Partition(), 3, 1.2), grey);
     Sheet sheet(3, 3);
-    DrawAnalyses(part, *ring, {{-0.5, 0.2}, {0.1, 0.55}, {-0.6, 0.9}, 48, 8, false, 0.8f}, {0.5, -1.3, 1.3}, sheet);
+    DrawAnalyses(document, ring, *ring.GetBodyDL(), ring.GetModelerBody(),
+                 {{-0.5, 0.2}, {0.1, 0.55}, {-0.6, 0.9}, 48, 8, false, 0.8f}, {0.5, -1.3, 1.3}, sheet);
     pictures.Save(sheet, u"analysis", "9 panels");
   }
   {
-    Document part;
-    auto* shell = RSe::New<AnalysedTSpline>(part.Graphics(), MakeMouseShell(part.Partition()));
+    Document document;
+    const TSxBODY body = MakeMouseShell(document.Partition());
+    auto* shell =
+        RSe::New<TGxTSBodyDLNode>(document.Graphics(), body, false, false, false, TGxTSBodyDLBuilder::VertexWeights());
+    document.SceneRoot()->AddChild(shell);
     TGxTSBodyDisplayList& list = *shell->GetTSBodyDisplayList();
     list.SetFaceMaterial(grey, 0);
     list.GetAttributes(2, true)->Push(new TGxVisibilityPrimAttr(false, 1));  // only the surface counts
     Sheet sheet(3, 3);
-    DrawAnalyses(part, *shell, {{-0.25, 0.25}, {-0.1, 0.5}, {-0.4, 0.6}, 8, 1, true, 2}, {0.9, -1.1, 0.8}, sheet);
+    DrawAnalyses(document, *shell, list, body.GetEntity(), {{-0.25, 0.25}, {-0.1, 0.5}, {-0.4, 0.6}, 8, 1, true, 2},
+                 {0.9, -1.1, 0.8}, sheet);
     pictures.Save(sheet, u"analysis-freeform", "9 panels");
   }
 }
 
 SCENE(zebra, "stripes on a dome that runs on tangentially into its post, and breaks off at the foot") {
-  Document part;
-  const RSeRef<MIxPartition> partition = part.Partition();
-  const MIxBODY pieces[] = {
-      mix::make_torus(partition, 0, 1.2, OlGeMatrix3d::translation({0, 0, 2.8})),  // its upper half shows
-      mix::make_cone(partition, 1.2, 1.2, 2.4, OlGeMatrix3d::translation({0, 0, 1.6})),
-      mix::make_cone(partition, 2.4, 1.2, 1.6),
-  };
-  for (const MIxBODY& piece : pieces) {
-    auto* body = RSe::New<AnalysedBody>(part.Graphics(), piece);
-    part.SceneRoot()->AddChild(body);
-  }
+  Document document;
+  Part part(document);
+  const RSeRef<MIxPartition> partition = document.Partition();
+  part.Add(mix::make_torus(partition, 0, 1.2, OlGeMatrix3d::translation({0, 0, 2.8})));  // its upper half shows
+  part.Add(mix::make_cone(partition, 1.2, 1.2, 2.4, OlGeMatrix3d::translation({0, 0, 1.6})));
+  part.Add(mix::make_cone(partition, 2.4, 1.2, 1.6));
 
   Sheet sheet(3);
   DarkenBackground(sheet);
-  for (std::int32_t panel = 0; panel < 3; ++panel) {
-    constexpr TGxZebraAnalysisStyle::EZebraType c_types[] = {TGxZebraAnalysisStyle::BarsY, TGxZebraAnalysisStyle::BarsX,
-                                                             TGxZebraAnalysisStyle::RingsY};
-    const auto analysis = PushAttr<TGxAnalysisStyleAttribute>(
-        *part.SceneRoot().GetTarget(), Zebra(part, c_types[panel]), nullptr, TGxAnalysisSetup::Faces());
-    part.SceneRoot()->Invalidate(true, TGxSceneNode::Appearance);
-    View(sheet, panel, part.SceneRoot()).From({0.3, -1.6, 0.5}).Draw();
-    part.SceneRoot()->GetAttributeStack()->Remove(analysis.get());
+  for (const auto& [panel, type, caption] : {std::tuple{0, TGxZebraAnalysisStyle::BarsY, u"bars around Y"},
+                                             {1, TGxZebraAnalysisStyle::BarsX, u"bars around X"},
+                                             {2, TGxZebraAnalysisStyle::RingsY, u"rings about Y"}}) {
+    const auto analysis =
+        PushAttr<TGxAnalysisStyleAttribute>(part.Node(), Zebra(document, type), nullptr, TGxAnalysisSetup::Faces());
+    part.Node().Invalidate(true, TGxSceneNode::Appearance);
+    View(sheet, panel, document.SceneRoot()).From({0.3, -1.6, 0.5}).Draw();
+    sheet.Caption(panel, caption);
+    part.Node().GetAttributeStack()->Remove(analysis.get());
   }
-  sheet.Caption(0, u"bars around Y");
-  sheet.Caption(1, u"bars around X");
-  sheet.Caption(2, u"rings about Y");
   pictures.Save(sheet, u"zebra", "3 bodies");
 }

@@ -1,13 +1,8 @@
-#include "app/BodyGraphics.h"
 #include "app/Document.h"
+#include "app/Part.h"
 #include "app/Scenes.h"
 #include "app/Sheet.h"
-
-#include "host/modeler/MIxMake.h"
 #include "host/modeler/MIxPartition.h"
-#include "host/runtime/RSeNew.h"
-#include "host/scene/TGxDisplayListMesh.h"
-#include "host/scene/TGxDisplayListNode.h"
 
 #include <cmath>
 #include <numbers>
@@ -54,29 +49,20 @@ std::vector<MIxBODY> MakeBodies(const RSeRef<MIxPartition>& partition) {
   return {box, drilled, cylinder, cone, sphere, ring, MakeVase(partition, next(2))};
 }
 
-std::int32_t TrianglesOf(TGxDisplayList& list) {
-  std::int32_t triangles = 0;
-  for (std::int32_t i = 0; i < list.Size(); ++i)
-    if (const auto* mesh = RSe::Cast<TGxDisplayListMesh>(list.GetItem(i).GetTarget()))
-      triangles += mesh->GetTriangleCount();
-  return triangles;
-}
-
 }  // namespace
 
 SCENE(bodies, "every kind of body that the modeller makes, at a coarse and at a fine tolerance") {
+  Document document;
+  Part part(document);
+  for (const MIxBODY& body : MakeBodies(document.Partition())) part.Add(body);
+
   Sheet sheet(1, 2, 1280, 300);
   std::string counts;
-  for (const auto& [panel, tolerance, name] : {std::tuple{0, 0.1, u"coarse: "}, std::tuple{1, 0.002, u"fine: "}}) {
-    Document part;
-    auto* node = RSe::New<TGxDisplayListNode>(part.Graphics());
-    part.SceneRoot()->AddChild(node);
-    BodyGraphics graphics(node->GetDisplayList());
-    graphics.Tolerance(tolerance);
-    for (const MIxBODY& body : MakeBodies(part.Partition())) graphics.Add(body);
-
-    const std::string triangles = std::to_string(TrianglesOf(*node->GetDisplayList().GetTarget())) + " triangles";
-    View(sheet, panel, part.SceneRoot()).From({0, -2, 1.1}).Draw();
+  for (const auto& [panel, tolerance, name] : {std::tuple{0, 0.2, u"coarse: "}, std::tuple{1, 0.008, u"fine: "}}) {
+    View view(sheet, panel, document.SceneRoot());
+    view.Context().SetModelTolerance(tolerance);
+    view.From({0, -2, 1.1}).Draw();
+    const std::string triangles = std::to_string(part.ShownTriangles()) + " triangles";
     sheet.Caption(panel, name + FromUtf8(triangles));
     counts += (panel ? " and " : "") + triangles;
   }

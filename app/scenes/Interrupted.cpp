@@ -1,10 +1,8 @@
 #include "app/Document.h"
-#include "app/InteractiveBody.h"
+#include "app/Part.h"
 #include "app/Scenes.h"
 #include "app/Sheet.h"
-
 #include "host/modeler/MIxFACET.h"
-#include "host/modeler/MIxMake.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/scene/TGxDisplayPreferences.h"
 
@@ -14,14 +12,11 @@ enum Stage { Coarse, OutOfTime, Idle };
 
 // Brings a view of a new part to that stage.
 void Draw(Sheet& sheet, Stage stage) {
-  Document part;
-  const MIxBODY plate = mix::make_box(part.Partition(), {8, 6, 2});
-  mix::set_hole(plate, 1.8);
-  auto* body = RSe::New<InteractiveBody>(part.Graphics(), plate);
-  body->SetFaceMaterial(GRxMaterial(GRxColor(0.42f, 0.6f, 0.78f, 1)));
-  part.SceneRoot()->AddChild(body);
+  Document document;
+  Part part(document);
+  part.SetHole(part.Add(mix::make_box(document.Partition(), {8, 6, 2})), 1.8);
 
-  View view(sheet, stage, part.SceneRoot());
+  View view(sheet, stage, document.SceneRoot());
   view.Context().SetModelTolerance(1.5);
   view.From({0.6, -1.4, 1.1}).Draw();
   if (stage == Coarse) return;

@@ -1,9 +1,7 @@
 #include "app/Document.h"
+#include "app/Part.h"
 #include "app/Scenes.h"
 #include "app/Sheet.h"
-
-#include "bodydl/TGxBodyDLNode.h"
-#include "host/modeler/MIxMake.h"
 #include "host/modeler/MIxPartition.h"
 
 #include <cmath>
@@ -47,26 +45,22 @@ BBox Seen(const BBox& box, double farness) {
 
 }  // namespace
 
-SCENE(levels, "a body that comes nearer; and what each view draws of it, seen from near") {
-  Document part;
-  auto* node = RSe::New<TGxVisibilityBodyDLNode>(part.Graphics(), MakeFitting(part.Partition()), 1);
-  node->SetFaceMaterial(GRxMaterial(GRxColor(0.42f, 0.6f, 0.78f, 1)));
-  part.SceneRoot()->AddChild(node);
-  TGxBodyDLBuilder& builder = *node->GetBodyDL()->GetBuilder();
-  const BBox box = node->BoundingBox(nullptr);
+SCENE(levels, "a part that comes nearer; and what each view draws of it, seen from near") {
+  Document document;
+  Part part(document);
+  for (const MIxBODY& body : MakeFitting(document.Partition())) part.Add(body);
 
   Sheet sheet(3, 2);
   std::string counts;
   std::int32_t panel = 0;
   for (const auto& [name, farness] : {std::pair{u"far", 36.0}, {u"half way", 6.0}, {u"near", 1.0}}) {
-    View view(sheet, panel, part.SceneRoot());
-    view.From({0.6, -1.4, 1.1}, Seen(box, farness)).Draw();
-    const std::int32_t level = builder.GetShownLevel();
-    const std::string triangles = std::to_string(builder.NumberOfFacetsInLevel(level)) + " triangles";
+    View view(sheet, panel, document.SceneRoot());
+    view.From({0.6, -1.4, 1.1}, Seen(view.Walk().Bounds(), farness)).Draw();
+    const std::string triangles = std::to_string(part.ShownTriangles()) + " triangles";
     sheet.Caption(panel, name + (u": " + FromUtf8(triangles)));
 
-    View closer(sheet, panel + 3, part.SceneRoot());
-    closer.Context().SetModelTolerance(2 * builder.GetChordalToleranceForLevel(level));
+    View closer(sheet, panel + 3, document.SceneRoot());
+    closer.Context().SetModelTolerance(view.Context().GetModelTolerance());
     closer.From({0.6, -1.4, 1.1}).Draw();
     sheet.Caption(panel + 3, u"the same triangles");
     counts += (panel++ ? ", " : "") + triangles;
@@ -76,22 +70,22 @@ SCENE(levels, "a body that comes nearer; and what each view draws of it, seen fr
 
 namespace {
 
-// The n-th of a thousand, on a square of 2 by 2.
-MIxBODY MakePiece(const RSeRef<MIxPartition>& partition, std::int32_t n) {
+// The n-th of a thousand, in the middle of a square of 2 by 2.
+MIxBODY MakePiece(const RSeRef<MIxPartition>& partition, std::int32_t n, const OlGeMatrix3d& placement) {
   const double size = 0.7 + 0.06 * (n * 7 % 10);
   switch (n % 4) {
     case 0: {
       const MIxBODY nut =
-          mix::make_box(partition, {2 * size, 2 * size, 0.6}, OlGeMatrix3d::translation({-size, -size, 0}));
+          mix::make_box(partition, {2 * size, 2 * size, 0.6}, placement * OlGeMatrix3d::translation({-size, -size, 0}));
       mix::set_hole(nut, 0.6 * size);
       return nut;
     }
     case 1:
-      return mix::make_torus(partition, 0.6 * size, 0.4 * size);
+      return mix::make_torus(partition, 0.6 * size, 0.4 * size, placement);
     case 2:
-      return mix::make_cone(partition, size, 0.4 * size, 2 * size);
+      return mix::make_cone(partition, size, 0.4 * size, 2 * size, placement);
     default:
-      return mix::make_torus(partition, 0, size);
+      return mix::make_torus(partition, 0, size, placement);
   }
 }
 
@@ -100,29 +94,21 @@ MIxBODY MakePiece(const RSeRef<MIxPartition>& partition, std::int32_t n) {
 SCENE(field, "a thousand bodies, each as fine as its place asks for") {
   constexpr std::int32_t c_columns = 25, c_count = 1000;
   constexpr GRxColor c_colors[] = {{0.42f, 0.6f, 0.78f, 1}, {0.85f, 0.68f, 0.4f, 1}, {0.6f, 0.72f, 0.52f, 1}};
-  Document part;
-  std::vector<TGxBodyDLNode*> nodes;
+  Document document;
+  Part part(document);
   for (std::int32_t n = 0; n < c_count; ++n) {
-    auto* node = RSe::New<TGxBodyDLNode>(part.Graphics(), MakePiece(part.Partition(), n));
-    node->SetFaceMaterial(GRxMaterial(c_colors[n % 3]));
-    node->SetMatrix(OlGeMatrix3d::translation({n % c_columns * 2.6, n / c_columns * 2.6, 0}));
-    part.SceneRoot()->AddChild(node);
-    nodes.push_back(node);
+    const OlGeMatrix3d place = OlGeMatrix3d::translation({n % c_columns * 2.6, n / c_columns * 2.6, 0});
+    part.Add(MakePiece(document.Partition(), n, place), c_colors[n % 3]);
   }
 
   Sheet sheet(1, 1, 1440, 800);
-  View view(sheet, 0, part.SceneRoot());
+  View view(sheet, 0, document.SceneRoot());
   GRxWorldCamera& camera = view.Context().GetCamera();
   camera.SetPositionTargetUpVector({31, -16, 13}, {31, 12, 0}, OlGeVector3d::kZAxis);
   camera.SetProjectionType(GRxCamera::Perspective);
   camera.SetFieldOfView(-18, 18, -11, 9);
   camera.SetDepthLimits(-2, -160);
   view.Draw();
-
-  std::int32_t triangles = 0;
-  for (TGxBodyDLNode* node : nodes) {
-    const TGxBodyDLBuilder& builder = *node->GetBodyDL()->GetBuilder();
-    triangles += builder.NumberOfFacetsInLevel(builder.GetShownLevel());
-  }
-  pictures.Save(sheet, u"field", std::to_string(c_count) + " bodies, " + std::to_string(triangles) + " triangles");
+  pictures.Save(sheet, u"field",
+                std::to_string(c_count) + " bodies, " + std::to_string(part.ShownTriangles()) + " triangles");
 }

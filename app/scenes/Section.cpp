@@ -1,30 +1,34 @@
 #include "app/Document.h"
+#include "app/Part.h"
 #include "app/Scenes.h"
-#include "app/SectionedBody.h"
 #include "app/Sheet.h"
-
 #include "framework/NodeAttributes.h"
-#include "host/modeler/MIxMake.h"
 #include "host/modeler/MIxPartition.h"
+#include "host/modeler/mix.h"
+#include "host/scene/TGxColorMaterialPrimAttr.h"
 #include "host/scene/TGxSceneAttributes.h"
 
-SCENE(section, "a drilled plate and a ring, cut by one plane and by two, with capped cuts") {
-  Document part;
-  const MIxBODY plate = mix::make_box(part.Partition(), {8, 6, 2});
-  mix::set_hole(plate, 1.6);
-  const MIxBODY ring = mix::make_torus(part.Partition(), 2.4, 1, OlGeMatrix3d::translation({12.5, 3, 0}));
-  std::vector<SectionedBody*> bodies;
-  for (const MIxBODY& body : {plate, ring}) {
-    bodies.push_back(RSe::New<SectionedBody>(part.Graphics(), body));
-    part.SceneRoot()->AddChild(bodies.back());
-  }
-  const auto paint = [&](float opacity) {
-    bodies[0]->SetFaceMaterial(GRxMaterial(GRxColor(0.42f, 0.6f, 0.78f, opacity)));
-    bodies[1]->SetFaceMaterial(GRxMaterial(GRxColor(0.62f, 0.7f, 0.56f, opacity)));
-  };
+// Paints the faces of a body. Where it is cut, its own colour shows.
+static void Paint(PMxBodyNode& body, const GRxColor& color) {
+  constexpr std::int32_t c_aboveTheBodys = 20;  // priority
+  const GRxMaterial paint(color);
+  body.PopulateWhenNeeded();
+  for (const MIxFACE& face : mix::get_all_faces(body.GetModelerBody()))
+    FindOrPush<TGxColorMaterialPrimAttr>(*body.GetBodyDL()->GetAttributes(face, true),
+                                         TGxPrimitiveAttrType::ColorMaterial, paint, c_aboveTheBodys)
+        ->SetMaterial(paint);
+}
 
-  const auto section = PushAttr<TGxSceneSliceCapAttr>(*part.SceneRoot().GetTarget());
-  section->SetCapMaterial(GRxMaterial(GRxColor(0.9f, 0.45f, 0.3f, 1)));
+SCENE(section, "a drilled plate and a ring, cut by one plane and by two, with capped cuts") {
+  constexpr GRxColor c_metal(0.9f, 0.45f, 0.3f, 1);
+  Document document;
+  Part part(document);
+  PMxBodyNode& plate = part.Add(mix::make_box(document.Partition(), {8, 6, 2}), c_metal);
+  part.SetHole(plate, 1.6);
+  PMxBodyNode& ring =
+      part.Add(mix::make_torus(document.Partition(), 2.4, 1, OlGeMatrix3d::translation({12.5, 3, 0})), c_metal);
+
+  const auto section = PushAttr<TGxSceneSliceCapAttr>(part.Node());
   section->SetPlane(0, OlGePlane({0, 3, 0}, OlGeVector3d::kYAxis));
   section->SetPlane(1, OlGePlane({0, 0, 1}, -OlGeVector3d::kZAxis));
 
@@ -32,9 +36,10 @@ SCENE(section, "a drilled plate and a ring, cut by one plane and by two, with ca
   const auto draw = [&](std::int32_t panel, std::int32_t mode, float opacity, const OlGeVector3d& from,
                         const WString& caption) {
     section->SetSlicingMode(mode);
-    paint(opacity);
-    part.SceneRoot()->Invalidate(true, TGxSceneNode::Appearance);
-    View(sheet, panel, part.SceneRoot()).From(from).Draw();
+    Paint(plate, {0.42f, 0.6f, 0.78f, opacity});
+    Paint(ring, {0.62f, 0.7f, 0.56f, opacity});
+    document.SceneRoot()->Invalidate(true, TGxSceneNode::Appearance);
+    View(sheet, panel, document.SceneRoot()).From(from).Draw();
     sheet.Caption(panel, caption);
   };
   draw(0, TGxSceneSliceCapAttr::OnePlane, 1, {0.5, -1.6, 1.1}, u"one plane");

@@ -1,11 +1,10 @@
-#include "app/BodyGraphics.h"
 #include "app/Document.h"
+#include "app/Part.h"
 #include "app/Scenes.h"
 #include "app/Sheet.h"
-
-#include "host/modeler/MIxMake.h"
+#include "bodydl/TGxBodyDLEntity.h"
 #include "host/modeler/MIxPartition.h"
-#include "host/runtime/RSeNew.h"
+#include "host/modeler/mix.h"
 #include "host/scene/TGxColorMaterialPrimAttr.h"
 #include "host/scene/TGxDataUtil.h"
 #include "host/scene/TGxDisplayListBuilder.h"
@@ -18,27 +17,9 @@
 #include "host/scene/TGxTextureStyleManager.h"
 
 #include <cmath>
-#include <functional>
 #include <numbers>
 
 namespace {
-
-using Attribute = SmartPtr<TGxPrimitiveAttr>;
-
-// A part that consists of one display list.
-struct Model : Document {
-  RSeRef<TGxDisplayList> list;
-
-  Model() {
-    auto* node = RSe::New<TGxDisplayListNode>(Graphics());
-    SceneRoot()->AddChild(node);
-    list = node->GetDisplayList();
-  }
-  template <class A, class... X>
-  Attribute New(X&&... arguments) {
-    return RSe::New<A>(list, std::forward<X>(arguments)..., 1);
-  }
-};
 
 // Planks: darker and lighter ones side by side, with grain along them and a joint between.
 class Wood : public GRxImageFilter {
@@ -56,106 +37,98 @@ class Wood : public GRxImageFilter {
   }
 };
 
-Attribute MakeWood(Model& model) {
+// Puts wood on all faces of a body.
+void Clad(PMxBodyNode& node) {
   auto* image = TGxDataUtil::GetSceneManager()->GetGraphicsFactory()->CreateImage();
   image->SetSize(128, 128);
   Wood wood;
   image->Fill(wood);
   TGxDataUtil::GetSceneManager()->GetTextureStyleManager()->AddStyle(TGxTextureStyleManager::Parts);
   const OlGeMatrix3d twoUnits = OlGeMatrix3d::scaling(0.5);  // that the picture measures on a flat face
-  auto* texture = RSe::New<TGxTexturePrimAttr>(model.list, -1, TGxTextureStyleManager::Parts, &twoUnits, 1);
+  auto* texture = RSe::New<TGxTexturePrimAttr>(&node, -1, TGxTextureStyleManager::Parts, &twoUnits, 1);
   texture->SetTextureID(texture->AddTextureImage(image));
-  return texture;
+
+  node.PopulateWhenNeeded();
+  node.GetBodyDL()->GetAttributes(1, true)->Push(texture);
+  for (const MIxFACE& face : mix::get_all_faces(node.GetModelerBody()))
+    node.GetBodyDL()->GetEntityItem({face, MIxDualCurrency::c_anyType})->SetNeedsTexture(true);
 }
 
 void DrawSurfaces(Pictures& pictures) {
   const GRxMaterial brass({0.75f, 0.58f, 0.25f, 1}, {0.6f, 0.42f, 0.15f, 1}, {0.08f, 0.05f, 0, 1}, {}, 0);
   const GRxMaterial lamp({0.2f, 0.2f, 0.1f, 1}, {0.2f, 0.2f, 0.1f, 1}, {0.85f, 0.75f, 0.35f, 1}, {}, 0);
-  struct Sample {
-    const char16_t* name;
-    std::function<void(Model&, BodyGraphics&)> fill;
-  };
-  const Sample samples[] = {
-      {u"colour",
-       [](Model& model, BodyGraphics& graphics) {
-         graphics.Faces({model.New<TGxColorMaterialPrimAttr>(GRxColor(0.8f, 0.22f, 0.18f, 1))});
-         graphics.Add(mix::make_cone(model.Partition(), 1, 0.5, 1.8));
-       }},
-      {u"material",
-       [&](Model& model, BodyGraphics& graphics) {
-         graphics.Faces({model.New<TGxColorMaterialPrimAttr>(brass)});
-         graphics.Add(mix::make_torus(model.Partition(), 0.8, 0.35));
-       }},
-      {u"glowing",
-       [&](Model& model, BodyGraphics& graphics) {
-         graphics.Add(mix::make_cone(model.Partition(), 0.55, 0.4, 0.7));
-         graphics.Faces({model.New<TGxColorMaterialPrimAttr>(lamp)});
-         graphics.Add(mix::make_torus(model.Partition(), 0, 0.7, OlGeMatrix3d::translation({0, 0, 0.6})));
-       }},
-      {u"texture",
-       [](Model& model, BodyGraphics& graphics) {
-         graphics.Faces({model.New<TGxColorMaterialPrimAttr>(GRxColor(1, 1, 1, 1)), MakeWood(model)});
-         graphics.Add(mix::make_box(model.Partition(), {2.4, 1.6, 1.2}));
-       }},
-  };
   Sheet sheet(4, 1, 300, 260);
-  for (std::int32_t i = 0; i < 4; ++i) {
-    Model model;
-    BodyGraphics graphics(model.list);
-    graphics.Tolerance(0.002);
-    samples[i].fill(model, graphics);
-    View(sheet, i, model.SceneRoot()).From({1, -1.6, 1.1}).Draw();
-    sheet.Caption(i, samples[i].name);
-  }
+  const auto draw = [&](std::int32_t panel, const WString& name, auto fill) {
+    Document document;
+    Part part(document);
+    fill(part, document.Partition());
+    View(sheet, panel, document.SceneRoot()).From({1, -1.6, 1.1}).Draw();
+    sheet.Caption(panel, name);
+  };
+  draw(0, u"colour", [](Part& part, const RSeRef<MIxPartition>& partition) {
+    part.Add(mix::make_cone(partition, 1, 0.5, 1.8), {0.8f, 0.22f, 0.18f, 1});
+  });
+  draw(1, u"material", [&](Part& part, const RSeRef<MIxPartition>& partition) {
+    part.Add(mix::make_torus(partition, 0.8, 0.35), brass);
+  });
+  draw(2, u"glowing", [&](Part& part, const RSeRef<MIxPartition>& partition) {
+    part.Add(mix::make_cone(partition, 0.55, 0.4, 0.7));
+    part.Add(mix::make_torus(partition, 0, 0.7, OlGeMatrix3d::translation({0, 0, 0.6})), lamp);
+  });
+  draw(3, u"texture", [](Part& part, const RSeRef<MIxPartition>& partition) {
+    Clad(part.Add(mix::make_box(partition, {2.4, 1.6, 1.2}), {1, 1, 1, 1}));
+  });
   pictures.Save(sheet, u"styles", "colour, materials and texture");
 }
 
 // A shaft through a glass housing, and a glass ball beside it.
 void DrawSeeThrough(Pictures& pictures) {
-  Model model;
-  const auto color = [&](const GRxColor& rgba) { return model.New<TGxColorMaterialPrimAttr>(rgba); };
+  Document document;
+  Part part(document);
   const auto along =
       OlGeMatrix3d::translation({-0.8, 1, 0.9}) * OlGeMatrix3d::rotation(std::numbers::pi / 2, OlGeVector3d::kYAxis);
-  BodyGraphics graphics(model.list);
-  graphics.Tolerance(0.002);
-  graphics.Faces({color({0.9f, 0.5f, 0.12f, 1})}).Add(mix::make_cone(model.Partition(), 0.35, 0.35, 4.6, along));
-  graphics.Faces({color({0.3f, 0.6f, 0.85f, 0.35f})}).Add(mix::make_box(model.Partition(), {3, 2, 1.8}));
-  graphics.Faces({color({0.3f, 0.75f, 0.35f, 0.45f})})
-      .Add(mix::make_torus(model.Partition(), 0, 0.6, OlGeMatrix3d::translation({2.2, -0.9, 0})));
+  part.Add(mix::make_cone(document.Partition(), 0.35, 0.35, 4.6, along), {0.9f, 0.5f, 0.12f, 1});
+  part.Add(mix::make_box(document.Partition(), {3, 2, 1.8}), {0.3f, 0.6f, 0.85f, 0.5f});
+  part.Add(mix::make_torus(document.Partition(), 0, 0.6, OlGeMatrix3d::translation({2.2, -0.9, 0})),
+           {0.3f, 0.75f, 0.35f, 0.6f});
 
   Sheet sheet(2, 2, 500, 360);
   const std::pair<const char16_t*, OlGeVector3d> sides[] = {
       {u"front", {0.5, -2, 1}}, {u"right", {2, 0.5, 1}}, {u"back", {-0.5, 2, 1}}, {u"left", {-2, -0.5, 1}}};
   for (std::int32_t i = 0; i < 4; ++i) {
-    View(sheet, i, model.SceneRoot()).From(sides[i].second).Draw();
+    View(sheet, i, document.SceneRoot()).From(sides[i].second).Draw();
     sheet.Caption(i, sides[i].first);
   }
   pictures.Save(sheet, u"styles_see_through", "an opaque shaft in two see-through bodies");
 }
 
-// A drilled plate with centre lines and bends. One text belongs to the plate, the other to the view.
+// A drilled plate, and notes on it: centre lines, bends, and two texts. One belongs to the plate, the other to the
+// view.
 void DrawLinesAndText(Pictures& pictures) {
-  Model model;
-  const Attribute dark = model.New<TGxColorMaterialPrimAttr>(GRxColor(0.1f, 0.13f, 0.2f, 1));
-  const Attribute red = model.New<TGxColorMaterialPrimAttr>(GRxColor(0.75f, 0.1f, 0.1f, 1));
-  const Attribute thick = model.New<TGxLineStylePrimAttr>(GRxLineStyle(GRxLineStyle::Solid, 3));
+  Document document;
+  Part part(document);
+  PMxBodyNode& plate = part.Add(mix::make_box(document.Partition(), {6, 4, 0.4}), {0.8f, 0.84f, 0.88f, 1});
+  part.SetHole(plate, 0.8);
+  auto* notes = RSe::New<TGxDisplayListNode>(document.Graphics());
+  part.Node().AddChild(notes);
+  const RSeRef<TGxDisplayList> list = notes->GetDisplayList();
+
+  using Attribute = SmartPtr<TGxPrimitiveAttr>;
+  const Attribute dark = RSe::New<TGxColorMaterialPrimAttr>(list, GRxColor(0.1f, 0.13f, 0.2f, 1), 1);
+  const Attribute red = RSe::New<TGxColorMaterialPrimAttr>(list, GRxColor(0.75f, 0.1f, 0.1f, 1), 1);
+  plate.PopulateWhenNeeded();
+  plate.GetBodyDL()->GetAttributes(2, true)->Push(
+      RSe::New<TGxLineStylePrimAttr>(&plate, GRxLineStyle(GRxLineStyle::Solid, 3), 1));
   const auto pattern = [&](std::uint16_t factor, std::uint16_t bits) {
     GRxLineStyle style(GRxLineStyle::Custom, 1);
     style.SetCustomPattern(factor, bits);
-    return model.New<TGxLineStylePrimAttr>(style);
+    return Attribute(RSe::New<TGxLineStylePrimAttr>(list, style, 1));
   };
   const Attribute dashed = pattern(1, 0x0ff), dashDotted = pattern(2, 0x4ff);
 
-  const MIxBODY plate = mix::make_box(model.Partition(), {6, 4, 0.4});
-  mix::set_hole(plate, 0.8);
-  BodyGraphics(model.list)
-      .Tolerance(0.001)
-      .Faces({model.New<TGxColorMaterialPrimAttr>(GRxColor(0.8f, 0.84f, 0.88f, 1))})
-      .Edges({dark, thick})
-      .Add(plate);
   const auto line = [&](const OlGePoint3d& from, const OlGePoint3d& to, const Attribute& color,
                         const Attribute& style) {
-    const auto item = TGxDisplayListBuilder::GenItemLine(model.list, from, to);
+    const auto item = TGxDisplayListBuilder::GenItemLine(list, from, to);
     item->PushAttribute(color);
     if (style) item->PushAttribute(style);
   };
@@ -168,23 +141,28 @@ void DrawLinesAndText(Pictures& pictures) {
   const auto text = [&](const WString& words, const OlGePoint3d& at, float height, std::vector<Attribute> attributes) {
     const std::int32_t style = styles->GetAvailableId();
     styles->AddStyle(style, {.height = height});
-    auto* item = RSe::New<TGxDisplayListText>(model.list, words, at, OlGeVector3d::kXAxis);
+    auto* item = RSe::New<TGxDisplayListText>(list, words, at, OlGeVector3d::kXAxis);
     item->SetTextStyle(style);
     for (const Attribute& attribute : attributes) item->PushAttribute(attribute);
-    model.list->Add(item);
+    list->Add(item);
     return item;
   };
   text(u"PLATE 6 x 4", {3, 0.78, top}, 0.3f, {dark})->SetHotSpot(4);  // its centre
   const OlGePoint3d label(4.2, 2.7, 0.6);
   line({3.57, 2.57, top}, label, red, nullptr);
   text(u"hole 1.6", label, 0.3f,
-       {red, model.New<TGxBillboardPrimAttr>(label), model.New<TGxNonScalablePrimAttr>(14.0, label, 0.3)});
+       {red, RSe::New<TGxBillboardPrimAttr>(list, label, 1),
+        RSe::New<TGxNonScalablePrimAttr>(list, 14.0, label, 0.3, 1)});
 
   Sheet sheet(2, 1, 600, 400);
-  View(sheet, 0, model.SceneRoot()).From({0.6, -1.2, 1.6}).Draw();
-  View(sheet, 1, model.SceneRoot()).From({0.6, -1.2, 1.6}, BBox({2, 0.8, 0}, {5, 3.2, 0.4})).Draw();
-  sheet.Caption(0, u"the whole plate");
-  sheet.Caption(1, u"nearer: one text has grown");
+  const std::pair<BBox, const char16_t*> panels[] = {{{{0, 0, 0}, {6, 4, 0.4}}, u"the whole plate"},
+                                                     {{{2, 0.8, 0}, {5, 3.2, 0.4}}, u"nearer: one text has grown"}};
+  for (std::int32_t i = 0; i < 2; ++i) {
+    View view(sheet, i, document.SceneRoot());
+    view.Context().SetModelTolerance(0.001);
+    view.From({0.6, -1.2, 1.6}, panels[i].first).Draw();
+    sheet.Caption(i, panels[i].second);
+  }
   pictures.Save(sheet, u"styles_lines", "line styles, and text at two zooms");
 }
 

@@ -1,6 +1,6 @@
-#include "app/AnalysedBody.h"
 #include "app/CurvatureComb.h"
 #include "app/Document.h"
+#include "app/Part.h"
 #include "bodydl/analysis/TGxAnalysisAttributes.h"
 #include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"
 #include "bodydl/analysis/TGxDraftAnalysisStyle.h"
@@ -31,24 +31,20 @@ constexpr FWxStyle::FWxStyleEditFlag c_noFlag{};
 
 // Bodies seen without light, and the colours that show at places on them.
 struct Picture {
-  Document part;
+  Document document;
+  Part part{document};
   GRxDisplay display{{0, 0, 600, 600}};
   GRxSoftwareTarget target{&display};
   TGxGraphicsContext view{&target};
 
-  AnalysedBody* Add(const MIxBODY& body) {
-    auto* node = RSe::New<AnalysedBody>(part.Graphics(), body);
-    node->SetFaceColor(GRxColor(0.5f, 0.5f, 0.5f, 1), 0);
-    part.SceneRoot()->AddChild(node);
-    return node;
-  }
+  PMxBodyNode& Add(const MIxBODY& body) { return part.Add(body, {0.5f, 0.5f, 0.5f, 1}); }
   SmartPtr<TGxAnalysisStyleAttribute> Analyse(const RSeRef<TGxAnalysisStyle>& style,
                                               const TGxAnalysisSetup::Faces& faces = {}) {
-    return PushAttr<TGxAnalysisStyleAttribute>(*part.SceneRoot().GetTarget(), style, nullptr, faces);
+    return PushAttr<TGxAnalysisStyleAttribute>(*document.SceneRoot().GetTarget(), style, nullptr, faces);
   }
   void Draw(const OlGeVector3d& from, const OlGeVector3d& up) {
-    part.SceneRoot()->Invalidate(true, TGxSceneNode::Appearance);
-    TGxSceneWalk walk(part.SceneRoot(), &view);
+    document.SceneRoot()->Invalidate(true, TGxSceneNode::Appearance);
+    TGxSceneWalk walk(document.SceneRoot(), &view);
     const OlGePoint3d centre = walk.Bounds().Center();
     view.GetCamera().SetPositionTargetUpVector(centre + from * 100, centre, up);
     view.GetCamera().Fit(walk.Bounds(), 1);
@@ -97,8 +93,8 @@ TEST(AnalysisPictures, CurvatureColoursAreThoseOfTheTrueCurvature) {
       {Style::SecondPrincipal, -0.6, 0.3, [](const RingPlace& p) { return p.OfRing(); }},
   };
   Picture picture;
-  picture.Add(mix::make_torus(picture.part.Partition(), RingPlace::c_ring, RingPlace::c_tube));
-  const RSeRef<Style> style = RSe::New<Style>(picture.part.Graphics(), u"curvature");
+  picture.Add(mix::make_torus(picture.document.Partition(), RingPlace::c_ring, RingPlace::c_tube));
+  const RSeRef<Style> style = RSe::New<Style>(picture.document.Graphics(), u"curvature");
   style->SetMaxFacetLength(0.02);
   const auto analysis = picture.Analyse(style);
   for (const bool gradient : {true, false}) {
@@ -126,11 +122,12 @@ TEST(AnalysisPictures, CurvatureColoursAreThoseOfTheTrueCurvature) {
 TEST(AnalysisPictures, CurvatureColoursHoldOnAllFacesOfATexturedBody) {
   using Style = TGxCurvatureAnalysisStyle;
   Picture picture;
-  AnalysedBody* cylinder = picture.Add(mix::make_cone(picture.part.Partition(), 1, 1, 2));
-  auto* screws = RSe::New<TGxTexturePrimAttr>(cylinder, TGxTextureStyleManager::ScrewThread,
+  PMxBodyNode& cylinder = picture.Add(mix::make_cone(picture.document.Partition(), 1, 1, 2));
+  auto* screws = RSe::New<TGxTexturePrimAttr>(&cylinder, TGxTextureStyleManager::ScrewThread,
                                               TGxTextureStyleManager::BuiltIn, nullptr, 5);
-  cylinder->GetBodyDL()->GetAttributes(1, true)->Push(screws);
-  const RSeRef<Style> style = RSe::New<Style>(picture.part.Graphics(), u"curvature");
+  cylinder.PopulateWhenNeeded();
+  cylinder.GetBodyDL()->GetAttributes(1, true)->Push(screws);
+  const RSeRef<Style> style = RSe::New<Style>(picture.document.Graphics(), u"curvature");
   style->SetGradient(true);
   style->SetDisplayChannel(Style::Mean);
   style->SetMinMaxCurvatures(-0.5, 1);
@@ -147,9 +144,9 @@ TEST(AnalysisPictures, CurvatureColoursHoldOnAllFacesOfATexturedBody) {
 
 TEST(AnalysisPictures, DraftColoursChangeWhereTheFaceTurnsPastThePullDirection) {
   Picture picture;
-  picture.Add(mix::make_torus(picture.part.Partition(), RingPlace::c_ring, RingPlace::c_tube));
+  picture.Add(mix::make_torus(picture.document.Partition(), RingPlace::c_ring, RingPlace::c_tube));
   const RSeRef<TGxDraftAnalysisStyle> style =
-      RSe::New<TGxDraftAnalysisStyle>(picture.part.Graphics(), u"draft", c_noFlag, nullptr);
+      RSe::New<TGxDraftAnalysisStyle>(picture.document.Graphics(), u"draft", c_noFlag, nullptr);
   style->SetMaxFacetLength(0.02);
   const auto analysis = picture.Analyse(style);
   auto* hues = dynamic_cast<TGxStandardHueAnalysisColorMapper*>(style->GetColorMapper());
@@ -174,12 +171,12 @@ TEST(AnalysisPictures, DraftColoursChangeWhereTheFaceTurnsPastThePullDirection) 
 
 TEST(AnalysisPictures, ZebraStripesRunOverATangentJointAndBreakAtACrease) {
   Picture picture;
-  const RSeRef<MIxPartition> partition = picture.part.Partition();
+  const RSeRef<MIxPartition> partition = picture.document.Partition();
   picture.Add(mix::make_torus(partition, 0, 1.2, OlGeMatrix3d::translation({0, 0, 2.8})));
   picture.Add(mix::make_cone(partition, 1.2, 1.2, 2.4, OlGeMatrix3d::translation({0, 0, 1.6})));
   picture.Add(mix::make_cone(partition, 2.4, 1.2, 1.6));
   const RSeRef<TGxZebraAnalysisStyle> style =
-      RSe::New<TGxZebraAnalysisStyle>(picture.part.Graphics(), u"zebra", c_noFlag, TGxZebraAnalysisStyle::BarsZ);
+      RSe::New<TGxZebraAnalysisStyle>(picture.document.Graphics(), u"zebra", c_noFlag, TGxZebraAnalysisStyle::BarsZ);
   style->SetMaxFacetLength(0.01);
   const auto analysis = picture.Analyse(style);
 
@@ -237,9 +234,10 @@ TEST(AnalysisPictures, CombsStandOnTheirCurvesAsLongAsTheseAreBent) {
 
 TEST(AnalysisPictures, OnlyTheListedFacesAreColoured) {
   Picture picture;
-  AnalysedBody* box = picture.Add(mix::make_box(picture.part.Partition(), {3, 2, 1}));
+  const MIxBODY box = mix::make_box(picture.document.Partition(), {3, 2, 1});
+  picture.Add(box);
   const RSeRef<TGxDraftAnalysisStyle> style =
-      RSe::New<TGxDraftAnalysisStyle>(picture.part.Graphics(), u"draft", c_noFlag, nullptr);
+      RSe::New<TGxDraftAnalysisStyle>(picture.document.Graphics(), u"draft", c_noFlag, nullptr);
   const GRxColor own(0.5f, 0.5f, 0.5f, 1);
   const auto topAndBottom = [&](const GRxColor& top, const GRxColor& bottom) {
     picture.Draw(OlGeVector3d::kZAxis, OlGeVector3d::kYAxis);
@@ -247,7 +245,7 @@ TEST(AnalysisPictures, OnlyTheListedFacesAreColoured) {
     picture.Draw(-OlGeVector3d::kZAxis, OlGeVector3d::kYAxis);
     ExpectNear(picture.At({1.5, 1, 0}), bottom, 0.02f);
   };
-  const MIxFACE bottom = mix::get_all_faces(box->GetBodyDL()->GetBody())[0];
+  const MIxFACE bottom = mix::get_all_faces(box)[0];
   const auto analysis = picture.Analyse(style, {MIxDualCurrency(bottom, MIxDualCurrency::c_anyType)});
   topAndBottom(own, style->GetColorMapper()->GetMappedColor(-1));
   analysis->ClearFaces();
@@ -268,12 +266,12 @@ TEST(AnalysisPictures, AThousandBodiesShareOneTexture) {
     return count;
   };
   Picture picture;
-  const MIxBODY box = mix::make_box(picture.part.Partition(), {1, 1, 1});
   for (std::int32_t i = 0; i < 1000; ++i)
-    picture.Add(box)->SetMatrix(OlGeMatrix3d::translation({1.5 * (i % 40), 1.5 * (i / 40), 0}));
+    picture.Add(mix::make_box(picture.document.Partition(), {1, 1, 1},
+                              OlGeMatrix3d::translation({1.5 * (i % 40), 1.5 * (i / 40), 0})));
   const std::int32_t before = images();
   const RSeRef<TGxDraftAnalysisStyle> style =
-      RSe::New<TGxDraftAnalysisStyle>(picture.part.Graphics(), u"draft", c_noFlag, nullptr);
+      RSe::New<TGxDraftAnalysisStyle>(picture.document.Graphics(), u"draft", c_noFlag, nullptr);
   const auto analysis = picture.Analyse(style);
   picture.Draw(OlGeVector3d::kZAxis, OlGeVector3d::kYAxis);
   ExpectNear(picture.At({0.5, 0.5, 1}), style->GetColorMapper()->GetMappedColor(1), 0.02f);

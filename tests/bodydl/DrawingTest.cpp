@@ -1,4 +1,4 @@
-#include "app/InteractiveBody.h"
+#include "app/Part.h"
 #include "bodydl/BodyDLDraw.h"
 #include "host/modeler/MIxFACET.h"
 #include "host/scene/TGxDLSelectionContext.h"
@@ -120,19 +120,19 @@ TEST_F(DrawingTest, PicksNameFacesAndEdgesAndNeverTessellateWhileHovering) {
 
 // The body in a scene that is drawn frame by frame.
 struct Scene {
-  Document part;
+  Document document;
+  Part part{document};
   GRxDisplay display{{0, 0, 400, 300}};
   GRxRecordingTarget target{&display};
   TGxGraphicsContext view{&target};
-  InteractiveBody* node;
-  TGxSceneWalk walk{part.SceneRoot(), &view};
+  PMxBodyNode* node;
+  TGxSceneWalk walk{document.SceneRoot(), &view};
 
   explicit Scene(bool isPlate = false) {
-    const MIxBODY body =
-        isPlate ? mix::make_box(part.Partition(), {2, 2, 1}) : mix::make_cone(part.Partition(), 1, 1, 2);
+    const RSeRef<MIxPartition> partition = document.Partition();
+    const MIxBODY body = isPlate ? mix::make_box(partition, {2, 2, 1}) : mix::make_cone(partition, 1, 1, 2);
     mix::set_hole(body, 0.5);  // of a box only
-    node = RSe::New<InteractiveBody>(part.Graphics(), body);
-    part.SceneRoot()->AddChild(node);
+    node = &part.Add(body);
     view.GetCamera().SetPositionTargetUpVector({10, -16, 11}, {}, {0, 0, 1});
     view.GetCamera().Fit(node->BoundingBox(nullptr), 4.0 / 3);
   }

@@ -1,15 +1,83 @@
 #include "app/Document.h"
-#include "app/SectionedBody.h"
+#include "bodydl/BodyDLDraw.h"
+#include "bodydl/TGxBodyDLNode.h"
 #include "framework/NodeAttributes.h"
+#include "framework/Registry.h"
 #include "host/graphics/GRxDevice.h"
+#include "host/graphics/GRxSlicerCapper.h"
 #include "host/graphics/GRxSoftwareTarget.h"
 #include "host/modeler/MIxMake.h"
 #include "host/modeler/MIxPartition.h"
+#include "host/scene/TGxDataUtil.h"
 #include "host/scene/TGxGraphicsContext.h"
+#include "host/scene/TGxRealizationContext.h"
+#include "host/scene/TGxRenderContext.h"
 #include "host/scene/TGxSceneAttributes.h"
 #include "host/scene/TGxSceneWalk.h"
 
 #include <gtest/gtest.h>
+
+namespace {
+
+// A solid body that section planes cut: shows what they leave of it, closed by caps. Unlike body nodes it can leave the
+// caps to the view, and they may have a colour of their own.
+class SectionedBody : public TGxBodyDLNode {
+  RSE_CLASS(SectionedBody)
+ public:
+  explicit SectionedBody(const MIxBODY& body) : TGxBodyDLNode(body) {}
+  explicit SectionedBody(const RSeStream* stream) : TGxBodyDLNode(stream) {}
+
+  // Off: leaves the caps to the view, which collects them from all threads that realize.
+  void DrawCapsAtOnce(bool atOnce) { m_capsAtOnce = atOnce; }
+
+  void Render(TGxRenderContext* context) override;
+  void RealizeNode(TGxRealizationContext* context) override;
+
+ private:
+  bool m_capsAtOnce = true;
+};
+
+// While it lives, what is drawn in the view is cut on behalf of that realization.
+class Cutting {
+ public:
+  Cutting(TGxGraphicsContext& view, TGxRealizationContext* context)
+      : m_capper(static_cast<TGxGCAttachedCapper&>(*view.GetAttachment(TGxGCAttachment::Capper))) {
+    m_capper.Begin(context);
+  }
+  ~Cutting() { m_capper.Begin(nullptr); }
+
+ private:
+  TGxGCAttachedCapper& m_capper;
+};
+
+void SectionedBody::Render(TGxRenderContext* context) {
+  TGxSceneSliceCapAttr* section = context->SliceAttribute();
+  if (!section || !section->GetSlicingMode()) return TGxBodyDLNode::Render(context);
+
+  const GRxMaterial& caps = section->GetCapMaterial();
+  GRxSlicerCapper1Q1H3Q capper;
+  TGxDataUtil::InitSlicerCapper(capper, section, context, caps, caps != GRxMaterial::notAMaterial);
+  TGxGraphicsContext* view = context->GraphicsContext();
+  const GRxPushedState state(view->GetDrawTarget());
+  view->GetDrawTarget()->SetModelingMatrix(context->NetXform());
+  m_bodyDL.Draw(BodyDrawMaskOf(*view) | BodyDrawMask::SliceOutline, view, view->GetPrimAttrCtx(), &capper);
+}
+
+void SectionedBody::RealizeNode(TGxRealizationContext* context) {
+  TGxGraphicsContext& view = *context->GetRenderContext()->GraphicsContext();
+  constexpr std::uint8_t capping = TGxGraphicsContext::FirstCappingPass | TGxGraphicsContext::SecondCappingPass;
+  if (view.SectionState() & capping) {
+    const Cutting cutting(view, context);
+    Render(context->GetRenderContext());
+  } else {
+    const Cutting cutting(view, m_capsAtOnce ? context : nullptr);
+    TGxBodyDLNode::RealizeNode(context);
+  }
+}
+
+}  // namespace
+
+KWTG_REGISTER_TRANSIENT(SectionedBody, TGxBodyDLNode)
 
 namespace {
 

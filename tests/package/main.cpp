@@ -1,37 +1,50 @@
+// A part viewer: models a drilled plate and writes a picture of it.
+
+#include "host/framework/ModelObjects.h"
 #include "host/graphics/GRxDevice.h"
 #include "host/graphics/GRxSoftwareTarget.h"
+#include "host/modeler/MIxMake.h"
+#include "host/modeler/MIxPartition.h"
+#include "host/modeler/mix.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
-#include "host/scene/TGxColorMaterialPrimAttr.h"
-#include "host/scene/TGxDisplayListBuilder.h"
-#include "host/scene/TGxDisplayListMesh.h"
-#include "host/scene/TGxDisplayListNode.h"
 #include "host/scene/TGxGraphicsContext.h"
 #include "host/scene/TGxSceneWalk.h"
+#include "modelnodes/PMxBodyNode.h"
+#include "modelnodes/PMxPartNode.h"
+
+// Serves all body nodes: fills their display lists from the modeller.
+class BodyNodes : public PMxBodyNode::Extra {
+  void PopulateBodyDL(PMxBodyNode* node) override {
+    const MIxBODY body = node->GetBody()->GetBody();
+    TGxBodyDisplayList& list = *node->GetBodyDL();
+    list.SetBody(body);
+    for (const MIxFACE& face : mix::get_all_faces(body)) list.AddFace(face, nullptr, 0, false);
+    for (const MIxEDGE& edge : mix::get_all_edges(body)) list.AddEdge(edge, nullptr, 0, true);
+  }
+} s_bodyNodes;
 
 int main(int count, char** arguments) {
-  // A document with one node in its scene.
+  // A document with a body in its model.
   RSeDatabase document;
-  RSeSegment* graphics = document.CreateSegment(u"PmGraphicsSegment");
-  auto* root = RSe::New<TGxGroupNode>(graphics);
-  auto* node = RSe::New<TGxDisplayListNode>(graphics);
-  root->AddChild(node);
+  RSeSegment* model = document.CreateSegment(u"PmModelSegment");
+  auto* body = RSe::New<RDxBody>(model);
+  body->SetBody(mix::make_box(RSe::New<MIxPartition>(model), {8, 6, 2}));
+  mix::set_hole(body->GetBody(), 1.6);
 
-  // Something to see.
-  const GRxPoint3f points[] = {{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}};
-  const GRxVector3f normals[] = {{0, 0, 1}, {0, 0, 1}, {0, 0, 1}, {0, 0, 1}};
-  const std::uint32_t triangles[] = {0, 1, 2, 0, 2, 3};
-  auto mesh = TGxDisplayListBuilder::GenItemMesh(node->GetDisplayList(), points, triangles, normals);
-  mesh->PushAttribute(RSe::New<TGxColorMaterialPrimAttr>(graphics, GRxColor(0.8f, 0.3f, 0.2f, 1), 1));
+  // Its scene: a node for the part, and one for the body.
+  RSeSegment* graphics = document.CreateSegment(u"PmGraphicsSegment");
+  auto* part = RSe::New<PMxPartNode>(graphics, RSe::New<RDxPart>(model));
+  part->AddChild(RSe::New<PMxBodyNode>(graphics, part, body, true, PMxBodyNode::None));
 
   // A view of it, as a picture.
   GRxDisplay display({0, 0, 400, 300});
   GRxSoftwareTarget target(&display);
   TGxGraphicsContext view(&target);
-  TGxSceneWalk walk(root, &view);
-  view.GetCamera().SetPositionTargetUpVector({0, -1, 2}, {0, 0, 0}, {0, 0, 1});
+  TGxSceneWalk walk(part, &view);
+  view.GetCamera().SetPositionTargetUpVector({3, -7, 6}, {0, 0, 0}, {0, 0, 1});
   view.GetCamera().Fit(walk.Bounds(), 4.0 / 3);
-  target.Clear(2 | 4);
+  target.Clear(2 | 4);  // colour and depth
   walk.Frame();
-  return target.SaveImage(FromUtf8(count > 1 ? arguments[1] : "box.png")) ? 0 : 1;
+  return target.SaveImage(FromUtf8(count > 1 ? arguments[1] : "part.png")) ? 0 : 1;
 }
