@@ -178,8 +178,9 @@ void RSeRestore::Construct() {
   }
   for (std::uint32_t i = 1; i < m_records.size(); ++i) {
     Record& record = m_records[i];
-    // Nothing comes of unknown and abstract classes, nor of those that only live inside others.
-    const bool isObject = record.type && record.type->IsObject();
+    // Nothing comes of unknown and abstract classes, of those that are never stored, nor of those that only live inside
+    // others.
+    const bool isObject = record.type && record.type->IsObject() && record.type->CurrentInst()->IsPersistent();
     auto* object = isObject ? static_cast<RSeVMeta*>(record.type->Construct(record.segment)) : nullptr;
     if (!object) continue;
     object->Placement()->storedIndex = i;

@@ -256,7 +256,9 @@ void TGxDisplayList::FixPtrs(RSeMetaContext& context) {
   for (std::size_t i = 0; i < std::min(own.size(), m_slots.size()); ++i) {  // they differ after a failed load
     TGxDisplayListItem* child = own[i] ? m_slots[i].GetTarget() : nullptr;
     if (!child || Owns(*child)) continue;
-    if (child->GetParent().HasTarget() || (child->AsList() && IsWithin(*child))) UTX_THROW_BAD_DATA();
+    if (child->AsList() && IsWithin(*child)) UTX_THROW_BAD_DATA();
+    auto* owned = reinterpret_cast<TGxDisplayListItem*>(std::uintptr_t{child->Placement()->storedIndex});
+    context.AddrVector().Own(owned);
     child->SetParent(this);
   }
 }

@@ -42,8 +42,6 @@ TGX_PRIM_ATTR(TGxTextStyleManagerPrimAttr, Attr, RSeField(&TGxTextStyleManagerPr
 TGX_PRIM_ATTR(TGxTransparencyOverridePrimAttr, Attr, VALUE(TGxTransparencyOverridePrimAttr, m_alpha, "Alpha"),
               VALUE(TGxTransparencyOverridePrimAttr, m_relative, "Relative"))
 TGX_PRIM_ATTR(TGxSlicingPlanePrimAttr, Attr, VALUE(TGxSlicingPlanePrimAttr, m_plane, "Plane"))
-TGX_PRIM_ATTR(TGxMultiPassPrimAttr, Attr, VALUE(TGxMultiPassPrimAttr, m_mode, "Mode"),
-              VALUE(TGxMultiPassPrimAttr, m_passes, "Passes"))
 TGX_PRIM_ATTR(TGxWorkplaneLabelPrimAttr, Attr, VALUE(TGxWorkplaneLabelPrimAttr, m_from, "From"),
               VALUE(TGxWorkplaneLabelPrimAttr, m_to, "To"), VALUE(TGxWorkplaneLabelPrimAttr, m_label, "Label"))
 TGX_PRIM_ATTR(TGxColorSchemeLineStylePrimAttr, TGxLineStylePrimAttr,
@@ -58,6 +56,16 @@ struct RSeRow<TGxLineStylePrimAttr> {
                                      VALUE(TGxLineStylePrimAttr, m_aspects, "Aspects")};
 };
 RSE_REGISTER(TGxLineStylePrimAttr)
+
+template <>
+struct RSeRow<TGxMultiPassPrimAttr> {
+  using Parent = TGxPrimitiveAttr;
+  static constexpr UTxLiteralStr name = u"TGxMultiPassPrimAttr";
+  static constexpr std::tuple fields{VALUE(TGxMultiPassPrimAttr, m_mode, "Mode"),
+                                     VALUE(TGxMultiPassPrimAttr, m_passes, "Passes")};
+  static constexpr auto FixPtrs = &TGxMultiPassPrimAttr::FixPtrs;
+};
+RSE_REGISTER(TGxMultiPassPrimAttr)
 
 // --- What they have in common ----------------------------------------------------------------------------------------
 
@@ -207,4 +215,9 @@ void TGxTextStyleManagerPrimAttr::SetTextStyleManager(TGxTextStyleManager* manag
 
 void TGxMultiPassPrimAttr::AddPass(SmartPtr<TGxPrimAttrStack> pass) {
   if (pass) m_passes.push_back(std::move(pass));
+}
+
+// A pass that could not be loaded is none.
+void TGxMultiPassPrimAttr::FixPtrs(RSeMetaContext&) {
+  std::erase_if(m_passes, [](const SmartPtr<TGxPrimAttrStack>& pass) { return !pass; });
 }

@@ -326,6 +326,8 @@ class TGxMultiPassPrimAttr : public TGxPrimAttrOf<TGxMultiPassPrimAttr, TGxPrimi
   void SetMode(std::int32_t mode) { m_mode = mode; }
 
  private:
+  void FixPtrs(RSeMetaContext& context);
+
   std::int32_t m_mode = PassesOnly;
   std::vector<SmartPtr<TGxPrimAttrStack>> m_passes;
 };
