@@ -89,20 +89,20 @@ void MakeInstances(benchmark::State& state) {
   TimeOnNew(state, 4e-3, makeSegment,
             [&](RSeSegment& segment) { assembly.AddInstances(*RSe::New<TGxGroupNode>(&segment), &segment); });
 }
-LINE("Making 10,000 instances of ready bodies", MakeInstances);
+LINE("10,000 instances of 100 parts: making them", MakeInstances);
 
 void FirstFrame(benchmark::State& state) {
   const RSeRef<TGxSceneNode> root = Shared().document.SceneRoot();
   TimeOnNew(
       state, 4e-3, [&] { return std::make_unique<View>(root); }, [&](View& view) { view.walk.Frame(); });
 }
-LINE("Their first frame", FirstFrame);
+LINE("- their first frame", FirstFrame);
 
 void UnchangedFrame(benchmark::State& state) {
   TGxSceneWalk& walk = Shared().view->walk;
   Time(state, 0.5e-3, 20, [&] { walk.Frame(); });
 }
-LINE("A frame in which nothing changed", UnchangedFrame);
+LINE("- a frame in which nothing changed", UnchangedFrame);
 
 void FrameAfterOneMoved(benchmark::State& state) {
   Assembly& assembly = Shared();
@@ -116,7 +116,7 @@ void FrameAfterOneMoved(benchmark::State& state) {
   };
   Compare(state, 1.2, "the frame before", move, [&] { walk.Frame(); });
 }
-LINE("A frame after one instance has moved", FrameAfterOneMoved);
+LINE("- a frame after one has moved", FrameAfterOneMoved);
 
 // --- Picking ---------------------------------------------------------------------------------------------------------
 
@@ -130,8 +130,8 @@ void Pick(benchmark::State& state, double goalSeconds, const OlGeVector3d& offse
 }
 void PickThatMisses(benchmark::State& state) { Pick(state, 1e-6, {1.05, 0.25, 0}, 0); }
 void PickThatHits(benchmark::State& state) { Pick(state, 8e-6, {0.33, 0.21, 0}, 1); }
-LINE("A ray that misses all instances", PickThatMisses);
-LINE("A ray that hits one", PickThatHits);
+LINE("- a ray that misses all", PickThatMisses);
+LINE("- a ray that hits one", PickThatHits);
 
 // --- Documents -------------------------------------------------------------------------------------------------------
 
@@ -139,7 +139,7 @@ void SaveAssembly(benchmark::State& state) {
   Document& document = Shared().document;
   Time(state, 0.15, 1, [&] { benchmark::DoNotOptimize(document.Save().data()); });
 }
-LINE("Saving them all", SaveAssembly);
+LINE("- saving all", SaveAssembly);
 
 void LoadAssembly(benchmark::State& state) {
   const RSeBytes stored = Shared().document.Save();
@@ -147,7 +147,7 @@ void LoadAssembly(benchmark::State& state) {
       state, 0.15, [] { return std::make_unique<std::optional<Document>>(); },
       [&](std::optional<Document>& document) { document.emplace(stored); });
 }
-LINE("Loading them", LoadAssembly);
+LINE("- loading all", LoadAssembly);
 
 void FirstPick(benchmark::State& state) {
   const RSeBytes stored = Shared().document.Save();
@@ -158,7 +158,7 @@ void FirstPick(benchmark::State& state) {
           state.SkipWithError("no hit");
       });
 }
-LINE("The first pick after loading", FirstPick);
+LINE("- the first pick after loading", FirstPick);
 
 std::size_t BytesInUse() {
   const struct mallinfo2 heap = mallinfo2();
@@ -179,6 +179,6 @@ void Memory(benchmark::State& state) {
   }
   Report(state, bytes / 1e6, "MB", 75);
 }
-LINE("Memory for them, loaded, drawn and picked", Memory);
+LINE("- memory, loaded, drawn and picked", Memory);
 
 }  // namespace

@@ -60,7 +60,7 @@ void LoadMesh(benchmark::State& state) {
   const std::vector<OlGePoint3d> points = Points();
   Compare(state, 1.5, "copying its bytes", load, [&] { Copy(points); });
 }
-LINE("Loading it", LoadMesh);
+LINE("Loading a mesh of ten million points", LoadMesh);
 
 // A thousand objects, so that both work out of the fast memory.
 void ResolveReferences(benchmark::State& state) {
