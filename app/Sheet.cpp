@@ -24,6 +24,7 @@ CRect Sheet::Panel(std::int32_t number) const {
 }
 
 void Sheet::Caption(std::int32_t panel, const WString& text) {
+  m_target.Picture();  // see-through faces, which come last, are in there before the caption
   GRxPushedState state(&m_target);
   GRxWorldCamera pixels(2, 2);  // one unit a pixel, from the panel's lower left corner
   pixels.SetFieldOfView(0, m_width, 0, m_height);
