@@ -35,18 +35,33 @@ std::vector<OlGePoint3d> ClipPolygon(const std::vector<OlGePoint3d>& polygon, co
   return kept;
 }
 
+// A square in one of the slicing planes, about what a box is nearest to.
+struct PlaneSquare {
+  OlGePoint3d centre;
+  OlGeVector3d u, v;  // to the middles of two sides
+
+  PlaneSquare(const OlGePlane& plane, const BBox& box, double halfSide) : centre(plane.closestPointTo(box.Center())) {
+    OlGePoint3d origin;
+    plane.getCoordSystem(origin, u, v);
+    u = u * halfSide, v = v * halfSide;
+  }
+};
+
 // Where caps lie in one of the slicing planes: a square around the box, as far as that plane cuts. Counter-clockwise
 // about the outward normal.
 std::vector<OlGePoint3d> CapRegion(const GRxSlicerCapper& capper, std::int32_t index, const BBox& box) {
-  const OlGePlane& plane = capper.GetPlane(index);
-  const OlGePoint3d centre = plane.closestPointTo(box.Center());
-  OlGePoint3d origin;
-  OlGeVector3d u, v;
-  plane.getCoordSystem(origin, u, v);
-  const double reach = box.Diagonal();
-  u = u * reach, v = v * reach;
+  const auto [centre, u, v] = PlaneSquare(capper.GetPlane(index), box, box.Diagonal());
   const std::vector<OlGePoint3d> square{centre - u - v, centre - u + v, centre + u + v, centre + u - v};
   return capper.GetPlaneCount() < 2 ? square : ClipPolygon(square, capper.GetLimit(index));
+}
+
+// For a graphics system that makes the caps itself: where they lie.
+void NoteGPUPlanes(const GRxSlicerCapper& capper, const BBox& box, Context& context) {
+  for (std::int32_t i = 0; i < capper.GetPlaneCount(); ++i) {
+    const OlGePlane& plane = capper.GetPlane(i);
+    const auto [centre, u, v] = PlaneSquare(plane, box, box.Diagonal() / 2);
+    context.SetGPUPlane(i, centre - u - v, centre + u - v, centre - u + v, plane.normal());
+  }
 }
 
 // Whether the caps are somebody else's business, or nobody's.
@@ -253,7 +268,9 @@ void CapByBlending(TGxBodyDLBuilder& builder, std::int32_t level, const GRxSlice
                    GRxSliceCapObject& object, TGxGraphicsContext* graphics, TGxRealizationContext& realization) {
   Context& context = *realization.CapperContext();
   context.RemoveState(Context::CapsDone);
-  if (capper.WantsCaps(object) && !LeavesCapsOut(true, *graphics, &realization)) {
+  const bool wantsCaps = capper.WantsCaps(object);
+  if (wantsCaps) NoteGPUPlanes(capper, object.GetBoundingBox(), context);
+  if (wantsCaps && !LeavesCapsOut(true, *graphics, &realization)) {
     if (!builder.IsLODComplete(level)) return;
     builder.CleanupCachedQMTSourceMesh();
     QMTxBlendrixContext* owner = BlendrixContextOf(builder, context);

@@ -164,6 +164,10 @@ TEST_F(CapsTest, AreLeftToTheGraphicsSystemOrLeftOut) {
   box.view.EnableFeature(TGxGraphicsContext::MakesCaps, true);
   EXPECT_EQ(box.DrawnArea(capper), 0);
   EXPECT_EQ(box.context.State(), Context::LeftToGraphicsSystem | Context::CapsDone);
+  const auto& [corners, normal] = box.context.GetGPUPlane(0);  // which is told where they lie
+  for (const OlGePoint3d& corner : corners) EXPECT_NEAR(capper.GetPlane(0).signedDistanceTo(corner), 0, 1e-9);
+  EXPECT_NEAR(corners[0].distanceTo(corners[1]), box.builder.GetDiagonal(), 1e-9);
+  EXPECT_GT((corners[1] - corners[0]).crossProduct(corners[2] - corners[0]).dotProduct(normal), 0);
   box.view.EnableFeature(TGxGraphicsContext::MakesCaps, false);
 
   auto uncapped = capper;
