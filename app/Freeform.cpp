@@ -5,6 +5,7 @@
 #include "host/modeler/mix.h"
 
 #include <cmath>
+#include <numbers>
 
 namespace {
 
@@ -77,4 +78,21 @@ TSxBODY MakeMouseShell(const RSeRef<MIxPartition>& partition) {
     if (points[a].y == 0 && points[b].y == 0) mix::set_edge_flags(TSxEDGE(edge), TSxEDGE::OnSymmetryBorder);
   }
   return TSxBODY(body);
+}
+
+MIxBODY MakeTurnedShell(const RSeRef<MIxPartition>& partition, std::span<const OlGePoint2d> profile,
+                        const OlGeMatrix3d& placement) {
+  constexpr std::uint32_t c_around = 8;
+  std::vector<OlGePoint3d> points;
+  std::vector<std::uint32_t> corners;
+  for (const auto& [radius, height] : profile) {
+    const auto ring = static_cast<std::uint32_t>(points.size());
+    for (std::uint32_t i = 0; i < c_around; ++i) {
+      const double angle = 2 * std::numbers::pi * i / c_around;
+      points.push_back({radius * std::cos(angle), radius * std::sin(angle), height});
+      const std::uint32_t next = (i + 1) % c_around;
+      if (ring) corners.insert(corners.end(), {ring - c_around + i, ring - c_around + next, ring + next, ring + i});
+    }
+  }
+  return mix::make_quads(partition, points, corners, placement);
 }

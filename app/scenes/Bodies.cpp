@@ -1,32 +1,11 @@
 #include "app/Document.h"
+#include "app/Freeform.h"
 #include "app/Part.h"
 #include "app/Scenes.h"
 #include "app/Sheet.h"
 #include "host/modeler/MIxPartition.h"
 
-#include <cmath>
-#include <numbers>
-
 namespace {
-
-// A vase of smooth patches: eight around, one between each two heights of its profile.
-MIxBODY MakeVase(const RSeRef<MIxPartition>& partition, const OlGeMatrix3d& placement) {
-  constexpr std::uint32_t c_around = 8;
-  constexpr OlGePoint2d c_profile[] = {{0.65, 0}, {1, 0.6}, {0.85, 1.3}, {0.4, 1.9}, {0.65, 2.4}};
-  std::vector<OlGePoint3d> points;
-  std::vector<std::uint32_t> corners;
-  for (const auto& [radius, height] : c_profile) {
-    const bool isTop = height == std::end(c_profile)[-1].y;
-    const auto ring = static_cast<std::uint32_t>(points.size());
-    for (std::uint32_t i = 0; i < c_around; ++i) {
-      const double angle = 2 * std::numbers::pi * i / c_around;
-      points.push_back({radius * std::cos(angle), radius * std::sin(angle), height});
-      const std::uint32_t here = ring + i, next = ring + (i + 1) % c_around;
-      if (!isTop) corners.insert(corners.end(), {here, next, next + c_around, here + c_around});
-    }
-  }
-  return mix::make_quads(partition, points, corners, placement);
-}
 
 std::vector<MIxBODY> MakeBodies(const RSeRef<MIxPartition>& partition) {
   double x = 0;
@@ -46,7 +25,8 @@ std::vector<MIxBODY> MakeBodies(const RSeRef<MIxPartition>& partition) {
   const MIxBODY cone = mix::make_cone(partition, 1, 0.4, 2, next(2));
   const MIxBODY sphere = mix::make_torus(partition, 0, 1, next(2));
   const MIxBODY ring = mix::make_torus(partition, 1.1, 0.45, next(3.1));
-  return {box, drilled, cylinder, cone, sphere, ring, MakeVase(partition, next(2))};
+  constexpr OlGePoint2d c_vase[] = {{0.65, 0}, {1, 0.6}, {0.85, 1.3}, {0.4, 1.9}, {0.65, 2.4}};
+  return {box, drilled, cylinder, cone, sphere, ring, MakeTurnedShell(partition, c_vase, next(2))};
 }
 
 }  // namespace

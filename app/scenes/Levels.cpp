@@ -1,31 +1,11 @@
 #include "app/Document.h"
+#include "app/Freeform.h"
 #include "app/Part.h"
 #include "app/Scenes.h"
 #include "app/Sheet.h"
 #include "host/modeler/MIxPartition.h"
 
-#include <cmath>
-#include <numbers>
-
 namespace {
-
-// A dome of smooth patches, open below.
-MIxBODY MakeDome(const RSeRef<MIxPartition>& partition, const OlGeMatrix3d& placement) {
-  constexpr std::uint32_t c_around = 8;
-  constexpr OlGePoint2d c_profile[] = {{1.7, -0.5}, {1.7, 0.3}, {1.2, 1.3}, {0.5, 1.8}};
-  std::vector<OlGePoint3d> points;
-  std::vector<std::uint32_t> corners;
-  for (const auto& [radius, height] : c_profile) {
-    const auto ring = static_cast<std::uint32_t>(points.size());
-    for (std::uint32_t i = 0; i < c_around; ++i) {
-      const double angle = 2 * std::numbers::pi * i / c_around;
-      points.push_back({radius * std::cos(angle), radius * std::sin(angle), height});
-      const std::uint32_t next = (i + 1) % c_around;
-      if (ring) corners.insert(corners.end(), {ring - c_around + i, ring - c_around + next, ring + next, ring + i});
-    }
-  }
-  return mix::make_quads(partition, points, corners, placement);
-}
 
 // A drilled plate with a rounded rim around its hole, a ring, a pin and a dome.
 std::vector<MIxBODY> MakeFitting(const RSeRef<MIxPartition>& partition) {
@@ -34,7 +14,9 @@ std::vector<MIxBODY> MakeFitting(const RSeRef<MIxPartition>& partition) {
   const MIxBODY rim = mix::make_torus(partition, 2.3, 0.3, OlGeMatrix3d::translation({6, 4, 1.3}));
   const MIxBODY ring = mix::make_torus(partition, 0.7, 0.5, OlGeMatrix3d::translation({1.8, 6.2, 1.5}));
   const MIxBODY pin = mix::make_cone(partition, 0.7, 0.5, 1.2, OlGeMatrix3d::translation({1.8, 1.8, 1.6}));
-  return {plate, rim, ring, pin, MakeDome(partition, OlGeMatrix3d::translation({10, 2.2, 1.6}))};
+  constexpr OlGePoint2d c_dome[] = {{1.7, -0.5}, {1.7, 0.3}, {1.2, 1.3}, {0.5, 1.8}};
+  const MIxBODY dome = MakeTurnedShell(partition, c_dome, OlGeMatrix3d::translation({10, 2.2, 1.6}));
+  return {plate, rim, ring, pin, dome};
 }
 
 // The box as it is seen from so many times as far.

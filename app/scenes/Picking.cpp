@@ -51,7 +51,7 @@ void DrawRed(View& view, Sheet& sheet, std::int32_t panel, const std::vector<Pla
 SCENE(picking, "what lies under a cursor, and within a rectangle") {
   Document document;
   Part part(document);
-  part.SetHole(part.Add(mix::make_box(document.Partition(), {8, 6, 2})), 1.6);
+  part.SetHole(part.Add(mix::make_box(document.Partition(), {8, 6, 2}), {0.85f, 0.84f, 0.8f, 1}), 1.6);
 
   Sheet sheet(2, 2);
   std::string all;
