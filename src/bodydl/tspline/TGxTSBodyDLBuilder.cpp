@@ -78,7 +78,8 @@ void TGxTSBodyDLBuilder::InvalidateEntity(const TSxENTITY& live) {
   std::vector<TGxTSBodyDLEntity*> entities;
   if (!m_entityMap || !m_entityMap->Find(live, entities)) return;
   EntitiesChanged();
-  for (TGxTSBodyDLEntity* entity : entities) entity->RemoveAll(true);
+  for (TGxTSBodyDLEntity* entity : entities)
+    if (Owns(*entity)) entity->RemoveAll(true);
 }
 
 TGxTSBodyDLEntity* TGxTSBodyDLBuilder::GetEntityItem(const TSxENTITY& entity) const {
