@@ -39,6 +39,7 @@ class Table : public benchmark::BenchmarkReporter {
  public:
   bool ReportContext(const Context& context) override {
     m_width = static_cast<int>(context.name_field_width);
+    std::puts("Processor time, medians. Touching new memory for the first time costs extra and is left out.");
     std::printf("%-*s %9s  %-45s %8s\n", m_width, "", "measured", "compared with", "goal");
     return true;
   }
