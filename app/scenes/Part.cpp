@@ -12,6 +12,47 @@
 #include "host/modeler/mix.h"
 #include "host/scene/TGxSceneAttributes.h"
 
+// In all the ways that a view may show it.
+static void DrawStyles(Pictures& pictures) {
+  const OlGeVector3d from(0.7, -1.5, 1.2);
+  Document document;
+  Part part(document);
+  PMxBodyNode& plate = part.Add(mix::make_box(document.Partition(), {12, 8, 1.6}));
+  part.SetHole(plate, 2);
+  part.Add(mix::make_cone(document.Partition(), 1.1, 0.8, 3.4, OlGeMatrix3d::translation({2, 4, 1.6})),
+           {0.9, 0.6, 0.3, 1});
+  part.Add(mix::make_torus(document.Partition(), 1.3, 0.5, OlGeMatrix3d::translation({10, 4, 2.1})),
+           {0.5, 0.72, 0.5, 1});
+
+  using Style = TGxRenderStyle;
+  Sheet sheet(3, 2);
+  const auto draw = [&](std::int32_t panel, std::uint32_t styles, const WString& caption) {
+    View view(sheet, panel, document.SceneRoot());
+    view.Context().SetRenderStyle(Style::Faces | Style::Edges | Style::HiddenLines | Style::Shaded, false);
+    view.Context().SetRenderStyle(styles, true);
+    view.From(from).Draw();
+    sheet.Caption(panel, caption);
+  };
+  draw(0, Style::Faces | Style::Shaded, u"shaded");
+  draw(1, Style::Edges, u"wireframe");
+  draw(2, Style::Faces | Style::Edges | Style::HiddenLines, u"hidden edges dashed");
+
+  const auto section = PushAttr<TGxSceneSliceCapAttr>(part.Node());
+  section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+  section->SetPlane(0, OlGePlane({0, 4, 0}, OlGeVector3d::kYAxis));
+  part.Node().Invalidate(true, TGxSceneNode::Appearance);
+  draw(3, Style::Faces | Style::Edges | Style::Shaded, u"a section through all bodies");
+  section->SetSlicingMode(TGxSceneSliceCapAttr::Off);
+
+  const auto role = PushAttr<PMxPartRoleAttr>(part.Node(), PMxPartRoleAttr::EnabledInactive);
+  part.Node().Invalidate(true, TGxSceneNode::Appearance);
+  draw(4, Style::Faces | Style::Edges | Style::Shaded, u"while another part is edited");
+  role->SetRole(PMxPartRoleAttr::Active);
+  part.Node().Invalidate(true, TGxSceneNode::Appearance);
+  draw(5, Style::Faces | Style::Edges, u"hidden edges left out");
+  pictures.Save(sheet, u"part_styles", "3 bodies");
+}
+
 SCENE(part, "a part: its bodies, selected, hidden, cut, changed, saved and loaded") {
   const OlGeVector3d from(0.7, -1.5, 1.2);
   Document document;
@@ -63,6 +104,7 @@ SCENE(part, "a part: its bodies, selected, hidden, cut, changed, saved and loade
   Document loaded(stored);
   draw(5, loaded, u"saved and loaded");
   pictures.Save(sheet, u"part", "3 bodies, " + std::to_string(stored.size()) + " bytes stored");
+  DrawStyles(pictures);
 }
 
 SCENE(rollback, "a part, and the same part as it was before its hole") {

@@ -77,7 +77,7 @@ class GRxDrawTarget {
   virtual void SetDepthRange(double nearest, double farthest) = 0;  // 0x80000000; the band of 0..1 to draw in
 
   virtual void SetMarkerStyle(GRxMarkerStyle* style) = 0;  // 0x2000; null: the built-in markers
-  virtual void SetDrawTo(std::int32_t mode) = 0;           // 0x4000; 0: faces hide but do not show
+  virtual void SetDrawTo(std::int32_t mode) = 0;           // 0x4000; 0: faces hide but do not show, -1: and alone
   virtual std::int32_t GetDrawTo() = 0;
 
   virtual void EnableTexture(bool on, GRxImage* image, bool) = 0;               // 0x20000

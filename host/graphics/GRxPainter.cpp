@@ -118,6 +118,7 @@ void Bar(GRxRaster& raster, const GRxRasterVertex& from, const GRxRasterVertex& 
 
 void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view,
                        const OlGeMatrix3d* movement) {
+  if (view->drawTo < 0 && primitive.kind != GRxPrimitive::Triangles) return;
   if (primitive.kind == GRxPrimitive::Picture) return Picture(frame, primitive);
   const bool newView = view != m_view;
   if (newView) {
@@ -133,7 +134,7 @@ void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std
   m_wasElsewhere = isElsewhere;
   UseModel();
 
-  if (m_view->drawTo == 0 && !m_state->depthModify) return;  // neither colour nor depth
+  if (m_view->drawTo <= 0 && !m_state->depthModify) return;  // neither colour nor depth
   const bool isFace = primitive.kind == GRxPrimitive::Triangles;
   isFace ? PaintFaces(primitive) : PaintMarks(primitive);
   const bool outgrowsBounds = primitive.kind == GRxPrimitive::Marker || primitive.kind == GRxPrimitive::Text ||
@@ -247,7 +248,7 @@ void GRxPainter::PaintFaces(const GRxPrimitive& primitive) {
   const std::size_t points = primitive.points.size();
   const std::int32_t culling = primitive.isNeverCulled ? 0 : m_state->faceCulling;
   m_paint.culling = culling && m_isMirrored ? 3 - culling : culling;
-  m_paint.colorWrite = m_view->drawTo != 0;
+  m_paint.colorWrite = m_view->drawTo > 0;
   m_paint.forward = m_state->depthPriority * c_depthStep;
   m_paint.maxSlopeBias = c_maxSlopeBias;
   m_paint.lit = m_state->isLit && points && primitive.normals.size() >= points;

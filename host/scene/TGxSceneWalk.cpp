@@ -129,6 +129,7 @@ class TGxSceneWalk::View {
 
   // Drawing
   void Draw();
+  void DrawFrame();
   void ListFrame();
   void Render(TGxOccurrence& occurrence);
 
@@ -567,9 +568,19 @@ void TGxSceneWalk::View::UpdateEntry(TGxOccurrence& occurrence) {
 
 // --- Drawing -----------------------------------------------------------------------------------------------------
 
+// The lines of a line drawing hide behind the faces of all nodes, so these come first, for their depth alone.
 void TGxSceneWalk::View::Draw() {
   const TGxOccurrenceCursor::Trip trip(m_cursor);
   if (!m_isFrameListed) ListFrame();
+  if (m_view.IsRenderStyleOn(TGxRenderStyle::Faces) && !m_view.IsRenderStyleOn(TGxRenderStyle::Shaded)) {
+    const GRxPushedState state(m_view.GetDrawTarget());
+    m_view.GetDrawTarget()->SetDrawTo(-1);
+    DrawFrame();
+  }
+  DrawFrame();
+}
+
+void TGxSceneWalk::View::DrawFrame() {
   GRxDrawTarget* target = m_view.GetDrawTarget();
   for (std::size_t i = 0; i < m_frame.size(); ++i) {
     const Entry entry = m_frame[i];

@@ -12,6 +12,7 @@
 #include "host/scene/TGxPrimAttrs.h"
 #include "host/scene/TGxSelectionContextBase.h"
 #include "host/scene/TGxSliceOutlineDT.h"
+#include "host/scene/TGxVisualStyle.h"
 
 #include <optional>
 
@@ -28,6 +29,44 @@ std::int32_t BodyDrawMaskOf(const TGxGraphicsContext& graphics) {
 bool IsTransparent(const TGxDisplayListItem& item) {
   const auto found = item.FindAttribute(TGxPrimitiveAttrType::ColorMaterial);
   return found && static_cast<TGxColorMaterialPrimAttr&>(*found).GetMaterial().GetTransparency() < 1;
+}
+
+// What lies behind the faces that are there already, in the pattern that the visual style has for it.
+static void HiddenLineStyle(const TGxGraphicsContext& view, GRxDrawTarget& target) {
+  constexpr std::int32_t c_farther = 4;
+  target.SetDepthFunction(c_farther);
+  target.EnableDepthModify(false);
+  const std::uint16_t pattern = view.GetVisualStyle() ? view.GetVisualStyle()->GetHiddenLinePattern() : 0;
+  if (pattern == 0 || pattern == 0xFFFF) return;
+  GRxLineStyle dashed(GRxLineStyle::Custom, 1);
+  dashed.SetCustomPattern(1, pattern);
+  target.SetLineStyle(dashed);
+}
+
+void DrawByStyles(TGxGraphicsContext& view, std::int32_t mask, bool facesOnlyHide,
+                  const std::function<void(std::int32_t)>& draw) {
+  constexpr std::int32_t c_lines = BodyDrawMask::Edges | BodyDrawMask::Silhouettes;
+  const bool showsHidden = view.IsRenderStyleOn(TGxRenderStyle::HiddenLines) && mask & c_lines;
+  if (!facesOnlyHide && !showsHidden) return draw(mask);
+
+  GRxDrawTarget* target = view.GetDrawTarget();
+  if (mask & ~c_lines) {
+    const GRxPushedState state(target);
+    if (facesOnlyHide) target->SetDrawTo(0);
+    draw(mask & ~c_lines);
+  }
+  // A pixel beside a silhouette the surface may already be much nearer.
+  for (const auto& [lines, forward] : {std::pair{BodyDrawMask::Edges, 0}, {BodyDrawMask::Silhouettes, 128}}) {
+    if (!(mask & lines)) continue;
+    const GRxPushedState state(target);
+    target->SetDepthPriority(forward);
+    if (showsHidden) {
+      const GRxPushedState hidden(target);
+      HiddenLineStyle(view, *target);
+      draw(lines);
+    }
+    draw(lines);
+  }
 }
 
 namespace {

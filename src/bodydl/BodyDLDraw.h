@@ -31,6 +31,11 @@ struct BodyDrawMask {
 // What the view's render styles ask for.
 KWTG_API std::int32_t BodyDrawMaskOf(const TGxGraphicsContext& graphics);
 
+// Draws a body in as many steps as the view's styles ask for; `draw` is called for each with what is to be drawn. In a
+// line drawing faces do not show, but hide what lies behind them. Hidden lines may come dashed.
+KWTG_API void DrawByStyles(TGxGraphicsContext& view, std::int32_t mask, bool facesOnlyHide,
+                           const std::function<void(std::int32_t mask)>& draw);
+
 // Draws a body at a level that is filled. A capper, which may be null, draws it sliced; `closeCut` is then told what it
 // is about to slice.
 using CloseCut = std::function<void(BodyDLSliceCapObject& faces)>;

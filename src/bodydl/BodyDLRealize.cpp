@@ -15,8 +15,7 @@ void DrawIntoList(TGxRealizationContext& context, const std::function<void()>& d
     const GRxOpenList list(target);
     if (list.Id() <= 0) return;
     target->ApplyLogicalContext(GRxOpensContent);
-    const GCRenderStyleSetter faces(graphics, TGxRenderStyle::Faces), edges(graphics, TGxRenderStyle::Edges),
-        noSilhouettes(graphics, TGxRenderStyle::Silhouettes, false);
+    const GCRenderStyleSetter noSilhouettes(graphics, TGxRenderStyle::Silhouettes, false);
     draw();
     context.SetRenderList(list.Id());
   }

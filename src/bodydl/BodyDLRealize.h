@@ -9,8 +9,9 @@ class BodyDLEngine;
 class TGxRealizationContext;
 class TGxSceneNode;
 
-// Records what is drawn, shaded and with edges, into a new render list, which goes into the context. Nothing is drawn
-// when the draw target has no lists.
+// Records what is drawn into a new render list, which goes into the context. Nothing is drawn when the draw target has
+// no lists. A list belongs to one view and is drawn as it is, so it holds what the view's styles show; the view records
+// another one when they change.
 KWTG_API void DrawIntoList(TGxRealizationContext& context, const std::function<void()>& draw);
 
 // The same for what the node draws in a frame.

@@ -100,7 +100,9 @@ void TGxBodyDLNode::Render(TGxRenderContext* context) {
   TGxGraphicsContext* graphics = context->GraphicsContext();
   const GRxPushedState state(graphics->GetDrawTarget(), 2);
   graphics->GetDrawTarget()->SetModelingMatrix(context->NetXform());
-  m_bodyDL.Draw(BodyDrawMaskOf(*graphics), graphics, graphics->GetPrimAttrCtx(), nullptr);
+  const bool isLineDrawing = !graphics->IsRenderStyleOn(TGxRenderStyle::Shaded);
+  DrawByStyles(*graphics, BodyDrawMaskOf(*graphics), isLineDrawing,
+               [&](std::int32_t mask) { m_bodyDL.Draw(mask, graphics, graphics->GetPrimAttrCtx(), nullptr); });
 }
 
 BBox TGxBodyDLNode::BoundingBox(TGxSceneContext* context) {

@@ -80,9 +80,13 @@ bool DrawBody(PMxBodyNode& node, const PMxCompiledBodyAttribute& inputs, const B
         realization && opacity && opacity->GetOverride() ? view.GetDrawTarget() : nullptr);
     const BodyLookInForce inForce(look, node, list, view);
     const bool isCut = IsCut(node, inputs, render, realization);
-    if (isCut) DrawCutBody(node, inputs, look, render, realization);
-    else list.Draw(look.mask, &view, view.GetPrimAttrCtx(), nullptr);
-    isPlain = isPlain && !isCut && !inForce.HasLineStyle();
+    DrawByStyles(view, look.mask, look.onlyHides, [&](std::int32_t mask) {
+      BodyLook part = look;
+      part.mask = mask;
+      if (isCut) DrawCutBody(node, inputs, part, render, realization);
+      else list.Draw(mask, &view, view.GetPrimAttrCtx(), nullptr);
+    });
+    isPlain = isPlain && !isCut && !inForce.HasLineStyle() && !(look.mask & BodyDrawMask::Silhouettes);
   }
   analyses.Draw(3, [&](TGxAnalysisStyleAttribute& analysis) { DrawAnalysedFaces(node, inputs, analysis, render); });
   if (!analyses.IsEmpty()) view.SetRenderStyle(TGxRenderStyle::TransparentContent, true);

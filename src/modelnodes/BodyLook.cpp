@@ -70,8 +70,10 @@ BodyLook BodyLook::InList(PMxBodyNode& node, const PMxCompiledBodyAttribute& inp
   TGxGraphicsContext& view = *context.GetRenderContext()->GraphicsContext();
   const std::int32_t outline = inputs.IsSliced() || inputs.IsCutBySectionView() ? Mask::SliceOutline : 0;
   BodyLook look(node, inputs, view);
-  if (context.IsRealizeHiddenline()) look.mask = Mask::Edges;
+  look.mask = context.IsRealizeHiddenline() ? Mask::Edges : GenerateFilter(view, inputs.GetRole());
   look.mask |= outline;
+  look.onlyHides = DoBlankFace(view, inputs.GetRole());
+  look.isHidden = context.IsRealizeHiddenline() && HasDashedHiddenLines(view);
   if (context.IsRealizeSilhouettes()) look.mask |= Mask::Silhouettes;
   if (inputs.IsWireFrame()) look.BecomeWireFrame(inputs, view);
   look.SetTransparency(inputs);
@@ -180,9 +182,8 @@ BodyLookInForce::BodyLookInForce(const BodyLook& look, const PMxBodyNode& node, 
 }
 
 void BodyLookInForce::SetLineStyle(const BodyLook& look, const PMxBodyNode& node) {
-  const bool isAlwaysSet =
-      m_view.IsRenderStyleOn(Style::AlwaysSetsLineStyle) && m_view.IsRenderStyleOn(Style::Edges | Style::HiddenLines);
-  const bool isDashed = isAlwaysSet || HasDashedHiddenLines(m_view);
+  const bool isDashed = look.isHidden || (m_view.IsRenderStyleOn(Style::AlwaysSetsLineStyle) &&
+                                          m_view.IsRenderStyleOn(Style::Edges | Style::HiddenLines));
   if (!isDashed && look.lineWidth == 1) return;
   GRxLineStyle style(GRxLineStyle::Solid, look.lineWidth);
   if (isDashed && m_view.GetVisualStyle()) {

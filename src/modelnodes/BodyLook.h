@@ -26,6 +26,7 @@ struct KWTG_API BodyLook {
   float lineWidth = 1;
   bool isWeldBead = false;  // drawn with the texture of weld beads
   bool onlyHides = false;   // faces are there for what lies behind them
+  bool isHidden = false;    // these lines are what lies behind, and dashed
 
   // In a render list, which serves the view until something changes.
   static BodyLook InList(PMxBodyNode& node, const PMxCompiledBodyAttribute& inputs,

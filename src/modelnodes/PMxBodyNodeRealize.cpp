@@ -98,6 +98,7 @@ void PMxBodyNode::RealizeLevel(TGxRealizationContext& context) {
     view.SetFlag(TGxGraphicsContext::LevelAttached, isLevel);
     if (isLevel) view.SetAttachment(std::make_unique<TGxGCAttachedInt>(TGxGCAttachment::ChosenLevel, level));
   }
+  context.IsLODNode(true);
   const std::int32_t drawn = DoRealization(context);
   if (drawn >= 0) level = drawn;
   builder.SetForceRefaceting(false);
@@ -105,7 +106,6 @@ void PMxBodyNode::RealizeLevel(TGxRealizationContext& context) {
   context.SetActiveLOD(level);
   context.IsActiveLODComplete(builder.IsLODComplete(level));
   context.SetActiveLODIncFacetCount(builder.GetIncFacetCount(level));
-  context.IsLODNode(true);
   context.DisplayMode(2);
   context.SetFlag(Realization::WantsCribbedLevelForCapping, builder.CheckingCribbedLevelForCapping(level));
   IsSCAttrChanged(*this, context);  // notes what the caps were made for
@@ -170,6 +170,7 @@ std::int32_t PMxBodyNode::DrawForRealization(TGxRealizationContext& context) {
   Report(*inputs, context);
 
   const BodyLook look = BodyLook::InList(*this, *inputs, context);
+  if (look.mask & BodyDrawMask::Silhouettes) context.IsLODNode(false);  // another camera needs another list
   const bool isUsual = !IsConstructionSurface() && !IsWireWeld() && !inputs->GetTransparencyAttr() &&
                        inputs->IsActivePart() && inputs->GetDrawAttr();
   const bool mayShare = isUsual && UsingBuildinPartDrawAttr(*this, context, inputs->GetDrawAttr());

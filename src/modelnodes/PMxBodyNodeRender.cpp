@@ -36,10 +36,6 @@ void PMxBodyNode::Render(TGxRenderContext* context) {
   const BodyLook look = BodyLook::InView(*this, *inputs, view);
   if (view.IsRenderStyleOn(TGxRenderStyle::ShadowPass) && !HasShadow(*this, look)) return;
 
-  GRxDrawTarget* target = view.GetDrawTarget();
-  const bool onlyHides = look.onlyHides && look.HasFaces();
-  const Held drawTo(target->GetDrawTo(), onlyHides ? 0 : target->GetDrawTo(),
-                    [&](std::int32_t mode) { target->SetDrawTo(mode); });
   const bool isSilhouette = look.mask & BodyDrawMask::Silhouettes && !look.HasFaces() &&
                             !view.IsRenderStyleOn(TGxRenderStyle::EdgesAndSilhouettes);
   const bool isSolid = look.HasOpaqueFaces() && !inputs->IsSliced() && !isSilhouette;

@@ -1,4 +1,6 @@
+#include "bodydl/TGxBodyDLNode.h"
 #include "framework/NodeAttributes.h"
+#include "framework/PMxBodyOutline.h"
 #include "framework/VisibilityAttributes.h"
 #include "host/modeler/mix.h"
 #include "host/scene/TGxCompileContext.h"
@@ -179,6 +181,28 @@ TEST(BodyNode, AnotherNodeShowsInItsPlaceUnlessThatOneIsHidden) {
   EXPECT_EQ(Triangles(shown.view.Frame()), own);
 }
 
+TEST(BodyNode, AViewShowsWhatItsStylesAskFor) {
+  using Style = TGxRenderStyle;
+  ShownPart shown;
+  shown.document.SceneRoot()->AddChild(RSe::New<TGxBodyDLNode>(shown.document.Graphics(), shown.box.GetModelerBody()));
+  const auto frame = [&](std::uint32_t styles) {
+    shown.view.context.SetRenderStyle(Style::Faces | Style::Edges | Style::Shaded, false);
+    shown.view.context.SetRenderStyle(styles, true);
+    return shown.view.Frame();
+  };
+  const auto hasLines = [](const std::vector<GRxPrimitive>& all) {
+    return std::ranges::any_of(all, [](const auto& drawn) { return drawn.kind != GRxPrimitive::Triangles; });
+  };
+  EXPECT_EQ(Triangles(frame(Style::Edges)), 0u);
+  EXPECT_TRUE(hasLines(frame(Style::Edges)));
+  EXPECT_EQ(Triangles(frame(Style::Faces | Style::Shaded)), 24u);
+  EXPECT_FALSE(hasLines(frame(Style::Faces | Style::Shaded)));
+  for (const GRxPrimitive& drawn : frame(Style::Faces | Style::Edges)) {
+    const bool showsFace = drawn.kind == GRxPrimitive::Triangles && drawn.view->drawTo > 0;
+    EXPECT_FALSE(showsFace);  // in a line drawing they only hide
+  }
+}
+
 // --- Looks -----------------------------------------------------------------------------------------------------------
 
 class BodyLookTest : public testing::Test {
@@ -232,6 +256,40 @@ TEST_F(BodyLookTest, SeeThroughLinesMixWithTheBackground) {
   shown.part.SetColor(c_red);
   EXPECT_FLOAT_EQ(Look().colors.edgeColor.green, background.green / 2);
   EXPECT_EQ(edge.alpha, 1);
+}
+
+TEST_F(BodyLookTest, WireWeldsAreThickOrangeLines) {
+  auto* weld = RSe::New<PMxBodyNode>(shown.document.Graphics(), &shown.part.Node(), shown.box.GetBody(), true,
+                                     PMxBodyNode::Weldment);
+  weld->SetType(FBx::Weldment);
+  shown.part.Node().AddChild(weld);
+  shown.box.SetInvisible(nullptr, false);
+  const std::vector<GRxPrimitive> all = shown.view.Frame();
+  const auto isThick = [](const GRxPrimitive& primitive) {
+    return primitive.kind != GRxPrimitive::Triangles && primitive.state->lineStyle.width == 5 &&
+           primitive.state->color == GRxColor(1, 0.6f, 0, 1) && primitive.state->depthPriority == 1;
+  };
+  EXPECT_TRUE(std::ranges::any_of(all, isThick));
+}
+
+TEST(BodyNode, AConsumedBodyIsHighlightedByItsOutline) {
+  ShownPart shown;
+  const auto draw = [&] {
+    shown.view.target.calls.clear();
+    shown.box.DrawEdges(&shown.view.context, shown.view.context.GetPrimAttrCtx());
+    std::size_t points = 0;
+    for (const GRxCall& call : shown.view.target.calls)
+      for (const GRxPrimitive& primitive : call.primitives) points += primitive.points.size();
+    return points;
+  };
+  EXPECT_GE(draw(), 24u);
+  WireGeometry wires;
+  wires.AddPolyline({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}});
+  RSeOwned<PMxBodyOutline> outline(RSe::New<PMxBodyOutline>(&shown.box, shown.box.GetBody()));
+  outline->SetGeometry(std::move(wires), {});
+  shown.box.SetBodyOutline(std::move(outline));
+  shown.box.SetConsumed(true);
+  EXPECT_EQ(draw(), 3u);
 }
 
 // --- Bodies and their ids --------------------------------------------------------------------------------------------

@@ -118,7 +118,7 @@ TEST_F(TGxSceneWalkTest, RealizesOnlyWhatChanged) {
       // Compiled attributes hold plain pointers to nodes, so a deletion has all of them made again.
       {"instance deleted", [this] { instances[3]->Destroy(false); }, 4, 0, 4},
       {"camera moved", [this] { view.GetCamera().SetFieldOfView(-3, 3, -3, 3); }, 0, 4, 4},
-      {"other render style", [this] { view.SetRenderStyle(TGxRenderStyle::Shaded, false); }, 0, 4, 4},
+      {"other render style", [this] { view.SetRenderStyle(TGxRenderStyle::Edges, false); }, 0, 4, 4},
       {"again nothing", [] {}, 0, 0, 4},
   };
   for (const auto& step : steps) {
