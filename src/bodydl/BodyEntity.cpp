@@ -5,9 +5,11 @@
 #include "host/graphics/GRxGeometryResource.h"
 #include "host/scene/TGxDisplayListMesh.h"
 #include "host/scene/TGxDisplayListPolyLine.h"
+#include "host/scene/TGxDisplayListSymbols.h"
 #include "host/scene/TGxPrimAttrCtx.h"
 #include "host/scene/TGxPrimAttrs.h"
 
+#include <algorithm>
 #include <iterator>
 
 WString TGxBodyDLEntityEnums::NameOf(std::int32_t geomType) {
@@ -64,6 +66,49 @@ bool BodyEntity::MakeLine(OlGeLineSeg3d& line) const {
   OlGePoint3d start, end;
   if (GetGeomType() != LinearEdge || !GetEdgeVertices(nullptr, start, end)) return false;
   line.set(start, end);
+  return true;
+}
+
+bool BodyEntity::MakeCircle(OlGeCircArc3d& arc) const {
+  const auto* line = dynamic_cast<const TGxDisplayListPolyLine*>(FirstItem());
+  if (!line || GetGeomType() != CircularEdge) return false;
+  const auto& points = line->GetPoints();
+  const auto at = [&](std::size_t i) { return OlGePoint3d(points[i]); };
+  const std::size_t count = points.size();
+  const bool isClosed = count && at(0) == at(count - 1);
+  if (count < (isClosed ? 4 : 3)) return false;
+  arc = isClosed ? OlGeCircArc3d(at(0), at(1), at(2), true)
+                 : OlGeCircArc3d(at(0), at(std::max<std::size_t>(count / 2, 2) - 1), at(count - 1));
+  return true;
+}
+
+bool BodyEntity::GetCircleCenter(OlGePoint3d& center) const {
+  OlGeCircArc3d arc({}, {}, {}, 0, 0);
+  if (!MakeCircle(arc)) return false;
+  center = arc.center();
+  return true;
+}
+
+// Where the normals of two points meet, which lie as far apart as there are.
+bool BodyEntity::GetSphereCenter(OlGePoint3d& center) const {
+  const auto* mesh = dynamic_cast<const TGxDisplayListMesh*>(FirstItem());
+  if (!mesh || GetGeomType() != SphericalFace || mesh->GetNormals().empty()) return false;
+  const std::vector<GRxVector3f>& normals = mesh->GetNormals();
+  const OlGeVector3d first(normals.front());
+  const auto other = std::ranges::min_element(
+      normals, {}, [&](const GRxVector3f& normal) { return first.dotProduct(OlGeVector3d(normal)); });
+  const OlGeVector3d turn = first - OlGeVector3d(*other);
+  if (turn.isZeroLength()) return false;
+  const auto& points = mesh->GetPoints();
+  const OlGePoint3d here(points.front()), there(points[static_cast<std::size_t>(other - normals.begin())]);
+  center = here - first * ((here - there).dotProduct(turn) / turn.dotProduct(turn));
+  return true;
+}
+
+bool BodyEntity::GetVertexPoint(const TGxDisplayListItem* item, OlGePoint3d& point) const {
+  const auto* vertex = dynamic_cast<const TGxDisplayListPoint*>(item ? item : FirstItem());
+  if (!vertex) return false;
+  point = vertex->GetPosition();
   return true;
 }
 

@@ -3,6 +3,7 @@
 #include "framework/Export.h"
 #include "host/scene/TGxDisplayList.h"
 
+class OlGeCircArc3d;
 class OlGeLineSeg3d;
 
 // What the entities of bodies are, as documents and callers number it.
@@ -90,6 +91,10 @@ class KWTG_API BodyEntity : public TGxDisplayListLOD, public TGxBodyDLEntityEnum
   bool GetFaceNormal(const TGxDisplayListItem* item, const OlGePoint3d& point, OlGeVector3d& normal) const;
   bool IsFullCircle(bool& isCircle) const;  // the answer: a closed one
   bool MakeLine(OlGeLineSeg3d& line) const;
+  bool MakeCircle(OlGeCircArc3d& arc) const;
+  bool GetCircleCenter(OlGePoint3d& center) const;
+  bool GetSphereCenter(OlGePoint3d& center) const;
+  bool GetVertexPoint(const TGxDisplayListItem* item, OlGePoint3d& point) const;
 
   // Draws the item of the level that the switch-case attribute in force names, with the level's cached geometry.
   void OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) override;

@@ -57,6 +57,16 @@ TEST_F(EntitiesTest, TellTheirGeometryFromTheirItems) {
   EXPECT_TRUE(normal.isEqualTo(OlGeVector3d::kZAxis));
   EXPECT_TRUE(rim->IsFullCircle(isCircle));
   EXPECT_TRUE(isCircle);
+  OlGePoint3d center;
+  ASSERT_TRUE(rim->GetCircleCenter(center));
+  EXPECT_NEAR(std::hypot(center.x, center.y), 0, 1e-5);
+  EXPECT_FALSE(rim->GetSphereCenter(center));
+  EXPECT_FALSE(top->GetCircleCenter(center));
+
+  ShownBody ball([](const auto& p) { return mix::make_torus(p, 0, 1); });
+  ball.Prepare();
+  ASSERT_TRUE(ball.Entity(mix::get_all_faces(ball.body)[0])->GetSphereCenter(center));
+  EXPECT_LT(center.distanceTo({0, 0, 1}), 1e-5);
 
   ShownBody box;
   box.Prepare();

@@ -27,6 +27,7 @@ class TGxClientGraphicsTextureContext : public GRxLogicalContext {
   WString GetName() override { return u"<ClientGraphicsTexture>"; }
   std::int32_t GetKind() override { return ClientTexture; }
 };
+TGxClientGraphicsTextureContext s_drawn;  // says the same of all; targets may refer to it until it is unapplied
 
 // The numbers that the texture stands for; its margins lie beyond them.
 struct ClientRange {
@@ -111,13 +112,11 @@ void TGxClientGraphicsTexturePrimAttr::OnApply(GRxDrawTarget* target, TGxPrimAtt
   }
   target->Push(0x20);
   target->SetMaterial(GRxMaterial());
-  TGxClientGraphicsTextureContext drawn;
-  target->ApplyLogicalContext(&drawn);
+  target->ApplyLogicalContext(&s_drawn);
 }
 
 void TGxClientGraphicsTexturePrimAttr::OnUnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) {
-  TGxClientGraphicsTextureContext drawn;
-  target->UnApplyLogicalContext(&drawn);
+  target->UnApplyLogicalContext(&s_drawn);
   target->Pop();
   TGxDynamicTexturePrimAttr::OnUnApply(target, context);
 }
