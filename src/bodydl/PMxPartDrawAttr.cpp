@@ -52,7 +52,7 @@ void PMxPartDrawAttr::Load(RSeStream& stream) {
   std::uint32_t mode = Shaded;
   if (stored >= 2) RSeCodec<GRxMaterial>::Load(m_material, stream);
   if (stored >= 3) stream.Read(mode);
-  m_drawMode = static_cast<EDrawMode>(mode);
+  m_drawMode = mode == WireFrame ? WireFrame : Shaded;
 }
 
 UTxResult PMxPartDrawAttr::Clone(PMxPartDrawAttr* target, RSeCloneCommander*) {
@@ -78,8 +78,7 @@ void PMxPartDrawAttr::Dump_Attributes(RSeDumpAttrs& attrs) {
   TGxOccSpecAttribute::Dump_Attributes(attrs);
   if (m_faceStyle.HasTarget()) attrs.AddAttr(u"FaceStyle", NameOf(m_faceStyle));
   if (m_edgeStyle.HasTarget()) attrs.AddAttr(u"EdgeStyle", NameOf(m_edgeStyle));
-  if (m_drawMode == Shaded || m_drawMode == WireFrame)
-    attrs.AddAttr(u"DrawMode", m_drawMode == WireFrame ? u"WireFrame" : u"Shaded");
+  attrs.AddAttr(u"DrawMode", m_drawMode == WireFrame ? u"WireFrame" : u"Shaded");
   if (m_level >= 0 && m_level < std::ssize(levels)) attrs.AddAttr(u"AttrLevel", levels[m_level]);
 }
 

@@ -85,7 +85,8 @@ void PMxBodyNode::RealizeNode(TGxRealizationContext* context) {
 void PMxBodyNode::RealizeLevel(TGxRealizationContext& context) {
   TGxGraphicsContext& view = *context.GetRenderContext()->GraphicsContext();
   TGxBodyDLBuilder& builder = *m_bodyDL.GetBuilder();
-  if (context.TestFlag(Realization::ForceRefaceting)) builder.SetForceRefaceting(true);
+  const Held refaceting(false, context.TestFlag(Realization::ForceRefaceting),
+                        [&](bool force) { builder.SetForceRefaceting(force); });
 
   std::int32_t level = context.GetActiveLOD();
   const bool wantsLevelAttached = view.TestFlagAll(TGxGraphicsContext::LevelAttached);
@@ -101,7 +102,6 @@ void PMxBodyNode::RealizeLevel(TGxRealizationContext& context) {
   context.IsLODNode(true);
   const std::int32_t drawn = DoRealization(context);
   if (drawn >= 0) level = drawn;
-  builder.SetForceRefaceting(false);
 
   context.SetActiveLOD(level);
   context.IsActiveLODComplete(builder.IsLODComplete(level));

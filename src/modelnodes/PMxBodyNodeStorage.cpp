@@ -70,6 +70,7 @@ void PMxBodyNode::Load(RSeStream& stream) {
   const std::uint16_t stored = stream.GetMetaContext().GetMT()->Version();
   Read(m_faceEdges.Passive(), stream);
   if (stored >= 4) Read(m_subType, stream);
+  if (m_subType < None || m_subType > Simulation) m_subType = None;
   if (stored >= 6) Read(m_passivatedBodyId, stream);
   else m_passivatedBodyId = -1;
   if (stored >= 7 && IsMultiBody()) {

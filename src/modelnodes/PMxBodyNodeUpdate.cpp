@@ -18,9 +18,11 @@
 
 bool PMxBodyNode::c_bColorTagChanges = false;
 
-static bool IsUsedUp(const PMxBodyNode& node) {
+// Whether a later feature has consumed the body; `asFar` when the model cannot tell.
+static bool IsUsedUp(const PMxBodyNode& node, bool asFar) {
   const auto* bodies = RSe::Find<IFxBodyManagerUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxBodyManagerUtil);
-  return bodies && node.GetBody().HasTarget() && bodies->IsConsumed(node.GetPartNode(), node.GetNodeId());
+  const bool canTell = bodies && node.GetBody().HasTarget();
+  return canTell ? bodies->IsConsumed(node.GetPartNode(), node.GetNodeId()) : asFar;
 }
 
 void PMxBodyNode::Invalidate(bool deep, std::int32_t code) {
@@ -44,7 +46,7 @@ void PMxBodyNode::DropDisplayList() {
   m_isDisplayListValid = false;
   m_bodyDL.GetBuilder()->DirtyCachedQVRNodeAndSourceMesh();
   m_modelerBody = {};
-  SetConsumed(IsUsedUp(*this));
+  SetConsumed(IsUsedUp(*this, IsConsumed()));
   m_bodyDL.ClearAll();
   m_faceEdges = {};
   m_isActive = true;
@@ -115,7 +117,7 @@ void PMxBodyNode::AddFaces(const std::vector<MIxFACE>& faces) {
 // --- Visibility ------------------------------------------------------------------------------------------------------
 
 void PMxBodyNode::SetVisible(RDxNode* model, bool flag) {
-  if (IsUsedUp(*this)) return;
+  if (IsUsedUp(*this, false)) return;
   if (c_pExtra->SetVisibility(this, model, true, flag)) Invalidate(false, Appearance);
 }
 

@@ -1,5 +1,6 @@
 #include "framework/Children.h"
 #include "host/framework/ModelObjects.h"
+#include "host/framework/NMxBodyManager.h"
 #include "host/modeler/MIxFACET.h"
 #include "host/modeler/mix.h"
 #include "host/scene/TGxColorMaterialPrimAttr.h"
@@ -127,6 +128,20 @@ TEST_F(BodyUpdateTest, ManyChangesRenewTheWholeBody) {
       EXPECT_EQ(PMxBodyNode::c_bColorTagChanges, c.threshold < 0);
     }
   }
+}
+
+TEST_F(BodyUpdateTest, ABodyIsConsumedAsTheModelSays) {
+  struct Unused : IFxBodyManagerUtil {
+    bool IsConsumed(RSeRef<TGxSceneNode>, std::uint32_t) const override { return false; }
+  } unused;
+  ShownPart shown;
+  shown.box.SetConsumed(true);
+  shown.box.Invalidate(false, PMxBodyNode::Rebuild);
+  EXPECT_TRUE(shown.box.IsConsumed()) << "nobody can tell";
+  RSe::StaticInterfaceSet()->Add(UTxGuidForIFxBodyManagerUtil, &unused);
+  shown.box.Invalidate(false, PMxBodyNode::Rebuild);
+  RSe::StaticInterfaceSet()->Remove(UTxGuidForIFxBodyManagerUtil);
+  EXPECT_FALSE(shown.box.IsConsumed());
 }
 
 // --- Saved and loaded ------------------------------------------------------------------------------------------------
