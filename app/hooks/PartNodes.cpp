@@ -14,8 +14,8 @@ class PartNodes : public PMxPartNode::Extra {
         body->Invalidate(faces.all, faces.deleted, faces.modified, faces.added);
   }
 
-  // --- Rolling back: a second part node shows the earlier bodies in the way that the live ones are shown
-  // --------------
+  // --- Rolling back -------------------------------------------------------------------------------------------------
+  // A second part node shows the earlier bodies in the way that the live ones are shown.
   bool CreateRollBodyNodes(PMxPartNode* part, RSeSegment* segment, const BodyDataMap& bodies, SetOfBodyRefs* made,
                            RSeRef<KWxComponentNode>& result) override {
     const RSeRef<PMxPartNode> rolled = RSe::New<PMxPartNode>(segment, part, bodies, made);

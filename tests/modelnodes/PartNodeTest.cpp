@@ -1,3 +1,4 @@
+#include "app/Freeform.h"
 #include "framework/Children.h"
 #include "host/framework/ModelObjects.h"
 #include "host/modeler/mix.h"
@@ -33,6 +34,18 @@ TEST(PartNode, SortsBodiesByKind) {
   part.GetSolidBodyNodes(all, true);
   EXPECT_EQ(solids, (std::vector<RSeRef<PMxBodyNode>>{&shown.box}));
   EXPECT_EQ(all, (std::vector<RSeRef<PMxBodyNode>>{&surface, &shown.box}));
+}
+
+// Which show their inner sides too.
+TEST(PartNode, OpenShellsAreSurfaces) {
+  Document document;
+  Part part(document);
+  constexpr OlGePoint2d c_cup[] = {{1, 0}, {1.5, 1}, {1, 2}};
+  const RSeRef<MIxPartition> partition = document.Partition();
+  EXPECT_EQ(part.Add(MakeTurnedShell(partition, c_cup, {})).GetType(), FBx::Surface);
+  for (const MIxBODY& solid : {mix::make_box(partition, {1, 1, 1}), mix::make_cone(partition, 1, 0.5, 1),
+                               mix::make_torus(partition, 2, 1), mix::make_torus(partition, 0, 1)})
+    EXPECT_EQ(part.Add(solid).GetType(), FBx::Solid);
 }
 
 TEST(PartNode, IsABaseFeatureWhileNothingIsSolid) {
