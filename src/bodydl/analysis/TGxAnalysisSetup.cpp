@@ -7,6 +7,7 @@
 #include "host/framework/ATxAttribManager.h"
 #include "host/modeler/mix.h"
 #include "host/runtime/RSeTransactions.h"
+#include "host/utility/UTx.h"
 
 #include <algorithm>
 
@@ -36,6 +37,8 @@ UTxResult TGxAnalysisSetup::Clone(TGxAnalysisSetup* target, RSeCloneCommander*) 
   target->m_inContextEdit = m_inContextEdit;
   return {};
 }
+
+WString TGxAnalysisSetup::GetStylesCollectionName() { return UTxLoadMessage(0x6005031E); }
 
 TGxAnalysisSetup& TGxAnalysisSetup::operator=(const FWxStyle& other) {
   static_cast<void>(dynamic_cast<const TGxAnalysisSetup&>(other));

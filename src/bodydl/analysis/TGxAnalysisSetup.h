@@ -23,6 +23,7 @@ class KWTG_API TGxAnalysisSetup : public FWxStyle {
 
   TGxAnalysisSetup& operator=(const FWxStyle& other) override;  // copies nothing; another kind of style is a bad cast
   bool operator==(const FWxStyle& other) const override;
+  WString GetStylesCollectionName() override;
   const char* GetInternalStylesCollectionName() override { return c_AnalysisSetupCollection; }
   virtual bool operator==(TGxAnalysisSetup& other);  // the same faces in the same style
 

@@ -3,6 +3,7 @@
 #include "bodydl/analysis/AnalysisClassId.h"
 #include "bodydl/analysis/SurplusStyles.h"
 #include "framework/Registry.h"
+#include "host/utility/UTx.h"
 
 template <>
 struct RSeRow<TGxAnalysisStyle> {
@@ -38,6 +39,8 @@ struct RSeRow<TGxCrossSectionAnalysisStyle> {
                                      RSeField(&T::m_number4), RSeField(&T::m_flag3),   RSeField(&T::m_flag4)};
 };
 KWTG_REGISTER(TGxCrossSectionAnalysisStyle)
+
+WString TGxAnalysisStyle::GetStylesCollectionName() { return UTxLoadMessage(0x6005031F); }
 
 TGxAnalysisStyle& TGxAnalysisStyle::operator=(const FWxStyle& other) {
   static_cast<void>(dynamic_cast<const TGxAnalysisStyle&>(other));

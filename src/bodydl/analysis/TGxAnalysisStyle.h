@@ -23,6 +23,7 @@ class KWTG_API TGxAnalysisStyle : public FWxStyle {
 
   TGxAnalysisStyle& operator=(const FWxStyle& other) override;  // copies nothing; another kind of style is a bad cast
   bool operator==(const FWxStyle& other) const override;
+  WString GetStylesCollectionName() override;
   const char* GetInternalStylesCollectionName() override { return c_AnalysisStyleCollection; }
 
   virtual bool operator==(TGxAnalysisStyle& other);  // kind and name; textured styles compare more
