@@ -176,8 +176,13 @@ bool PMxBodyNode::GetDLEntities(std::uint32_t nodeId, std::vector<TGxBodyDLEntit
 void PMxBodyNode::PopulateBodyDL() {
   m_bodyDL.ClearAll();
   m_faceEdges.Clear();
-  m_isDisplayListValid = true;
-  c_pExtra->PopulateBodyDL(this);
+  m_isDisplayListValid = true;  // the hook asks for what the node shows
+  try {
+    c_pExtra->PopulateBodyDL(this);
+  } catch (...) {
+    m_isDisplayListValid = false;
+    throw;
+  }
 }
 
 void PMxBodyNode::PopulateWhenNeeded() {
