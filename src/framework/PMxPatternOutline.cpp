@@ -22,6 +22,7 @@ struct RSeRow<PMxPatternOutline> {
                                      RSeField(&T::m_isBoxValid).Since(2),
                                      RSeField(&T::m_hasOwnWires).Since(3),
                                      RSeField(&T::m_OwnWires).Since(3)};
+  static constexpr auto Load = &T::Load;
   static constexpr auto PostRestore = &T::PostRestore;
 };
 KWTG_REGISTER(PMxPatternOutline)
@@ -118,6 +119,12 @@ struct RSeRow<PMxSketchDrivenPatternOutline> {
 };
 KWTG_REGISTER(PMxSketchDrivenPatternOutline)
 KWTG_HOOK(PMxSketchDrivenPatternOutline, c_pExtra)
+
+// Nothing else in a document bounds the number, and a view would draw for hours.
+void PMxPatternOutline::Load(RSeStream&) {
+  constexpr std::uint32_t c_mostOccurrences = 100000;
+  if (m_OccurrenceCount > c_mostOccurrences) UTX_THROW_BAD_DATA();
+}
 
 void PMxPatternOutline::Draw(TGxGraphicsContext* context, const OlGeMatrix3d& matrix, CurveCache* cache) {
   struct OwnCache : CurveCache {

@@ -56,6 +56,7 @@ class KWTG_API PMxPatternOutline : public OutlineOf<PMxPatternOutline, RDxFeatur
   static HookHead<Extra> c_pExtra;
 
   void DrawAt(TGxGraphicsContext* context, const OlGeMatrix3d& matrix, CurveCache* cache) const;
+  void Load(RSeStream& stream);
 
   BBox m_box;
   bool m_isBoxValid = false;

@@ -377,6 +377,13 @@ TEST_F(OldVersions, OfPolarPatternOutlines) {
 
 // --- What cannot be
 
+TEST_F(OldVersions, AreRefusedWithMoreOccurrencesThanAnyPatternHas) {
+  auto* pattern = AddPattern<PMxPolarPatternOutline, RDxPolarPattern>();
+  Reload<PMxPolarPatternOutline>();
+  pattern->SetOccurrenceCount(INT32_MAX);
+  EXPECT_THROW(Reload<PMxPolarPatternOutline>(), UTxException);
+}
+
 TEST_F(OldVersions, AreRefusedWhenTheyMakeNoSense) {
   KWxComponentNode* node = MakeNode();
   auto* collector = RSe::New<RDxBrowserCollector>(document.Model());
