@@ -29,6 +29,9 @@ AnalysisPass::Analyses AnalysisPass::InForce(const TGxSceneContext& context) {
   return analyses;
 }
 
+// Of a body's diagonal. Finer facets show nothing new, and a document could ask for millions on each face.
+constexpr double c_finestFacet = 0.002;
+
 // The user may want finer facets than the styles do.
 static double LimitFacetLength(double length) {
   const std::uint32_t options = TGxDisplayPreferences::GetDisplayPreferences()->GetFacetingOptions();
@@ -49,7 +52,7 @@ AnalysisPass::AnalysisPass(Analyses analyses, TGxGraphicsContext& view)
   for (const auto& analysis : m_analyses) {
     const RSeRef<TGxAnalysisStyle> style = analysis->GetStyle();
     const double wanted = style->GetMaxFacetLength();
-    if (wanted > 0 && (length == 0 || wanted < length)) length = wanted;
+    if (wanted > 0 && (length == 0 || wanted < length)) length = std::max(wanted, c_finestFacet);
     if (style->GetSpecialHandlerSlot() >= 0) handlers |= 1 << style->GetSpecialHandlerSlot();
   }
   m_view.SetMaxFacetLength(LimitFacetLength(length));
