@@ -5,6 +5,7 @@
 #include "host/runtime/RSeDatabase.h"
 #include "host/scene/TGxDisplayList.h"
 
+#include <mutex>
 #include <utility>
 
 bool HeldSpatialNode::Reset(ISpatialLODNode* node) {
@@ -152,8 +153,12 @@ bool TGxBodyDLBuilder::HasCachedPatternQVRNode() const {
   return map && map->GetSharedPatternQVRNode();
 }
 
+// Several threads may do this at once, for bodies of one document and for occurrences of one body. No bulletin is made,
+// since nothing comes in that undo would have to take out.
 void TGxBodyDLBuilder::ClearCachedQVRNode(bool keepNode) {
-  BLxSourceMeshMap* map = GetCachedSourceMesh();
+  static std::mutex dropping;
+  const std::scoped_lock lock(dropping);
+  auto* map = static_cast<BLxSourceMeshMap*>(m_sourceMesh.Get());
   if (!map) return;
   map->ClearPatternQVRNode();
   if (!keepNode) map->ClearCachedQVRNode();

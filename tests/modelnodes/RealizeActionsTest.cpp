@@ -1,0 +1,176 @@
+#include "bodydl/BLxSourceMeshMap.h"
+#include "framework/Children.h"
+#include "framework/NodeAttributes.h"
+#include "host/graphics/GRxSlicerCapper.h"
+#include "host/graphics/ISpatialLODNode.h"
+#include "host/runtime/RSeTransactions.h"
+#include "host/scene/TGxCapperContext.h"
+#include "host/scene/TGxRealizationContext.h"
+#include "host/scene/TGxRenderContext.h"
+#include "host/scene/TGxSceneAttributes.h"
+#include "modelnodes/PMxCompiledBodyAttribute.h"
+#include "tests/support/Part.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <thread>
+
+namespace {
+
+using Realization = TGxRealizationContext;
+
+// Asks one occurrence of a body, as the walk does for a view.
+class Request {
+ public:
+  Request(Document& document, PMxBodyNode& body, TGxGraphicsContext& view) : m_body(body), m_render(&view) {
+    m_render.Push(document.SceneRoot());
+    m_render.Push(body.GetPartNode());
+    m_render.Push(&body);
+    m_render.SetCompiledAttribute(new PMxCompiledBodyAttribute(body, m_render));
+  }
+
+  Realization& Ask(Realization::ERealizeAction action) {
+    context.ClearReport();
+    context.SetRealizeAction(action);
+    m_body.RealizeNode(&context);
+    return context;
+  }
+
+ private:
+  PMxBodyNode& m_body;
+  TGxRenderContext m_render;
+
+ public:
+  Realization context{&m_render};
+};
+
+BLxSourceMeshMap& CacheOf(PMxBodyNode& body) { return body.GetBodyDL()->GetBuilder()->CachedSourceMesh(); }
+
+TEST(RealizeActions, DoWhatTheyAreFor) {
+  enum EDrawn { Nothing, IntoList, AtOnce };
+  constexpr std::uint32_t c_staleCount = 7;
+  struct Case {
+    Realization::ERealizeAction action;
+    bool choosesLevel;
+    EDrawn drawn;
+    bool keepsMesh = true, keepsStaleMesh = true, keepsDrawing = true;
+  };
+  for (const Case& c : {Case{Realization::Realize, true, IntoList},
+                        {Realization::EnsureAndPopulate, true, IntoList},
+                        {Realization::DeleteOldCribbedLevels, false, Nothing},
+                        {Realization::EnsureLevel, true, Nothing},
+                        {Realization::QueryLevel, true, Nothing},
+                        {Realization::CappingMaterial, false, AtOnce, true, false},
+                        {Realization::RealizeWithoutList, false, AtOnce},
+                        {Realization::ClearSourceMesh, false, Nothing, false, false},
+                        {Realization::ColorOfSharedGeometry, false, Nothing},
+                        {Realization::DropCachedNode, false, Nothing, true, true, false}}) {
+    SCOPED_TRACE(c.action);
+    ShownPart shown;
+    if (c.action == Realization::CappingMaterial)
+      PushAttr<TGxSceneSliceCapAttr>(shown.part.Node())->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+    shown.part.SetColor({1, 0, 0, 1});
+    shown.view.Frame();
+    const TGxBodyDLBuilder& builder = *shown.box.GetBodyDL()->GetBuilder();
+    const std::int32_t level = builder.GetShownLevel();
+    const std::uint32_t count = builder.GetIncFacetCount(level);
+    BLxSourceMeshMap& cache = CacheOf(shown.box);
+    cache.SetBlendBody(level, count, std::make_unique<QMTxBlendrixBody>(nullptr));
+    cache.SetBlendBody(level + 1, c_staleCount, std::make_unique<QMTxBlendrixBody>(nullptr));
+    cache.SetCachedQVRNode(new ISpatialLODNode);
+
+    Request request(shown.document, shown.box, shown.view.context);
+    shown.view.target.calls.clear();
+    const Realization& answer = request.Ask(c.action);
+
+    EDrawn drawn = Nothing;
+    for (const GRxCall& call : shown.view.target.calls)
+      if (!call.primitives.empty()) drawn = call.list ? IntoList : AtOnce;
+    EXPECT_EQ(drawn, c.drawn);
+    EXPECT_EQ(answer.GetRenderList() > 0, c.drawn == IntoList);
+    EXPECT_EQ(answer.IsLODNode(), c.drawn == IntoList);
+    EXPECT_EQ(answer.GetActiveLOD(), c.choosesLevel ? level : -1);
+    EXPECT_EQ(cache.FindBlendBody(level, count) != nullptr, c.keepsMesh);
+    EXPECT_EQ(cache.FindBlendBody(level + 1, c_staleCount) != nullptr, c.keepsStaleMesh);
+    EXPECT_EQ(cache.GetCachedQVRNode() != nullptr, c.keepsDrawing);
+    if (c.action == Realization::CappingMaterial) {
+      EXPECT_EQ(request.context.CapperContext()->GetCapperMaterial().GetColor(), GRxColor(1, 0, 0, 1));
+    }
+  }
+}
+
+TEST(RealizeActions, AreNotRepeatedForALevelThatTheViewHas) {
+  ShownPart shown;
+  shown.view.Frame();
+  const TGxBodyDLBuilder& builder = *shown.box.GetBodyDL()->GetBuilder();
+  const std::int32_t level = builder.GetShownLevel();
+  const std::uint32_t count = builder.GetIncFacetCount(level);
+  Request request(shown.document, shown.box, shown.view.context);
+  for (const auto& [known, draws] : {std::pair{CompactLODInfo{count + 1, false}, true},
+                                     {CompactLODInfo{count, false}, false},
+                                     {CompactLODInfo{count + 1, true}, false}}) {
+    request.context.GetCompactLODMap()[level] = known;
+    EXPECT_EQ(request.Ask(Realization::EnsureAndPopulate).GetRenderList() > 0, draws) << known.isComplete;
+  }
+}
+
+// --- On several threads ----------------------------------------------------------------------------------------------
+
+struct Answer {
+  std::int32_t level;
+  GRxColor color;
+  bool operator==(const Answer&) const = default;
+};
+
+// Of all bodies for all views.
+std::vector<Answer> AskAll(Document& document, std::initializer_list<TGxGraphicsContext*> views, int threadCount) {
+  std::vector<std::unique_ptr<Request>> requests;
+  for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(Part(document).Node())) {
+    CacheOf(*body).SetCachedQVRNode(new ISpatialLODNode);
+    for (TGxGraphicsContext* view : views) requests.push_back(std::make_unique<Request>(document, *body, *view));
+  }
+  std::vector<Answer> answers(requests.size());
+  std::atomic<std::size_t> next = 0;
+  const auto work = [&] {
+    for (std::size_t i = next++; i < requests.size(); i = next++) {
+      Request& request = *requests[i];
+      answers[i].level = request.Ask(Realization::QueryLevel).GetActiveLOD();
+      answers[i].color = request.Ask(Realization::ColorOfSharedGeometry).GraphicsChangeData().colors.GetColor();
+      request.Ask(Realization::DropCachedNode);
+    }
+  };
+  RSeTxnMgr::Begin();  // caches follow undo
+  std::vector<std::thread> threads;
+  for (int i = 0; i < threadCount; ++i) threads.emplace_back(work);
+  for (std::thread& thread : threads) thread.join();
+  RSeTxnMgr::Commit();
+  for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(Part(document).Node())) EXPECT_FALSE(body->UseGeometrySharing());
+  return answers;
+}
+
+TEST(RealizeActions, ForSeveralThreadsAnswerTheSameThere) {
+  const auto ask = [](Document& document) {
+    RecordedView far(document), near(document);
+    near.context.GetCamera().Fit({{0, 0, 0}, {0.1, 0.1, 0.1}}, 4.0 / 3);
+    far.Frame();
+    near.Frame();
+    const std::vector<Answer> alone = AskAll(document, {&far.context, &near.context}, 1);
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(AskAll(document, {&far.context, &near.context}, 8), alone);
+    return alone;
+  };
+  Document document;
+  Part part(document);
+  for (int i = 0; i < 200; ++i)
+    part.Add(mix::make_cone(document.Partition(), 1, 0.5 + i % 4 * 0.1, 2), GRxColor(i / 200.0f, 0, 1, 1));
+  const std::vector<Answer> live = ask(document);
+  ASSERT_EQ(live.size(), 400u);
+  EXPECT_GE(live[0].level, 0);
+  EXPECT_NE(live[0].level, live[1].level);
+  EXPECT_EQ(live[2 * 50].color, GRxColor(0.25f, 0, 1, 1));
+
+  Document stored(part.Save());  // its levels are chosen without the modeller
+  EXPECT_EQ(ask(stored)[2 * 50].color, GRxColor(0.25f, 0, 1, 1));
+}
+
+}  // namespace
