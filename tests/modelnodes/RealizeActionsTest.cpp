@@ -36,6 +36,7 @@ class Request {
     m_body.RealizeNode(&context);
     return context;
   }
+  void ForgetCompiled() { m_render.SetCompiledAttribute({}); }
 
  private:
   PMxBodyNode& m_body;
@@ -122,6 +123,20 @@ struct Answer {
   GRxColor color;
   bool operator==(const Answer&) const = default;
 };
+
+TEST(RealizeActions, ForSeveralThreadsDoNothingBeforeTheOccurrenceIsCompiled) {
+  ShownPart shown;
+  shown.part.SetColor({1, 0, 0, 1});
+  shown.view.Frame();
+  CacheOf(shown.box).SetCachedQVRNode(new ISpatialLODNode);
+  Request request(shown.document, shown.box, shown.view.context);
+  request.ForgetCompiled();
+  const GRxColor untouched = request.context.GraphicsChangeData().colors.GetColor();
+  for (const auto action : {Realization::QueryLevel, Realization::ColorOfSharedGeometry, Realization::DropCachedNode})
+    EXPECT_EQ(request.Ask(action).GetActiveLOD(), -1) << action;
+  EXPECT_EQ(request.Ask(Realization::ColorOfSharedGeometry).GraphicsChangeData().colors.GetColor(), untouched);
+  EXPECT_TRUE(shown.box.UseGeometrySharing());
+}
 
 // Of all bodies for all views.
 std::vector<Answer> AskAll(Document& document, std::initializer_list<TGxGraphicsContext*> views, int threadCount) {
