@@ -18,5 +18,5 @@ class OlGeTol {
 // Points allow for geometry that went through single precision; vectors are tight, so that the cross product of
 // two short chords does not count as zero.
 struct OlGeContext {
-  static inline constinit OlGeTol gTol{1e-6, 1e-10};
+  [[gnu::visibility("default")]] static inline constinit OlGeTol gTol{1e-6, 1e-10};  // one for all libraries
 };

@@ -46,8 +46,8 @@ struct TGxDrawnForm {
 
   EWay way = NotAtAll;
   bool hasLevels = false;
-  bool isComplete = true;     // the level
-  bool ranOutOfTime = false;  // a finer form is due
+  bool isComplete = true;         // the level
+  bool ranOutOfTime = false;      // a finer form is due
   bool suitsOtherPlaces = false;  // the list
   std::int32_t level = -1;
   TGxRenderList list;

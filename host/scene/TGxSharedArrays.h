@@ -51,7 +51,7 @@ class TGxSharedArrays {
 
  private:
   static inline const Arrays c_none{};
-  std::shared_ptr<Arrays> m_arrays;  // null: all empty
+  std::shared_ptr<Arrays> m_arrays;   // null: all empty
   mutable bool m_hasDerived = false;  // what follows was asked for since the last change
   mutable BBox m_box;
   mutable TGxPickRuns m_runs;
