@@ -65,6 +65,14 @@ void BodyDLEngine::InitializeCoalescedDL(TGxDisplayList* list) {
   list->GetAttributes(true);
 }
 
+void BodyDLEngine::ReplaceCoalescedDL(RSeOwned<TGxDisplayList>& held, TGxDisplayList* list) {
+  if (list == held.get()) return;
+  if (held) ReleaseGeometry(*held);
+  Levels().ClearAllCoalesced();
+  held.reset(list);
+  InitializeCoalescedDL(list);
+}
+
 void BodyDLEngine::CompactLists() {
   for (TGxDisplayList* list : {GetFaceList(), GetEdgeList(), GetVertexList()})
     if (list) list->Compact();
@@ -313,7 +321,7 @@ bool BodyDLEngine::GenerateSimplifiedLOD(std::int32_t level) {
 TGxDisplayList* BodyDLEngine::NewCoalescedChild(RSeOwned<TGxDisplayList>& held, BodyItemId::EKind kind,
                                                 std::int32_t group, std::int32_t level) {
   if (!held) {
-    held.reset(RSe::New<TGxDisplayListLOD>(TransientPlace()));
+    ReplaceCoalescedDL(held, RSe::New<TGxDisplayListLOD>(TransientPlace()));
     held->SetId(BodyItemId::Of(kind));
   }
   if (TGxDisplayListItem* old = held->GetItem(level).GetTarget()) {

@@ -46,6 +46,9 @@ class KWTG_API BodyDLEngine {
   TGxDisplayList* GetVertexList() const { return m_vertices.GetTarget(); }
   TGxDisplayList* GetCoalescedFaceDL() const { return m_coalescedFaces.get(); }  // null before the first merging
   TGxDisplayList* GetCoalescedEdgeDL() const { return m_coalescedEdges.get(); }
+  // Takes over the list, emptied, in place of the one there was; levels are merged into it when they are next needed.
+  void SetCoalescedFaceDL(TGxDisplayList* list) { ReplaceCoalescedDL(m_coalescedFaces, list); }
+  void SetCoalescedEdgeDL(TGxDisplayList* list) { ReplaceCoalescedDL(m_coalescedEdges, list); }
   void CompactLists();
 
   CRTree* GetSpatialDB() const { return m_spatialDB; }  // the owner's; may be null
@@ -122,6 +125,7 @@ class KWTG_API BodyDLEngine {
   void InitializeDL();      // makes the lists that the aspects ask for, and empties those there are
   void EnsureShownLevel();  // the top list can say which level it shows; also after loading
   void InitializeCoalescedDL(TGxDisplayList* list);
+  void ReplaceCoalescedDL(RSeOwned<TGxDisplayList>& held, TGxDisplayList* list);
 
   // All entities and merged lists lose their item at the level. Items that another level shows too stay.
   void ScrubLevel(std::int32_t level, bool destroy = true);

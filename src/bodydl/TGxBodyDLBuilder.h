@@ -163,6 +163,10 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   void ReallocateLODs();  // moves items into the segments of their levels
 
   // --- Data for drawing that outlives a frame (BLxSourceMeshMap.cpp) ------------------------------------------------
+  using BodyDLEngine::SetCoalescedEdgeDL;  // the second forms name this builder's map, which is found anyway
+  using BodyDLEngine::SetCoalescedFaceDL;
+  void SetCoalescedFaceDL(TGxDisplayList* list, BLxSourceMeshMap*) { SetCoalescedFaceDL(list); }
+  void SetCoalescedEdgeDL(TGxDisplayList* list, BLxSourceMeshMap*) { SetCoalescedEdgeDL(list); }
   BLxSourceMeshMap& CachedSourceMesh();           // made when there is none
   BLxSourceMeshMap* GetCachedSourceMesh() const;  // null when there is none
   GRxTransactedNonRSeDataPtrBase* CachedSourceMeshPtr() { return &m_sourceMesh; }

@@ -150,3 +150,20 @@ TEST_F(MergingTest, ItemsCanBeCollectedInsteadOfCopied) {
   EXPECT_EQ(edges.Size(), 12);
   EXPECT_TRUE(box.list.IsConsistent());
 }
+
+TEST_F(MergingTest, AnotherListCanTakeTheMergedFaces) {
+  ShownBody box;
+  const std::int32_t level = box.Prepare();
+  const RSeRef<TGxDisplayList> former(box.builder.GetCoalescedFaceDL());
+
+  auto* list = RSe::New<TGxDisplayListLOD>(box.builder.TransientPlace());
+  list->SetId(former->GetId());
+  box.builder.SetCoalescedFaceDL(list, box.builder.GetCachedSourceMesh());
+  EXPECT_TRUE(former.IsTargetDeleted());
+  EXPECT_FALSE(box.builder.GetLODs().IsCoalesced(level));
+
+  box.builder.BuildCoalescedDLs(level);
+  EXPECT_EQ(box.builder.GetCoalescedFaceDL(), list);
+  EXPECT_EQ(Mesh(Faces(box, level), 0, 0).GetTriangleCount(), 12);
+  EXPECT_TRUE(box.list.IsConsistent());
+}
