@@ -154,14 +154,6 @@ void TGxBodyDLRenderer::DrawEdgesOf(std::span<const MIxDualCurrency> faces, TGxG
   Draw(edges, graphics, attributes, 0);
 }
 
-void TGxBodyDisplayList::DrawFaces(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
-  Draw(BodyDrawMask::Faces, graphics, attributes, nullptr);
-}
-
-void TGxBodyDisplayList::DrawEdges(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
-  Draw(BodyDrawMask::Edges, graphics, attributes, nullptr);
-}
-
 bool TGxBodyDisplayList::DrawFace(const MIxDualCurrency& face, TGxGraphicsContext* graphics,
                                   TGxPrimAttrCtx* attributes) {
   return m_renderer.Draw(face, graphics, attributes, 0, false);

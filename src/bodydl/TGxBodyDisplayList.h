@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bodydl/BodyDLOperations.h"
 #include "bodydl/TGxBodyDLBuilder.h"
 #include "bodydl/TGxBodyDLEntityMap.h"
 #include "bodydl/TGxBodyDLFaceter.h"
@@ -12,7 +13,7 @@ class TGxXMLContext;
 // How a solid body is shown: an entity for each face, edge and vertex, with as many levels of detail as views ask for.
 // Nodes embed one, fill it from the body and draw it. All parts are wired from the start; after loading the entities
 // are passive until the list is activated.
-class KWTG_API TGxBodyDisplayList : public RSeVMeta {
+class KWTG_API TGxBodyDisplayList : public RSeVMeta, public BodyDLOperations<TGxBodyDisplayList> {
   RSE_CLASS(TGxBodyDisplayList)
  public:
   TGxBodyDisplayList();
@@ -41,9 +42,7 @@ class KWTG_API TGxBodyDisplayList : public RSeVMeta {
   void DeleteEdge(const MIxEDGE& edge, bool keepSlot) { m_builder.DeleteEdge(edge, keepSlot); }
   void DeleteVertex(const MIxVERTEX& vertex, bool keepSlot) { m_builder.DeleteVertex(vertex, keepSlot); }
   void ClearAll() { m_builder.ClearAll(); }
-  void CompactLists() { m_builder.CompactLists(); }
   void InvalidateEntity(const MIxDualCurrency& identity) { m_builder.InvalidateEntity(identity); }
-  void InvalidateCoalesced() { m_builder.InvalidateCoalesced(); }
 
   bool Activate(const RSeRef<MIxPartition>& partition) { return m_builder.Activate(partition); }
   bool ActivatePreR6(const MIxBODY& body) { return m_builder.ActivatePreR6(body); }
@@ -55,16 +54,9 @@ class KWTG_API TGxBodyDisplayList : public RSeVMeta {
   }
 
   // --- Looks --------------------------------------------------------------------------------------------------------
+  using BodyDLOperations::GetAttributes;
   SmartPtr<TGxPrimAttrStack> GetAttributes(const MIxENTITY& entity, bool create) {
     return m_builder.GetAttributes(entity, create);
-  }
-  SmartPtr<TGxPrimAttrStack> GetAttributes(std::int32_t group, bool create) {
-    return m_builder.GetAttributes(group, create);
-  }
-  void SetFaceColor(const GRxColor& color, std::int32_t priority) { m_builder.SetColor(1, color, priority); }
-  void SetEdgeColor(const GRxColor& color, std::int32_t priority) { m_builder.SetColor(2, color, priority); }
-  void SetFaceMaterial(const GRxMaterial& material, std::int32_t priority) {
-    m_builder.SetMaterial(1, material, priority);
   }
   void SetFaceLayer(const RSeRef<FBxLayerStyle>& layer, std::int32_t priority);
 
@@ -72,8 +64,6 @@ class KWTG_API TGxBodyDisplayList : public RSeVMeta {
   void Draw(std::int32_t mask, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes, GRxSlicerCapper* capper) {
     m_renderer.Draw(mask, graphics, attributes, capper);
   }
-  void DrawFaces(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes);
-  void DrawEdges(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes);
   bool DrawFace(const MIxDualCurrency& face, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes);
   bool DrawEdge(const MIxDualCurrency& edge, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes);
   bool DrawSilhouettes(const MIxDualCurrency& face, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes);
@@ -91,11 +81,9 @@ class KWTG_API TGxBodyDisplayList : public RSeVMeta {
   }
 
   // --- Levels of detail: as in the builder --------------------------------------------------------------------------
-  TGxDisplayList* GetCoalescedFaceDL() const { return m_builder.GetCoalescedFaceDL(); }
   bool GetRefacetAtWill() const { return m_builder.GetRefacetAtWill(); }
   void SetRefacetAtWill(bool refacet) { m_builder.SetRefacetAtWill(refacet); }
   void DeleteCribbedLODs() { m_builder.DeleteCribbedLODs(); }
-  void DeleteOldCribbedLODs(TGxRealizationContext* context) { m_builder.DeleteOldCribbedLODs(context); }
   bool GetFixIncompleteLODs() const { return m_builder.GetFixIncompleteLODs(); }
   void GetMustBeSavedTolerances(TGxToleranceList& tolerances) const { m_builder.GetTolerancesToBeSaved(tolerances); }
   void SetMustBeSavedTolerances(const TGxToleranceList& tolerances) { m_builder.SetTolerancesToBeSaved(tolerances); }

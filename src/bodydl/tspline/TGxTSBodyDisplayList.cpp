@@ -36,14 +36,6 @@ void TGxTSBodyDisplayList::SetBody(const TSxBODY& body) {
 
 // --- Drawing ---------------------------------------------------------------------------------------------------------
 
-void TGxTSBodyDisplayList::DrawFaces(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
-  Draw(BodyDrawMask::Faces, graphics, attributes, nullptr);
-}
-
-void TGxTSBodyDisplayList::DrawEdges(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
-  Draw(BodyDrawMask::Edges, graphics, attributes, nullptr);
-}
-
 bool TGxTSBodyDisplayList::DrawFace(const TSxENTITY& face, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
   return m_renderer.Draw(face, graphics, attributes, 0);
 }

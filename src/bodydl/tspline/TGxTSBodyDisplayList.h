@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bodydl/BodyDLOperations.h"
 #include "bodydl/tspline/TGxBodyDLTSplineFaceter.h"
 #include "bodydl/tspline/TGxTSBodyDLBuilder.h"
 #include "bodydl/tspline/TGxTSBodyDLEntity.h"
@@ -10,7 +11,7 @@ class TGxXMLContext;
 
 // How a T-spline body is shown: an entity for each face, edge and vertex, with as many levels of detail as views ask
 // for. Nodes embed one, fill it from the body and draw it. Never stored.
-class KWTG_API TGxTSBodyDisplayList : public RSeVMeta {
+class KWTG_API TGxTSBodyDisplayList : public RSeVMeta, public BodyDLOperations<TGxTSBodyDisplayList> {
   RSE_CLASS(TGxTSBodyDisplayList)
  public:
   explicit TGxTSBodyDisplayList(bool faceterMode = false);
@@ -39,26 +40,12 @@ class KWTG_API TGxTSBodyDisplayList : public RSeVMeta {
   void DeleteEdge(const TSxENTITY& edge) { m_builder.DeleteEdge(edge); }
   void DeleteVertex(const TSxENTITY& vertex) { m_builder.DeleteVertex(vertex); }
   void ClearAll() { m_builder.ClearAll(); }
-  void CompactLists() { m_builder.CompactLists(); }
-  void InvalidateCoalesced() { m_builder.InvalidateCoalesced(); }
   TGxTSBodyDLEntity* GetEntityItem(const TSxENTITY& entity) const { return m_builder.GetEntityItem(entity); }
-
-  // --- Looks --------------------------------------------------------------------------------------------------------
-  SmartPtr<TGxPrimAttrStack> GetAttributes(std::int32_t group, bool create) {
-    return m_builder.GetAttributes(group, create);
-  }
-  void SetFaceColor(const GRxColor& color, std::int32_t priority) { m_builder.SetColor(1, color, priority); }
-  void SetEdgeColor(const GRxColor& color, std::int32_t priority) { m_builder.SetColor(2, color, priority); }
-  void SetFaceMaterial(const GRxMaterial& material, std::int32_t priority) {
-    m_builder.SetMaterial(1, material, priority);
-  }
 
   // --- Drawing and picking: as in renderer and selector -------------------------------------------------------------
   void Draw(std::int32_t mask, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes, GRxSlicerCapper* capper) {
     m_renderer.Draw(mask, graphics, attributes, capper);
   }
-  void DrawFaces(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes);
-  void DrawEdges(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes);
   bool DrawFace(const TSxENTITY& face, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes);
   bool DrawEdge(const TSxENTITY& edge, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes);
   bool DrawSilhouettes(const TSxENTITY& face, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes);
@@ -71,10 +58,8 @@ class KWTG_API TGxTSBodyDisplayList : public RSeVMeta {
   }
 
   // --- Levels of detail: as in the builder --------------------------------------------------------------------------
-  TGxDisplayList* GetCoalescedFaceDL() const { return m_builder.GetCoalescedFaceDL(); }
   bool GetRefacetAtWill() const { return m_builder.GetRefacetAtWill(); }
   void SetRefacetAtWill(bool refacet) { m_builder.SetRefacetAtWill(refacet); }
-  void DeleteOldCribbedLODs(TGxRealizationContext* context) { m_builder.DeleteOldCribbedLODs(context); }
 
   void Dump_Children(ChildrenType kind, const WString& name, std::list<IDumpObj*>& children) override;
   virtual void AddToDump(CStringArray& lines);
