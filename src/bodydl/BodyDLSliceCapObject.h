@@ -20,11 +20,10 @@ class KWTG_API BodyDLSliceCapObject : public GRxSliceCapObject {
   BBox GetBoundingBox() override { return m_box; }
   bool IsTransparent() override { return m_isTransparent; }
   bool DrawsCapFaces() override { return m_drawsCapFaces; }
-  bool IsCappable() override { return m_isCappable; }
+  bool IsCappable() override { return true; }
 
   void SetTransparent(bool transparent) { m_isTransparent = transparent; }
   void SetDrawsCapFaces(bool draws) { m_drawsCapFaces = draws; }
-  void SetCappable(bool cappable) { m_isCappable = cappable; }
 
  private:
   TGxDisplayList* m_list;
@@ -35,5 +34,4 @@ class KWTG_API BodyDLSliceCapObject : public GRxSliceCapObject {
   bool m_onlySilhouettes;
   bool m_isTransparent = false;
   bool m_drawsCapFaces = false;
-  bool m_isCappable = true;
 };
