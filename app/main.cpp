@@ -1,7 +1,7 @@
 // Draws the sample scenes into out/: all of them, or those named on the command line.
 
-#include "app/Scenes.h"
-#include "app/Sheet.h"
+#include "app/scenes/Scenes.h"
+#include "app/view/Canvas.h"
 
 #include <algorithm>
 #include <chrono>
@@ -29,10 +29,10 @@ bool Draw(const Scene& scene) {
 
 }  // namespace
 
-void Pictures::Save(Sheet& sheet, const WString& name, const std::string& what) {
+void Pictures::Save(Canvas& canvas, const WString& name, const std::string& what) {
   const auto drawn = std::chrono::duration<double, std::milli>(Clock::now() - s_started).count();
   const WString path = u"out/" + name + u".png";
-  if (!sheet.Save(path)) {
+  if (!canvas.Save(path)) {
     std::printf("  cannot write %s\n", ToUtf8(path).c_str());
     return;
   }

@@ -1,17 +1,17 @@
 // How long a view of a large assembly takes: 10,000 instances on a grid, of 100 different parts. Each has a body of 200
 // faces and 10,000 triangles. The draw target records and replays, but makes no pixels.
-#include "app/Document.h"
+#include "app/model/Document.h"
 #include "bench/Cloth.h"
 #include "bench/Measure.h"
 #include "host/framework/ModelObjects.h"
-#include "host/graphics/GRxStateTarget.h"
+#include "host/graphics/targets/GRxStateTarget.h"
 #include "host/runtime/RSeNew.h"
-#include "host/scene/TGxGraphicsContext.h"
-#include "host/scene/TGxInstanceNode.h"
-#include "host/scene/TGxSceneWalk.h"
-#include "host/scene/TGxSelectionContextBase.h"
-#include "modelnodes/PMxBodyNode.h"
-#include "modelnodes/PMxPartNode.h"
+#include "host/scene/nodes/TGxInstanceNode.h"
+#include "host/scene/nodes/TGxSelectionContextBase.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/walk/TGxSceneWalk.h"
+#include "modelnodes/part/PMxBodyNode.h"
+#include "modelnodes/part/PMxPartNode.h"
 
 #include <malloc.h>
 
@@ -24,12 +24,12 @@ constexpr int c_side = 100, c_instances = c_side * c_side, c_parts = 100;
 
 OlGePoint3d PlaceOf(int instance) { return {1.1 * (instance % c_side), 0.6 * (instance / c_side), 0}; }
 
-struct View {
+struct CanvasView {
   GRxStateTarget target;
   TGxGraphicsContext context{&target};
   TGxSceneWalk walk;
 
-  explicit View(RSeRef<TGxSceneNode> root) : walk(root, &context) {
+  explicit CanvasView(RSeRef<TGxSceneNode> root) : walk(root, &context) {
     context.SetModelTolerance(c_fineTolerance);
     context.GetCamera().SetPositionTargetUpVector({55, 30, 10}, {55, 30, 0}, OlGeVector3d::kYAxis);
     context.GetCamera().SetFieldOfView(-60, 60, -60, 60);
@@ -56,7 +56,7 @@ struct Assembly {
   Document document;
   std::vector<PMxPartNode*> parts;
   std::vector<TGxInstanceNode*> instances;
-  std::optional<View> view;
+  std::optional<CanvasView> view;
 
   Assembly() {
     for (int i = 0; i < c_parts; ++i) parts.push_back(MakePart(document, i));
@@ -94,7 +94,7 @@ LINE("10,000 instances of 100 parts: making them", MakeInstances);
 void FirstFrame(benchmark::State& state) {
   const RSeRef<TGxSceneNode> root = Shared().document.SceneRoot();
   TimeOnNew(
-      state, 4e-3, [&] { return std::make_unique<View>(root); }, [&](View& view) { view.walk.Frame(); });
+      state, 4e-3, [&] { return std::make_unique<CanvasView>(root); }, [&](CanvasView& view) { view.walk.Frame(); });
 }
 LINE("- their first frame", FirstFrame);
 
@@ -121,7 +121,7 @@ LINE("- a frame after one has moved", FrameAfterOneMoved);
 // --- Picking ---------------------------------------------------------------------------------------------------------
 
 void Pick(benchmark::State& state, double goalSeconds, const OlGeVector3d& offset, std::size_t hits) {
-  View& view = *Shared().view;
+  CanvasView& view = *Shared().view;
   int i = 0;
   bool isRight = true;
   view.Pick(PlaceOf(0));
@@ -154,7 +154,7 @@ void FirstPick(benchmark::State& state) {
   TimeOnNew(
       state, 0.1, [&] { return std::make_unique<Document>(stored); },
       [&](Document& document) {
-        if (View(document.SceneRoot()).Pick(PlaceOf(4711) + OlGeVector3d(0.33, 0.21, 0)) != 1)
+        if (CanvasView(document.SceneRoot()).Pick(PlaceOf(4711) + OlGeVector3d(0.33, 0.21, 0)) != 1)
           state.SkipWithError("no hit");
       });
 }
@@ -171,7 +171,7 @@ void Memory(benchmark::State& state) {
   for (auto _ : state) {
     const std::size_t before = BytesInUse();
     Document document(stored);
-    View view(document.SceneRoot());
+    CanvasView view(document.SceneRoot());
     view.walk.Frame();
     view.Pick(PlaceOf(4711));
     bytes = BytesInUse() - before;

@@ -1,14 +1,14 @@
 // What views ask of one body.
 #include "bench/Cloth.h"
 #include "bench/Measure.h"
-#include "bodydl/TGxBodyDLNode.h"
+#include "bodydl/solid/TGxBodyDLNode.h"
 #include "host/modeler/MIxFACET.h"
 #include "host/modeler/MIxMake.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/modeler/mix.h"
-#include "host/scene/TGxDLSelectionContext.h"
-#include "host/scene/TGxGraphicsContext.h"
-#include "host/scene/TGxSelectionContextBase.h"
+#include "host/scene/lists/TGxDLSelectionContext.h"
+#include "host/scene/nodes/TGxSelectionContextBase.h"
+#include "host/scene/view/TGxGraphicsContext.h"
 
 #include <cmath>
 

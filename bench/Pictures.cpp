@@ -1,8 +1,8 @@
 // What the software renderer costs.
 #include "bench/Measure.h"
-#include "host/graphics/GRxDevice.h"
-#include "host/graphics/GRxGeometryResource.h"
-#include "host/graphics/GRxSoftwareTarget.h"
+#include "host/graphics/software/GRxSoftwareTarget.h"
+#include "host/graphics/values/GRxDevice.h"
+#include "host/graphics/values/GRxGeometryResource.h"
 
 #include <cmath>
 
@@ -33,15 +33,15 @@ void DrawTriangles(benchmark::State& state) {
   target.SetCamera(camera);
   target.SetMaterial(GRxMaterial(GRxColor(0.8f, 0.5f, 0.3f, 1)));
   GRxGeometryResource shared(std::make_shared<int>());
-  std::int32_t sheet;
+  std::int32_t canvas;
   {
     const GRxOpenList list(&target);
-    sheet = list.Id();
+    canvas = list.Id();
     target.DrawIndexedMesh(points, corners, normals, {}, {}, 0, -1, &shared);
   }
   Time(state, 64e-3, 1, [&] {
     target.Clear(6);
-    target.DrawList(sheet);
+    target.DrawList(canvas);
   });
 }
 LINE("Drawing 320,000 shaded triangles of five pixels", DrawTriangles);

@@ -1,14 +1,14 @@
 // What the body nodes of a part get from the model: their geometry, what a pick means, and news of changes.
 
-#include "app/Decal.h"
-#include "app/Part.h"
-#include "app/Picking.h"
-#include "bodydl/TGxBodyDLEntity.h"
-#include "framework/NodeAttributes.h"
-#include "framework/VisibilityAttributes.h"
+#include "app/hooks/BodyPicks.h"
+#include "app/model/Decal.h"
+#include "app/model/Part.h"
+#include "bodydl/solid/TGxBodyDLEntity.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/attributes/VisibilityAttributes.h"
 #include "host/framework/ModelObjects.h"
 #include "host/modeler/mix.h"
-#include "modelnodes/BodySpecialHandlers.h"
+#include "modelnodes/part/BodySpecialHandlers.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // Fills the outlines of features from the modeller, and keeps those of a component up to date.
 
-#include "app/FeatureOutlinesNode.h"
-#include "app/Features.h"
-#include "framework/Children.h"
-#include "framework/KWxComponentNode.h"
-#include "framework/PMxPatternOutline.h"
+#include "app/model/FeatureOutlinesNode.h"
+#include "app/model/Features.h"
+#include "framework/core/Children.h"
+#include "framework/outlines/KWxComponentNode.h"
+#include "framework/outlines/PMxPatternOutline.h"
 #include "host/modeler/MIxFACET.h"
 #include "host/modeler/mix.h"
 

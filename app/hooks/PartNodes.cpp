@@ -1,9 +1,9 @@
 // What part nodes get from the model: changes of several bodies at once, and the part as it was at an earlier feature.
 
-#include "app/Part.h"
-#include "framework/Children.h"
-#include "framework/NodeAttributes.h"
-#include "framework/VisibilityAttributes.h"
+#include "app/model/Part.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/attributes/VisibilityAttributes.h"
+#include "framework/core/Children.h"
 
 namespace {
 

@@ -1,23 +1,23 @@
-// Shows what a design review leaves in a document (app/Review.h).
+// Shows what a design review leaves in a document (app/model/Review.h).
 
-#include "app/Review.h"
+#include "app/model/Review.h"
 
-#include "framework/CAxViewNode.h"
-#include "framework/Children.h"
-#include "framework/KWxClientFeatureNode.h"
+#include "framework/core/Children.h"
+#include "framework/nodes/CAxViewNode.h"
+#include "framework/nodes/KWxClientFeatureNode.h"
 #include "host/framework/FWxSceneDoc.h"
 #include "host/modeler/MIxFACET.h"
 #include "host/modeler/mix.h"
 #include "host/runtime/RSeNew.h"
-#include "host/scene/TGxColorMaterialPrimAttr.h"
-#include "host/scene/TGxDataUtil.h"
-#include "host/scene/TGxDisplayList.h"
-#include "host/scene/TGxDisplayListMesh.h"
-#include "host/scene/TGxDisplayListPolyLine.h"
-#include "host/scene/TGxDisplayListSymbols.h"
-#include "host/scene/TGxPrimAttrs.h"
-#include "host/scene/TGxSceneManager.h"
-#include "host/scene/TGxTextStyleManager.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/lists/TGxDisplayList.h"
+#include "host/scene/lists/TGxDisplayListMesh.h"
+#include "host/scene/lists/TGxDisplayListPolyLine.h"
+#include "host/scene/lists/TGxDisplayListSymbols.h"
+#include "host/scene/nodes/TGxDataUtil.h"
+#include "host/scene/view/TGxSceneManager.h"
+#include "host/scene/view/TGxTextStyleManager.h"
 
 namespace {
 

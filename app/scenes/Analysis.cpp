@@ -1,21 +1,21 @@
-#include "app/CurvatureComb.h"
-#include "app/Document.h"
-#include "app/Freeform.h"
-#include "app/Part.h"
-#include "app/Scenes.h"
-#include "app/Sheet.h"
-#include "bodydl/BodyDLDraw.h"
+#include "app/model/CurvatureComb.h"
+#include "app/model/Document.h"
+#include "app/model/Freeform.h"
+#include "app/model/Part.h"
+#include "app/scenes/Scenes.h"
+#include "app/view/Canvas.h"
 #include "bodydl/analysis/TGxAnalysisAttributes.h"
 #include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"
 #include "bodydl/analysis/TGxDraftAnalysisStyle.h"
 #include "bodydl/analysis/TGxZebraAnalysisStyle.h"
+#include "bodydl/engine/BodyDLDraw.h"
 #include "bodydl/tspline/TGxTSBodyDLNode.h"
-#include "framework/NodeAttributes.h"
-#include "host/graphics/GRxSlicerCapper.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "host/graphics/targets/GRxSlicerCapper.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/modeler/mix.h"
-#include "host/scene/TGxPrimAttrs.h"
-#include "host/scene/TGxSceneViewObserver.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/walk/TGxSceneViewObserver.h"
 
 #include <numbers>
 
@@ -29,9 +29,9 @@ RSeRef<TGxZebraAnalysisStyle> Zebra(Document& part, TGxZebraAnalysisStyle::EZebr
 }
 
 // White stripes would vanish in front of white.
-void DarkenBackground(Sheet& sheet) {
-  sheet.Target().answers.background = GRxColor(0.76f, 0.82f, 0.88f, 1);
-  sheet.Target().Clear(2);
+void DarkenBackground(Canvas& canvas) {
+  canvas.Target().answers.background = GRxColor(0.76f, 0.82f, 0.88f, 1);
+  canvas.Target().Clear(2);
 }
 
 // Nodes colour their faces for an analysis. Lines are drawn on top of the picture: combs, and twelve cuts across x.
@@ -80,17 +80,17 @@ struct AnalysisRanges {
 // Nine panels with one body: its node, its display list, and the body in the modeller.
 template <class BodyDL>
 void DrawAnalyses(Document& document, TGxSceneNode& node, BodyDL& list, const MIxENTITY& body,
-                  const AnalysisRanges& ranges, const OlGeVector3d& from, Sheet& sheet) {
-  DarkenBackground(sheet);
+                  const AnalysisRanges& ranges, const OlGeVector3d& from, Canvas& canvas) {
+  DarkenBackground(canvas);
   std::int32_t panel = 0;
   const auto show = [&](const RSeRef<TGxAnalysisStyle>& style, const WString& caption) {
     const auto analysis = PushAttr<TGxAnalysisStyleAttribute>(node, style, nullptr, TGxAnalysisSetup::Faces());
     node.Invalidate(false, TGxSceneNode::Appearance);
     AnalysisLines<BodyDL> lines(document.SceneRoot(), list, body, *style.GetTarget());
-    View view(sheet, panel, document.SceneRoot());
+    CanvasView view(canvas, panel, document.SceneRoot());
     view.Walk().AddObserver(&lines);
     view.From(from).Draw();
-    sheet.Caption(panel++, caption);
+    canvas.Caption(panel++, caption);
     node.GetAttributeStack()->Remove(analysis.get());
   };
   show(Zebra(document, TGxZebraAnalysisStyle::BarsX), u"zebra, bars");
@@ -134,10 +134,10 @@ SCENE(analysis, "a ring and a freeform shell in every style of surface analysis"
     Document document;
     Part part(document);
     PMxBodyNode& ring = part.Add(mix::make_torus(document.Partition(), 3, 1.2), grey);
-    Sheet sheet(3, 3);
+    Canvas canvas(3, 3);
     DrawAnalyses(document, ring, *ring.GetBodyDL(), ring.GetModelerBody(),
-                 {{-0.5, 0.2}, {0.1, 0.55}, {-0.6, 0.9}, 48, 8, false, 0.8f}, {0.5, -1.3, 1.3}, sheet);
-    pictures.Save(sheet, u"analysis", "9 panels");
+                 {{-0.5, 0.2}, {0.1, 0.55}, {-0.6, 0.9}, 48, 8, false, 0.8f}, {0.5, -1.3, 1.3}, canvas);
+    pictures.Save(canvas, u"analysis", "9 panels");
   }
   {
     Document document;
@@ -148,10 +148,10 @@ SCENE(analysis, "a ring and a freeform shell in every style of surface analysis"
     TGxTSBodyDisplayList& list = *shell->GetTSBodyDisplayList();
     list.SetFaceMaterial(grey, 0);
     list.GetAttributes(2, true)->Push(new TGxVisibilityPrimAttr(false, 1));  // only the surface counts
-    Sheet sheet(3, 3);
+    Canvas canvas(3, 3);
     DrawAnalyses(document, *shell, list, body.GetEntity(), {{-0.25, 0.25}, {-0.1, 0.5}, {-0.4, 0.6}, 8, 1, true, 2},
-                 {0.9, -1.1, 0.8}, sheet);
-    pictures.Save(sheet, u"analysis-freeform", "9 panels");
+                 {0.9, -1.1, 0.8}, canvas);
+    pictures.Save(canvas, u"analysis-freeform", "9 panels");
   }
 }
 
@@ -163,17 +163,17 @@ SCENE(zebra, "stripes on a dome that runs on tangentially into its post, and bre
   part.Add(mix::make_cone(partition, 1.2, 1.2, 2.4, OlGeMatrix3d::translation({0, 0, 1.6})));
   part.Add(mix::make_cone(partition, 2.4, 1.2, 1.6));
 
-  Sheet sheet(3);
-  DarkenBackground(sheet);
+  Canvas canvas(3);
+  DarkenBackground(canvas);
   for (const auto& [panel, type, caption] : {std::tuple{0, TGxZebraAnalysisStyle::BarsY, u"bars around Y"},
                                              {1, TGxZebraAnalysisStyle::BarsX, u"bars around X"},
                                              {2, TGxZebraAnalysisStyle::RingsY, u"rings about Y"}}) {
     const auto analysis =
         PushAttr<TGxAnalysisStyleAttribute>(part.Node(), Zebra(document, type), nullptr, TGxAnalysisSetup::Faces());
     part.Node().Invalidate(true, TGxSceneNode::Appearance);
-    View(sheet, panel, document.SceneRoot()).From({0.3, -1.6, 0.5}).Draw();
-    sheet.Caption(panel, caption);
+    CanvasView(canvas, panel, document.SceneRoot()).From({0.3, -1.6, 0.5}).Draw();
+    canvas.Caption(panel, caption);
     part.Node().GetAttributeStack()->Remove(analysis.get());
   }
-  pictures.Save(sheet, u"zebra", "3 bodies");
+  pictures.Save(canvas, u"zebra", "3 bodies");
 }

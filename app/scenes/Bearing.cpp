@@ -1,13 +1,13 @@
-#include "app/Decal.h"
-#include "app/Document.h"
-#include "app/Part.h"
-#include "app/Scenes.h"
-#include "app/Sheet.h"
-#include "framework/NodeAttributes.h"
+#include "app/model/Decal.h"
+#include "app/model/Document.h"
+#include "app/model/Part.h"
+#include "app/scenes/Scenes.h"
+#include "app/view/Canvas.h"
+#include "framework/attributes/NodeAttributes.h"
 #include "host/framework/NMxThreadUtil.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/modeler/mix.h"
-#include "host/scene/TGxSceneAttributes.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
 
 #include <numbers>
 
@@ -74,7 +74,7 @@ class Unit : public Part {
 }  // namespace
 
 SCENE(bearing, "a shaft in its bearings, behind a see-through housing and cut open") {
-  Sheet sheet(2, 1, 800, 640);
+  Canvas canvas(2, 1, 800, 640);
   const auto draw = [&](std::int32_t panel, const GRxColor& housing, std::int32_t slicing) {
     Document document;
     Unit unit(document, housing);
@@ -82,9 +82,9 @@ SCENE(bearing, "a shaft in its bearings, behind a see-through housing and cut op
     section->SetSlicingMode(slicing);
     section->SetPlane(0, OlGePlane(c_axis, OlGeVector3d::kYAxis));
     section->SetPlane(1, OlGePlane(c_axis, -OlGeVector3d::kXAxis));
-    View(sheet, panel, document.SceneRoot()).From({0.8, -1.4, 0.9}).Draw();
+    CanvasView(canvas, panel, document.SceneRoot()).From({0.8, -1.4, 0.9}).Draw();
   };
   draw(0, c_glass, TGxSceneSliceCapAttr::Off);
   draw(1, c_paint, TGxSceneSliceCapAttr::CutByBoth);
-  pictures.Save(sheet, u"bearing", "35 bodies");
+  pictures.Save(canvas, u"bearing", "35 bodies");
 }

@@ -1,8 +1,8 @@
-#include "app/Document.h"
-#include "app/Freeform.h"
-#include "app/Part.h"
-#include "app/Scenes.h"
-#include "app/Sheet.h"
+#include "app/model/Document.h"
+#include "app/model/Freeform.h"
+#include "app/model/Part.h"
+#include "app/scenes/Scenes.h"
+#include "app/view/Canvas.h"
 #include "host/modeler/MIxPartition.h"
 
 namespace {
@@ -36,15 +36,15 @@ SCENE(bodies, "every kind of body that the modeller makes, at a coarse and at a 
   Part part(document);
   for (const MIxBODY& body : MakeBodies(document.Partition())) part.Add(body);
 
-  Sheet sheet(1, 2, 1280, 300);
+  Canvas canvas(1, 2, 1280, 300);
   std::string counts;
   for (const auto& [panel, tolerance, name] : {std::tuple{0, 0.2, u"coarse: "}, std::tuple{1, 0.008, u"fine: "}}) {
-    View view(sheet, panel, document.SceneRoot());
+    CanvasView view(canvas, panel, document.SceneRoot());
     view.Context().SetModelTolerance(tolerance);
     view.From({0, -2, 1.1}).Draw();
     const std::string triangles = std::to_string(part.ShownTriangles()) + " triangles";
-    sheet.Caption(panel, name + FromUtf8(triangles));
+    canvas.Caption(panel, name + FromUtf8(triangles));
     counts += (panel ? " and " : "") + triangles;
   }
-  pictures.Save(sheet, u"bodies", counts);
+  pictures.Save(canvas, u"bodies", counts);
 }

@@ -1,7 +1,7 @@
-#include "app/Document.h"
-#include "app/Part.h"
-#include "app/Scenes.h"
-#include "app/Sheet.h"
+#include "app/model/Document.h"
+#include "app/model/Part.h"
+#include "app/scenes/Scenes.h"
+#include "app/view/Canvas.h"
 
 SCENE(box, "a box from the modeller, beside the same box after saving and loading") {
   Document document;
@@ -11,10 +11,10 @@ SCENE(box, "a box from the modeller, beside the same box after saving and loadin
   const RSeBytes stored = part.Save();
   Document loaded(stored);
 
-  Sheet sheet(2);
-  View(sheet, 0, document.SceneRoot()).From({1, -1.6, 1.1}).Draw();
-  View(sheet, 1, loaded.SceneRoot()).From({1, -1.6, 1.1}).Draw();
-  sheet.Caption(0, u"modelled");
-  sheet.Caption(1, u"saved and loaded");
-  pictures.Save(sheet, u"box", "1 body, " + std::to_string(stored.size()) + " bytes stored");
+  Canvas canvas(2);
+  CanvasView(canvas, 0, document.SceneRoot()).From({1, -1.6, 1.1}).Draw();
+  CanvasView(canvas, 1, loaded.SceneRoot()).From({1, -1.6, 1.1}).Draw();
+  canvas.Caption(0, u"modelled");
+  canvas.Caption(1, u"saved and loaded");
+  pictures.Save(canvas, u"box", "1 body, " + std::to_string(stored.size()) + " bytes stored");
 }

@@ -1,10 +1,10 @@
-#include "app/Decal.h"
+#include "app/model/Decal.h"
 
-#include "app/Document.h"
-#include "app/Part.h"
-#include "app/Scenes.h"
-#include "app/Sheet.h"
-#include "framework/NodeAttributes.h"
+#include "app/model/Document.h"
+#include "app/model/Part.h"
+#include "app/scenes/Scenes.h"
+#include "app/view/Canvas.h"
+#include "framework/attributes/NodeAttributes.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/modeler/mix.h"
 
@@ -25,16 +25,16 @@ SCENE(decal, "pictures on faces: flat, wrapped around them, and projected") {
   add(mix::make_cone(partition, 2.4, 1, 4, at(15)), 0, Placed({15, -1.7, 2}, x, OlGeVector3d(0, 0.35, 1), 2.4), true);
   add(mix::make_torus(partition, 0, 2, at(20)), 0, Placed({20, -2, 2}, x, z, 2), false);
 
-  Sheet sheet(2, 2, 720, 300);
+  Canvas canvas(2, 2, 720, 300);
   const auto draw = [&](std::int32_t panel, Document& shown, const OlGeVector3d& from, const WString& caption) {
-    View(sheet, panel, shown.SceneRoot()).From(from).Draw();
-    sheet.Caption(panel, caption);
+    CanvasView(canvas, panel, shown.SceneRoot()).From(from).Draw();
+    canvas.Caption(panel, caption);
   };
   draw(0, document, {0, -1, 0.15}, u"flat, wrapped, projected; on a cone, on a sphere");
   draw(1, document, {0.5, -1, 0.4}, u"from the side");
   Document loaded(part.Save());
   draw(2, loaded, {-0.5, -1, 0.4}, u"saved and loaded");
-  View(sheet, 3, document.SceneRoot()).From({0.3, -1, 0.3}, {{5.5, -2, 2.7}, {6.5, -1, 3.7}}).Draw();
-  sheet.Caption(3, u"the border from near");
-  pictures.Save(sheet, u"decal", "5 labels");
+  CanvasView(canvas, 3, document.SceneRoot()).From({0.3, -1, 0.3}, {{5.5, -2, 2.7}, {6.5, -1, 3.7}}).Draw();
+  canvas.Caption(3, u"the border from near");
+  pictures.Save(canvas, u"decal", "5 labels");
 }

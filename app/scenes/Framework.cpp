@@ -1,17 +1,17 @@
-#include "app/Document.h"
-#include "app/Review.h"
-#include "app/Scenes.h"
-#include "app/Sheet.h"
+#include "app/model/Document.h"
+#include "app/model/Review.h"
+#include "app/scenes/Scenes.h"
+#include "app/view/Canvas.h"
 
-#include "framework/CAxViewNode.h"
-#include "framework/Children.h"
-#include "framework/KWxClientFeatureNode.h"
-#include "framework/KWxComponentNode.h"
-#include "framework/NodeAttributes.h"
-#include "framework/VisibilityAttributes.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/attributes/VisibilityAttributes.h"
+#include "framework/core/Children.h"
+#include "framework/nodes/CAxViewNode.h"
+#include "framework/nodes/KWxClientFeatureNode.h"
+#include "framework/outlines/KWxComponentNode.h"
 #include "host/runtime/RSeDatabase.h"
-#include "host/scene/TGxDisplayList.h"
-#include "host/scene/TGxPrimAttrs.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/lists/TGxDisplayList.h"
 
 static void SeeThrough(KWxClientFeatureNode& node, float opacity) {
   for (const TGxCustomGraphicsNode* client : ChildrenOf<TGxCustomGraphicsNode>(node))
@@ -27,12 +27,12 @@ SCENE(framework, "the review of a part: outlines, a client's graphics, a view, p
   Document document;
   const Review review = MakeReview(document);
 
-  Sheet sheet(2, 1, 600, 440);
-  View(sheet, 0, document.SceneRoot()).From(direction, plate).Draw();
-  View(sheet, 1, document.SceneRoot()).From(direction, BBox({1.6, 0.2, 0}, {3.8, 2.4, 0.8})).Draw();
-  sheet.Caption(0, u"the part and its review");
-  sheet.Caption(1, u"nearer: pins keep their size");
-  pictures.Save(sheet, u"framework", "one scene at two zooms");
+  Canvas canvas(2, 1, 600, 440);
+  CanvasView(canvas, 0, document.SceneRoot()).From(direction, plate).Draw();
+  CanvasView(canvas, 1, document.SceneRoot()).From(direction, BBox({1.6, 0.2, 0}, {3.8, 2.4, 0.8})).Draw();
+  canvas.Caption(0, u"the part and its review");
+  canvas.Caption(1, u"nearer: pins keep their size");
+  pictures.Save(canvas, u"framework", "one scene at two zooms");
 
   const RSeBytes stored = document.Save();
   Document loaded(stored);
@@ -40,9 +40,9 @@ SCENE(framework, "the review of a part: outlines, a client's graphics, a view, p
   PushAttr<CAxViewNodeVisAttribute>(*review.part.GetTarget(), false);
   PushAttr<KWxUserVisibilityAttr>(*review.picture.GetTarget(), 1, false);
 
-  Sheet second(2, 1, 600, 440);
-  View(second, 0, document.SceneRoot()).From(direction, plate).Draw();
-  View(second, 1, loaded.SceneRoot()).From(direction, plate).Draw();
+  Canvas second(2, 1, 600, 440);
+  CanvasView(second, 0, document.SceneRoot()).From(direction, plate).Draw();
+  CanvasView(second, 1, loaded.SceneRoot()).From(direction, plate).Draw();
   second.Caption(0, u"tool see-through, view and picture hidden");
   second.Caption(1, u"as it was saved, loaded again");
   pictures.Save(second, u"framework_hidden", std::to_string(stored.size()) + " bytes stored");

@@ -1,22 +1,22 @@
-#include "app/Document.h"
-#include "app/Part.h"
-#include "app/Scenes.h"
-#include "app/Sheet.h"
+#include "app/model/Document.h"
+#include "app/model/Part.h"
+#include "app/scenes/Scenes.h"
+#include "app/view/Canvas.h"
 #include "host/modeler/MIxFACET.h"
 #include "host/modeler/MIxPartition.h"
-#include "host/scene/TGxDisplayPreferences.h"
+#include "host/scene/view/TGxDisplayPreferences.h"
 
 namespace {
 
 enum Stage { Coarse, OutOfTime, Idle };
 
 // Brings a view of a new part to that stage.
-void Draw(Sheet& sheet, Stage stage) {
+void Draw(Canvas& canvas, Stage stage) {
   Document document;
   Part part(document);
   part.SetHole(part.Add(mix::make_box(document.Partition(), {8, 6, 2})), 1.8);
 
-  View view(sheet, stage, document.SceneRoot());
+  CanvasView view(canvas, stage, document.SceneRoot());
   view.Context().SetModelTolerance(1.5);
   view.From({0.6, -1.4, 1.1}).Draw();
   if (stage == Coarse) return;
@@ -34,12 +34,12 @@ void Draw(Sheet& sheet, Stage stage) {
 SCENE(interrupted, "a finer level that runs out of time, and is finished in an idle frame") {
   TGxDisplayPreferences& preferences = *TGxDisplayPreferences::GetDisplayPreferences();
   preferences.SetRefacetingTimeout(1);
-  Sheet sheet(3);
+  Canvas canvas(3);
   for (const auto& [stage, caption] :
        {std::pair{Coarse, u"coarse"}, {OutOfTime, u"finer, out of time: it stays"}, {Idle, u"the next frame"}}) {
-    Draw(sheet, stage);
-    sheet.Caption(stage, caption);
+    Draw(canvas, stage);
+    canvas.Caption(stage, caption);
   }
   preferences.SetRefacetingTimeout(0);
-  pictures.Save(sheet, u"interrupted", "3 frames");
+  pictures.Save(canvas, u"interrupted", "3 frames");
 }

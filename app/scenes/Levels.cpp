@@ -1,8 +1,8 @@
-#include "app/Document.h"
-#include "app/Freeform.h"
-#include "app/Part.h"
-#include "app/Scenes.h"
-#include "app/Sheet.h"
+#include "app/model/Document.h"
+#include "app/model/Freeform.h"
+#include "app/model/Part.h"
+#include "app/scenes/Scenes.h"
+#include "app/view/Canvas.h"
 #include "host/modeler/MIxPartition.h"
 
 namespace {
@@ -32,22 +32,22 @@ SCENE(levels, "a part that comes nearer; and what each view draws of it, seen fr
   Part part(document);
   for (const MIxBODY& body : MakeFitting(document.Partition())) part.Add(body);
 
-  Sheet sheet(3, 2);
+  Canvas canvas(3, 2);
   std::string counts;
   std::int32_t panel = 0;
   for (const auto& [name, farness] : {std::pair{u"far", 36.0}, {u"half way", 6.0}, {u"near", 1.0}}) {
-    View view(sheet, panel, document.SceneRoot());
+    CanvasView view(canvas, panel, document.SceneRoot());
     view.From({0.6, -1.4, 1.1}, Seen(view.Walk().Bounds(), farness)).Draw();
     const std::string triangles = std::to_string(part.ShownTriangles()) + " triangles";
-    sheet.Caption(panel, name + (u": " + FromUtf8(triangles)));
+    canvas.Caption(panel, name + (u": " + FromUtf8(triangles)));
 
-    View closer(sheet, panel + 3, document.SceneRoot());
+    CanvasView closer(canvas, panel + 3, document.SceneRoot());
     closer.Context().SetModelTolerance(view.Context().GetModelTolerance());
     closer.From({0.6, -1.4, 1.1}).Draw();
-    sheet.Caption(panel + 3, u"the same triangles");
+    canvas.Caption(panel + 3, u"the same triangles");
     counts += (panel++ ? ", " : "") + triangles;
   }
-  pictures.Save(sheet, u"levels", counts);
+  pictures.Save(canvas, u"levels", counts);
 }
 
 namespace {
@@ -83,14 +83,14 @@ SCENE(field, "a thousand bodies, each as fine as its place asks for") {
     part.Add(MakePiece(document.Partition(), n, place), c_colors[n % 3]);
   }
 
-  Sheet sheet(1, 1, 1440, 800);
-  View view(sheet, 0, document.SceneRoot());
+  Canvas canvas(1, 1, 1440, 800);
+  CanvasView view(canvas, 0, document.SceneRoot());
   GRxWorldCamera& camera = view.Context().GetCamera();
   camera.SetPositionTargetUpVector({31, -16, 13}, {31, 12, 0}, OlGeVector3d::kZAxis);
   camera.SetProjectionType(GRxCamera::Perspective);
   camera.SetFieldOfView(-18, 18, -11, 9);
   camera.SetDepthLimits(-2, -160);
   view.Draw();
-  pictures.Save(sheet, u"field",
+  pictures.Save(canvas, u"field",
                 std::to_string(c_count) + " bodies, " + std::to_string(part.ShownTriangles()) + " triangles");
 }

@@ -1,16 +1,16 @@
-#include "app/Part.h"
+#include "app/model/Part.h"
 
-#include "app/Decal.h"
-#include "app/Document.h"
-#include "app/Picking.h"
-#include "app/Scenes.h"
-#include "app/Sheet.h"
-#include "framework/Children.h"
-#include "framework/NodeAttributes.h"
+#include "app/model/Decal.h"
+#include "app/model/Document.h"
+#include "app/scenes/Scenes.h"
+#include "app/view/Canvas.h"
+#include "app/view/Picking.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/core/Children.h"
 #include "host/framework/NMxThreadUtil.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/modeler/mix.h"
-#include "host/scene/TGxSceneAttributes.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
 
 // In all the ways that a view may show it.
 static void DrawStyles(Pictures& pictures) {
@@ -25,13 +25,13 @@ static void DrawStyles(Pictures& pictures) {
            {0.5, 0.72, 0.5, 1});
 
   using Style = TGxRenderStyle;
-  Sheet sheet(3, 2);
+  Canvas canvas(3, 2);
   const auto draw = [&](std::int32_t panel, std::uint32_t styles, const WString& caption) {
-    View view(sheet, panel, document.SceneRoot());
+    CanvasView view(canvas, panel, document.SceneRoot());
     view.Context().SetRenderStyle(Style::Faces | Style::Edges | Style::HiddenLines | Style::Shaded, false);
     view.Context().SetRenderStyle(styles, true);
     view.From(from).Draw();
-    sheet.Caption(panel, caption);
+    canvas.Caption(panel, caption);
   };
   draw(0, Style::Faces | Style::Shaded, u"shaded");
   draw(1, Style::Edges, u"wireframe");
@@ -50,7 +50,7 @@ static void DrawStyles(Pictures& pictures) {
   role->SetRole(PMxPartRoleAttr::Active);
   part.Node().Invalidate(true, TGxSceneNode::Appearance);
   draw(5, Style::Faces | Style::Edges, u"hidden edges left out");
-  pictures.Save(sheet, u"part_styles", "3 bodies");
+  pictures.Save(canvas, u"part_styles", "3 bodies");
 }
 
 SCENE(part, "a part: its bodies, selected, hidden, cut, changed, saved and loaded") {
@@ -68,21 +68,21 @@ SCENE(part, "a part: its bodies, selected, hidden, cut, changed, saved and loade
   part.Add(mix::make_torus(document.Partition(), 1.4, 0.5, OlGeMatrix3d::translation({9.6, 5.6, 1.6})),
            {0.3, 0.72, 0.4, 0.5f});
 
-  Sheet sheet(3, 2);
+  Canvas canvas(3, 2);
   const auto draw = [&](std::int32_t panel, Document& shown, const WString& caption) {
-    View(sheet, panel, shown.SceneRoot()).From(from).Draw();
-    sheet.Caption(panel, caption);
+    CanvasView(canvas, panel, shown.SceneRoot()).From(from).Draw();
+    canvas.Caption(panel, caption);
   };
   draw(0, document, u"three bodies");
 
   {
-    View view(sheet, 1, document.SceneRoot());
+    CanvasView view(canvas, 1, document.SceneRoot());
     view.From(from).Draw();
     Selection selection(document.SceneRoot());
     for (const Place& place : {Place{0.245, 0.58}, Place{0.405, 0.339}}) selection.Add(PickAt(view, place));
     view.Walk().AddObserver(&selection);
     view.Draw();
-    sheet.Caption(1, u"a face and an edge are selected");
+    canvas.Caption(1, u"a face and an edge are selected");
   }
 
   pin.SetInvisible(nullptr, false);
@@ -103,7 +103,7 @@ SCENE(part, "a part: its bodies, selected, hidden, cut, changed, saved and loade
   const RSeBytes stored = part.Save();
   Document loaded(stored);
   draw(5, loaded, u"saved and loaded");
-  pictures.Save(sheet, u"part", "3 bodies, " + std::to_string(stored.size()) + " bytes stored");
+  pictures.Save(canvas, u"part", "3 bodies, " + std::to_string(stored.size()) + " bytes stored");
   DrawStyles(pictures);
 }
 
@@ -114,15 +114,15 @@ SCENE(rollback, "a part, and the same part as it was before its hole") {
   part.SetHole(plate, 2.4);
   const MIxBODY before = mix::make_box(document.Partition(), {12, 8, 1.6});
 
-  Sheet sheet(3);
+  Canvas canvas(3);
   const auto draw = [&](std::int32_t panel, const WString& caption) {
-    View(sheet, panel, document.SceneRoot()).From({0.7, -1.5, 1.2}).Draw();
-    sheet.Caption(panel, caption);
+    CanvasView(canvas, panel, document.SceneRoot()).From({0.7, -1.5, 1.2}).Draw();
+    canvas.Caption(panel, caption);
   };
   draw(0, u"now");
   part.RollBack({{plate.GetNodeId(), before}});
   draw(1, u"before the hole");
   part.RollForward();
   draw(2, u"now again");
-  pictures.Save(sheet, u"rollback", "1 body");
+  pictures.Save(canvas, u"rollback", "1 body");
 }

@@ -1,20 +1,20 @@
-#include "app/Document.h"
-#include "app/Part.h"
-#include "app/Scenes.h"
-#include "app/Sheet.h"
-#include "bodydl/TGxBodyDLEntity.h"
+#include "app/model/Document.h"
+#include "app/model/Part.h"
+#include "app/scenes/Scenes.h"
+#include "app/view/Canvas.h"
+#include "bodydl/solid/TGxBodyDLEntity.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/modeler/mix.h"
-#include "host/scene/TGxColorMaterialPrimAttr.h"
-#include "host/scene/TGxDataUtil.h"
-#include "host/scene/TGxDisplayListBuilder.h"
-#include "host/scene/TGxDisplayListNode.h"
-#include "host/scene/TGxDisplayListSymbols.h"
-#include "host/scene/TGxPrimAttrs.h"
-#include "host/scene/TGxSceneManager.h"
-#include "host/scene/TGxTextStyleManager.h"
-#include "host/scene/TGxTexturePrimAttr.h"
-#include "host/scene/TGxTextureStyleManager.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/attributes/TGxTexturePrimAttr.h"
+#include "host/scene/lists/TGxDisplayListBuilder.h"
+#include "host/scene/lists/TGxDisplayListSymbols.h"
+#include "host/scene/nodes/TGxDataUtil.h"
+#include "host/scene/nodes/TGxDisplayListNode.h"
+#include "host/scene/view/TGxSceneManager.h"
+#include "host/scene/view/TGxTextStyleManager.h"
+#include "host/scene/view/TGxTextureStyleManager.h"
 
 #include <cmath>
 #include <numbers>
@@ -57,13 +57,13 @@ void Clad(PMxBodyNode& node) {
 void DrawSurfaces(Pictures& pictures) {
   const GRxMaterial brass({0.75f, 0.58f, 0.25f, 1}, {0.6f, 0.42f, 0.15f, 1}, {0.08f, 0.05f, 0, 1}, {}, 0);
   const GRxMaterial lamp({0.2f, 0.2f, 0.1f, 1}, {0.2f, 0.2f, 0.1f, 1}, {0.85f, 0.75f, 0.35f, 1}, {}, 0);
-  Sheet sheet(4, 1, 300, 260);
+  Canvas canvas(4, 1, 300, 260);
   const auto draw = [&](std::int32_t panel, const WString& name, auto fill) {
     Document document;
     Part part(document);
     fill(part, document.Partition());
-    View(sheet, panel, document.SceneRoot()).From({1, -1.6, 1.1}).Draw();
-    sheet.Caption(panel, name);
+    CanvasView(canvas, panel, document.SceneRoot()).From({1, -1.6, 1.1}).Draw();
+    canvas.Caption(panel, name);
   };
   draw(0, u"colour", [](Part& part, const RSeRef<MIxPartition>& partition) {
     part.Add(mix::make_cone(partition, 1, 0.5, 1.8), {0.8f, 0.22f, 0.18f, 1});
@@ -78,7 +78,7 @@ void DrawSurfaces(Pictures& pictures) {
   draw(3, u"texture", [](Part& part, const RSeRef<MIxPartition>& partition) {
     Clad(part.Add(mix::make_box(partition, {2.4, 1.6, 1.2}), {1, 1, 1, 1}));
   });
-  pictures.Save(sheet, u"styles", "colour, materials and texture");
+  pictures.Save(canvas, u"styles", "colour, materials and texture");
 }
 
 // A shaft through a glass housing, and a glass ball beside it.
@@ -92,14 +92,14 @@ void DrawSeeThrough(Pictures& pictures) {
   part.Add(mix::make_torus(document.Partition(), 0, 0.6, OlGeMatrix3d::translation({2.2, -0.9, 0})),
            {0.3f, 0.75f, 0.35f, 0.6f});
 
-  Sheet sheet(2, 2, 500, 360);
+  Canvas canvas(2, 2, 500, 360);
   const std::pair<const char16_t*, OlGeVector3d> sides[] = {
       {u"front", {0.5, -2, 1}}, {u"right", {2, 0.5, 1}}, {u"back", {-0.5, 2, 1}}, {u"left", {-2, -0.5, 1}}};
   for (std::int32_t i = 0; i < 4; ++i) {
-    View(sheet, i, document.SceneRoot()).From(sides[i].second).Draw();
-    sheet.Caption(i, sides[i].first);
+    CanvasView(canvas, i, document.SceneRoot()).From(sides[i].second).Draw();
+    canvas.Caption(i, sides[i].first);
   }
-  pictures.Save(sheet, u"styles_see_through", "an opaque shaft in two see-through bodies");
+  pictures.Save(canvas, u"styles_see_through", "an opaque shaft in two see-through bodies");
 }
 
 // A drilled plate, and notes on it: centre lines, bends, and two texts. One belongs to the plate, the other to the
@@ -154,16 +154,16 @@ void DrawLinesAndText(Pictures& pictures) {
        {red, RSe::New<TGxBillboardPrimAttr>(list, label, 1),
         RSe::New<TGxNonScalablePrimAttr>(list, 14.0, label, 0.3, 1)});
 
-  Sheet sheet(2, 1, 600, 400);
+  Canvas canvas(2, 1, 600, 400);
   const std::pair<BBox, const char16_t*> panels[] = {{{{0, 0, 0}, {6, 4, 0.4}}, u"the whole plate"},
                                                      {{{2, 0.8, 0}, {5, 3.2, 0.4}}, u"nearer: one text has grown"}};
   for (std::int32_t i = 0; i < 2; ++i) {
-    View view(sheet, i, document.SceneRoot());
+    CanvasView view(canvas, i, document.SceneRoot());
     view.Context().SetModelTolerance(0.001);
     view.From({0.6, -1.2, 1.6}, panels[i].first).Draw();
-    sheet.Caption(i, panels[i].second);
+    canvas.Caption(i, panels[i].second);
   }
-  pictures.Save(sheet, u"styles_lines", "line styles, and text at two zooms");
+  pictures.Save(canvas, u"styles_lines", "line styles, and text at two zooms");
 }
 
 }  // namespace

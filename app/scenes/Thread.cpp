@@ -1,12 +1,12 @@
-#include "app/Document.h"
-#include "app/Part.h"
-#include "app/Scenes.h"
-#include "app/Sheet.h"
-#include "framework/NodeAttributes.h"
+#include "app/model/Document.h"
+#include "app/model/Part.h"
+#include "app/scenes/Scenes.h"
+#include "app/view/Canvas.h"
+#include "framework/attributes/NodeAttributes.h"
 #include "host/framework/NMxThreadUtil.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/modeler/mix.h"
-#include "host/scene/TGxSceneAttributes.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
 
 namespace {
 
@@ -40,12 +40,12 @@ SCENE(thread, "screw threads on shafts and in holes") {
   AddBolt(document, part, {4.5, 0, 0}, 1, c_brass, ThreadFrom(1.5, 6.9, 0.6, false));
   AddBolt(document, part, {9, 0, 0}, 0.7, c_steel, ThreadFrom(2, 6.9, 0.4));
 
-  Sheet sheet(3, 2);
+  Canvas canvas(3, 2);
   const OlGeVector3d from(0.1, -1, 0.15);
   const auto draw = [&](std::int32_t panel, Document& shown, const OlGeVector3d& eye, const BBox& box,
                         const WString& caption) {
-    View(sheet, panel, shown.SceneRoot()).From(eye, box).Draw();
-    sheet.Caption(panel, caption);
+    CanvasView(canvas, panel, shown.SceneRoot()).From(eye, box).Draw();
+    canvas.Caption(panel, caption);
   };
   draw(0, document, from, {{-1.6, -1.6, 0}, {10.6, 1.6, 6.9}}, u"right-handed, left-handed, tapered");
   draw(1, document, from, {{-0.8, -1, 2.5}, {0.8, 0, 4}}, u"from near");
@@ -66,5 +66,5 @@ SCENE(thread, "screw threads on shafts and in holes") {
   draw(4, nut, {0.3, -1, 0.5}, {{0, 3, 0}, {6, 6, 3}}, u"cut through the middle");
   Document loaded(threaded.Save());
   draw(5, loaded, {0.3, -1, 0.5}, {{0, 3, 0}, {6, 6, 3}}, u"saved and loaded");
-  pictures.Save(sheet, u"thread", "3 bolts and a nut");
+  pictures.Save(canvas, u"thread", "3 bolts and a nut");
 }

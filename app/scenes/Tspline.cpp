@@ -1,18 +1,18 @@
-#include "app/Document.h"
-#include "app/Freeform.h"
-#include "app/Scenes.h"
-#include "app/Sheet.h"
+#include "app/model/Document.h"
+#include "app/model/Freeform.h"
+#include "app/scenes/Scenes.h"
+#include "app/view/Canvas.h"
 
-#include "bodydl/BodyDLDraw.h"
+#include "bodydl/engine/BodyDLDraw.h"
 #include "bodydl/tspline/TGxTSBodyDLNode.h"
-#include "framework/Held.h"
-#include "framework/NodeAttributes.h"
-#include "framework/Registry.h"
-#include "host/graphics/GRxSlicerCapper.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/core/Held.h"
+#include "framework/core/Registry.h"
+#include "host/graphics/targets/GRxSlicerCapper.h"
 #include "host/modeler/MIxPartition.h"
-#include "host/scene/TGxDataUtil.h"
-#include "host/scene/TGxRenderContext.h"
-#include "host/scene/TGxSceneAttributes.h"
+#include "host/scene/nodes/TGxDataUtil.h"
+#include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
 
 namespace {
 
@@ -48,37 +48,37 @@ SCENE(tspline, "a freeform shell with creases, an open border and a line of symm
   part.SceneRoot()->AddChild(node);
   TGxTSBodyDLBuilder& builder = *node->GetTSBodyDisplayList()->GetBuilder();
 
-  Sheet sheet(3, 2);
+  Canvas canvas(3, 2);
   std::string counts;
   std::int32_t panel = 0;
   const OlGeVector3d above{0.9, -1.1, 0.8};
   for (const double tolerance : {1.0, 0.05, 0.002}) {
-    View view(sheet, panel, part.SceneRoot());
+    CanvasView view(canvas, panel, part.SceneRoot());
     view.Context().SetModelTolerance(tolerance);
     view.From(above).Draw();
     const std::string triangles = std::to_string(builder.NumberOfFacetsInLevel(builder.GetShownLevel())) + " triangles";
-    sheet.Caption(panel, FromUtf8(triangles));
+    canvas.Caption(panel, FromUtf8(triangles));
     counts += (panel++ ? ", " : "") + triangles;
   }
 
   {
-    View view(sheet, panel, part.SceneRoot());
+    CanvasView view(canvas, panel, part.SceneRoot());
     view.Context().SetRenderStyle(TGxRenderStyle::SilhouettesOnly, true);
     view.From(above).Draw();
-    sheet.Caption(panel++, u"silhouette");
+    canvas.Caption(panel++, u"silhouette");
   }
 
   const auto section = PushAttr<TGxSceneSliceCapAttr>(*part.SceneRoot().GetTarget());
   section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
   section->SetPlane(0, OlGePlane({0, 1, 0}, OlGeVector3d::kYAxis));
   part.SceneRoot()->Invalidate(true, TGxSceneNode::Appearance);
-  View(sheet, panel, part.SceneRoot()).From(above).Draw();
-  sheet.Caption(panel++, u"clipped by a plane");
+  CanvasView(canvas, panel, part.SceneRoot()).From(above).Draw();
+  canvas.Caption(panel++, u"clipped by a plane");
   section->SetSlicingMode(0);
 
   node->SetTranslucent(0.45f);
   part.SceneRoot()->Invalidate(true, TGxSceneNode::Appearance);
-  View(sheet, panel, part.SceneRoot()).From(above).Draw();
-  sheet.Caption(panel++, u"see-through");
-  pictures.Save(sheet, u"tspline", counts);
+  CanvasView(canvas, panel, part.SceneRoot()).From(above).Draw();
+  canvas.Caption(panel++, u"see-through");
+  pictures.Save(canvas, u"tspline", counts);
 }

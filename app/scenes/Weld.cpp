@@ -1,7 +1,7 @@
-#include "app/Document.h"
-#include "app/Part.h"
-#include "app/Scenes.h"
-#include "app/Sheet.h"
+#include "app/model/Document.h"
+#include "app/model/Part.h"
+#include "app/scenes/Scenes.h"
+#include "app/view/Canvas.h"
 #include "host/framework/ModelObjects.h"
 #include "host/modeler/MIxPartition.h"
 
@@ -28,10 +28,10 @@ SCENE(weld, "weld beads along an edge and around a pipe") {
   weld(mix::make_torus(partition, 1.3, 0.35,
                        at(9, 4, 0.25) * OlGeMatrix3d::rotation(std::numbers::pi / 2, OlGeVector3d::kZAxis)));
 
-  Sheet sheet(2);
-  View(sheet, 0, document.SceneRoot()).From({0.4, -1, 0.8}).Draw();
-  sheet.Caption(0, u"two beads");
-  View(sheet, 1, document.SceneRoot()).From({0.4, -1, 0.8}, {{7, 2, 0}, {11, 4, 1.5}}).Draw();
-  sheet.Caption(1, u"from near");
-  pictures.Save(sheet, u"weld", "3 bodies and 2 beads");
+  Canvas canvas(2);
+  CanvasView(canvas, 0, document.SceneRoot()).From({0.4, -1, 0.8}).Draw();
+  canvas.Caption(0, u"two beads");
+  CanvasView(canvas, 1, document.SceneRoot()).From({0.4, -1, 0.8}, {{7, 2, 0}, {11, 4, 1.5}}).Draw();
+  canvas.Caption(1, u"from near");
+  pictures.Save(canvas, u"weld", "3 bodies and 2 beads");
 }

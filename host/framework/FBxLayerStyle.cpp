@@ -1,7 +1,7 @@
 #include "host/framework/FBxLayerStyle.h"
 
 #include "host/runtime/RSeRow.h"
-#include "host/scene/TGxFields.h"
+#include "host/scene/view/TGxFields.h"
 
 template <>
 struct RSeRow<FBxLayerStyle> {

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "host/framework/FBxStyleRef.h"
-#include "host/graphics/GRxColor.h"
-#include "host/graphics/GRxLineStyle.h"
-#include "host/scene/TGxPrimitiveAttr.h"
-#include "host/scene/TGxValue.h"
+#include "host/graphics/values/GRxColor.h"
+#include "host/graphics/values/GRxLineStyle.h"
+#include "host/scene/view/TGxPrimitiveAttr.h"
+#include "host/scene/view/TGxValue.h"
 
 // A layer of a drawing: what lies on it is shown or hidden together.
 class FBxLayerStyle : public FWxStyle {

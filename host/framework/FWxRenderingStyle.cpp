@@ -2,7 +2,7 @@
 
 #include "host/framework/FBxStylesManager.h"
 #include "host/runtime/RSeRow.h"
-#include "host/scene/TGxFields.h"
+#include "host/scene/view/TGxFields.h"
 
 template <>
 struct RSeRow<FWxSilvaneStyleBase> {

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "host/framework/FWxStyle.h"
-#include "host/graphics/GRxMaterial.h"
-#include "host/scene/TGxValue.h"
+#include "host/graphics/values/GRxMaterial.h"
+#include "host/scene/view/TGxValue.h"
 
 // A style that may come from a material library.
 class FWxSilvaneStyleBase : public FWxStyle {

@@ -1,7 +1,7 @@
 #include "host/framework/FWxSceneDoc.h"
 
 #include "host/runtime/RSeDatabase.h"
-#include "host/scene/TGxGroupNode.h"
+#include "host/scene/nodes/TGxGroupNode.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include "host/framework/ATxAttribManager.h"
 #include "host/framework/FBxStylesManager.h"
 #include "host/framework/IFxDocument.h"
-#include "host/graphics/GRxColor.h"
+#include "host/graphics/values/GRxColor.h"
 #include "host/modeler/IFxMeshContext.h"
-#include "host/scene/TGxValue.h"
+#include "host/scene/view/TGxValue.h"
 
 class FWxRenderingStyle;
 class RSeDatabase;

@@ -1,6 +1,6 @@
 #include "host/framework/PMxColorStylePrimAttr.h"
 
-#include "host/scene/TGxFields.h"
+#include "host/scene/view/TGxFields.h"
 
 template <>
 struct RSeRow<PMxColorStylePrimAttr> {

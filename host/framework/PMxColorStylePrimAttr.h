@@ -2,7 +2,7 @@
 
 #include "host/framework/FBxStyleRef.h"
 #include "host/framework/FWxRenderingStyle.h"
-#include "host/scene/TGxPrimitiveAttr.h"
+#include "host/scene/view/TGxPrimitiveAttr.h"
 
 // The rendering style that surfaces are drawn in. Their material is set beside it; receivers that know the style take
 // its pictures from here.

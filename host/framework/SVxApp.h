@@ -1,7 +1,7 @@
 #pragma once
 
 #include "host/runtime/RSeRef.h"
-#include "host/scene/FWxColorScheme.h"
+#include "host/scene/view/FWxColorScheme.h"
 
 // The application, for those who want to know of its end.
 class SVxApp : public RSeIDed {

@@ -1,4 +1,4 @@
-#include "app/Document.h"
+#include "app/model/Document.h"
 #include "bodydl/analysis/TGxAnalysisAttributes.h"
 #include "bodydl/analysis/TGxClientGraphicsTexturePrimAttr.h"
 #include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"

@@ -1,4 +1,4 @@
-#include "bodydl/BodyLevelTable.h"
+#include "bodydl/engine/BodyLevelTable.h"
 #include "tests/support/Settings.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "bodydl/BodyDLCribbing.h"
+#include "bodydl/solid/BodyDLCribbing.h"
 #include "tests/support/BodySurface.h"
 #include "tests/support/Settings.h"
 

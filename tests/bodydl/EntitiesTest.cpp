@@ -1,5 +1,5 @@
-#include "bodydl/PMxFaceProxy.h"
-#include "bodydl/TGxBodyDLAction.h"
+#include "bodydl/engine/PMxFaceProxy.h"
+#include "bodydl/engine/TGxBodyDLAction.h"
 #include "host/geometry/OlGeCurve3d.h"
 #include "tests/support/BodyDL.h"
 #include "tests/support/Settings.h"

@@ -1,5 +1,5 @@
-#include "bodydl/BodyEdgeBends.h"
-#include "bodydl/BodyFaceMesh.h"
+#include "bodydl/solid/BodyEdgeBends.h"
+#include "bodydl/solid/BodyFaceMesh.h"
 #include "tests/support/BodySurface.h"
 #include "tests/support/Settings.h"
 

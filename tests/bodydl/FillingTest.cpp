@@ -1,7 +1,7 @@
 #include "host/modeler/MIxFACET.h"
-#include "host/scene/TGxDisplayListMesh.h"
-#include "host/scene/TGxRealizationContext.h"
-#include "host/scene/TGxRenderContext.h"
+#include "host/scene/lists/TGxDisplayListMesh.h"
+#include "host/scene/nodes/TGxRealizationContext.h"
+#include "host/scene/nodes/TGxRenderContext.h"
 #include "tests/support/BodyDL.h"
 #include "tests/support/Settings.h"
 

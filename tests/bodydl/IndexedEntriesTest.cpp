@@ -1,4 +1,4 @@
-#include "bodydl/IndexedEntries.h"
+#include "bodydl/engine/IndexedEntries.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
-#include "bodydl/BLxSourceMeshMap.h"
-#include "bodydl/PMxPartDrawAttr.h"
-#include "host/graphics/ISpatialLODNode.h"
+#include "bodydl/caps/BLxSourceMeshMap.h"
+#include "bodydl/engine/PMxPartDrawAttr.h"
+#include "host/graphics/values/ISpatialLODNode.h"
 #include "tests/support/BodyDL.h"
 
 #include <gtest/gtest.h>

@@ -1,14 +1,14 @@
-#include "bodydl/TGxBodyDLNode.h"
+#include "bodydl/solid/TGxBodyDLNode.h"
 
-#include "app/Document.h"
+#include "app/model/Document.h"
 #include "host/framework/FBxLayerStyle.h"
-#include "host/graphics/GRxDevice.h"
-#include "host/graphics/GRxRecordingTarget.h"
+#include "host/graphics/targets/GRxRecordingTarget.h"
+#include "host/graphics/values/GRxDevice.h"
 #include "host/modeler/MIxMake.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/modeler/mix.h"
-#include "host/scene/TGxGraphicsContext.h"
-#include "host/scene/TGxSceneWalk.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/walk/TGxSceneWalk.h"
 
 #include <gtest/gtest.h>
 

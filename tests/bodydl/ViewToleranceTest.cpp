@@ -1,5 +1,5 @@
-#include "bodydl/ViewTolerance.h"
-#include "host/scene/TGxGraphicsContext.h"
+#include "bodydl/engine/ViewTolerance.h"
+#include "host/scene/view/TGxGraphicsContext.h"
 #include "tests/support/Settings.h"
 
 namespace {

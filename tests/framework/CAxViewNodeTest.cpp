@@ -1,16 +1,16 @@
-#include "framework/CAxViewNode.h"
+#include "framework/nodes/CAxViewNode.h"
 
-#include "app/Document.h"
-#include "framework/NodeAttributes.h"
+#include "app/model/Document.h"
+#include "framework/attributes/NodeAttributes.h"
 #include "host/framework/ModelObjects.h"
-#include "host/graphics/GRxRecordingTarget.h"
+#include "host/graphics/targets/GRxRecordingTarget.h"
 #include "host/runtime/RSeNew.h"
-#include "host/scene/TGxDisplayList.h"
-#include "host/scene/TGxDisplayListBuilder.h"
-#include "host/scene/TGxDisplayPreferences.h"
-#include "host/scene/TGxGraphicsContext.h"
-#include "host/scene/TGxRenderContext.h"
-#include "host/scene/TGxXMLContext.h"
+#include "host/scene/lists/TGxDisplayList.h"
+#include "host/scene/lists/TGxDisplayListBuilder.h"
+#include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/view/TGxDisplayPreferences.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxXMLContext.h"
 
 #include <gtest/gtest.h>
 

@@ -1,15 +1,15 @@
-#include "framework/PMxFeatureOutline.h"
+#include "framework/outlines/PMxFeatureOutline.h"
 
-#include "app/Document.h"
-#include "framework/KWxComponentNode.h"
-#include "framework/PMxBodyOutline.h"
-#include "framework/PMxFeatureOutlineCollector.h"
-#include "framework/PMxPatternOutline.h"
-#include "host/graphics/GRxCurveCache.h"
-#include "host/graphics/GRxRecordingTarget.h"
-#include "host/scene/TGxDisplayList.h"
-#include "host/scene/TGxDisplayListNode.h"
-#include "host/scene/TGxGraphicsContext.h"
+#include "app/model/Document.h"
+#include "framework/outlines/KWxComponentNode.h"
+#include "framework/outlines/PMxBodyOutline.h"
+#include "framework/outlines/PMxFeatureOutlineCollector.h"
+#include "framework/outlines/PMxPatternOutline.h"
+#include "host/graphics/targets/GRxRecordingTarget.h"
+#include "host/graphics/values/GRxCurveCache.h"
+#include "host/scene/lists/TGxDisplayList.h"
+#include "host/scene/nodes/TGxDisplayListNode.h"
+#include "host/scene/view/TGxGraphicsContext.h"
 
 #include <gtest/gtest.h>
 

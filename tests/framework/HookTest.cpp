@@ -1,4 +1,4 @@
-#include "framework/Hook.h"
+#include "framework/core/Hook.h"
 
 #include <gtest/gtest.h>
 

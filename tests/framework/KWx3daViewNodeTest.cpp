@@ -1,12 +1,12 @@
-#include "framework/KWx3daViewNode.h"
+#include "framework/nodes/KWx3daViewNode.h"
 
-#include "app/Document.h"
+#include "app/model/Document.h"
 #include "host/framework/ModelObjects.h"
 #include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeNew.h"
 #include "host/runtime/RSeNotifier.h"
-#include "host/scene/TGxVisitor.h"
-#include "host/scene/TGxXMLContext.h"
+#include "host/scene/nodes/TGxVisitor.h"
+#include "host/scene/view/TGxXMLContext.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
-#include "framework/KWxClientFeatureNode.h"
+#include "framework/nodes/KWxClientFeatureNode.h"
 
-#include "app/Document.h"
-#include "framework/NodeAttributes.h"
-#include "framework/VisibilityAttributes.h"
+#include "app/model/Document.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/attributes/VisibilityAttributes.h"
 #include "host/framework/IFxMeshUtil.h"
 #include "host/framework/ModelObjects.h"
 #include "host/runtime/RSeClone.h"

@@ -1,15 +1,15 @@
-#include "framework/KWxComponentNode.h"
+#include "framework/outlines/KWxComponentNode.h"
 
-#include "app/Document.h"
-#include "app/OutlinedPart.h"
-#include "framework/NodeAttributes.h"
-#include "framework/PMxBodyOutline.h"
-#include "framework/PMxPatternOutline.h"
-#include "framework/VisibilityAttributes.h"
-#include "host/graphics/GRxRecordingTarget.h"
-#include "host/scene/TGxGraphicsContext.h"
-#include "host/scene/TGxSceneWalk.h"
-#include "host/scene/TGxXMLContext.h"
+#include "app/model/Document.h"
+#include "app/model/OutlinedPart.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/attributes/VisibilityAttributes.h"
+#include "framework/outlines/PMxBodyOutline.h"
+#include "framework/outlines/PMxPatternOutline.h"
+#include "host/graphics/targets/GRxRecordingTarget.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxXMLContext.h"
+#include "host/scene/walk/TGxSceneWalk.h"
 
 #include <gtest/gtest.h>
 

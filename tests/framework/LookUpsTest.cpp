@@ -1,9 +1,9 @@
-#include "app/Document.h"
-#include "framework/Children.h"
-#include "framework/NodeAttributes.h"
-#include "host/scene/TGxColorMaterialPrimAttr.h"
-#include "host/scene/TGxInstanceNode.h"
-#include "host/scene/TGxPrimAttrs.h"
+#include "app/model/Document.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/core/Children.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/nodes/TGxInstanceNode.h"
 
 #include <gtest/gtest.h>
 

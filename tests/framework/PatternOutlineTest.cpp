@@ -1,7 +1,7 @@
-#include "framework/PMxPatternOutline.h"
+#include "framework/outlines/PMxPatternOutline.h"
 
-#include "host/graphics/GRxRecordingTarget.h"
-#include "host/scene/TGxGraphicsContext.h"
+#include "host/graphics/targets/GRxRecordingTarget.h"
+#include "host/scene/view/TGxGraphicsContext.h"
 
 #include <gtest/gtest.h>
 

@@ -1,16 +1,16 @@
 // A document with everything that the framework shows: it comes back as it was, or not at all.
 
-#include "app/Review.h"
+#include "app/model/Review.h"
 
-#include "app/Document.h"
-#include "app/Sheet.h"
-#include "framework/KWxClientFeatureNode.h"
-#include "framework/KWxComponentNode.h"
-#include "framework/TGxPersistentImage.h"
+#include "app/model/Document.h"
+#include "app/view/Canvas.h"
+#include "framework/nodes/KWxClientFeatureNode.h"
+#include "framework/nodes/TGxPersistentImage.h"
+#include "framework/outlines/KWxComponentNode.h"
 #include "host/modeler/MIxMake.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/runtime/RSeMetaContext.h"
-#include "host/scene/TGxXMLContext.h"
+#include "host/scene/view/TGxXMLContext.h"
 
 #include <gtest/gtest.h>
 
@@ -19,18 +19,18 @@ namespace {
 // A view that stays open.
 class Window {
  public:
-  explicit Window(const Document& document) : m_view(m_sheet, 0, document.SceneRoot()) {
+  explicit Window(const Document& document) : m_view(m_canvas, 0, document.SceneRoot()) {
     m_view.From({0.8, -1.6, 1.5}, BBox({0, 0, 0}, {4, 4, 2}));
   }
   std::vector<std::uint32_t> Pixels() {
-    m_sheet.Target().Clear(2 | 4);
+    m_canvas.Target().Clear(2 | 4);
     m_view.Draw();
-    return m_sheet.Target().Picture().colors;
+    return m_canvas.Target().Picture().colors;
   }
 
  private:
-  Sheet m_sheet{1, 1, 240, 180};
-  View m_view;
+  Canvas m_canvas{1, 1, 240, 180};
+  CanvasView m_view;
 };
 
 void Describe(TGxSceneNode& node, TGxXMLContext& xml) {

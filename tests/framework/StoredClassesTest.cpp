@@ -1,4 +1,4 @@
-#include "framework/Registry.h"
+#include "framework/core/Registry.h"
 #include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeDatabase.h"
 

@@ -1,9 +1,9 @@
-#include "framework/TGxPersistentImage.h"
+#include "framework/nodes/TGxPersistentImage.h"
 
-#include "app/Document.h"
+#include "app/model/Document.h"
 #include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeNew.h"
-#include "host/scene/TGxTextureStyleManager.h"
+#include "host/scene/view/TGxTextureStyleManager.h"
 
 #include <gtest/gtest.h>
 

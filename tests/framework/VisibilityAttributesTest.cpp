@@ -1,11 +1,11 @@
-#include "framework/VisibilityAttributes.h"
+#include "framework/attributes/VisibilityAttributes.h"
 
-#include "app/Document.h"
-#include "framework/NodeAttributes.h"
+#include "app/model/Document.h"
+#include "framework/attributes/NodeAttributes.h"
 #include "host/platform/CStringArray.h"
 #include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeNew.h"
-#include "host/scene/TGxXMLContext.h"
+#include "host/scene/view/TGxXMLContext.h"
 
 #include <gtest/gtest.h>
 

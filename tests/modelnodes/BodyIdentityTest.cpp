@@ -1,6 +1,6 @@
-#include "framework/Children.h"
+#include "framework/core/Children.h"
 #include "host/modeler/mix.h"
-#include "tests/support/Part.h"
+#include "tests/support/PartFixture.h"
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,10 @@
-#include "bodydl/PMxPartDrawAttr.h"
-#include "framework/WorkFeatureAttributes.h"
-#include "host/scene/FWxColorScheme.h"
-#include "host/scene/TGxAttributeStack.h"
-#include "host/scene/TGxGraphicsContext.h"
-#include "host/scene/TGxSceneAttributes.h"
-#include "modelnodes/PMxBodyNodeUtil.h"
+#include "bodydl/engine/PMxPartDrawAttr.h"
+#include "framework/attributes/WorkFeatureAttributes.h"
+#include "host/scene/nodes/TGxAttributeStack.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
+#include "host/scene/view/FWxColorScheme.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "modelnodes/part/PMxBodyNodeUtil.h"
 #include "tests/support/Settings.h"
 
 namespace {

@@ -1,11 +1,11 @@
-#include "framework/Children.h"
+#include "framework/core/Children.h"
 #include "host/framework/ModelObjects.h"
 #include "host/framework/NMxBodyManager.h"
 #include "host/modeler/MIxFACET.h"
 #include "host/modeler/mix.h"
-#include "host/scene/TGxColorMaterialPrimAttr.h"
-#include "host/scene/TGxToleranceList.h"
-#include "tests/support/Part.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
+#include "host/scene/view/TGxToleranceList.h"
+#include "tests/support/PartFixture.h"
 #include "tests/support/Settings.h"
 
 #include <gtest/gtest.h>

@@ -1,17 +1,17 @@
 // A document with everything that can stand in one comes back as it was. Damaged, it is refused, or what is left of it
 // can be used.
 
-#include "app/Decal.h"
-#include "app/Features.h"
-#include "app/Picking.h"
-#include "app/Review.h"
-#include "app/Sheet.h"
-#include "bodydl/TGxBodyDLNode.h"
+#include "app/model/Decal.h"
+#include "app/model/Features.h"
+#include "app/model/Review.h"
+#include "app/view/Canvas.h"
+#include "app/view/Picking.h"
 #include "bodydl/analysis/TGxAnalysisAttributes.h"
 #include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"
 #include "bodydl/analysis/TGxDraftAnalysisStyle.h"
 #include "bodydl/analysis/TGxZebraAnalysisStyle.h"
-#include "framework/NodeAttributes.h"
+#include "bodydl/solid/TGxBodyDLNode.h"
+#include "framework/attributes/NodeAttributes.h"
 #include "host/framework/NMxThreadUtil.h"
 #include "host/runtime/RSeMigration.h"
 #include "tests/support/OldPart.h"
@@ -253,8 +253,8 @@ std::vector<RSeRef<T>> All(Document& document) {
 
 // What a user does first: look, with each analysis there is, point at something, begin to edit, and save.
 void Use(Document& document) {
-  Sheet sheet(1, 1, 96, 72);
-  View view(sheet, 0, document.SceneRoot());
+  Canvas canvas(1, 1, 96, 72);
+  CanvasView view(canvas, 0, document.SceneRoot());
   view.From({0.7, -1.5, 1.2}).Draw();
   for (const RSeRef<TGxAnalysisStyle>& style : All<TGxAnalysisStyle>(document)) {
     const auto analysis = PushAttr<TGxAnalysisStyleAttribute>(*document.SceneRoot().GetTarget(), style, nullptr,
@@ -284,9 +284,9 @@ int SizeOf(const std::map<WString, int>& census) {
 }
 
 std::vector<std::uint32_t> PictureOf(Document& document) {
-  Sheet sheet(1, 1, 240, 180);
-  View(sheet, 0, document.SceneRoot()).From({0.7, -1.5, 1.2}).Draw();
-  return sheet.Target().Picture().colors;
+  Canvas canvas(1, 1, 240, 180);
+  CanvasView(canvas, 0, document.SceneRoot()).From({0.7, -1.5, 1.2}).Draw();
+  return canvas.Target().Picture().colors;
 }
 
 // Whether it loaded.

@@ -1,12 +1,12 @@
-#include "app/Decal.h"
+#include "app/model/Decal.h"
 
-#include "bodydl/TGxBodyDLEntity.h"
-#include "framework/NodeAttributes.h"
-#include "framework/TGxPersistentImage.h"
+#include "bodydl/solid/TGxBodyDLEntity.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/nodes/TGxPersistentImage.h"
 #include "host/modeler/mix.h"
-#include "host/scene/TGxDisplayListMesh.h"
-#include "modelnodes/BodySpecialHandlers.h"
-#include "tests/support/Part.h"
+#include "host/scene/lists/TGxDisplayListMesh.h"
+#include "modelnodes/part/BodySpecialHandlers.h"
+#include "tests/support/PartFixture.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "host/modeler/MIxMake.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/modeler/mix.h"
-#include "modelnodes/FaceEdgeIndex.h"
+#include "modelnodes/part/FaceEdgeIndex.h"
 
 #include <gtest/gtest.h>
 

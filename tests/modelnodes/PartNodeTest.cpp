@@ -1,8 +1,8 @@
-#include "app/Freeform.h"
-#include "framework/Children.h"
+#include "app/model/Freeform.h"
+#include "framework/core/Children.h"
 #include "host/framework/ModelObjects.h"
 #include "host/modeler/mix.h"
-#include "tests/support/Part.h"
+#include "tests/support/PartFixture.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
-#include "bodydl/TGxBodyDLEntity.h"
+#include "bodydl/solid/TGxBodyDLEntity.h"
 #include "host/framework/NMxThreadUtil.h"
-#include "host/graphics/GRxSoftwareTarget.h"
+#include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/modeler/mix.h"
-#include "host/scene/TGxDisplayListMesh.h"
-#include "host/scene/TGxPrimAttrs.h"
-#include "host/scene/TGxTexturePrimAttr.h"
-#include "tests/support/Part.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/attributes/TGxTexturePrimAttr.h"
+#include "host/scene/lists/TGxDisplayListMesh.h"
+#include "tests/support/PartFixture.h"
 
 #include <gtest/gtest.h>
 

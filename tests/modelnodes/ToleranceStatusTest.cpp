@@ -1,9 +1,9 @@
 #include "bodydl/analysis/TGxToleranceAnalysisAttribute.h"
-#include "framework/NodeAttributes.h"
+#include "framework/attributes/NodeAttributes.h"
 #include "host/framework/IFx3daUtils.h"
 #include "host/modeler/mix.h"
-#include "host/scene/TGxSceneAttributes.h"
-#include "tests/support/Part.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
+#include "tests/support/PartFixture.h"
 
 #include <gtest/gtest.h>
 

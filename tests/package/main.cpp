@@ -1,17 +1,17 @@
 // A part viewer: models a drilled plate and writes a picture of it.
 
 #include "host/framework/ModelObjects.h"
-#include "host/graphics/GRxDevice.h"
-#include "host/graphics/GRxSoftwareTarget.h"
+#include "host/graphics/software/GRxSoftwareTarget.h"
+#include "host/graphics/values/GRxDevice.h"
 #include "host/modeler/MIxMake.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/modeler/mix.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
-#include "host/scene/TGxGraphicsContext.h"
-#include "host/scene/TGxSceneWalk.h"
-#include "modelnodes/PMxBodyNode.h"
-#include "modelnodes/PMxPartNode.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/walk/TGxSceneWalk.h"
+#include "modelnodes/part/PMxBodyNode.h"
+#include "modelnodes/part/PMxPartNode.h"
 
 // Serves all body nodes: fills their display lists from the modeller.
 class BodyNodes : public PMxBodyNode::Extra {

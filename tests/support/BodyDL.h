@@ -1,15 +1,15 @@
 #pragma once
 
-#include "app/Document.h"
-#include "bodydl/BodyDLWalk.h"
-#include "bodydl/TGxBodyDLEntity.h"
-#include "bodydl/TGxBodyDisplayList.h"
-#include "host/graphics/GRxDevice.h"
-#include "host/graphics/GRxRecordingTarget.h"
+#include "app/model/Document.h"
+#include "bodydl/engine/BodyDLWalk.h"
+#include "bodydl/solid/TGxBodyDLEntity.h"
+#include "bodydl/solid/TGxBodyDisplayList.h"
+#include "host/graphics/targets/GRxRecordingTarget.h"
+#include "host/graphics/values/GRxDevice.h"
 #include "host/modeler/MIxMake.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/modeler/mix.h"
-#include "host/scene/TGxGraphicsContext.h"
+#include "host/scene/view/TGxGraphicsContext.h"
 
 // A body in a document, the display list that shows it, and a view that looks at all of it.
 //

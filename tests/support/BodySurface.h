@@ -1,7 +1,7 @@
 #pragma once
 
-#include "host/scene/TGxDisplayListMesh.h"
-#include "host/scene/TGxDisplayListPolyLine.h"
+#include "host/scene/lists/TGxDisplayListMesh.h"
+#include "host/scene/lists/TGxDisplayListPolyLine.h"
 #include "tests/host/modeler/FacetedBody.h"
 #include "tests/support/BodyDL.h"
 

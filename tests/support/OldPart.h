@@ -1,12 +1,12 @@
 #pragma once
 
-#include "bodydl/TGxBodyDLEntity.h"
-#include "framework/Children.h"
-#include "framework/PMxFeatureOutline.h"
+#include "bodydl/solid/TGxBodyDLEntity.h"
+#include "framework/core/Children.h"
+#include "framework/outlines/PMxFeatureOutline.h"
 #include "host/framework/ModelObjects.h"
 #include "host/modeler/mix.h"
 #include "tests/support/OldVersion.h"
-#include "tests/support/Part.h"
+#include "tests/support/PartFixture.h"
 
 template <class... M>
 void Write(RSeStream& stream, const M&... values) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/Document.h"
+#include "app/model/Document.h"
 
 // The next save stores the own part of T as the function writes it, as an older version did; the base's part stays.
 template <class T, class Write>

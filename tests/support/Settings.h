@@ -1,7 +1,7 @@
 #pragma once
 
-#include "host/scene/TGxDebugPreferences.h"
-#include "host/scene/TGxDisplayPreferences.h"
+#include "host/scene/view/TGxDebugPreferences.h"
+#include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/utility/UTxState.h"
 
 #include <gtest/gtest.h>

@@ -1,13 +1,13 @@
 #include "bodydl/analysis/AnalysisPass.h"
 
 #include "bodydl/analysis/TGxTexturedAnalysisStyle.h"
-#include "host/scene/TGxAttributeStack.h"
-#include "host/scene/TGxDisplayPreferences.h"
-#include "host/scene/TGxGraphicsContext.h"
-#include "host/scene/TGxPrimAttrCtx.h"
-#include "host/scene/TGxPrimAttrs.h"
-#include "host/scene/TGxSceneContext.h"
-#include "host/scene/TGxTexturePrimAttr.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/attributes/TGxTexturePrimAttr.h"
+#include "host/scene/nodes/TGxAttributeStack.h"
+#include "host/scene/nodes/TGxSceneContext.h"
+#include "host/scene/view/TGxDisplayPreferences.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxPrimAttrCtx.h"
 
 #include <cmath>
 

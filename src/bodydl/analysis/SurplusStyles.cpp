@@ -1,7 +1,7 @@
 #include "bodydl/analysis/SurplusStyles.h"
 
 #include "bodydl/analysis/TGxAnalysisSetup.h"
-#include "framework/SegmentMigration.h"
+#include "framework/core/SegmentMigration.h"
 #include "host/framework/FBxStylesManager.h"
 #include "host/framework/IFxDocument.h"
 #include "host/runtime/RSeSegment.h"

@@ -2,8 +2,8 @@
 
 #include "bodydl/analysis/TGxAnalysisSetup.h"
 #include "host/framework/FBxStyleRef.h"
-#include "host/scene/TGxAttribute.h"
-#include "host/scene/TGxColorMaterialPrimAttr.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
+#include "host/scene/nodes/TGxAttribute.h"
 
 // Says that an occurrence is analysed: all of it, or the faces listed. Nodes look for it while they render.
 class KWTG_API TGxAnalysisStyleAttribute : public TGxOccSpecAttribute {

@@ -1,8 +1,8 @@
 #include "bodydl/analysis/TGxAnalysisColorMapper.h"
 
 #include "bodydl/analysis/AnalysisClassId.h"
-#include "framework/Registry.h"
-#include "host/graphics/GRxUtil.h"
+#include "framework/core/Registry.h"
+#include "host/graphics/targets/GRxUtil.h"
 
 #include <algorithm>
 #include <cmath>

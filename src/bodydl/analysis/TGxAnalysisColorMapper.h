@@ -1,7 +1,7 @@
 #pragma once
 
-#include "framework/Export.h"
-#include "host/graphics/GRxColor.h"
+#include "framework/core/Export.h"
+#include "host/graphics/values/GRxColor.h"
 #include "host/runtime/SmartPtr.h"
 
 #include <vector>

@@ -3,7 +3,7 @@
 #include "bodydl/analysis/AnalysisClassId.h"
 #include "bodydl/analysis/SurplusStyles.h"
 #include "bodydl/analysis/TaggedObjects.h"
-#include "framework/Registry.h"
+#include "framework/core/Registry.h"
 #include "host/framework/ATxAttribManager.h"
 #include "host/modeler/mix.h"
 #include "host/runtime/RSeTransactions.h"

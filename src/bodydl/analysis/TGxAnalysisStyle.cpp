@@ -2,7 +2,7 @@
 
 #include "bodydl/analysis/AnalysisClassId.h"
 #include "bodydl/analysis/SurplusStyles.h"
-#include "framework/Registry.h"
+#include "framework/core/Registry.h"
 #include "host/utility/UTx.h"
 
 template <>

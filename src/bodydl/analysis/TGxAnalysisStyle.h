@@ -1,8 +1,8 @@
 #pragma once
 
-#include "framework/Export.h"
+#include "framework/core/Export.h"
 #include "host/framework/FWxStyle.h"
-#include "host/scene/TGxValue.h"
+#include "host/scene/view/TGxValue.h"
 #include "host/utility/UTxResult.h"
 
 class GRxDrawTarget;

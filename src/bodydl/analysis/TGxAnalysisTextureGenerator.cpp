@@ -2,9 +2,9 @@
 
 #include "bodydl/analysis/AnalysisClassId.h"
 #include "bodydl/analysis/ColorRamp.h"
-#include "framework/Registry.h"
-#include "host/graphics/GRxLightRoom.h"
-#include "host/scene/TGxFields.h"
+#include "framework/core/Registry.h"
+#include "host/graphics/values/GRxLightRoom.h"
+#include "host/scene/view/TGxFields.h"
 
 #include <algorithm>
 #include <numbers>

@@ -1,7 +1,7 @@
 #include "bodydl/analysis/TGxClientGrColorMapper.h"
 
 #include "bodydl/analysis/TGxClientGraphicsTexturePrimAttr.h"
-#include "framework/Registry.h"
+#include "framework/core/Registry.h"
 
 template <>
 struct RSeRow<TGxClientGrColorMapper> {

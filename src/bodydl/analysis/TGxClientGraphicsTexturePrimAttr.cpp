@@ -1,13 +1,13 @@
 #include "bodydl/analysis/TGxClientGraphicsTexturePrimAttr.h"
 
 #include "bodydl/analysis/ColorRamp.h"
-#include "framework/Registry.h"
-#include "host/graphics/GRxDrawTarget.h"
-#include "host/graphics/GRxMaterial.h"
+#include "framework/core/Registry.h"
+#include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/graphics/values/GRxMaterial.h"
 #include "host/platform/CStringArray.h"
-#include "host/scene/TGxDataUtil.h"
-#include "host/scene/TGxSceneManager.h"
-#include "host/scene/TGxTextureStyleManager.h"
+#include "host/scene/nodes/TGxDataUtil.h"
+#include "host/scene/view/TGxSceneManager.h"
+#include "host/scene/view/TGxTextureStyleManager.h"
 
 template <>
 struct RSeRow<TGxClientGraphicsTexturePrimAttr> {

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "bodydl/analysis/TGxClientGrColorMapper.h"
-#include "host/graphics/GRxLogicalContext.h"
-#include "host/scene/TGxTexturePrimAttr.h"
+#include "host/graphics/targets/GRxLogicalContext.h"
+#include "host/scene/attributes/TGxTexturePrimAttr.h"
 
 // Colours a mesh of client graphics by the numbers that its vertices carry as their first texture coordinate.
 class KWTG_API TGxClientGraphicsTexturePrimAttr : public TGxDynamicTexturePrimAttr {

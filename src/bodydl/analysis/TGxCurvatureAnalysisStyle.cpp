@@ -1,13 +1,13 @@
 #include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"
 
-#include "bodydl/TGxBodyDLEntity.h"
-#include "bodydl/TGxBodyDLSpecialHandler.h"
 #include "bodydl/analysis/AnalysisClassId.h"
 #include "bodydl/analysis/ColorRamp.h"
-#include "framework/Registry.h"
-#include "host/graphics/GRxDrawTarget.h"
+#include "bodydl/engine/TGxBodyDLSpecialHandler.h"
+#include "bodydl/solid/TGxBodyDLEntity.h"
+#include "framework/core/Registry.h"
+#include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/modeler/mix.h"
-#include "host/scene/TGxDisplayListMesh.h"
+#include "host/scene/lists/TGxDisplayListMesh.h"
 
 #include <cmath>
 

@@ -2,10 +2,10 @@
 
 #include "bodydl/analysis/AnalysisClassId.h"
 #include "bodydl/analysis/ColorRamp.h"
-#include "framework/Registry.h"
+#include "framework/core/Registry.h"
 #include "host/framework/ATxAttribManager.h"
 #include "host/framework/FBxStylesManager.h"
-#include "host/graphics/GRxDrawTarget.h"
+#include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/modeler/mix.h"
 #include "host/runtime/RSeTransactions.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "framework/Export.h"
+#include "framework/core/Export.h"
 #include "host/modeler/MIxENTITY.h"
 #include "host/runtime/RSeRef.h"
 

@@ -1,13 +1,13 @@
 #include "bodydl/analysis/TGxTexturedAnalysisStyle.h"
 
 #include "bodydl/analysis/AnalysisClassId.h"
-#include "framework/Registry.h"
-#include "host/graphics/GRxDrawTarget.h"
-#include "host/graphics/GRxGraphicsFactory.h"
-#include "host/graphics/GRxImage.h"
-#include "host/scene/TGxDataUtil.h"
-#include "host/scene/TGxSceneManager.h"
-#include "host/scene/TGxTextureStyleManager.h"
+#include "framework/core/Registry.h"
+#include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/graphics/values/GRxGraphicsFactory.h"
+#include "host/graphics/values/GRxImage.h"
+#include "host/scene/nodes/TGxDataUtil.h"
+#include "host/scene/view/TGxSceneManager.h"
+#include "host/scene/view/TGxTextureStyleManager.h"
 
 template <>
 struct RSeRow<TGxTexturedAnalysisStyle> {

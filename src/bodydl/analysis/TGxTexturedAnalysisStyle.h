@@ -3,7 +3,7 @@
 #include "bodydl/analysis/TGxAnalysisColorMapper.h"
 #include "bodydl/analysis/TGxAnalysisStyle.h"
 #include "bodydl/analysis/TGxAnalysisTextureGenerator.h"
-#include "host/graphics/GRxMaterial.h"
+#include "host/graphics/values/GRxMaterial.h"
 
 class GRxImage;
 

@@ -1,6 +1,6 @@
 #include "bodydl/analysis/TGxToleranceAnalysisAttribute.h"
 
-#include "framework/Registry.h"
+#include "framework/core/Registry.h"
 #include "host/platform/CStringArray.h"
 
 KWTG_REGISTER_TRANSIENT(TGxToleranceAnalysisAttribute, TGxOccSpecAttribute)

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "framework/Export.h"
+#include "framework/core/Export.h"
 #include "host/framework/ModelTolerance.h"
-#include "host/graphics/GRxColor.h"
+#include "host/graphics/values/GRxColor.h"
 #include "host/modeler/MIxDualCurrency.h"
-#include "host/scene/TGxAttribute.h"
+#include "host/scene/nodes/TGxAttribute.h"
 
 #include <map>
 

@@ -1,9 +1,9 @@
 #include "bodydl/analysis/TGxZebraAnalysisStyle.h"
 
 #include "bodydl/analysis/AnalysisClassId.h"
-#include "framework/Registry.h"
-#include "host/graphics/GRxDrawTarget.h"
-#include "host/graphics/GRxDriverSettings.h"
+#include "framework/core/Registry.h"
+#include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/graphics/values/GRxDriverSettings.h"
 #include "host/utility/UTxLocaleEnglishSwitch.h"
 #include "host/utility/UTxTextCommand.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bodydl/analysis/TGxTexturedAnalysisStyle.h"
-#include "host/graphics/GRxLogicalContext.h"
+#include "host/graphics/targets/GRxLogicalContext.h"
 
 // Stripes that a polished body mirrors. They run on smoothly where faces meet tangentially, and break at a crease.
 //

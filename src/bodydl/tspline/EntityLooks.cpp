@@ -1,11 +1,11 @@
 #include "bodydl/tspline/EntityLooks.h"
 
-#include "bodydl/BodyEntity.h"
+#include "bodydl/engine/BodyEntity.h"
 #include "host/modeler/TSxENTITY.h"
 #include "host/runtime/RSeNew.h"
-#include "host/scene/FWxColorScheme.h"
-#include "host/scene/TGxColorMaterialPrimAttr.h"
-#include "host/scene/TGxPrimAttrs.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/view/FWxColorScheme.h"
 
 namespace {
 

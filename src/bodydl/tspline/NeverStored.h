@@ -1,6 +1,6 @@
 #pragma once
 
-#include "framework/Registry.h"
+#include "framework/core/Registry.h"
 
 // Registers a class of the display list of T-spline bodies: known by name, but neither stored nor copied. What follows
 // the class are further entries of its row.

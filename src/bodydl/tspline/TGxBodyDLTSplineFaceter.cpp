@@ -3,10 +3,10 @@
 #include "bodydl/tspline/TGxTSBodyDLBuilder.h"
 #include "bodydl/tspline/TGxTSBodyDLEntity.h"
 #include "host/platform/System.h"
-#include "host/scene/TGxDisplayListMesh.h"
-#include "host/scene/TGxDisplayListPolyLine.h"
-#include "host/scene/TGxDisplayListSymbols.h"
-#include "host/scene/TGxDisplayPreferences.h"
+#include "host/scene/lists/TGxDisplayListMesh.h"
+#include "host/scene/lists/TGxDisplayListPolyLine.h"
+#include "host/scene/lists/TGxDisplayListSymbols.h"
+#include "host/scene/view/TGxDisplayPreferences.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "bodydl/TGxBodyDLAction.h"
+#include "bodydl/engine/TGxBodyDLAction.h"
 
 class TGxTSBodyDLEntity;
 

@@ -1,14 +1,14 @@
 #include "bodydl/tspline/TGxTSBodyDLBuilder.h"
 
-#include "bodydl/BodyDLWalk.h"
-#include "bodydl/FacetingRun.h"
+#include "bodydl/engine/BodyDLWalk.h"
+#include "bodydl/engine/FacetingRun.h"
 #include "bodydl/tspline/EntityLooks.h"
 #include "bodydl/tspline/NeverStored.h"
 #include "bodydl/tspline/TGxBodyDLTSplineFaceter.h"
 #include "bodydl/tspline/TGxTSBodyDLEntity.h"
-#include "host/graphics/GRxDrawTarget.h"
-#include "host/scene/TGxDisplayPreferences.h"
-#include "host/scene/TGxGraphicsContext.h"
+#include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/scene/view/TGxDisplayPreferences.h"
+#include "host/scene/view/TGxGraphicsContext.h"
 
 KWTG_REGISTER_NEVER_STORED(TGxTSBodyDLBuilder, RSeVMeta, using Embedded = std::tuple<TGxTSBodyDLLODSet>;
                            static constexpr std::uint16_t version = 2)

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "bodydl/BodyDLEngine.h"
-#include "bodydl/TGxBodyDLSpecialHandler.h"
+#include "bodydl/engine/BodyDLEngine.h"
+#include "bodydl/engine/TGxBodyDLSpecialHandler.h"
 #include "bodydl/tspline/TGxTSBodyDLLODSet.h"
 #include "host/modeler/TSxENTITY.h"
-#include "host/scene/TGxValue.h"
+#include "host/scene/view/TGxValue.h"
 
 #include <span>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "bodydl/BodyEntity.h"
+#include "bodydl/engine/BodyEntity.h"
 #include "host/modeler/TSxENTITY.h"
 
 #include <map>

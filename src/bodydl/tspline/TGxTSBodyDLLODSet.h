@@ -1,6 +1,6 @@
 #pragma once
 
-#include "bodydl/BodyLevelTable.h"
+#include "bodydl/engine/BodyLevelTable.h"
 #include "host/runtime/RSeVMeta.h"
 
 // The levels of detail of a T-spline body. Like all of its display list they are never stored: the classes are

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "bodydl/tspline/TGxTSBodyDisplayList.h"
-#include "framework/VisibilityAttributes.h"
-#include "host/scene/TGxSceneNode.h"
+#include "framework/attributes/VisibilityAttributes.h"
+#include "host/scene/nodes/TGxSceneNode.h"
 
 class GRxMaterial;
 class RDxBody;

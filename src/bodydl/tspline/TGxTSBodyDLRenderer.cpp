@@ -1,10 +1,10 @@
 #include "bodydl/tspline/TGxTSBodyDLRenderer.h"
 
-#include "bodydl/BodyDLDraw.h"
+#include "bodydl/engine/BodyDLDraw.h"
 #include "bodydl/tspline/TGxTSBodyDLBuilder.h"
 #include "bodydl/tspline/TGxTSBodyDLEntity.h"
-#include "host/scene/TGxDLSelectionContext.h"
-#include "host/scene/TGxSelectionContextBase.h"
+#include "host/scene/lists/TGxDLSelectionContext.h"
+#include "host/scene/nodes/TGxSelectionContextBase.h"
 
 static bool HasEntities(const TGxTSBodyDLBuilder& builder) {
   return builder.GetEntityMap() && builder.GetEntityMap()->Size();

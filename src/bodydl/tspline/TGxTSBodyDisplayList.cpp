@@ -1,12 +1,12 @@
 #include "bodydl/tspline/TGxTSBodyDisplayList.h"
 
-#include "bodydl/BodyDLDraw.h"
-#include "bodydl/BodyDLWalk.h"
+#include "bodydl/engine/BodyDLDraw.h"
+#include "bodydl/engine/BodyDLWalk.h"
 #include "bodydl/tspline/NeverStored.h"
 #include "host/platform/CStringArray.h"
-#include "host/scene/TGxDisplayPreferences.h"
-#include "host/scene/TGxPrimAttrs.h"
-#include "host/scene/TGxXMLContext.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/view/TGxDisplayPreferences.h"
+#include "host/scene/view/TGxXMLContext.h"
 
 KWTG_REGISTER_NEVER_STORED(TGxTSBodyDisplayList, RSeVMeta, using Embedded = std::tuple<TGxTSBodyDLBuilder>)
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "bodydl/BodyDLOperations.h"
+#include "bodydl/engine/BodyDLOperations.h"
 #include "bodydl/tspline/TGxBodyDLTSplineFaceter.h"
 #include "bodydl/tspline/TGxTSBodyDLBuilder.h"
 #include "bodydl/tspline/TGxTSBodyDLEntity.h"

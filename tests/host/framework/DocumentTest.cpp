@@ -8,7 +8,7 @@
 #include "host/modeler/mix.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeRow.h"
-#include "host/scene/TGxGroupNode.h"
+#include "host/scene/nodes/TGxGroupNode.h"
 
 #include <gtest/gtest.h>
 

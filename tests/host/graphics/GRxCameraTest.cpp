@@ -1,5 +1,5 @@
 #include "host/geometry/BBox.h"
-#include "host/graphics/GRxCamera.h"
+#include "host/graphics/values/GRxCamera.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "host/graphics/GRxEnhancedMeshUtils.h"
+#include "host/graphics/values/GRxEnhancedMeshUtils.h"
 
 #include <gtest/gtest.h>
 

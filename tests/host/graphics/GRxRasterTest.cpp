@@ -1,4 +1,4 @@
-#include "host/graphics/GRxRaster.h"
+#include "host/graphics/software/GRxRaster.h"
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,10 @@
-#include "host/graphics/GRxCamera.h"
-#include "host/graphics/GRxDevice.h"
-#include "host/graphics/GRxDrawTargetStack.h"
-#include "host/graphics/GRxRecordingTarget.h"
-#include "host/graphics/GRxSliceCapObject.h"
-#include "host/graphics/GRxSlicerCapper.h"
-#include "host/graphics/GRxUtil.h"
+#include "host/graphics/targets/GRxDrawTargetStack.h"
+#include "host/graphics/targets/GRxRecordingTarget.h"
+#include "host/graphics/targets/GRxSliceCapObject.h"
+#include "host/graphics/targets/GRxSlicerCapper.h"
+#include "host/graphics/targets/GRxUtil.h"
+#include "host/graphics/values/GRxCamera.h"
+#include "host/graphics/values/GRxDevice.h"
 
 #include <gtest/gtest.h>
 

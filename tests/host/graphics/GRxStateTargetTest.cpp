@@ -1,14 +1,14 @@
 #include "host/geometry/BBox.h"
 #include "host/geometry/OlGeCurve3d.h"
-#include "host/graphics/GRxChangeData.h"
-#include "host/graphics/GRxCurveCache.h"
-#include "host/graphics/GRxDevice.h"
-#include "host/graphics/GRxDrawTargetStack.h"
-#include "host/graphics/GRxDrawTargetSurrogate.h"
-#include "host/graphics/GRxGeometryResource.h"
-#include "host/graphics/GRxLogicalContext.h"
-#include "host/graphics/GRxOffScreen.h"
-#include "host/graphics/GRxRecordingTarget.h"
+#include "host/graphics/targets/GRxDrawTargetStack.h"
+#include "host/graphics/targets/GRxDrawTargetSurrogate.h"
+#include "host/graphics/targets/GRxLogicalContext.h"
+#include "host/graphics/targets/GRxOffScreen.h"
+#include "host/graphics/targets/GRxRecordingTarget.h"
+#include "host/graphics/values/GRxChangeData.h"
+#include "host/graphics/values/GRxCurveCache.h"
+#include "host/graphics/values/GRxDevice.h"
+#include "host/graphics/values/GRxGeometryResource.h"
 
 #include <gtest/gtest.h>
 

@@ -95,7 +95,7 @@ TEST(SmartPointer, CountsAndParksStoredIndices) {
   const std::int32_t before = Paint::s_alive;
   SmartPtr<Paint> first = new Paint;
   SmartPtr<RSeCountedObj> second = first;
-  first = first;
+  first = *&first;
   EXPECT_EQ(first->UseCount(), 2);
   EXPECT_TRUE(first == SmartPtr<Paint>(first.get()));
   first = SmartPtr<Paint>::FromStoredIndex(9);

@@ -1,15 +1,15 @@
 #include "CountingBody.h"
 
-#include "host/graphics/GRxDrawTarget.h"
+#include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/runtime/RSeRow.h"
-#include "host/scene/TGxCapperContext.h"
-#include "host/scene/TGxCompileContext.h"
-#include "host/scene/TGxCompiledAttribute.h"
-#include "host/scene/TGxGraphicsContext.h"
-#include "host/scene/TGxRealizationContext.h"
-#include "host/scene/TGxRenderContext.h"
-#include "host/scene/TGxSelection.h"
-#include "host/scene/TGxSelectionContextBase.h"
+#include "host/scene/lists/TGxSelection.h"
+#include "host/scene/nodes/TGxCapperContext.h"
+#include "host/scene/nodes/TGxCompileContext.h"
+#include "host/scene/nodes/TGxCompiledAttribute.h"
+#include "host/scene/nodes/TGxRealizationContext.h"
+#include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/nodes/TGxSelectionContextBase.h"
+#include "host/scene/view/TGxGraphicsContext.h"
 
 #include <stdexcept>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "host/scene/TGxAttributeStack.h"
-#include "host/scene/TGxInstanceNode.h"
+#include "host/scene/nodes/TGxAttributeStack.h"
+#include "host/scene/nodes/TGxInstanceNode.h"
 
 class TGxCapperContext;
 

@@ -1,11 +1,11 @@
-#include "host/graphics/GRxRecordingTarget.h"
+#include "host/graphics/targets/GRxRecordingTarget.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
-#include "host/scene/TGxDisplayListBuilder.h"
-#include "host/scene/TGxDisplayListIndexedMesh.h"
-#include "host/scene/TGxDisplayListMesh.h"
-#include "host/scene/TGxGraphicsContext.h"
-#include "host/scene/TGxPrimAttrs.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/lists/TGxDisplayListBuilder.h"
+#include "host/scene/lists/TGxDisplayListIndexedMesh.h"
+#include "host/scene/lists/TGxDisplayListMesh.h"
+#include "host/scene/view/TGxGraphicsContext.h"
 
 #include <gtest/gtest.h>
 

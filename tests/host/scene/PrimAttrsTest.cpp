@@ -1,14 +1,14 @@
-#include "host/graphics/GRxRecordingTarget.h"
+#include "host/graphics/targets/GRxRecordingTarget.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
-#include "host/scene/TGxColorMaterialPrimAttr.h"
-#include "host/scene/TGxDLNodePrimAttrStack.h"
-#include "host/scene/TGxDisplayListBuilder.h"
-#include "host/scene/TGxDisplayListMesh.h"
-#include "host/scene/TGxDisplayListSymbols.h"
-#include "host/scene/TGxGraphicsContext.h"
-#include "host/scene/TGxPrimAttrCtx.h"
-#include "host/scene/TGxPrimAttrs.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/lists/TGxDisplayListBuilder.h"
+#include "host/scene/lists/TGxDisplayListMesh.h"
+#include "host/scene/lists/TGxDisplayListSymbols.h"
+#include "host/scene/view/TGxDLNodePrimAttrStack.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxPrimAttrCtx.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
-#include "host/scene/TGxAttributeStack.h"
-#include "host/scene/TGxSceneAttributes.h"
-#include "host/scene/TGxSceneNode.h"
+#include "host/scene/nodes/TGxAttributeStack.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
+#include "host/scene/nodes/TGxSceneNode.h"
 
 #include <gtest/gtest.h>
 

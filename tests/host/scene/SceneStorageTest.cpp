@@ -1,14 +1,14 @@
 #include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeRow.h"
-#include "host/scene/TGxAttributeStack.h"
-#include "host/scene/TGxCustomGraphicsNodes.h"
-#include "host/scene/TGxDisplayList.h"
-#include "host/scene/TGxDisplayListBuilder.h"
-#include "host/scene/TGxDisplayListMesh.h"
-#include "host/scene/TGxImageNode.h"
-#include "host/scene/TGxInstanceNode.h"
-#include "host/scene/TGxSceneAttributes.h"
+#include "host/scene/lists/TGxDisplayList.h"
+#include "host/scene/lists/TGxDisplayListBuilder.h"
+#include "host/scene/lists/TGxDisplayListMesh.h"
+#include "host/scene/nodes/TGxAttributeStack.h"
+#include "host/scene/nodes/TGxCustomGraphicsNodes.h"
+#include "host/scene/nodes/TGxImageNode.h"
+#include "host/scene/nodes/TGxInstanceNode.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
 
 #include <gtest/gtest.h>
 

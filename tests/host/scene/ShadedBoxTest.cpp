@@ -1,13 +1,13 @@
-#include "host/graphics/GRxDevice.h"
-#include "host/graphics/GRxSoftwareTarget.h"
+#include "host/graphics/software/GRxSoftwareTarget.h"
+#include "host/graphics/values/GRxDevice.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
-#include "host/scene/TGxColorMaterialPrimAttr.h"
-#include "host/scene/TGxDisplayListBuilder.h"
-#include "host/scene/TGxDisplayListMesh.h"
-#include "host/scene/TGxDisplayListNode.h"
-#include "host/scene/TGxGraphicsContext.h"
-#include "host/scene/TGxSceneWalk.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
+#include "host/scene/lists/TGxDisplayListBuilder.h"
+#include "host/scene/lists/TGxDisplayListMesh.h"
+#include "host/scene/nodes/TGxDisplayListNode.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/walk/TGxSceneWalk.h"
 
 #include <gtest/gtest.h>
 

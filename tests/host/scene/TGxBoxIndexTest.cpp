@@ -1,6 +1,6 @@
-#include "host/scene/TGxBoxIndex.h"
+#include "host/scene/walk/TGxBoxIndex.h"
 
-#include "host/scene/TGxFrustumContext.h"
+#include "host/scene/lists/TGxFrustumContext.h"
 
 #include <gtest/gtest.h>
 

@@ -1,15 +1,15 @@
-#include "host/scene/TGxGraphicsContext.h"
+#include "host/scene/view/TGxGraphicsContext.h"
 
-#include "host/graphics/GRxDevice.h"
-#include "host/graphics/GRxOffScreen.h"
-#include "host/graphics/GRxSlicerCapper.h"
-#include "host/graphics/GRxStateTarget.h"
+#include "host/graphics/targets/GRxOffScreen.h"
+#include "host/graphics/targets/GRxSlicerCapper.h"
+#include "host/graphics/targets/GRxStateTarget.h"
+#include "host/graphics/values/GRxDevice.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
-#include "host/scene/TGxDataUtil.h"
-#include "host/scene/TGxInstanceNode.h"
-#include "host/scene/TGxRenderContext.h"
-#include "host/scene/TGxSceneAttributes.h"
+#include "host/scene/nodes/TGxDataUtil.h"
+#include "host/scene/nodes/TGxInstanceNode.h"
+#include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
 
 #include <gtest/gtest.h>
 

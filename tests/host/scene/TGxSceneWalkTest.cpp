@@ -1,14 +1,14 @@
-#include "host/scene/TGxSceneWalk.h"
+#include "host/scene/walk/TGxSceneWalk.h"
 
 #include "CountingBody.h"
-#include "host/graphics/GRxRecordingTarget.h"
+#include "host/graphics/targets/GRxRecordingTarget.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
-#include "host/scene/TGxGraphicsContext.h"
-#include "host/scene/TGxGroupNode.h"
-#include "host/scene/TGxSceneAttributes.h"
-#include "host/scene/TGxSceneViewObserver.h"
-#include "host/scene/TGxSelectionContextBase.h"
+#include "host/scene/nodes/TGxGroupNode.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
+#include "host/scene/nodes/TGxSelectionContextBase.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/walk/TGxSceneViewObserver.h"
 
 #include <gtest/gtest.h>
 

@@ -1,0 +1,24 @@
+#include "app/hooks/BodyPicks.h"
+
+#include "bodydl/solid/TGxBodyDLEntity.h"
+#include "bodydl/solid/TGxBodyDisplayList.h"
+#include "host/scene/lists/TGxDLSelectionContext.h"
+#include "host/scene/nodes/TGxSelectionContextBase.h"
+
+double DepthOf(const TGxSelection& hit, const TGxSelectionContextBase& pick) {
+  const auto* entity = dynamic_cast<const TGxBodyDLEntity*>(hit.GetItem().GetTarget());
+  const double depth = (hit.GetPoint() - pick.PickPoint()).dotProduct(pick.PickDirection());
+  return entity && entity->IsEdge() ? depth - 2 * pick.Aperture() : depth;
+}
+
+void PickBody(TGxBodyDisplayList& list, TGxSelectionContextBase& pick) {
+  TGxDisplayListSelector selector;
+  list.Select(&pick, &selector);
+  SmartPtr<TGxSelection> nearest;
+  for (const TGxSelection& hit : selector.Hits()) {
+    const SmartPtr<TGxSelection> found = new TGxSelection(hit.GetItem(), pick.NetXform() * hit.GetPoint());
+    if (pick.IsAreaPick()) pick.TakeHit(found);
+    else if (!nearest || DepthOf(*found, pick) < DepthOf(*nearest, pick)) nearest = found;
+  }
+  pick.TakeHit(nearest);
+}

@@ -1,0 +1,29 @@
+#include "app/model/Document.h"
+
+#include "host/framework/IFxLevelsOfDetail.h"
+#include "host/modeler/MIxPartition.h"
+#include "host/runtime/RSeNew.h"
+#include "host/scene/view/TGxToleranceList.h"
+
+// Documents store triangles for bodies that fill a view.
+static class : public IFxLevelsOfDetail {
+  void GetTolerances(TGxToleranceList& tolerances) const override { tolerances.SetStandard(); }
+} s_storedLevels;
+
+void Document::OfferServices() { RSe::InterfaceSet(&m_database)->Add(UTxGuidForIFxLevelsOfDetail, &s_storedLevels); }
+
+Document::Document() {
+  OfferServices();
+  RSeSegment* graphics = m_database.CreateSegment(u"PmGraphicsSegment");
+  graphics->AddRoot(RSe::New<TGxGroupNode>(graphics));
+  RSeSegment* model = m_database.CreateSegment(u"PmModelSegment");
+  model->AddRoot(RSe::New<MIxPartition>(model));
+}
+
+Document::Document(std::span<const std::uint8_t> stored) {
+  OfferServices();
+  m_database.Restore(stored);
+  if (!Graphics() || !Model() || !SceneRoot().HasTarget() || !Partition().HasTarget()) UTX_THROW_BAD_DATA();
+}
+
+RSeRef<MIxPartition> Document::Partition() const { return RSeRef<MIxPartition>(Model()->Root(1)); }

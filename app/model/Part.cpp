@@ -1,0 +1,77 @@
+#include "app/model/Part.h"
+
+#include "app/model/Document.h"
+#include "bodydl/engine/PMxPartDrawAttr.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/core/Children.h"
+#include "host/framework/ModelObjects.h"
+#include "host/modeler/mix.h"
+
+static RSeRef<FWxRenderingStyle> MakeStyle(Document& document, const GRxMaterial& material) {
+  auto* style = RSe::New<FWxRenderingStyle>(document.Model(), u"Colour");
+  style->SetRenderAttributes(material);
+  return style;
+}
+
+Part::Part(Document& document)
+    : m_document(document), m_node(FindChild<PMxPartNode>(*document.SceneRoot().GetTarget())) {
+  if (m_node.HasTarget()) return;
+  auto* part = RSe::New<RDxPart>(document.Model());
+  document.SceneDoc().SetComponent(part);
+  m_node = RSe::New<PMxPartNode>(document.Graphics(), part);
+  document.SceneRoot()->AddChild(m_node);
+  SetColor({0.56f, 0.66f, 0.77f, 1});
+}
+
+void Part::SetColor(const GRxColor& color) {
+  FindAttr<PMxPartDrawAttr>(Node())->SetPartMaterial(MakeStyle(m_document, GRxMaterial(color)));
+  Node().Invalidate(true, TGxSceneNode::Appearance);
+}
+
+PMxBodyNode& Part::Add(const MIxBODY& modelerBody) {
+  auto* body = RSe::New<RDxBody>(m_document.Model());
+  body->SetBody(modelerBody);
+  auto* node = RSe::New<PMxBodyNode>(m_document.Graphics(), m_node, body, true, PMxBodyNode::None);
+  Node().AddChild(node);
+  return *node;
+}
+
+PMxBodyNode& Part::Add(const MIxBODY& modelerBody, const GRxMaterial& material) {
+  PMxBodyNode& node = Add(modelerBody);
+  node.SetColor(MakeStyle(m_document, material));
+  return node;
+}
+
+void Part::SetHole(PMxBodyNode& box, double radius) {
+  const mix::FaceChanges faces = mix::set_hole(box.GetBody()->GetBody(), radius);
+  if (faces.all.empty()) return;  // it does not fit
+  BodyChangedEvent changed(box.GetBody(), faces);
+  RSeNotifier::NotifyOf(changed);
+}
+
+void Part::RollBack(const BodyDataMap& bodies) {
+  RollForward();
+  RSeRef<KWxComponentNode> rolled;
+  if (Node().CreateRollBodyNodes(m_document.Graphics(), bodies, nullptr, rolled))
+    Node().ApplyRollToScene(m_document.Graphics(), rolled, {}, {}, true);
+}
+
+void Part::RollForward() {
+  Node().ClearRollFromScene();
+  Node().DeleteRollBodyNodes(true);
+}
+
+std::int32_t Part::ShownTriangles() const {
+  std::int32_t triangles = 0;
+  for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(Node())) {
+    const TGxBodyDLBuilder& builder = *body->GetBodyDL()->GetBuilder();
+    triangles += builder.NumberOfFacetsInLevel(builder.GetShownLevel());
+  }
+  return triangles;
+}
+
+RSeBytes Part::Save() {
+  RollForward();
+  Node().ReFacetBeforeSaving();
+  return m_document.Save();
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "host/utility/WString.h"
+
+#include <string>
+#include <vector>
+
+// A sample scene: draws one picture or several into out/ and tells what it drew. Each stands in a file of its own:
+//
+//   SCENE(box, "a box from the modeller, beside the same box after saving and loading") {
+//     ...
+//     pictures.Save(canvas, u"box", "24 triangles");
+//   }
+class Canvas;
+
+class Pictures {
+ public:
+  // Writes out/<name>.png and prints a line about it.
+  void Save(Canvas& canvas, const WString& name, const std::string& what);
+  int Count() const { return m_count; }
+
+ private:
+  int m_count = 0;
+};
+
+struct Scene {
+  const char* name;
+  const char* about;
+  void (*draw)(Pictures& pictures);
+
+  Scene(const char* name, const char* about, void (*draw)(Pictures&)) : name(name), about(about), draw(draw) {
+    All().push_back(this);
+  }
+  static std::vector<const Scene*>& All() {
+    static std::vector<const Scene*> all;
+    return all;
+  }
+};
+
+#define SCENE(name, about)                                       \
+  static void Draw_##name(Pictures& pictures);                   \
+  static const Scene s_scene_##name(#name, about, &Draw_##name); \
+  static void Draw_##name([[maybe_unused]] Pictures& pictures)

@@ -1,0 +1,92 @@
+#include "app/view/Canvas.h"
+
+#include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/graphics/values/GRxLight.h"
+#include "host/graphics/values/GRxTextStyle.h"
+
+static constexpr std::uint32_t c_buffers = 2 | 4;  // colour and depth
+
+#include <array>
+
+Canvas::Canvas(std::int32_t columns, std::int32_t rows, std::int32_t width, std::int32_t height)
+    : m_columns(columns),
+      m_width(width),
+      m_height(height),
+      m_display(CRect(0, 0, columns * width, rows * height)),
+      m_target(&m_display) {
+  m_target.Clear(c_buffers);
+}
+
+CRect Canvas::Panel(std::int32_t number) const {
+  CRect panel(0, 0, m_width, m_height);
+  panel.Offset(number % m_columns * m_width, number / m_columns * m_height);
+  return panel;
+}
+
+void Canvas::Caption(std::int32_t panel, const WString& text) {
+  m_target.Picture();  // see-through faces, which come last, are in there before the caption
+  GRxPushedState state(&m_target);
+  GRxWorldCamera pixels(2, 2);  // one unit a pixel, from the panel's lower left corner
+  pixels.SetFieldOfView(0, m_width, 0, m_height);
+  m_target.SetViewport(Panel(panel));
+  m_target.SetCamera(pixels);
+  m_target.SetModelingMatrix({});
+  m_target.EnableLighting(false);
+  m_target.EnableDepthTest(false);
+  const float width = static_cast<float>(m_width), height = 30;  // of a strip in front of what the panel shows
+  m_target.SetColor(GRxColor(1, 1, 1, 1));
+  m_target.DrawTriFan(std::array<GRxPoint3f, 4>{{{0, 0, 0}, {width, 0, 0}, {width, height, 0}, {0, height, 0}}});
+  m_target.SetColor(GRxColor(0.2f, 0.2f, 0.25f, 1));
+
+  GRxTextStyleTemplate style;
+  style.height = 14;
+  const GRxTextStyle font(style);
+  m_target.DrawText({(m_width - font.Width(text)) / 2, 10, 0}, OlGeVector3d::kXAxis, OlGeVector3d::kYAxis, text, font);
+}
+
+static GRxLight Lamp(const OlGeVector3d& towards, float strength, float ambient) {
+  GRxLight lamp;
+  lamp.space = GRxLight::Eye;
+  lamp.direction = towards;
+  lamp.diffuse = {strength, strength, strength, 1};
+  lamp.ambient = {ambient, ambient, ambient, 1};
+  return lamp;
+}
+
+CanvasView::CanvasView(Canvas& canvas, std::int32_t panel, RSeRef<TGxSceneNode> root)
+    : m_canvas(canvas),
+      m_panel(canvas.Panel(panel)),
+      m_empty(canvas.Target().Save(c_buffers, m_panel)),
+      m_context(&canvas.Target()),
+      m_walk(root, &m_context) {
+  m_style.UseContrastingColorForEdge(true);
+  m_style.SetHiddenLinePattern(0x0F0F);
+  m_context.SetVisualStyle(&m_style);
+}
+
+CanvasView& CanvasView::From(const OlGeVector3d& direction, const OlGeVector3d& up) {
+  return From(direction, m_walk.Bounds(), up);
+}
+
+CanvasView& CanvasView::From(const OlGeVector3d& direction, const BBox& box, const OlGeVector3d& up) {
+  const OlGePoint3d centre = box.Center();
+  GRxWorldCamera& camera = m_context.GetCamera();
+  camera.SetPositionTargetUpVector(centre + direction, centre, up);
+  camera.Fit(box, double(m_panel.Width()) / m_panel.Height());
+  double left, right, bottom, top;  // some air, at the bottom for the caption
+  camera.GetFieldOfView(left, right, bottom, top);
+  const double aside = (right - left) * 0.06, below = (top - bottom) * 0.12;
+  camera.SetFieldOfView(left - aside, right + aside, bottom - below, top);
+  return *this;
+}
+
+CanvasView& CanvasView::Draw() {
+  m_canvas.Target().Restore(m_empty, c_buffers);  // which ends it
+  m_empty = m_canvas.Target().Save(c_buffers, m_panel);
+  m_canvas.Target().SetViewport(m_panel);  // for good: picks look at the panel too
+  GRxPushedState state(&m_canvas.Target());
+  m_canvas.Target().AddLight(Lamp({-0.45, 0.55, 0.7}, 0.62f, 0.34f));  // over the viewer's left shoulder
+  m_canvas.Target().AddLight(Lamp({0.8, 0, 0.6}, 0.26f, 0));           // lightens the shadows
+  m_walk.Frame();
+  return *this;
+}

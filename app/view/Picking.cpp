@@ -1,0 +1,60 @@
+#include "app/view/Picking.h"
+
+#include "app/hooks/BodyPicks.h"
+#include "app/view/Canvas.h"
+#include "bodydl/solid/TGxBodyDLEntity.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/nodes/TGxDataUtil.h"
+#include "host/scene/view/FWxColorScheme.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "modelnodes/part/PMxBodyNode.h"
+
+OlGePoint3d WindowPoint(const GRxWorldCamera& camera, const Place& place) {
+  double left, right, bottom, top;
+  camera.GetFieldOfView(left, right, bottom, top);
+  const double distance = camera.GetDistance();
+  return camera.ToWorld({left + (right - left) * place.x, bottom + (top - bottom) * place.y, -distance});
+}
+
+void AimAt(TGxSelectionContextBase& pick, const Place& place, double aperture) {
+  const TGxGraphicsContext& view = *pick.GraphicsContext();
+  const OlGeVector3d direction = view.GetCamera().GetViewDirection();
+  pick.PickPoint(WindowPoint(view.GetCamera(), place) - direction * view.GetCamera().GetDistance());
+  pick.PickDirection(direction);
+  pick.Aperture(aperture * view.GetModelTolerance());
+}
+
+MIxDualCurrency IdentityOf(const TGxSelection& hit) {
+  const auto* entity = dynamic_cast<const TGxBodyDLEntity*>(hit.GetItem().GetTarget());
+  return entity ? entity->GetEntity() : MIxDualCurrency();
+}
+
+std::vector<TGxSelectionContextBase::Hit> PickAt(CanvasView& view, const Place& place) {
+  TGxSelectionContextBase pick(&view.Context());
+  AimAt(pick, place, 4);
+  view.Walk().Select(&pick);
+  const auto nearest = std::ranges::min_element(
+      pick.Hits(), {}, [&](const TGxSelectionContextBase::Hit& hit) { return DepthOf(*hit.selection, pick); });
+  return {nearest, nearest + (nearest != pick.Hits().end())};
+}
+
+void Selection::OnRenderScene(TGxGraphicsContext* view) {
+  const FWxColorScheme& scheme = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+  const GRxPushedState state(view->GetDrawTarget());
+  TGxColorMaterialPrimAttr color(GRxMaterial(scheme.GetPrimarySelectionColor()), 100);
+  TGxLineStylePrimAttr thick(GRxLineStyle(GRxLineStyle::Solid, 4), 100);
+  TGxDepthPriorityPrimAttr onTop(1, 100);
+  TGxPrimAttrCtx::Scope scope(*view->GetPrimAttrCtx(), view->GetDrawTarget());
+  scope.Apply(color);
+  scope.Apply(thick);
+  scope.Apply(onTop);
+  for (const TGxSelectionContextBase::Hit& hit : m_hits) {
+    auto* body = RSe::Cast<PMxBodyNode>(hit.path.Top().GetTarget());
+    if (!body) continue;
+    view->GetDrawTarget()->SetModelingMatrix(TGxDataUtil::LeafNetXform(hit.path));
+    const MIxDualCurrency picked = IdentityOf(*hit.selection);
+    if (picked.Type() == static_cast<std::int32_t>(MIxKind::Face)) body->DrawFace(picked, view, view->GetPrimAttrCtx());
+    else body->DrawEdge(picked, view, view->GetPrimAttrCtx());
+  }
+}

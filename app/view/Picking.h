@@ -1,0 +1,38 @@
+#pragma once
+
+#include "host/modeler/MIxDualCurrency.h"
+#include "host/scene/nodes/TGxSelectionContextBase.h"
+#include "host/scene/walk/TGxSceneViewObserver.h"
+
+class GRxWorldCamera;
+class CanvasView;
+
+// A place in a view, from (0, 0) at its lower left corner to (1, 1).
+struct Place {
+  double x, y;
+};
+OlGePoint3d WindowPoint(const GRxWorldCamera& camera, const Place& place);  // on the plane of the camera's target
+
+// Under a cursor; the aperture is in pixels.
+void AimAt(TGxSelectionContextBase& pick, const Place& place, double aperture);
+
+// What lies foremost there, of all bodies; empty when nothing does.
+std::vector<TGxSelectionContextBase::Hit> PickAt(CanvasView& view, const Place& place);
+
+// The face or edge that was picked.
+MIxDualCurrency IdentityOf(const TGxSelection& hit);
+
+// What is selected in a view: drawn once more on top of its picture, in the colour of selections.
+class Selection : public TGxSceneViewObserver {
+ public:
+  using TGxSceneViewObserver::TGxSceneViewObserver;
+
+  void Add(const std::vector<TGxSelectionContextBase::Hit>& hits) {
+    m_hits.insert(m_hits.end(), hits.begin(), hits.end());
+  }
+  void Clear() { m_hits.clear(); }
+  void OnRenderScene(TGxGraphicsContext* view) override;
+
+ private:
+  std::vector<TGxSelectionContextBase::Hit> m_hits;
+};

@@ -1,0 +1,631 @@
+#include "host/graphics/software/GRxPainter.h"
+
+#include "host/graphics/software/GRxDotFont.h"
+#include "host/graphics/values/GRxMarkerStyle.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <numbers>
+#include <thread>
+
+namespace {
+
+constexpr double c_depthStep = 1.0 / 16384;  // what one depth priority moves
+constexpr double c_maxSlopeBias = 1024 * c_depthStep;
+constexpr double c_marksBeforeFaces = 8;  // steps that lines, dots, markers and text come forward
+constexpr GRxFloat4 c_headlightAmbient{0.3f, 0.3f, 0.3f, 0};
+constexpr GRxFloat4 c_headlightDiffuse{0.7f, 0.7f, 0.7f, 0};
+constexpr double c_widestLine = 1000;  // pixels
+constexpr std::int32_t c_builtInMarkerSize = 5;
+
+GRxFloat4 Packed(const GRxColor& color) { return GRxFloat4{color.red, color.green, color.blue, color.alpha}; }
+
+GRxFloat4 Packed(const OlGeVector3d& v) {
+  return GRxFloat4{static_cast<float>(v.x), static_cast<float>(v.y), static_cast<float>(v.z), 0};
+}
+
+GRxFloat4 Row(const OlGeMatrix3d& m, int row) {
+  return GRxFloat4{static_cast<float>(m(row, 0)), static_cast<float>(m(row, 1)), static_cast<float>(m(row, 2)),
+                   static_cast<float>(m(row, 3))};
+}
+
+OlGeVector3d Column(const OlGeMatrix3d& m, int column) { return {m(0, column), m(1, column), m(2, column)}; }
+
+// How much it hides, from 0 to 1. A sign has other meanings.
+GRxFloat4 WithOpacity(GRxFloat4 color, float opacity) {
+  color[3] = std::min(std::abs(opacity), 1.0f);
+  return color;
+}
+
+// A plane in world space as a function of the point on the screen.
+std::array<double, 4> OnScreen(const OlGePlane& plane, const OlGeMatrix3d& deviceToWorld) {
+  const OlGeVector3d& n = plane.normal();
+  const double world[4] = {n.x, n.y, n.z, -n.dotProduct(plane.origin().asVector())};
+  std::array<double, 4> screen{};
+  for (int column = 0; column < 4; ++column) {
+    for (int row = 0; row < 4; ++row) screen[column] += world[row] * deviceToWorld(row, column);
+  }
+  return screen;
+}
+
+GRxRasterVertex Between(const GRxRasterVertex& a, const GRxRasterVertex& b, double t) {
+  const auto weight = static_cast<float>(t);
+  GRxRasterVertex result = a;
+  result.x += (b.x - a.x) * t;
+  result.y += (b.y - a.y) * t;
+  result.z += (b.z - a.z) * t;
+  result.normal += (b.normal - a.normal) * weight;
+  result.color += (b.color - a.color) * weight;
+  return result;
+}
+
+// Colours come one a point, or one a triangle or segment.
+bool HasPointColors(const GRxPrimitive& primitive) {
+  return !primitive.colors.empty() && primitive.colors.size() >= primitive.points.size();
+}
+
+GRxFloat4 ColorAt(const GRxPrimitive& primitive, std::size_t index, float opacity) {
+  if (primitive.colors.empty()) return GRxFloat4{};
+  const GRxColor& color = primitive.colors[std::min(index, primitive.colors.size() - 1)];
+  return WithOpacity(Packed(color), std::min(std::abs(color.alpha), opacity));
+}
+
+// From here on several threads are worth their start.
+constexpr std::size_t c_manyPoints = 50'000, c_manyTriangles = 100'000;
+
+std::size_t ThreadCount() {
+  static const std::size_t c_count = std::clamp(std::thread::hardware_concurrency(), 1u, 8u);
+  return c_count;
+}
+
+// Calls f(0) to f(count - 1), each on a thread of its own.
+template <class F>
+void InParallel(std::size_t count, F f) {
+  std::vector<std::thread> helpers;
+  for (std::size_t i = 1; i < count; ++i) helpers.emplace_back(f, i);
+  f(0);
+  for (std::thread& helper : helpers) helper.join();
+}
+
+// Round ends make corners close whatever the angle between their lines. All of it lies in the plane that the line's
+// depth spans, so that thin and wide lines along the same edge agree.
+void Bar(GRxRaster& raster, const GRxRasterVertex& from, const GRxRasterVertex& to, double width, bool isRound) {
+  if (width == 1) return raster.Line(from, to);
+  const double radius = width / 2, angle = std::atan2(to.y - from.y, to.x - from.x);
+  const double length = std::hypot(to.y - from.y, to.x - from.x);
+  const double deeper = length > 1 ? (to.z - from.z) / length : 0;  // a pixel along the line
+  const int steps = isRound ? static_cast<int>(std::clamp(radius * 3, 2.0, 24.0)) : 1;
+  const auto corner = [&](int i) {  // first around one end, then around the other
+    GRxRasterVertex at = i <= steps ? to : from;
+    const double turn =
+        angle + std::numbers::pi * (i <= steps ? i / double(steps) - 0.5 : (i - 1) / double(steps) - 0.5);
+    at.x += std::cos(turn) * radius;
+    at.y += std::sin(turn) * radius;
+    at.z += std::cos(turn - angle) * radius * deeper;
+    return at;
+  };
+  const GRxRasterVertex first = corner(0);
+  GRxRasterVertex last = corner(1);
+  for (int i = 2; i < 2 * steps + 2; ++i) {
+    const GRxRasterVertex next = corner(i);
+    raster.Triangle(first, last, next);
+    last = next;
+  }
+}
+
+}  // namespace
+
+void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view,
+                       const OlGeMatrix3d* movement) {
+  if (view->drawTo < 0 && primitive.kind != GRxPrimitive::Triangles) return;
+  if (primitive.kind == GRxPrimitive::Picture) return Picture(frame, primitive);
+  const bool newView = view != m_view;
+  if (newView) {
+    m_view = view;
+    UseView(frame);
+  }
+  const bool newState = newView || primitive.state != m_state;
+  m_state = primitive.state;
+  const OlGeMatrix3d& modelToWorld = m_state->modelingMatrix;
+  const bool isElsewhere = m_state->texture && movement;
+  m_modelToWorld = movement ? *movement * modelToWorld : modelToWorld;
+  if (newState || isElsewhere || m_wasElsewhere) UseState();
+  m_wasElsewhere = isElsewhere;
+  UseModel();
+
+  if (m_view->drawTo <= 0 && !m_state->depthModify) return;  // neither colour nor depth
+  const bool isFace = primitive.kind == GRxPrimitive::Triangles;
+  isFace ? PaintFaces(primitive) : PaintMarks(primitive);
+  const bool outgrowsBounds = primitive.kind == GRxPrimitive::Marker || primitive.kind == GRxPrimitive::Text ||
+                              (!isFace && m_state->lineStyle.definition);
+  if (!outgrowsBounds && IsOutOfSight(frame, primitive.bounds)) return;
+  if (isFace) return Triangles(frame, primitive);
+  GRxRaster raster(frame, m_paint);
+  switch (primitive.kind) {
+    case GRxPrimitive::Lines:
+    case GRxPrimitive::LineStrip:
+      return Lines(raster, primitive);
+    case GRxPrimitive::Dots:
+      return Dots(raster, primitive);
+    case GRxPrimitive::Marker:
+      return Marker(raster, primitive);
+    case GRxPrimitive::Text:
+      return Text(raster, primitive);
+    default:
+      return;
+  }
+}
+
+void GRxPainter::UseView(const GRxFrame& frame) {
+  m_viewing = m_view->camera.GetViewingMatrix();
+  m_worldToDevice = m_view->ToDevice();
+  const OlGeMatrix3d projection = m_view->camera.GetProjectionMatrix();
+  m_isPerspective = m_view->camera.GetProjectionType() == GRxCamera::Perspective;
+  m_nearest = m_isPerspective ? projection(2, 3) / (projection(2, 2) - 1) : 0;
+  m_pixelsPerUnit = projection(0, 0) * m_view->viewport.Width() / 2;
+
+  CRect pixels = m_view->viewport.Intersect(CRect(0, 0, frame.width, frame.height));
+  if (m_view->isClipping) pixels = pixels.Intersect(m_view->clipRegion);
+  m_paint.left = pixels.left, m_paint.top = pixels.top, m_paint.right = pixels.right, m_paint.bottom = pixels.bottom;
+
+  const OlGeMatrix3d deviceToWorld = m_worldToDevice.inverse();
+  m_paint.cuts.clear();
+  for (const GRxDrawView::Slice& slice : m_view->slices) {
+    GRxRasterPaint::Cut& cut = m_paint.cuts.emplace_back();
+    cut.all = slice.all;
+    for (const OlGePlane& plane : slice.planes) cut.planes.push_back(OnScreen(plane, deviceToWorld));
+  }
+
+  m_paint.ray = {GRxFloat4{0, 0, -1, 0}};
+  if (m_isPerspective) {
+    const OlGeMatrix3d deviceToEye = m_viewing * deviceToWorld;
+    const auto ray = [&](double x, double y) { return Packed((deviceToEye * OlGePoint3d(x, y, 0.5)).asVector()); };
+    const GRxFloat4 origin = ray(0, 0), across = ray(m_view->viewport.right, 0), down = ray(0, m_view->viewport.bottom);
+    m_paint.ray = {origin, (across - origin) / static_cast<float>(std::max(m_view->viewport.right, 1)),
+                   (down - origin) / static_cast<float>(std::max(m_view->viewport.bottom, 1))};
+  }
+
+  m_paint.lights.clear();
+  m_paint.ambientLight = GRxFloat4{};
+  for (const GRxLight& light : m_view->lights) {
+    const bool inWorld = light.space == GRxLight::World || light.space == GRxLight::Ground;
+    OlGeVector3d direction = inWorld ? m_viewing * light.direction : light.direction;
+    m_paint.lights.push_back({Packed(direction.normalize()), Packed(light.diffuse)});
+    m_paint.ambientLight += Packed(light.ambient);
+  }
+  if (m_paint.lights.empty()) {
+    m_paint.lights.push_back({GRxFloat4{0, 0, 1, 0}, c_headlightDiffuse});
+    m_paint.ambientLight = c_headlightAmbient;
+  }
+}
+
+void GRxPainter::UseState() {
+  const GRxMaterial& material = m_state->material;
+  m_paint.diffuse = WithOpacity(Packed(material.GetColor()), material.GetTransparency());
+  m_paint.glow = Packed(material.GetColor(GRxMaterial::Emissive)) +
+                 Packed(material.GetColor(GRxMaterial::Ambient)) * m_paint.ambientLight;
+  m_paint.depthTest = m_state->depthTest;
+  m_paint.depthWrite = m_state->depthModify;
+  m_paint.hidden = m_state->depthFunction == 4;
+  m_paint.nearest = static_cast<float>(m_state->nearest);
+  m_paint.farthest = static_cast<float>(m_state->farthest);
+  m_paint.blends = m_state->isTransparent && m_state->transparencyType == 0;
+
+  m_texture = nullptr;
+  if (const GRxDrawTexture* used = m_state->texture.get()) {
+    auto texture = std::make_shared<GRxRasterTexture>();
+    texture->pixels = used->picture.pixels;
+    texture->width = used->picture.width;
+    texture->height = used->picture.height;
+    texture->addressU = used->addressU;
+    texture->addressV = used->addressV;
+    texture->replaces = used->replaces;
+    texture->tolerance = used->tolerance;
+    texture->matrix = {Row(m_state->textureMatrix, 0), Row(m_state->textureMatrix, 1)};
+    const OlGeMatrix3d eyeToModel = (m_viewing * m_modelToWorld).inverse();
+    for (int row = 0; row < 3; ++row) {
+      OlGeVector3d axis(eyeToModel(row, 0), eyeToModel(row, 1), eyeToModel(row, 2));
+      texture->toModel[row] = Packed(axis.normalize());
+    }
+    m_texture = std::move(texture);
+  }
+}
+
+void GRxPainter::UseModel() {
+  m_modelToDevice = m_worldToDevice * m_modelToWorld;
+  // Cross products of the columns stay perpendicular to surfaces under any matrix.
+  const OlGeMatrix3d modelToEye = m_viewing * m_modelToWorld;
+  const OlGeVector3d x = Column(modelToEye, 0), y = Column(modelToEye, 1), z = Column(modelToEye, 2);
+  const double size = std::max({x.dotProduct(x), y.dotProduct(y), z.dotProduct(z), 1e-200});
+  m_normalX = Packed(y.crossProduct(z) / size);
+  m_normalY = Packed(z.crossProduct(x) / size);
+  m_normalZ = Packed(x.crossProduct(y) / size);
+  m_isMirrored = x.crossProduct(y).dotProduct(z) < 0;
+}
+
+void GRxPainter::PaintFaces(const GRxPrimitive& primitive) {
+  const std::size_t points = primitive.points.size();
+  const std::int32_t culling = primitive.isNeverCulled ? 0 : m_state->faceCulling;
+  m_paint.culling = culling && m_isMirrored ? 3 - culling : culling;
+  m_paint.colorWrite = m_view->drawTo > 0;
+  m_paint.forward = m_state->depthPriority * c_depthStep;
+  m_paint.maxSlopeBias = c_maxSlopeBias;
+  m_paint.lit = m_state->isLit && points && primitive.normals.size() >= points;
+  m_paint.vertexColors = !primitive.colors.empty();
+  const bool usesNormals = m_texture && m_texture->UsesNormals();
+  const std::size_t addressed = usesNormals ? primitive.normals.size() : primitive.texCoords.size();
+  m_paint.texture = addressed >= points ? m_texture : nullptr;
+}
+
+void GRxPainter::PaintMarks(const GRxPrimitive& primitive) {
+  m_paint.culling = 0;
+  m_paint.colorWrite = true;
+  m_paint.forward = (m_state->depthPriority + c_marksBeforeFaces) * c_depthStep;
+  m_paint.maxSlopeBias = 0;
+  m_paint.lit = false;
+  m_paint.vertexColors = !primitive.colors.empty();
+  m_paint.texture = nullptr;
+}
+
+bool GRxPainter::IsOutOfSight(const GRxFrame& frame, const BBox& bounds) const {
+  if (bounds.IsEmpty()) return false;
+  OlGePoint3d low(1e300, 1e300, 1e300), high(-1e300, -1e300, -1e300);
+  for (int i = 0; i < 8; ++i) {
+    Corner corner;
+    corner.point = {i & 1 ? bounds.max.x : bounds.min.x, i & 2 ? bounds.max.y : bounds.min.y,
+                    i & 4 ? bounds.max.z : bounds.min.z};
+    const GRxRasterVertex at = Project(corner);
+    if (at.normal[3] <= 0) return false;
+    low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
+    high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
+  }
+  const double margin = m_paint.maxSlopeBias > 0 ? 1 : m_state->lineStyle.width + 1;  // lines are wider than their box
+  const CRect pixels = CRect(low.x - margin, low.y - margin, high.x + margin + 1, high.y + margin + 1)
+                           .Intersect(CRect(m_paint.left, m_paint.top, m_paint.right, m_paint.bottom));
+  if (pixels.IsEmpty()) return true;
+  if (!m_paint.depthTest || m_paint.hidden) return false;
+
+  constexpr double c_rounding = 1e-6;
+  const double nearest = std::clamp(std::clamp(low.z, 0.0, 1.0) - m_paint.forward, 0.0, 1.0) - c_rounding;
+  const float depth = m_paint.nearest + static_cast<float>(nearest) * (m_paint.farthest - m_paint.nearest);
+  for (std::int32_t y = pixels.top; y < pixels.bottom; ++y) {
+    const float* row = &frame.depths[frame.At(0, y)];
+    if (std::any_of(row + pixels.left, row + pixels.right, [&](float there) { return there >= depth; })) return false;
+  }
+  return true;
+}
+
+double GRxPainter::Distance(const OlGePoint3d& p) const {
+  const auto& row = m_modelToDevice.entry[3];
+  return row[0] * p.x + row[1] * p.y + row[2] * p.z + row[3];
+}
+
+GRxRasterVertex GRxPainter::Project(const Corner& corner) const {
+  const OlGePoint3d& p = corner.point;
+  const auto along = [&](int row) {
+    const auto& m = m_modelToDevice.entry[row];
+    return m[0] * p.x + m[1] * p.y + m[2] * p.z + m[3];
+  };
+  GRxRasterVertex vertex;
+  const double distance = m_isPerspective ? along(3) : 1.0, weight = 1 / distance;
+  vertex.x = along(0) * weight;
+  vertex.y = along(1) * weight;
+  vertex.z = along(2) * weight;
+  vertex.u = corner.u;
+  vertex.v = corner.v;
+  vertex.normal = m_normalX * corner.normal[0] + m_normalY * corner.normal[1] + m_normalZ * corner.normal[2];
+  vertex.normal[3] = distance >= m_nearest ? static_cast<float>(weight) : 0.0f;  // 0: before the near plane
+  vertex.color = corner.color;
+  return vertex;
+}
+
+GRxPainter::Corner GRxPainter::CornerOf(const GRxPrimitive& primitive, std::size_t point, GRxFloat4 color) {
+  Corner corner;
+  corner.point = primitive.points[point];
+  corner.color = color;
+  if (point < primitive.normals.size()) {
+    const GRxVector3f& n = primitive.normals[point];
+    corner.normal = GRxFloat4{n.x, n.y, n.z, 0};
+  }
+  if (point < primitive.texCoords.size()) {
+    corner.u = primitive.texCoords[point].u;
+    corner.v = primitive.texCoords[point].v;
+  }
+  return corner;
+}
+
+void GRxPainter::ProjectPoints(const GRxPrimitive& primitive) {
+  const bool pointColors = HasPointColors(primitive);
+  const std::size_t count = primitive.points.size();
+  m_vertices.resize(count);
+  const auto project = [&](std::size_t from, std::size_t to) {
+    for (std::size_t i = from; i < to; ++i) {
+      const GRxFloat4 color = pointColors ? ColorAt(primitive, i, m_paint.diffuse[3]) : m_paint.diffuse;
+      m_vertices[i] = Project(CornerOf(primitive, i, color));
+    }
+  };
+  if (count < c_manyPoints) return project(0, count);
+  const std::size_t parts = ThreadCount();
+  InParallel(parts, [&](std::size_t part) { project(count * part / parts, count * (part + 1) / parts); });
+}
+
+// Each thread first finds for a share of the triangles which bands of rows they touch, and then paints one band: each
+// pixel sees the triangles in their order.
+void GRxPainter::LargeMesh(GRxFrame& frame, GRxDrawTarget::Indices corners) const {
+  const std::size_t count = corners.size() / 3, parts = ThreadCount();
+  const std::size_t rows = std::max<std::size_t>((frame.height + parts - 1) / parts, 1);  // of a band
+  const auto bandOf = [&](double y) {
+    return static_cast<std::size_t>(std::max(0.0, std::min(y, frame.height - 1.0))) / rows;
+  };
+
+  std::vector<std::vector<std::uint32_t>> touching(parts * parts);  // triangles, by part and band
+  InParallel(parts, [&](std::size_t part) {
+    for (std::size_t i = count * part / parts; i < count * (part + 1) / parts; ++i) {
+      const std::uint32_t* corner = &corners[3 * i];
+      if (std::max({corner[0], corner[1], corner[2]}) >= m_vertices.size()) continue;
+      const auto [low, high] = std::minmax({m_vertices[corner[0]].y, m_vertices[corner[1]].y, m_vertices[corner[2]].y});
+      for (std::size_t band = bandOf(low - 1); band <= bandOf(high + 1); ++band) {
+        touching[part * parts + band].push_back(static_cast<std::uint32_t>(i));
+      }
+    }
+  });
+  InParallel(parts, [&](std::size_t band) {
+    GRxRasterPaint paint = m_paint;
+    paint.top = std::max(paint.top, static_cast<std::int32_t>(band * rows));
+    paint.bottom = std::min(paint.bottom, static_cast<std::int32_t>((band + 1) * rows));
+    GRxRaster raster(frame, paint);
+    for (std::size_t part = 0; part < parts; ++part) {
+      for (const std::uint32_t i : touching[part * parts + band]) {
+        const std::uint32_t* corner = &corners[3 * std::size_t{i}];
+        raster.Triangle(m_vertices[corner[0]], m_vertices[corner[1]], m_vertices[corner[2]]);
+      }
+    }
+  });
+}
+
+void GRxPainter::Triangles(GRxFrame& frame, const GRxPrimitive& primitive) {
+  ProjectPoints(primitive);
+  const auto points = static_cast<std::uint32_t>(primitive.points.size());
+  const std::size_t count = (primitive.indices.empty() ? points : primitive.indices.size()) / 3;
+  const bool faceColors = m_paint.vertexColors && !HasPointColors(primitive);
+  const bool waits = m_paint.blends && m_paint.colorWrite &&
+                     (m_paint.diffuse[3] < 1 || m_paint.texture ||
+                      std::ranges::any_of(primitive.colors, [](const GRxColor& c) { return std::abs(c.alpha) < 1; }));
+  const auto isBehind = [](const GRxRasterVertex& vertex) { return vertex.normal[3] <= 0; };
+  if (!waits && !faceColors && primitive.indices.size() / 3 >= c_manyTriangles &&
+      std::ranges::none_of(m_vertices, isBehind)) {
+    return LargeMesh(frame, primitive.indices);
+  }
+
+  const auto batch = static_cast<std::uint32_t>(m_batches.size());
+  GRxRaster raster(frame, m_paint);
+
+  const auto paint = [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
+    const GRxRasterVertex &atA = m_vertices[a], &atB = m_vertices[b], &atC = m_vertices[c];
+    if (!waits) return raster.Triangle(atA, atB, atC);
+    const double depth = std::clamp((atA.z + atB.z + atC.z) / 3 - m_paint.forward, 0.0, 1.0);
+    m_waiting.push_back(
+        {m_paint.nearest + static_cast<float>(depth) * (m_paint.farthest - m_paint.nearest), batch, {a, b, c}});
+  };
+
+  for (std::size_t i = 0; i < count; ++i) {
+    std::uint32_t corners[3];
+    for (int k = 0; k < 3; ++k) {
+      corners[k] = primitive.indices.empty() ? static_cast<std::uint32_t>(3 * i + k) : primitive.indices[3 * i + k];
+    }
+    const auto [a, b, c] = corners;
+    if (a >= points || b >= points || c >= points) continue;
+    const bool isCut = isBehind(m_vertices[a]) || isBehind(m_vertices[b]) || isBehind(m_vertices[c]);
+    if (!isCut && !faceColors) {
+      paint(a, b, c);
+      continue;
+    }
+
+    // Corners of its own, behind the shared ones.
+    const auto first = static_cast<std::uint32_t>(m_vertices.size());
+    Corner triangle[3];
+    for (int k = 0; k < 3; ++k) {
+      const GRxFloat4 color = faceColors ? ColorAt(primitive, i, m_paint.diffuse[3]) : m_vertices[corners[k]].color;
+      triangle[k] = CornerOf(primitive, corners[k], color);
+    }
+    AddBeyondNearPlane(triangle);
+    for (std::uint32_t k = first + 2; k < m_vertices.size(); ++k) paint(first, k - 1, k);
+    if (!waits) m_vertices.resize(first);
+  }
+  if (waits) m_batches.push_back({m_paint, std::move(m_vertices)});
+}
+
+void GRxPainter::AddBeyondNearPlane(const Corner (&triangle)[3]) {
+  for (int k = 0; k < 3; ++k) {
+    const Corner &a = triangle[k], &b = triangle[(k + 1) % 3];
+    const double atA = m_isPerspective ? Distance(a.point) - m_nearest : 0;
+    const double atB = m_isPerspective ? Distance(b.point) - m_nearest : 0;
+    if (atA >= 0) m_vertices.push_back(Project(a));
+    if ((atA < 0) == (atB < 0)) continue;
+    const double t = atA / (atA - atB);
+    const auto weight = static_cast<float>(t);
+    Corner crossing;
+    crossing.point = a.point + (b.point - a.point) * t;
+    crossing.normal = a.normal + (b.normal - a.normal) * weight;
+    crossing.color = a.color + (b.color - a.color) * weight;
+    crossing.u = a.u + (b.u - a.u) * weight;
+    crossing.v = a.v + (b.v - a.v) * weight;
+    m_vertices.push_back(Project(crossing));
+    if (m_vertices.back().normal[3] <= 0) m_vertices.back().normal[3] = static_cast<float>(1 / m_nearest);
+  }
+}
+
+void GRxPainter::Finish(GRxFrame& frame) {
+  std::ranges::stable_sort(m_waiting, std::greater(), &Waiting::depth);
+  for (const Waiting& triangle : m_waiting) {
+    Batch& batch = m_batches[triangle.batch];
+    batch.paint.depthWrite = false;  // what lies behind in part, but was sorted before, still shines through
+    const auto& [a, b, c] = triangle.corners;
+    GRxRaster(frame, batch.paint).Triangle(batch.vertices[a], batch.vertices[b], batch.vertices[c]);
+  }
+  m_waiting.clear();
+  m_batches.clear();
+}
+
+void GRxPainter::Lines(GRxRaster& raster, const GRxPrimitive& primitive) {
+  ProjectPoints(primitive);
+  const bool isStrip = primitive.kind == GRxPrimitive::LineStrip;
+  const bool segmentColors = !primitive.colors.empty() && !HasPointColors(primitive);
+  const std::size_t count = primitive.indices.empty() ? primitive.points.size() : primitive.indices.size();
+  const auto corner = [&](std::size_t i) {
+    return primitive.indices.empty() ? static_cast<std::uint32_t>(i) : primitive.indices[i];
+  };
+  double phase = 0;
+  for (std::size_t i = 0, segment = 0; i + 1 < count; i += isStrip ? 1 : 2, ++segment) {
+    const std::uint32_t from = corner(i), to = corner(i + 1);
+    if (from >= m_vertices.size() || to >= m_vertices.size()) continue;
+    if (i > 0 && corner(i - 1) != from && !isStrip) phase = 0;  // patterns run on along connected segments
+    GRxRasterVertex a, b;
+    if (!Segment(primitive, from, to, a, b)) continue;
+    if (segmentColors) a.color = b.color = ColorAt(primitive, segment, m_paint.diffuse[3]);
+    Stroke(raster, a, b, phase);
+  }
+}
+
+// The part of a segment beyond the near plane.
+bool GRxPainter::Segment(const GRxPrimitive& primitive, std::uint32_t from, std::uint32_t to, GRxRasterVertex& a,
+                         GRxRasterVertex& b) const {
+  a = m_vertices[from], b = m_vertices[to];
+  const bool hidesA = a.normal[3] <= 0, hidesB = b.normal[3] <= 0;
+  if (hidesA && hidesB) return false;
+  if (hidesA || hidesB) {
+    const OlGePoint3d atA = primitive.points[from], atB = primitive.points[to];
+    const double distanceA = Distance(atA), distanceB = Distance(atB);
+    Corner crossing;
+    crossing.point = atA + (atB - atA) * ((m_nearest * (1 + 1e-9) - distanceA) / (distanceB - distanceA));
+    crossing.color = (hidesA ? a : b).color;
+    (hidesA ? a : b) = Project(crossing);
+  }
+  return true;
+}
+
+void GRxPainter::Stroke(GRxRaster& raster, const GRxRasterVertex& a, const GRxRasterVertex& b, double& phase) const {
+  const GRxLineStyle& style = m_state->lineStyle;
+  const double unit = style.definition ? m_pixelsPerUnit * a.normal[3] : 1;
+  const double width = std::min(std::max(1.0, std::round(style.width * unit)), c_widestLine);
+  if (style.pattern != GRxLineStyle::Custom) return Bar(raster, a, b, width, true);
+
+  // Only what may show is divided into dashes: a line can be far longer than the screen.
+  double start = 0, end = 1;
+  const auto clip = [&](double from, double to, double low, double high) {
+    if (from == to) return;
+    const double one = (low - width - from) / (to - from), other = (high + width - from) / (to - from);
+    start = std::max(start, std::min(one, other));
+    end = std::min(end, std::max(one, other));
+  };
+  clip(a.x, b.x, m_paint.left, m_paint.right);
+  clip(a.y, b.y, m_paint.top, m_paint.bottom);
+
+  const double length = std::hypot(b.x - a.x, b.y - a.y), dot = std::max<double>(style.factor, 1);
+  for (double at = start * length; at < end * length;) {
+    const double position = (phase + at) / dot;
+    const double next = std::min((std::floor(position + 1e-6) + 1) * dot - phase, end * length);
+    if (!(next > at)) break;  // too far away to tell dashes apart
+    const int bit = static_cast<int>(std::fmod(std::floor(position + 1e-6), 16));
+    if (style.bits >> bit & 1) Bar(raster, Between(a, b, at / length), Between(a, b, next / length), width, false);
+    at = next;
+  }
+  phase = std::fmod(phase + length, 16 * dot);
+}
+
+void GRxPainter::Dots(GRxRaster& raster, const GRxPrimitive& primitive) {
+  ProjectPoints(primitive);
+  for (const GRxRasterVertex& vertex : m_vertices) {
+    if (vertex.normal[3] > 0) raster.Square(vertex, 1);
+  }
+}
+
+void GRxPainter::Marker(GRxRaster& raster, const GRxPrimitive& primitive) {
+  ProjectPoints(primitive);
+  const GRxRasterVertex at = m_vertices.front();
+  if (at.normal[3] <= 0) return;
+  if (!m_state->markers) {
+    const bool isKnown =
+        primitive.marker == 1 || primitive.marker == 5 || primitive.marker == 6 || primitive.marker == 18;
+    const float size = std::fmin(std::fmax(std::round(c_builtInMarkerSize * primitive.scale), 1.0f), 1000.0f);
+    if (isKnown) raster.Square(at, static_cast<std::int32_t>(size));
+    return;
+  }
+
+  const GRxMarkerStyle::Picture picture = m_state->markers->GetPicture(primitive.marker);
+  if (!picture) return;
+  auto texture = std::make_shared<GRxRasterTexture>();
+  texture->pixels = picture;
+  texture->width = m_state->markers->GetWidth();
+  texture->height = m_state->markers->GetHeight();
+  texture->addressU = texture->addressV = GRxRasterTexture::Clamp;
+  texture->replaces = true;
+  m_paint.texture = texture;
+
+  // On whole pixels, so that each texel is one. The lower-left pixel covers the point.
+  const double left = std::floor(at.x), bottom = std::floor(at.y) + 1;
+  const double right = left + std::round(texture->width * primitive.scale);
+  const double top = bottom - std::round(texture->height * primitive.scale);
+  const auto corner = [&](double x, double y, float u, float v) {
+    GRxRasterVertex vertex = at;
+    vertex.x = x, vertex.y = y, vertex.u = u, vertex.v = v;
+    return vertex;
+  };
+  const GRxRasterVertex corners[] = {corner(left, bottom, 0, 0), corner(right, bottom, 1, 0), corner(right, top, 1, 1),
+                                     corner(left, top, 0, 1)};
+  raster.Triangle(corners[0], corners[1], corners[2]);
+  raster.Triangle(corners[0], corners[2], corners[3]);
+}
+
+void GRxPainter::Text(GRxRaster& raster, const GRxPrimitive& primitive) {
+  const GRxPrimitive::Writing& writing = *primitive.writing;
+  const OlGePoint3d origin = primitive.points.front();
+  const double dot = writing.style.height / c_dotRows;
+  OlGeVector3d direction = writing.direction, up = writing.up;
+  const OlGeVector3d across = direction.normalize() * (dot * writing.style.aspect), upwards = up.normalize() * dot;
+  const double boldness = writing.style.weight >= 700 ? 0.5 : 0;
+
+  const auto corner = [&](double column, double row) {
+    Corner at;
+    at.point = origin + across * column + upwards * row;
+    at.color = m_paint.diffuse;
+    return Project(at);
+  };
+  double start = 0;
+  for (const char16_t character : writing.text) {
+    const GRxDotGlyph& glyph = GRxFindGlyph(character);
+    for (std::int32_t row = 0; row < c_dotRows; ++row) {
+      const auto isSet = [&](std::size_t column) { return column < glyph.size() && (glyph[column] >> row & 1); };
+      for (std::size_t from = 0; from < glyph.size(); ++from) {
+        if (!isSet(from)) continue;
+        std::size_t to = from + 1;
+        while (isSet(to)) ++to;
+        const double left = start + static_cast<double>(from), right = start + static_cast<double>(to) + boldness;
+        const double top = c_dotRows - row, bottom = top - 1;
+        const GRxRasterVertex corners[] = {corner(left, bottom), corner(right, bottom), corner(right, top),
+                                           corner(left, top)};
+        if (std::ranges::all_of(corners, [](const GRxRasterVertex& v) { return v.normal[3] > 0; })) {
+          raster.Triangle(corners[0], corners[1], corners[2]);
+          raster.Triangle(corners[0], corners[2], corners[3]);
+        }
+        from = to;
+      }
+    }
+    start += c_dotAdvance;
+  }
+}
+
+// A finished picture goes to its place as it is.
+void GRxPainter::Picture(GRxFrame& frame, const GRxPrimitive& primitive) {
+  const GRxPicture& picture = primitive.picture;
+  const CRect& place = primitive.place;
+  const CRect visible = place.Intersect(CRect(0, 0, frame.width, frame.height));
+  for (std::int32_t y = visible.top; y < visible.bottom; ++y) {
+    const std::int64_t row = std::int64_t{place.bottom - 1 - y} * picture.height / place.Height();
+    for (std::int32_t x = visible.left; x < visible.right; ++x) {
+      const std::int64_t column = std::int64_t{x - place.left} * picture.width / place.Width();
+      std::memcpy(&frame.colors[frame.At(x, y)], picture.pixels->data() + (row * picture.width + column) * 4, 4);
+    }
+  }
+}

@@ -1,0 +1,78 @@
+#pragma once
+
+#include "host/graphics/software/GRxRaster.h"
+#include "host/graphics/targets/GRxDrawState.h"
+
+// Brings primitives from their model to the screen and has the rasteriser fill them in. Triangles that let something
+// shine through wait until Finish(), and then come farthest first.
+class GRxPainter {
+ public:
+  // The movement comes after the modeling matrix; null: none.
+  void Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view,
+             const OlGeMatrix3d* movement);
+  void Finish(GRxFrame& frame);
+
+ private:
+  struct Corner {  // of a model, with all it carries
+    OlGePoint3d point;
+    GRxFloat4 normal{}, color{};
+    float u = 0, v = 0;
+  };
+  struct Batch {  // waiting triangles that are painted alike
+    GRxRasterPaint paint;
+    std::vector<GRxRasterVertex> vertices;
+  };
+  struct Waiting {
+    float depth;
+    std::uint32_t batch;
+    std::uint32_t corners[3];
+  };
+
+  void UseView(const GRxFrame& frame);
+  void UseState();
+  void UseModel();
+  void PaintFaces(const GRxPrimitive& primitive);  // sets the paint for faces,
+  void PaintMarks(const GRxPrimitive& primitive);  // and for what lies on them
+
+  // Whether the box of a primitive lies beside the picture, or behind what is there already.
+  bool IsOutOfSight(const GRxFrame& frame, const BBox& bounds) const;
+
+  void Triangles(GRxFrame& frame, const GRxPrimitive& primitive);
+  void LargeMesh(GRxFrame& frame, GRxDrawTarget::Indices corners) const;  // of the projected points
+  void Lines(GRxRaster& raster, const GRxPrimitive& primitive);
+  void Dots(GRxRaster& raster, const GRxPrimitive& primitive);
+  void Marker(GRxRaster& raster, const GRxPrimitive& primitive);
+  void Text(GRxRaster& raster, const GRxPrimitive& primitive);
+  static void Picture(GRxFrame& frame, const GRxPrimitive& primitive);
+
+  static Corner CornerOf(const GRxPrimitive& primitive, std::size_t point, GRxFloat4 color);
+  void ProjectPoints(const GRxPrimitive& primitive);
+  GRxRasterVertex Project(const Corner& corner) const;
+  double Distance(const OlGePoint3d& point) const;  // from the eye; 1 without perspective
+  void AddBeyondNearPlane(const Corner (&triangle)[3]);
+  bool Segment(const GRxPrimitive& primitive, std::uint32_t from, std::uint32_t to, GRxRasterVertex& a,
+               GRxRasterVertex& b) const;
+  void Stroke(GRxRaster& raster, const GRxRasterVertex& a, const GRxRasterVertex& b, double& phase) const;
+
+  // What follows from the view,
+  std::shared_ptr<const GRxDrawView> m_view;
+  OlGeMatrix3d m_viewing, m_worldToDevice;
+  bool m_isPerspective = false;
+  double m_nearest = 0;        // distance from the eye where the near plane cuts
+  double m_pixelsPerUnit = 0;  // at distance 1
+
+  // the state,
+  std::shared_ptr<const GRxDrawState> m_state;
+  std::shared_ptr<const GRxRasterTexture> m_texture;
+  bool m_wasElsewhere = false;  // the texture was for a moved primitive
+
+  // and the model.
+  OlGeMatrix3d m_modelToWorld, m_modelToDevice;
+  GRxFloat4 m_normalX{}, m_normalY{}, m_normalZ{};  // columns that turn normals of the model into the eye's
+  bool m_isMirrored = false;
+
+  GRxRasterPaint m_paint;
+  std::vector<GRxRasterVertex> m_vertices;
+  std::vector<Batch> m_batches;
+  std::vector<Waiting> m_waiting;
+};

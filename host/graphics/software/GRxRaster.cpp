@@ -1,0 +1,383 @@
+#include "host/graphics/software/GRxRaster.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+namespace {
+
+template <class V>
+V Load(const void* from) {
+  V value;
+  std::memcpy(&value, from, sizeof value);
+  return value;
+}
+
+bool IsNone(GRxInt4 mask) {
+  using Long2 = std::int64_t __attribute__((vector_size(16)));
+  const auto halves = reinterpret_cast<Long2>(mask);
+  return (halves[0] | halves[1]) == 0;
+}
+
+// 1 / square root, to five digits: a guess from the exponent, refined twice.
+GRxFloat4 InverseRoot(GRxFloat4 value) {
+  auto root = reinterpret_cast<GRxFloat4>(0x5f375a86 - (reinterpret_cast<GRxInt4>(value) >> 1));
+  root *= 1.5f - 0.5f * value * root * root;
+  root *= 1.5f - 0.5f * value * root * root;
+  return root;
+}
+
+// Corners lie on a grid of 1/256 pixel: then the products below are exact, and a line along a row of pixels does not
+// waver between two rows.
+struct Corner {
+  double x, y;
+  const GRxRasterVertex* vertex;
+
+  explicit Corner(const GRxRasterVertex& vertex) : x(OnGrid(vertex.x)), y(OnGrid(vertex.y)), vertex(&vertex) {}
+
+  static double OnGrid(double value) {
+    constexpr double c_magic = 0x1.8p44;  // so large that just the grid's digits remain
+    return (value + c_magic) - c_magic;
+  }
+};
+
+// A number that is none counts as the low end.
+double Within(double value, std::int32_t low, std::int32_t high) {
+  if (!(value > low)) return low;
+  return value < high ? value : high;
+}
+
+// The first pixel whose centre does not lie before the position.
+std::int32_t FirstPixel(double position, std::int32_t low, std::int32_t high) {
+  const double pixel = Within(position - 0.5, low, high);
+  const auto whole = static_cast<std::int32_t>(pixel);
+  return whole + (pixel > whole);
+}
+
+// One side of a triangle: a function of the place that is positive inside. The triangle on the other side gets the same
+// numbers with the other sign. Pixel centres on the line itself are moved to one side of it, so that just one of the
+// two owns them: by less than the smallest number that corners on their grid can give.
+class Side {
+ public:
+  // In a narrow triangle it is quicker to step to the crossing of a row than to work it out.
+  Side(const Corner& from, const Corner& to, bool isNarrow)
+      : m_a(from.y - to.y),
+        m_b(to.x - from.x),
+        m_c(from.x * to.y - to.x * from.y),
+        m_isNarrow(isNarrow),
+        m_toCrossing(isNarrow ? 0 : -1 / m_a) {
+    constexpr double c_nudge = 1.0 / (2 * 256 * 256);
+    m_c += m_a > 0 || (m_a == 0 && m_b > 0) ? c_nudge : -c_nudge;
+  }
+
+  // Narrows the pixels [left, right) of the row with this centre to those inside.
+  void Narrow(double y, std::int32_t& left, std::int32_t& right) const {
+    const double row = m_b * y + m_c;
+    if (m_isNarrow || m_a == 0) {
+      const auto inside = [&](std::int32_t x) { return m_a * (x + 0.5) + row > 0; };
+      while (left < right && !inside(left)) ++left;
+      while (left < right && !inside(right - 1)) --right;
+      return;
+    }
+    const double crossing = Within(row * m_toCrossing - 0.5, left - 1, right - 1);
+    (m_a > 0 ? left : right) = static_cast<std::int32_t>(crossing + 1);
+  }
+
+ private:
+  double m_a, m_b, m_c;
+  bool m_isNarrow;
+  double m_toCrossing;  // from a row's value to the place where it is 0
+};
+
+// The colours of four pixels.
+struct Colors {
+  GRxFloat4 red, green, blue, opacity;
+
+  Colors() = default;
+  explicit Colors(GRxFloat4 all)
+      : red(Splat(all[0])), green(Splat(all[1])), blue(Splat(all[2])), opacity(Splat(all[3])) {}
+};
+
+struct Change {  // a pixel to the right, a pixel down
+  double right, down;
+};
+
+// Four values that change evenly over a triangle: at its first corner, and the change a pixel to the right and down.
+struct Ramp {
+  GRxFloat4 start, right, down;
+
+  GRxFloat4 At(double x, double y) const {
+    return start + right * static_cast<float>(x) + down * static_cast<float>(y);
+  }
+};
+
+constexpr GRxInt4 c_lanes{0, 1, 2, 3};
+constexpr GRxFloat4 c_steps{0, 1, 2, 3};
+
+// A triangle being filled. What it needs is worked out once it covers a pixel, and its colours once one is seen: of
+// many small triangles most do neither.
+struct Face {
+  const Corner &a, &b, &c;  // clockwise on the screen
+  double area;              // twice
+
+  bool isCovering = false;
+  Change ofB, ofC;  // of the corners' weights
+  double zRight, zDown;
+  float bias;
+
+  bool isSeen = false;
+  bool isPlain;  // one colour all over:
+  Colors plain;
+  Ramp normal, color, uv;  // unless plain
+
+  Face(const Corner& a, const Corner& b, const Corner& c, double area) : a(a), b(b), c(c), area(area) {}
+};
+
+// Fills pixels, four in a row at a time. A mask holds -1 for each of the four that counts.
+class Filler {
+ public:
+  Filler(GRxFrame& frame, const GRxRasterPaint& paint) : m_frame(frame), m_paint(paint) {}
+
+  void Fill(Face& face, std::int32_t x, std::int32_t y, GRxInt4 mask) {
+    if (!face.isCovering) Place(face);
+    const double dx = x + 0.5 - face.a.x, dy = y + 0.5 - face.a.y;
+    const double z = face.a.vertex->z + face.zRight * dx + face.zDown * dy;
+    if (!m_paint.cuts.empty()) {
+      for (int i = 0; i < 4; ++i) mask[i] &= -!IsCut(x + i + 0.5, y + 0.5, z + i * face.zRight);
+    }
+    const std::size_t pixel = m_frame.At(x, y);
+    const GRxFloat4 depth = Depth(static_cast<float>(z) + c_steps * static_cast<float>(face.zRight), face.bias);
+    mask &= Passes(pixel, depth);
+    if (IsNone(mask)) return;
+    if (!face.isSeen) LookInto(face);
+    if (face.isPlain) Put(pixel, mask, depth, face.plain);
+    else PutVaried(face, x, y, dx, dy, mask, depth);
+  }
+
+  void Dot(std::int32_t x, std::int32_t y, double z, GRxFloat4 color) {
+    if (!m_paint.cuts.empty() && IsCut(x + 0.5, y + 0.5, z)) return;
+    const std::size_t pixel = m_frame.At(x, y);
+    const GRxFloat4 depth = Depth(Splat(static_cast<float>(z)), static_cast<float>(-m_paint.forward));
+    const GRxInt4 mask = GRxInt4{-1, 0, 0, 0} & Passes(pixel, depth);
+    if (mask[0]) Put(pixel, mask, depth, Colors(m_paint.vertexColors ? color : m_paint.diffuse));
+  }
+
+ private:
+  void Place(Face& face) const {
+    const Corner &a = face.a, &b = face.b, &c = face.c;
+    const double share = 1 / face.area;
+    face.isCovering = true;
+    face.ofB = {(c.y - a.y) * share, (a.x - c.x) * share};
+    face.ofC = {(a.y - b.y) * share, (b.x - a.x) * share};
+    const double zB = b.vertex->z - a.vertex->z, zC = c.vertex->z - a.vertex->z;
+    face.zRight = zB * face.ofB.right + zC * face.ofC.right;
+    face.zDown = zB * face.ofB.down + zC * face.ofC.down;
+    const double slope = std::max(std::abs(face.zRight), std::abs(face.zDown));
+    face.bias = static_cast<float>(std::min(slope, m_paint.maxSlopeBias) - m_paint.forward);
+  }
+
+  void LookInto(Face& face) const {
+    face.isSeen = true;
+    const GRxRasterVertex &a = *face.a.vertex, &b = *face.b.vertex, &c = *face.c.vertex;
+    const auto same = [](GRxFloat4 p, GRxFloat4 q) { return p[0] == q[0] && p[1] == q[1] && p[2] == q[2]; };
+    face.isPlain = !m_paint.vertexColors && !m_paint.texture &&
+                   (!m_paint.lit || (same(a.normal, b.normal) && same(a.normal, c.normal)));
+    if (face.isPlain) {
+      face.plain = Colors(m_paint.diffuse);
+      Shade(Splat(a.normal[0]), Splat(a.normal[1]), Splat(a.normal[2]), face.plain);
+      return;
+    }
+
+    // Values shrink with the distance, so that they change evenly on the screen; PutVaried() brings them back.
+    const auto ramp = [&](GRxFloat4 atA, GRxFloat4 atB, GRxFloat4 atC) {
+      const GRxFloat4 ab = atB - atA, ac = atC - atA;
+      return Ramp{atA, ab * static_cast<float>(face.ofB.right) + ac * static_cast<float>(face.ofC.right),
+                  ab * static_cast<float>(face.ofB.down) + ac * static_cast<float>(face.ofC.down)};
+    };
+    const float wa = a.normal[3], wb = b.normal[3], wc = c.normal[3];
+    const auto weighted = [](GRxFloat4 normal) { return GRxFloat4{normal[0], normal[1], normal[2], 1} * normal[3]; };
+    face.normal = ramp(weighted(a.normal), weighted(b.normal), weighted(c.normal));
+    if (m_paint.vertexColors) face.color = ramp(a.color * wa, b.color * wb, c.color * wc);
+    if (m_paint.texture) {
+      face.uv = ramp(GRxFloat4{a.u, a.v} * wa, GRxFloat4{b.u, b.v} * wb, GRxFloat4{c.u, c.v} * wc);
+    }
+  }
+
+  void PutVaried(const Face& face, std::int32_t x, std::int32_t y, double dx, double dy, GRxInt4 mask,
+                 GRxFloat4 depth) {
+    const auto at = [&](const Ramp& ramp, int which) { return ramp.At(dx, dy)[which] + ramp.right[which] * c_steps; };
+    const GRxFloat4 normalX = at(face.normal, 0), normalY = at(face.normal, 1), normalZ = at(face.normal, 2);
+    Colors colors(m_paint.diffuse);
+    GRxFloat4 distance{};
+    if (m_paint.vertexColors || m_paint.texture) distance = 1 / at(face.normal, 3);
+    if (m_paint.vertexColors) {
+      colors.red = at(face.color, 0) * distance;
+      colors.green = at(face.color, 1) * distance;
+      colors.blue = at(face.color, 2) * distance;
+      colors.opacity = at(face.color, 3) * distance;
+    }
+    Shade(normalX, normalY, normalZ, colors);
+    if (m_paint.texture) {
+      const GRxFloat4 u = at(face.uv, 0) * distance, v = at(face.uv, 1) * distance;
+      const GRxFloat4 toRight = face.uv.right * distance[0], toBelow = face.uv.down * distance[0];
+      for (int i = 0; i < 4; ++i) {
+        if (!mask[i]) continue;
+        GRxFloat4 color{colors.red[i], colors.green[i], colors.blue[i], colors.opacity[i]};
+        const GRxFloat4 normal{normalX[i], normalY[i], normalZ[i], 0};
+        const GRxFloat4 ray = m_paint.ray[0] + m_paint.ray[1] * (x + i + 0.5f) + m_paint.ray[2] * (y + 0.5f);
+        const GRxFloat4 address = m_paint.texture->Address(u[i], v[i], normal, ray);
+        mask[i] = -m_paint.texture->Apply(address, toRight, toBelow, color);
+        colors.red[i] = color[0], colors.green[i] = color[1], colors.blue[i] = color[2], colors.opacity[i] = color[3];
+      }
+    }
+    Put(m_frame.At(x, y), mask, depth, colors);
+  }
+
+  bool IsCut(double x, double y, double z) const {
+    return std::ranges::any_of(m_paint.cuts, [&](const GRxRasterPaint::Cut& cut) {
+      const auto negative = [&](const std::array<double, 4>& plane) {
+        return plane[0] * x + plane[1] * y + plane[2] * z + plane[3] < 0;
+      };
+      return cut.all ? std::ranges::all_of(cut.planes, negative) : std::ranges::any_of(cut.planes, negative);
+    });
+  }
+
+  GRxFloat4 Depth(GRxFloat4 z, float bias) const {
+    const GRxFloat4 moved = Clamped(Clamped(z, 0, 1) + bias, 0, 1);
+    return m_paint.nearest + moved * (m_paint.farthest - m_paint.nearest);
+  }
+
+  GRxInt4 Passes(std::size_t pixel, GRxFloat4 depth) const {
+    if (!m_paint.depthTest) return Splat(-1);
+    const auto there = Load<GRxFloat4>(&m_frame.depths[pixel]);
+    return m_paint.hidden ? depth > there : depth <= there;
+  }
+
+  void Put(std::size_t pixel, GRxInt4 mask, GRxFloat4 depth, const Colors& colors) {
+    if (m_paint.depthTest && m_paint.depthWrite) {
+      float* const to = &m_frame.depths[pixel];
+      depth = mask ? depth : Load<GRxFloat4>(to);
+      std::memcpy(to, &depth, sizeof depth);
+    }
+    if (!m_paint.colorWrite) return;
+
+    std::uint32_t* const to = &m_frame.colors[pixel];
+    const auto there = Load<GRxInt4>(to);
+    const auto mixed = [&](GRxFloat4 color, int shift) {
+      if (m_paint.blends) {
+        const GRxFloat4 below = __builtin_convertvector(there >> shift & 255, GRxFloat4) * (1 / 255.0f);
+        color = below + (color - below) * colors.opacity;
+      }
+      return __builtin_convertvector(Clamped(color, 0, 1) * 255.0f + 0.5f, GRxInt4) << shift;
+    };
+    GRxInt4 result = mixed(colors.red, 0) | mixed(colors.green, 8) | mixed(colors.blue, 16) | mixed(Splat(1.0f), 24);
+    result = mask ? result : there;
+    std::memcpy(to, &result, sizeof result);
+  }
+
+  void Shade(GRxFloat4 x, GRxFloat4 y, GRxFloat4 z, Colors& colors) const {
+    if (!m_paint.lit) return;
+    const GRxFloat4 scale = InverseRoot(x * x + y * y + z * z);
+    GRxFloat4 red{}, green{}, blue{};
+    for (const GRxRasterPaint::Light& lamp : m_paint.lights) {
+      GRxFloat4 share = (x * lamp.direction[0] + y * lamp.direction[1] + z * lamp.direction[2]) * scale;
+      share = share < 0 ? -share : share;  // both sides are lit
+      red += share * lamp.color[0];
+      green += share * lamp.color[1];
+      blue += share * lamp.color[2];
+    }
+    if (m_paint.vertexColors) {
+      colors.red *= red + m_paint.ambientLight[0];
+      colors.green *= green + m_paint.ambientLight[1];
+      colors.blue *= blue + m_paint.ambientLight[2];
+    } else {
+      colors.red = colors.red * red + m_paint.glow[0];
+      colors.green = colors.green * green + m_paint.glow[1];
+      colors.blue = colors.blue * blue + m_paint.glow[2];
+    }
+  }
+
+  GRxFrame& m_frame;
+  const GRxRasterPaint& m_paint;
+};
+
+}  // namespace
+
+GRxRaster::GRxRaster(GRxFrame& frame, const GRxRasterPaint& paint)
+    : m_frame(frame),
+      m_paint(paint),
+      m_left(std::max(paint.left, 0)),
+      m_top(std::max(paint.top, 0)),
+      m_right(std::max(std::min(paint.right, frame.width), m_left)),
+      m_bottom(std::max(std::min(paint.bottom, frame.height), m_top)) {}
+
+void GRxRaster::Triangle(const GRxRasterVertex& first, const GRxRasterVertex& second, const GRxRasterVertex& third) {
+  const Corner a(first);
+  Corner b(second), c(third);
+  const double minX = std::min(std::min(a.x, b.x), c.x), maxX = std::max(std::max(a.x, b.x), c.x);
+  const double minY = std::min(std::min(a.y, b.y), c.y), maxY = std::max(std::max(a.y, b.y), c.y);
+  constexpr double c_last = 1.0 / 256;  // a centre on the last corner may still count
+  const std::int32_t left = FirstPixel(minX, m_left, m_right), right = FirstPixel(maxX + c_last, m_left, m_right);
+  const std::int32_t top = FirstPixel(minY, m_top, m_bottom), bottom = FirstPixel(maxY + c_last, m_top, m_bottom);
+  if (left >= right || top >= bottom) return;
+
+  double area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);  // twice; positive when clockwise on the screen
+  if (!(std::abs(area) > 0) || m_paint.culling == (area > 0 ? 1 : 2)) return;
+  if (area < 0) {
+    std::swap(b, c);
+    area = -area;
+  }
+  Filler filler(m_frame, m_paint);
+
+  Face face(a, b, c, area);
+  const bool isNarrow = right - left <= 8;
+  const Side sides[] = {{a, b, isNarrow}, {b, c, isNarrow}, {c, a, isNarrow}};
+  for (std::int32_t y = top; y < bottom; ++y) {
+    std::int32_t from = left, to = right;
+    for (const Side& side : sides) {
+      side.Narrow(y + 0.5, from, to);
+      if (from >= to) break;
+    }
+    for (std::int32_t x = from; x < to; x += 4) filler.Fill(face, x, y, c_lanes < Splat(to - x));
+  }
+}
+
+void GRxRaster::Line(const GRxRasterVertex& first, const GRxRasterVertex& second) {
+  const Corner a(first), b(second);
+  const double width = b.x - a.x, height = b.y - a.y;
+  const bool steep = std::abs(height) > std::abs(width);
+  const double length = steep ? height : width;
+  if (length == 0) return;
+
+  // Pixels whose centre along the longer direction lies in [start, end), or (end, start] when going back.
+  const double start = steep ? a.y : a.x, end = steep ? b.y : b.x;
+  const std::int32_t low = steep ? m_top : m_left, high = steep ? m_bottom : m_right;
+  const std::int32_t from = FirstPixel(std::min(start, end), low, high),
+                     to = FirstPixel(std::max(start, end), low, high);
+
+  // The depth is that at the foot of the pixel's centre, as in wide lines: one line then hides another along it.
+  const double length2 = width * width + height * height, right = width / length2, down = height / length2;
+  Filler filler(m_frame, m_paint);
+  for (std::int32_t step = from; step < to; ++step) {
+    const double t = (step + 0.5 - start) / length;
+    const double x = steep ? a.x + width * t : step + 0.5, y = steep ? step + 0.5 : a.y + height * t;
+    if (!(x >= m_left && x < m_right && y >= m_top && y < m_bottom)) continue;
+    const auto weight = static_cast<float>(t);
+    const auto column = static_cast<std::int32_t>(x), row = static_cast<std::int32_t>(y);
+    const double along = (column + 0.5 - a.x) * right + (row + 0.5 - a.y) * down;
+    filler.Dot(column, row, first.z + (second.z - first.z) * std::clamp(along, 0.0, 1.0),
+               first.color + (second.color - first.color) * weight);
+  }
+}
+
+void GRxRaster::Square(const GRxRasterVertex& center, std::int32_t size) {
+  const double half = size * 0.5;
+  const std::int32_t left = FirstPixel(center.x - half, m_left, m_right),
+                     top = FirstPixel(center.y - half, m_top, m_bottom);
+  const std::int32_t right = FirstPixel(center.x + half, m_left, m_right);
+  const std::int32_t bottom = FirstPixel(center.y + half, m_top, m_bottom);
+  Filler filler(m_frame, m_paint);
+  for (std::int32_t y = top; y < bottom; ++y) {
+    for (std::int32_t x = left; x < right; ++x) filler.Dot(x, y, center.z, center.color);
+  }
+}

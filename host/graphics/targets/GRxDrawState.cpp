@@ -1,0 +1,55 @@
+#include "host/graphics/targets/GRxDrawState.h"
+
+#include <algorithm>
+#include <cstring>
+
+OlGeMatrix3d GRxDrawView::ToDevice() const {
+  const double halfWidth = viewport.Width() / 2.0, halfHeight = viewport.Height() / 2.0;
+  const OlGeMatrix3d toPixels{{{halfWidth, 0, 0, viewport.left + halfWidth},
+                               {0, -halfHeight, 0, viewport.top + halfHeight},
+                               {0, 0, 0.5, 0.5},
+                               {0, 0, 0, 1}}};
+  return toPixels * camera.GetProjectionMatrix() * camera.GetViewingMatrix();
+}
+
+GRxDrawView GRxDrawView::Over(const GRxDrawView& other) const {
+  GRxDrawView result = other;
+  if (ownParts & Camera) result.camera = camera;
+  if (ownParts & Viewport) result.viewport = viewport;
+  if (ownParts & Clipping) result.isClipping = isClipping, result.clipRegion = clipRegion;
+  if (ownParts & Slicing) result.slices = slices;
+  if (ownParts & Lights) result.lights = lights;
+  if (ownParts & DrawTo) result.drawTo = drawTo;
+  result.ownParts |= ownParts;
+  return result;
+}
+
+void GRxPrimitive::Keep() {
+  if (bounds.IsEmpty() && !points.empty()) {
+    GRxPoint3f low = points.front(), high = low;
+    for (const GRxPoint3f& p : points) {
+      low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
+      high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
+    }
+    bounds = BBox(low, high);
+  }
+  if (arrays) return;
+  struct Arrays {
+    std::vector<GRxPoint3f> points;
+    std::vector<std::uint32_t> indices;
+    std::vector<GRxVector3f> normals;
+    std::vector<GRxColor> colors;
+    std::vector<GRxTexCoord2> texCoords;
+  };
+  const auto copy = std::make_shared<Arrays>();
+  const auto keep = [](auto& from, auto& to) {
+    to.assign(from.begin(), from.end());
+    from = to;
+  };
+  keep(points, copy->points);
+  keep(indices, copy->indices);
+  keep(normals, copy->normals);
+  keep(colors, copy->colors);
+  keep(texCoords, copy->texCoords);
+  arrays = copy;
+}

@@ -1,0 +1,112 @@
+#pragma once
+
+#include "host/geometry/BBox.h"
+#include "host/geometry/OlGeMatrix3d.h"
+#include "host/geometry/OlGePlane.h"
+#include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/graphics/values/GRxCamera.h"
+#include "host/graphics/values/GRxLight.h"
+#include "host/graphics/values/GRxLineStyle.h"
+#include "host/graphics/values/GRxMaterial.h"
+#include "host/graphics/values/GRxTextStyle.h"
+#include "host/platform/CRect.h"
+
+#include <memory>
+#include <vector>
+
+// Pixels that are shared with whoever had them first: red, green, blue, alpha bytes, the bottom row first.
+struct GRxPicture {
+  std::shared_ptr<const std::vector<std::uint8_t>> pixels;  // null: none
+  std::int32_t width = 0, height = 0;
+};
+
+// A texture in use: the picture and how it serves, as it was when the texture was switched on.
+struct GRxDrawTexture {
+  GRxPicture picture;
+  std::int32_t addressU = 1, addressV = 1;  // GRxImage::ECoordinates
+  bool replaces = false;                    // the lit colour, else multiplies it
+  float tolerance = 0;
+};
+
+// From where and under which light things are seen. Render lists take all of this from the moment they are drawn,
+// except the parts that they set themselves.
+struct GRxDrawView {
+  enum EPart : std::uint32_t { Camera = 1, Viewport = 2, Clipping = 4, Slicing = 8, Lights = 16, DrawTo = 32 };
+  struct Slice {
+    std::vector<OlGePlane> planes;  // in world space
+    bool all = false;
+  };
+
+  GRxWorldCamera camera;
+  CRect viewport;
+  bool isClipping = false;
+  CRect clipRegion;
+  std::vector<Slice> slices;
+  std::vector<GRxLight> lights;
+  std::int32_t drawTo = 1;
+
+  std::uint32_t ownParts = 0;  // set since the open list began
+
+  // World to pixels, y down, with z from 0 at the near limit to 1 at the far one.
+  OlGeMatrix3d ToDevice() const;
+
+  // This view where it has own parts, the other one elsewhere.
+  GRxDrawView Over(const GRxDrawView& other) const;
+};
+
+// How things are drawn. Shared by all that is drawn with it, and copied when it changes.
+struct GRxDrawState {
+  OlGeMatrix3d modelingMatrix;
+  GRxLineStyle lineStyle;
+  GRxColor color{0, 0, 0, 1};
+  GRxMaterial material{color};  // the later of colour and material
+  std::int32_t faceCulling = 0;
+  bool isLit = true;
+
+  bool depthTest = true;
+  bool depthModify = true;
+  std::int32_t depthFunction = 3;
+  std::int32_t depthPriority = 0;
+  double nearest = 0, farthest = 1;
+
+  std::shared_ptr<const GRxMarkerStyle> markers;  // a copy; null: the built-in ones
+  std::shared_ptr<const GRxDrawTexture> texture;  // null: none
+  OlGeMatrix3d textureMatrix;
+  std::int32_t textureCoordinateSet = 0;
+
+  bool isTransparent = false;
+  std::int32_t transparencyType = 0;
+};
+
+// What one drawing operation draws.
+struct GRxPrimitive {
+  enum EKind { Triangles, Lines, LineStrip, Dots, Marker, Text, Picture };
+  struct Writing {
+    WString text;
+    OlGeVector3d direction, up;
+    GRxTextStyleTemplate style;
+  };
+
+  EKind kind = Triangles;
+  std::shared_ptr<const GRxDrawState> state;
+  std::shared_ptr<const GRxDrawView> view;
+
+  // Without indices the points count in their order.
+  GRxDrawTarget::Points points;
+  GRxDrawTarget::Indices indices;
+  GRxDrawTarget::Normals normals;
+  GRxDrawTarget::Colors colors;
+  GRxDrawTarget::TexCoords texCoords;
+  std::shared_ptr<const void> arrays;  // owns what these five point into; null: valid during the call only
+  BBox bounds;                         // of the points; empty: not known
+
+  bool isNeverCulled = false;
+  std::int32_t marker = 0;
+  float scale = 1;                         // of a marker
+  std::shared_ptr<const Writing> writing;  // of a text
+  GRxPicture picture;                      // of a picture,
+  CRect place;                             // and its pixels on the screen
+
+  // To draw it again later: takes copies of arrays that nothing owns, and finds the bounds.
+  void Keep();
+};

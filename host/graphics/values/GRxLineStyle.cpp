@@ -1,0 +1,21 @@
+#include "host/graphics/values/GRxLineStyle.h"
+
+#include "host/runtime/RSeRow.h"
+
+template <>
+struct RSeRow<GRxLineStyle> {
+  using Parent = void;
+  static constexpr UTxLiteralStr name = u"GRxLineStyle";
+  static constexpr std::tuple fields{RSeField(&GRxLineStyle::pattern),    RSeField(&GRxLineStyle::width),
+                                     RSeField(&GRxLineStyle::factor),     RSeField(&GRxLineStyle::bits),
+                                     RSeField(&GRxLineStyle::definition), RSeField(&GRxLineStyle::dashes),
+                                     RSeField(&GRxLineStyle::spare1),     RSeField(&GRxLineStyle::scale),
+                                     RSeField(&GRxLineStyle::spare2),     RSeField(&GRxLineStyle::spare3)};
+};
+RSE_REGISTER_VALUE(GRxLineStyle)
+
+void GRxLineStyle::SetCustomPattern(std::uint16_t newFactor, std::uint16_t newBits) {
+  pattern = Custom;
+  factor = newFactor;
+  bits = newBits;
+}

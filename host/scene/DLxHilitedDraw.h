@@ -1,9 +1,0 @@
-#pragma once
-
-#include "host/graphics/GRxDrawTargetSurrogate.h"
-
-// A filter pushed around the draw of one highlighted item. Stands on its caller's stack.
-class DLxHilitedDraw : public GRxDrawTargetSurrogate {
- public:
-  using GRxDrawTargetSurrogate::GRxDrawTargetSurrogate;
-};

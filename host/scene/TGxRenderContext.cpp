@@ -1,5 +1,0 @@
-#include "host/scene/TGxRenderContext.h"
-
-#include "host/runtime/RSeSegment.h"
-
-RSeSegment* TGxRenderContext::Segment() const { return RSe::SegmentOf(Path().Root()); }

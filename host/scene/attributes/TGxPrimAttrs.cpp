@@ -1,0 +1,222 @@
+#include "host/scene/attributes/TGxPrimAttrs.h"
+
+#include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/graphics/values/GRxCamera.h"
+#include "host/graphics/values/GRxMarkerStyle.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
+#include "host/scene/view/TGxFields.h"
+#include "host/scene/view/TGxPrimAttrCtx.h"
+#include "host/scene/view/TGxSceneManager.h"
+#include "host/scene/view/TGxTextStyleManager.h"
+
+// One row a class: its parent and its values with their names.
+#define TGX_PRIM_ATTR(T, ParentClass, ...)           \
+  template <>                                        \
+  struct RSeRow<T> {                                 \
+    using Parent = ParentClass;                      \
+    static constexpr UTxLiteralStr name = u"" #T;    \
+    static constexpr std::tuple fields{__VA_ARGS__}; \
+  };                                                 \
+  RSE_REGISTER(T)
+
+using Attr = TGxPrimitiveAttr;
+#define VALUE(T, member, name) RSeField(&T::member).Named(u"" name)
+
+TGX_PRIM_ATTR(TGxVisibilityPrimAttr, Attr, VALUE(TGxVisibilityPrimAttr, m_on, "Visible"))
+TGX_PRIM_ATTR(TGxSelectablePrimAttr, Attr, VALUE(TGxSelectablePrimAttr, m_on, "Selectable"))
+TGX_PRIM_ATTR(TGxChildrenAreSelectablePrimAttr, Attr,
+              VALUE(TGxChildrenAreSelectablePrimAttr, m_on, "Children selectable"))
+TGX_PRIM_ATTR(TGxFaceCullingPrimAttr, Attr, VALUE(TGxFaceCullingPrimAttr, m_number, "Mode"))
+TGX_PRIM_ATTR(TGxSwitchCasePrimAttr, Attr, VALUE(TGxSwitchCasePrimAttr, m_number, "Case"))
+TGX_PRIM_ATTR(TGxDepthPriorityPrimAttr, Attr, VALUE(TGxDepthPriorityPrimAttr, m_number, "Depth"))
+TGX_PRIM_ATTR(TGxMarkerStylePrimAttr, Attr, VALUE(TGxMarkerStylePrimAttr, m_number, "Style"))
+TGX_PRIM_ATTR(TGxMeshAspectsPrimAttr, Attr, VALUE(TGxMeshAspectsPrimAttr, m_faces, "Faces"),
+              VALUE(TGxMeshAspectsPrimAttr, m_edges, "Edges"))
+TGX_PRIM_ATTR(TGxDepthRangePrimAttr, Attr, VALUE(TGxDepthRangePrimAttr, m_nearest, "Nearest"),
+              VALUE(TGxDepthRangePrimAttr, m_farthest, "Farthest"))
+TGX_PRIM_ATTR(TGxNonScalablePrimAttr, Attr, VALUE(TGxNonScalablePrimAttr, m_pixels, "Pixels"),
+              VALUE(TGxNonScalablePrimAttr, m_centre, "Centre"), VALUE(TGxNonScalablePrimAttr, m_size, "Size"))
+TGX_PRIM_ATTR(TGxBillboardPrimAttr, Attr, VALUE(TGxBillboardPrimAttr, m_point, "Point"))
+TGX_PRIM_ATTR(TGxTextStyleManagerPrimAttr, Attr, RSeField(&TGxTextStyleManagerPrimAttr::m_manager))
+TGX_PRIM_ATTR(TGxTransparencyOverridePrimAttr, Attr, VALUE(TGxTransparencyOverridePrimAttr, m_alpha, "Alpha"),
+              VALUE(TGxTransparencyOverridePrimAttr, m_relative, "Relative"))
+TGX_PRIM_ATTR(TGxSlicingPlanePrimAttr, Attr, VALUE(TGxSlicingPlanePrimAttr, m_plane, "Plane"))
+TGX_PRIM_ATTR(TGxWorkplaneLabelPrimAttr, Attr, VALUE(TGxWorkplaneLabelPrimAttr, m_from, "From"),
+              VALUE(TGxWorkplaneLabelPrimAttr, m_to, "To"), VALUE(TGxWorkplaneLabelPrimAttr, m_label, "Label"))
+TGX_PRIM_ATTR(TGxColorSchemeLineStylePrimAttr, TGxLineStylePrimAttr,
+              VALUE(TGxColorSchemeLineStylePrimAttr, m_item, "Scheme item"))
+
+template <>
+struct RSeRow<TGxLineStylePrimAttr> {
+  using Parent = TGxPrimitiveAttr;
+  static constexpr UTxLiteralStr name = u"TGxLineStylePrimAttr";
+  using Embedded = std::tuple<GRxLineStyle>;
+  static constexpr std::tuple fields{RSeField(&TGxLineStylePrimAttr::m_lineStyle),
+                                     VALUE(TGxLineStylePrimAttr, m_aspects, "Aspects")};
+};
+RSE_REGISTER(TGxLineStylePrimAttr)
+
+template <>
+struct RSeRow<TGxMultiPassPrimAttr> {
+  using Parent = TGxPrimitiveAttr;
+  static constexpr UTxLiteralStr name = u"TGxMultiPassPrimAttr";
+  static constexpr std::tuple fields{VALUE(TGxMultiPassPrimAttr, m_mode, "Mode"),
+                                     VALUE(TGxMultiPassPrimAttr, m_passes, "Passes")};
+  static constexpr auto FixPtrs = &TGxMultiPassPrimAttr::FixPtrs;
+};
+RSE_REGISTER(TGxMultiPassPrimAttr)
+
+// --- What they have in common ----------------------------------------------------------------------------------------
+
+template <class T>
+concept TGxSetsTarget = requires(const T& attribute, GRxDrawTarget& target, const TGxPrimAttrCtx& context) {
+  attribute.ToTarget(target, context);
+};
+
+template <class T, std::int32_t Type>
+void TGxPrimAttrOf<T, Type>::OnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) {
+  if constexpr (TGxSetsTarget<T>) {
+    target->Push(T::c_state);
+    static_cast<const T*>(this)->ToTarget(*target, *context);
+  }
+}
+
+template <class T, std::int32_t Type>
+void TGxPrimAttrOf<T, Type>::OnUnApply(GRxDrawTarget* target, TGxPrimAttrCtx*) {
+  if constexpr (TGxSetsTarget<T>) target->Pop();
+}
+
+template <class T, std::int32_t Type>
+bool TGxPrimAttrOf<T, Type>::operator==(TGxPrimitiveAttr& other) {
+  return TGxPrimitiveAttr::operator==(other) &&
+         TGxSameFields(static_cast<const T&>(*this), static_cast<const T&>(other));
+}
+
+template <class T, std::int32_t Type>
+void TGxPrimAttrOf<T, Type>::AddToDump(CStringArray& lines) {
+  TGxPrimitiveAttr::AddToDump(lines);
+  TGxFieldsToDump(static_cast<const T&>(*this), lines);
+}
+
+template <class T, std::int32_t Type>
+void TGxPrimAttrOf<T, Type>::AddToXML(TGxXMLContext* xml) const {
+  xml->Level(u"attr", WString(RSeRow<T>::name), [&] {
+    TGxPrimitiveAttr::AddToXML(xml);
+    TGxFieldsToXML(static_cast<const T&>(*this), *xml);
+  });
+}
+
+template class TGxPrimAttrOf<TGxVisibilityPrimAttr, TGxPrimitiveAttrType::Visibility>;
+template class TGxPrimAttrOf<TGxSelectablePrimAttr, TGxPrimitiveAttrType::Selectable>;
+template class TGxPrimAttrOf<TGxChildrenAreSelectablePrimAttr, TGxPrimitiveAttrType::ChildrenAreSelectable>;
+template class TGxPrimAttrOf<TGxFaceCullingPrimAttr, TGxPrimitiveAttrType::FaceCulling>;
+template class TGxPrimAttrOf<TGxSwitchCasePrimAttr, TGxPrimitiveAttrType::SwitchCase>;
+template class TGxPrimAttrOf<TGxDepthPriorityPrimAttr, TGxPrimitiveAttrType::DepthPriority>;
+template class TGxPrimAttrOf<TGxMarkerStylePrimAttr, TGxPrimitiveAttrType::MarkerStyle>;
+template class TGxPrimAttrOf<TGxLineStylePrimAttr, TGxPrimitiveAttrType::LineStyle>;
+template class TGxPrimAttrOf<TGxMeshAspectsPrimAttr, TGxPrimitiveAttrType::MeshAspects>;
+template class TGxPrimAttrOf<TGxDepthRangePrimAttr, TGxPrimitiveAttrType::DepthRange>;
+template class TGxPrimAttrOf<TGxNonScalablePrimAttr, TGxPrimitiveAttrType::NonScalable>;
+template class TGxPrimAttrOf<TGxBillboardPrimAttr, TGxPrimitiveAttrType::Billboard>;
+template class TGxPrimAttrOf<TGxTextStyleManagerPrimAttr, TGxPrimitiveAttrType::TextStyleManager>;
+template class TGxPrimAttrOf<TGxTransparencyOverridePrimAttr, TGxPrimitiveAttrType::TransparencyOverride>;
+template class TGxPrimAttrOf<TGxSlicingPlanePrimAttr, TGxPrimitiveAttrType::SlicingPlane>;
+template class TGxPrimAttrOf<TGxMultiPassPrimAttr, TGxPrimitiveAttrType::MultiPass>;
+template class TGxPrimAttrOf<TGxWorkplaneLabelPrimAttr, TGxPrimitiveAttrType::WorkplaneLabel>;
+
+// --- What each sets on the draw target -------------------------------------------------------------------------------
+
+void TGxFaceCullingPrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx&) const {
+  target.SetFaceCulling(m_number);
+}
+
+void TGxDepthPriorityPrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx&) const {
+  target.SetDepthPriority(m_number);
+}
+
+void TGxDepthRangePrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx&) const {
+  target.SetDepthRange(m_nearest, m_farthest);
+}
+
+void TGxMarkerStylePrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx&) const {
+  target.SetMarkerStyle(TGxSceneManager::Get()->GetMarkerStyleManager()->GetStyle(m_number));
+}
+
+void TGxLineStylePrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx&) const {
+  if (m_aspects == All) return target.SetLineStyle(m_lineStyle);
+  GRxLineStyle style = target.GetLineStyle();
+  if (m_aspects & Weight) style.width = m_lineStyle.width, style.definition = m_lineStyle.definition;
+  if (m_aspects & Pattern) {
+    style.pattern = m_lineStyle.pattern;
+    style.factor = m_lineStyle.factor;
+    style.bits = m_lineStyle.bits;
+    style.dashes = m_lineStyle.dashes;
+  }
+  if (m_aspects & Scale) style.scale = m_lineStyle.scale;
+  target.SetLineStyle(style);
+}
+
+bool TGxColorSchemeLineStylePrimAttr::operator==(TGxPrimitiveAttr& other) {
+  return TGxLineStylePrimAttr::operator==(other) &&
+         TGxSameFields(*this, static_cast<TGxColorSchemeLineStylePrimAttr&>(other));
+}
+
+void TGxTransparencyOverridePrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const {
+  if (auto* color = dynamic_cast<TGxColorMaterialPrimAttr*>(context.Find(TGxPrimitiveAttrType::ColorMaterial)))
+    return color->ToTarget(target, context);
+  GRxColor color = target.GetColor();
+  color.alpha = Opacity(color.alpha);
+  if (color.alpha < 1) target.EnableTransparency(true);
+  target.SetColor(color);
+}
+
+void TGxSlicingPlanePrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx&) const {
+  OlGePlane world = m_plane;
+  world.transformBy(target.GetModelingMatrix());
+  target.AddSlicingPlanes({&world, 1});
+}
+
+// --- Placement in each view ------------------------------------------------------------------------------------------
+
+OlGeMatrix3d TGxNonScalablePrimAttr::Placement(GRxDrawTarget& target, const OlGeMatrix3d& toWorld) const {
+  const double distance = -(target.GetCamera().GetViewingMatrix() * (toWorld * m_centre)).z;
+  const double shown = target.WorldToDevice(m_size * toWorld.scale(), distance);
+  const double factor = m_pixels / shown;
+  return std::isfinite(factor) && factor > 0 ? OlGeMatrix3d::scaling(factor, m_centre) : OlGeMatrix3d::kIdentity;
+}
+
+void TGxNonScalablePrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx&) const {
+  const OlGeMatrix3d toWorld = target.GetModelingMatrix();
+  target.SetModelingMatrix(toWorld * Placement(target, toWorld));
+}
+
+OlGeMatrix3d TGxBillboardPrimAttr::Placement(GRxDrawTarget& target, const OlGeMatrix3d& toWorld) const {
+  OlGeMatrix3d toEye = target.GetCamera().GetViewingMatrix() * toWorld;
+  toEye.setTranslation({});
+  const OlGeVector3d offset = m_point.asVector();
+  return OlGeMatrix3d::translation(offset) * toEye.inverse() * OlGeMatrix3d::scaling(toEye.scale()) *
+         OlGeMatrix3d::translation(-offset);
+}
+
+void TGxBillboardPrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx&) const {
+  const OlGeMatrix3d toWorld = target.GetModelingMatrix();
+  target.SetModelingMatrix(toWorld * Placement(target, toWorld));
+}
+
+// --- The rest --------------------------------------------------------------------------------------------------------
+
+TGxTextStyleManagerPrimAttr::TGxTextStyleManagerPrimAttr(TGxTextStyleManager* manager, std::int32_t priority)
+    : TGxPrimAttrOf(priority), m_manager(manager) {}
+
+TGxTextStyleManager* TGxTextStyleManagerPrimAttr::GetTextStyleManager() const { return m_manager.GetTarget(); }
+
+void TGxTextStyleManagerPrimAttr::SetTextStyleManager(TGxTextStyleManager* manager) { m_manager = manager; }
+
+void TGxMultiPassPrimAttr::AddPass(SmartPtr<TGxPrimAttrStack> pass) {
+  if (pass) m_passes.push_back(std::move(pass));
+}
+
+// A pass that could not be loaded is none.
+void TGxMultiPassPrimAttr::FixPtrs(RSeMetaContext&) {
+  std::erase_if(m_passes, [](const SmartPtr<TGxPrimAttrStack>& pass) { return !pass; });
+}

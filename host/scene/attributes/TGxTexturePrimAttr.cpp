@@ -1,0 +1,130 @@
+#include "host/scene/attributes/TGxTexturePrimAttr.h"
+
+#include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/graphics/values/GRxImage.h"
+#include "host/scene/view/TGxFields.h"
+#include "host/scene/view/TGxSceneManager.h"
+#include "host/scene/view/TGxTextureStyleManager.h"
+
+template <>
+struct RSeRow<TGxTexturePrimAttr> {
+  using Parent = TGxPrimitiveAttr;
+  static constexpr UTxLiteralStr name = u"TGxTexturePrimAttr";
+  static constexpr std::tuple fields{RSeField(&TGxTexturePrimAttr::m_textureId).Named(u"Texture"),
+                                     RSeField(&TGxTexturePrimAttr::m_styleId).Named(u"Style"),
+                                     RSeField(&TGxTexturePrimAttr::m_transform),
+                                     RSeField(&TGxTexturePrimAttr::m_texCoordSet).Named(u"Coordinate set")};
+};
+RSE_REGISTER(TGxTexturePrimAttr)
+
+template <>
+struct RSeCodec<TGxDecalMappingData> : RSeCodecSteps {
+  static void Save(const TGxDecalMappingData& data, RSeStream& stream) {
+    stream.Write(data.isFlat);
+    stream.Write(data.placement);
+    ForEachNumber(data, [&](double number) { stream.Write(number); });
+  }
+  static void Load(TGxDecalMappingData& data, RSeStream& stream) {
+    stream.Read(data.isFlat);
+    stream.Read(data.placement);
+    ForEachNumber(data, [&](double& number) { stream.Read(number); });
+  }
+
+ private:
+  template <class D, class F>
+  static void ForEachNumber(D& d, F f) {
+    for (auto* pair : {&d.origin, &d.secondOrigin}) f(pair->x), f(pair->y);
+    for (auto* pair : {&d.size, &d.secondSize}) f(pair->x), f(pair->y);
+    f(d.firstFactor), f(d.secondFactor);
+  }
+};
+
+template <>
+struct RSeRow<TGxDecalTexturePrimAttr> {
+  using Parent = TGxTexturePrimAttr;
+  static constexpr UTxLiteralStr name = u"TGxDecalTexturePrimAttr";
+  static constexpr std::tuple fields{RSeField(&TGxDecalTexturePrimAttr::m_mapping)};
+};
+RSE_REGISTER(TGxDecalTexturePrimAttr)
+
+template <>
+struct RSeRow<TGxDynamicTexturePrimAttr> {
+  using Parent = TGxTexturePrimAttr;
+  static constexpr UTxLiteralStr name = u"TGxDynamicTexturePrimAttr";
+  static constexpr bool basePartOnly = true;
+  static constexpr auto Load = &TGxDynamicTexturePrimAttr::Load;
+  static constexpr auto Clone = &TGxDynamicTexturePrimAttr::Clone;
+};
+RSE_REGISTER(TGxDynamicTexturePrimAttr)
+
+static TGxTextureStyle* Style(std::int32_t id) {
+  return TGxSceneManager::Get()->GetTextureStyleManager()->GetStyle(id);
+}
+
+TGxTexturePrimAttr::TGxTexturePrimAttr(std::int32_t textureId, std::int32_t styleId, const OlGeMatrix3d* transform,
+                                       std::int32_t priority)
+    : TGxPrimitiveAttr(priority), m_textureId(textureId), m_styleId(styleId) {
+  if (transform) m_transform = *transform;
+}
+
+void TGxTexturePrimAttr::OnApply(GRxDrawTarget* target, TGxPrimAttrCtx*) {
+  target->Push(0x60000);
+  TGxTextureStyle* style = Style(m_styleId);
+  GRxImage* image = style ? style->GetImage(GetTextureID()) : nullptr;
+  target->EnableTexture(image != nullptr, image, false);
+  if (!image) return;
+  target->SetTextureMatrix(m_transform);
+  target->SetTextureCoordinateSet(m_texCoordSet);
+}
+
+void TGxTexturePrimAttr::OnUnApply(GRxDrawTarget* target, TGxPrimAttrCtx*) { target->Pop(); }
+
+void TGxTexturePrimAttr::AddToDump(CStringArray& lines) {
+  TGxPrimitiveAttr::AddToDump(lines);
+  TGxFieldsToDump(*this, lines);
+}
+
+bool TGxTexturePrimAttr::operator==(TGxPrimitiveAttr& other) {
+  return TGxPrimitiveAttr::operator==(other) && TGxSameFields(*this, static_cast<TGxTexturePrimAttr&>(other));
+}
+
+std::int32_t TGxTexturePrimAttr::AddTextureImage(GRxImage* image) {
+  TGxTextureStyle* style = Style(m_styleId);
+  return style ? style->AddImage(image) : -1;
+}
+
+TGxDynamicTexturePrimAttr::TGxDynamicTexturePrimAttr(std::int32_t styleId, std::int32_t texCoordSet,
+                                                     const OlGeMatrix3d* transform, std::int32_t priority)
+    : TGxTexturePrimAttr(-1, styleId, transform, priority) {
+  SetTexCoordSet(texCoordSet);
+}
+
+TGxDynamicTexturePrimAttr::TGxDynamicTexturePrimAttr(const TGxDynamicTexturePrimAttr& other)
+    : TGxTexturePrimAttr(other) {
+  ForgetImage();
+}
+
+TGxDynamicTexturePrimAttr::~TGxDynamicTexturePrimAttr() {
+  if (TGxTextureStyle* style = HasImage() ? Style(GetStyleId()) : nullptr)
+    style->RemoveImage(TGxTexturePrimAttr::GetTextureID());
+}
+
+void TGxDynamicTexturePrimAttr::OnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) {
+  if (!m_isGenerated) Generate();
+  TGxTexturePrimAttr::OnApply(target, context);
+}
+
+void TGxDynamicTexturePrimAttr::Generate() {
+  m_isGenerated = true;
+  TGxTextureStyle* style = Style(GetStyleId());
+  if (!style) return;
+  if (!HasImage()) SetTextureID(style->AddImage(TGxSceneManager::Get()->GetGraphicsFactory()->CreateImage()));
+  FillTexture(style->GetImage(TGxTexturePrimAttr::GetTextureID()));
+}
+
+// The image's number holds for this process and this object alone, though the base stores and copies it.
+void TGxDynamicTexturePrimAttr::Load(RSeStream&) { ForgetImage(); }
+UTxResult TGxDynamicTexturePrimAttr::Clone(TGxDynamicTexturePrimAttr* target, RSeCloneCommander*) {
+  target->ForgetImage();
+  return {};
+}

@@ -1,0 +1,181 @@
+#include "host/scene/lists/TGxDLSelectionContext.h"
+
+#include "host/rtree/CRTree.h"
+#include "host/rtree/CRTreeTraverser.h"
+#include "host/runtime/RSeRow.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/lists/TGxDisplayList.h"
+#include "host/scene/nodes/TGxSelectionContextBase.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+
+#include <cmath>
+
+template <>
+struct RSeRow<TGxSelection> {
+  using Parent = RSeCountedObj;
+  static constexpr UTxLiteralStr name = u"TGxSelection";
+  static constexpr bool transient = true;
+};
+RSE_REGISTER(TGxSelection)
+
+TGxSelectionController* TGxSelectionController::Get() {
+  static TGxSelectionController controller;
+  return &controller;
+}
+
+// --- Selector --------------------------------------------------------------------------------------------------------
+
+SmartPtr<TGxSelection> TGxDisplayListSelector::Test(TGxDisplayList* list, TGxSelectionContextBase* pick,
+                                                    const TGxScenePath&, std::int32_t) {
+  const std::optional<TGxPickRegion> region = list && pick ? TGxPickRegion::Of(*pick, pick->NetXform()) : std::nullopt;
+  if (!region) return nullptr;
+  TGxGraphicsContext* graphics = pick->GraphicsContext();
+  TGxDLSelectionContext context(pick, graphics ? graphics->GetPrimAttrCtx() : nullptr, *region);
+  context.SetSelector(this);
+  OlGePoint3d hit;
+  if (!list->Qualify(&context, hit)) return nullptr;
+  return new TGxSelection(context.NearestItem(), pick->NetXform() * hit);
+}
+
+void TGxDisplayListSelector::OnHit(TGxDisplayListItem* item, const OlGePoint3d& point) {
+  m_hits.emplace_back(item, point);
+}
+
+// --- Context ---------------------------------------------------------------------------------------------------------
+
+static TGxPickRegion RegionOf(const TraverserContextBase* traverser) {
+  TGxFrustumContext frustum;
+  if (const auto* planes = dynamic_cast<const FrustumTraverserContext*>(traverser))
+    for (const FrustumTraverserContext::Plane& plane : planes->Planes()) frustum.AddPlane(plane.point, plane.normal);
+  return TGxPickRegion(frustum);
+}
+
+TGxDLSelectionContext::TGxDLSelectionContext(TGxSelectionContextBase* selection, const TGxPrimAttrCtx* attributes,
+                                             TraverserContextBase* traverser)
+    : TGxDLSelectionContext(selection, attributes, RegionOf(traverser)) {
+  m_traverser = traverser;
+}
+
+TGxDLSelectionContext::TGxDLSelectionContext(TGxSelectionContextBase* selection, const TGxPrimAttrCtx* attributes,
+                                             const TGxPickRegion& region)
+    : m_selection(selection), m_region(region) {
+  if (attributes) m_attributes = *attributes;
+  if (selection) m_flag = selection->GetFlag();
+}
+
+TGxDLSelectionContext::Frame::~Frame() {
+  if (!m_outer) return;
+  m_context.m_region = m_outer->region;
+  m_context.m_matrix = m_outer->matrix;
+}
+
+void TGxDLSelectionContext::Frame::Enter(const OlGeMatrix3d& matrix) {
+  if (!m_outer) m_outer = {m_context.m_region, m_context.m_matrix};
+  m_context.m_region = m_context.m_region.TransformedBy(matrix.inverse());
+  m_context.m_matrix = m_context.m_matrix * matrix;
+  m_entered = m_entered * matrix;
+}
+
+void TGxDLSelectionContext::Frame::ToOutside(OlGePoint3d& point) const {
+  if (m_outer) point = m_entered * point;
+}
+
+void TGxDLSelectionContext::EnterItem(TGxDisplayListItem& item, TGxPrimAttrCtx::Scope& scope, Frame& frame) {
+  static constexpr std::int32_t c_placing[] = {TGxPrimitiveAttrType::NonScalable, TGxPrimitiveAttrType::Billboard};
+  const TGxPrimitiveAttr* before[] = {m_attributes.Find(c_placing[0]), m_attributes.Find(c_placing[1])};
+  scope.ApplyNodeAttributes(item);
+  scope.Apply(item.GetAttributes().get());
+
+  TGxGraphicsContext* graphics = m_selection ? m_selection->GraphicsContext() : m_attributes.GraphicsContext();
+  if (!graphics) return;
+  for (std::size_t i = 0; i < std::size(c_placing); ++i) {
+    TGxPrimitiveAttr* now = m_attributes.Find(c_placing[i]);
+    const auto* placement = now == before[i] ? nullptr : dynamic_cast<TGxPlacement*>(now);
+    if (!placement) continue;
+    GRxDrawTarget& target = *graphics->GetDrawTarget();
+    frame.Enter(placement->Placement(target, target.GetModelingMatrix() * m_matrix));
+  }
+}
+
+void TGxDLSelectionContext::Met(TGxDisplayListItem& leaf, const OlGePoint3d& point) {
+  const double depth = m_region.DepthOf(point);
+  if (!(depth < m_nearest.depth)) return;
+  m_nearest = {depth, m_matrix * point};
+  m_nearestItem = &leaf;
+}
+
+// --- Action ----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// Walks the index as another context would and shows the action what that reaches.
+class Reached : public TraverserContextBase {
+ public:
+  Reached(TraverserContextBase& region, TGxDLSelectAction& action, TGxDLSelectionContext& context)
+      : m_region(region), m_action(action), m_context(context) {}
+
+  bool ContainsBox(const BBox& box) override { return m_region.ContainsBox(box); }
+  bool IntersectsBox(const BBox& box) override { return m_region.IntersectsBox(box); }
+  bool AcceptBox(const BBox& box) override { return m_region.AcceptBox(box); }
+
+  std::int32_t VisitEntry(const CRTreeNode&, void* entry) override {
+    auto* item = static_cast<TGxDisplayListItem*>(entry);
+    OlGePoint3d point;
+    if (m_action.QualifyInContext(item, &m_context, point) && m_context.GetSelector())
+      m_context.GetSelector()->OnHit(item, point);
+    return 1;
+  }
+
+ private:
+  TraverserContextBase& m_region;
+  TGxDLSelectAction& m_action;
+  TGxDLSelectionContext& m_context;
+};
+
+}  // namespace
+
+void TGxDLSelectAction::Apply(CRTree* index, TGxDLSelectionContext* context) {
+  if (!index || !context) return;
+  const TGxPickRegion& region = context->Region();
+  const auto walk = [&](TraverserContextBase& traverser) {
+    Reached reached(traverser, *this, *context);
+    index->Apply(reached);
+  };
+  if (context->GetTraverser()) {
+    walk(*context->GetTraverser());
+  } else if (region.IsArea()) {
+    FrustumTraverserContext frustum;
+    for (std::int32_t i = 0; i < region.Frustum().Size(); ++i)
+      frustum.AddPlane(region.Frustum().At(i).point, region.Frustum().At(i).normal);
+    walk(frustum);
+  } else {
+    RayTraverserContext ray(region.Segment(), region.WidestAperture());
+    walk(ray);
+  }
+}
+
+// Brings what holds for a list and all above it into force, outermost first.
+static void EnterLists(TGxDisplayList* list, TGxDLSelectionContext& context, TGxPrimAttrCtx::Scope& scope,
+                       TGxDLSelectionContext::Frame& frame) {
+  if (!list) return;
+  EnterLists(list->GetParent().GetTarget(), context, scope, frame);
+  context.EnterItem(*list, scope, frame);
+  if (list->GetTransform()) frame.Enter(*list->GetTransform());
+}
+
+bool TGxDLSelectAction::QualifyInContext(RSeRef<TGxDisplayListItem> item, TGxDLSelectionContext* context,
+                                         OlGePoint3d& hit, TGxFrustumContext* frustum) {
+  TGxDisplayListItem* target = item.GetTarget();
+  if (!target || !context) return false;
+  if (frustum) {
+    TGxDLSelectionContext within(context->GetSelectionContext(), &context->Attributes(), TGxPickRegion(*frustum));
+    within.SetSelector(context->GetSelector());
+    return QualifyInContext(item, &within, hit);
+  }
+  TGxPrimAttrCtx::Scope scope(context->Attributes(), nullptr);
+  TGxDLSelectionContext::Frame frame(*context);
+  EnterLists(target->GetParent().GetTarget(), *context, scope, frame);
+  if (!target->Qualify(context, hit)) return false;
+  frame.ToOutside(hit);
+  return true;
+}

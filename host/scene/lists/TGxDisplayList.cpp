@@ -1,0 +1,350 @@
+#include "host/scene/lists/TGxDisplayList.h"
+
+#include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/runtime/RSeClone.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/lists/TGxDLSelectionContext.h"
+#include "host/scene/view/TGxFields.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxPrimAttrCtx.h"
+
+#include <algorithm>
+#include <optional>
+#include <unordered_set>
+
+// Which children are the list's own is not a field but the children's business, so these steps are written out.
+template <>
+struct RSeRow<TGxDisplayList> {
+  using Parent = TGxDisplayListItem;
+  static constexpr UTxLiteralStr name = u"TGxDisplayList";
+  static constexpr auto Save = &TGxDisplayList::Save;
+  static constexpr auto Load = &TGxDisplayList::Load;
+  static constexpr auto FixPtrs = &TGxDisplayList::FixPtrs;
+  static constexpr auto PostRestore = &TGxDisplayList::PostRestore;
+  static constexpr auto Clone = &TGxDisplayList::Clone;
+  static constexpr auto SeedPtrs = &TGxDisplayList::SeedPtrs;
+};
+RSE_REGISTER(TGxDisplayList)
+
+template <>
+struct RSeRow<TGxDisplayListSwitch> {
+  using Parent = TGxDisplayList;
+  static constexpr UTxLiteralStr name = u"TGxDisplayListSwitch";
+  static constexpr bool basePartOnly = true;
+};
+RSE_REGISTER(TGxDisplayListSwitch)
+
+template <>
+struct RSeRow<TGxDisplayListLOD> {
+  using Parent = TGxDisplayListSwitch;
+  static constexpr UTxLiteralStr name = u"TGxDisplayListLOD";
+  static constexpr bool basePartOnly = true;
+};
+RSE_REGISTER(TGxDisplayListLOD)
+
+template <>
+struct RSeRow<TGxDisplayListMask> {
+  using Parent = TGxDisplayList;
+  static constexpr UTxLiteralStr name = u"TGxDisplayListMask";
+  static constexpr std::tuple fields{RSeField(&TGxDisplayListMask::m_mask).Named(u"Mask")};
+};
+RSE_REGISTER(TGxDisplayListMask)
+
+TGxDisplayList::~TGxDisplayList() { RemoveAll(true); }
+
+// --- Adding and finding ----------------------------------------------------------------------------------------------
+
+bool TGxDisplayList::Owns(const TGxDisplayListItem& item) const { return item.GetParent().GetTarget() == this; }
+
+bool TGxDisplayList::IsWithin(const TGxDisplayListItem& item) const {
+  for (const TGxDisplayList* list = this; list; list = list->GetParent().GetTarget())
+    if (list == &item) return true;
+  return false;
+}
+
+bool TGxDisplayList::Adopt(const RSeRef<TGxDisplayListItem>& item, std::uint32_t id) {
+  TGxDisplayListItem* child = item.GetTarget();
+  if (!child || (child->AsList() && IsWithin(*child))) return false;
+  child->SetParent(this);
+  child->SetId(id);
+  return true;
+}
+
+bool TGxDisplayList::Add(RSeRef<TGxDisplayListItem> item, std::uint32_t id) {
+  if (!Adopt(item, id)) return false;
+  m_slots.push_back(item);
+  return true;
+}
+
+bool TGxDisplayList::Add(std::int32_t index, RSeRef<TGxDisplayListItem> item, std::uint32_t id) {
+  if (index < 0 || GetItem(index).GetTarget() || !Adopt(item, id)) return false;
+  if (index >= Size()) m_slots.resize(static_cast<std::size_t>(index) + 1);
+  m_slots[static_cast<std::size_t>(index)] = item;
+  return true;
+}
+
+bool TGxDisplayList::AddFront(RSeRef<TGxDisplayListItem> item, std::uint32_t id) {
+  if (!Adopt(item, id)) return false;
+  m_slots.insert(m_slots.begin(), item);
+  return true;
+}
+
+bool TGxDisplayList::AddRemoteItem(RSeRef<TGxDisplayListItem> item) {
+  TGxDisplayListItem* child = item.GetTarget();
+  if (!child || (child->AsList() && IsWithin(*child))) return false;
+  m_slots.push_back(item);
+  return true;
+}
+
+RSeRef<TGxDisplayListItem> TGxDisplayList::GetItem(std::int32_t index) const {
+  if (index < 0 || index >= Size()) return {};
+  const RSeRef<TGxDisplayListItem>& item = m_slots[static_cast<std::size_t>(index)];
+  return item.IsTargetDeleted() ? RSeRef<TGxDisplayListItem>() : item;
+}
+
+RSeRef<TGxDisplayListItem> TGxDisplayList::FindItem(std::uint32_t id, std::int32_t) const {
+  for (const RSeRef<TGxDisplayListItem>& item : m_slots)
+    if (const TGxDisplayListItem* child = item.GetTarget(); child && child->GetId() == id) return item;
+  return {};
+}
+
+bool TGxDisplayList::HasDrawableItems() const {
+  for (const RSeRef<TGxDisplayListItem>& item : m_slots) {
+    TGxDisplayListItem* child = item.GetTarget();
+    if (child && (!child->AsList() || child->AsList()->HasDrawableItems())) return true;
+  }
+  return false;
+}
+
+// --- Removing --------------------------------------------------------------------------------------------------------
+
+void TGxDisplayList::Release(const RSeRef<TGxDisplayListItem>& item, bool destroy) {
+  TGxDisplayListItem* child = item.GetTarget();
+  if (!child || !Owns(*child)) return;
+  if (destroy) delete child;
+  else child->SetParent({});
+}
+
+void TGxDisplayList::Remove(RSeRef<TGxDisplayListItem> item, bool destroy) {
+  if (!item.HasTarget() || std::find(m_slots.begin(), m_slots.end(), item) == m_slots.end()) return;
+  if (KeepsSlots()) std::replace(m_slots.begin(), m_slots.end(), item, RSeRef<TGxDisplayListItem>());
+  else std::erase(m_slots, item);
+  Release(item, destroy);
+}
+
+void TGxDisplayList::Remove(std::uint32_t id, bool destroy, std::int32_t) { Remove(FindItem(id), destroy); }
+
+void TGxDisplayList::RemoveAt(std::int32_t index, bool destroy) {
+  const RSeRef<TGxDisplayListItem> item = GetItem(index);
+  if (!item.HasTarget()) return;
+  m_slots[static_cast<std::size_t>(index)] = {};
+  // An item that fills another slot too stays the list's, unless it goes.
+  if (destroy || std::find(m_slots.begin(), m_slots.end(), item) == m_slots.end()) Release(item, destroy);
+}
+
+void TGxDisplayList::RemoveAll(bool destroy) {
+  const std::vector<RSeRef<TGxDisplayListItem>> items = std::exchange(m_slots, {});
+  for (const RSeRef<TGxDisplayListItem>& item : items) Release(item, destroy);
+}
+
+void TGxDisplayList::Compact() {
+  if (!KeepsSlots()) std::erase_if(m_slots, [](const RSeRef<TGxDisplayListItem>& item) { return !item.HasTarget(); });
+}
+
+void TGxDisplayList::SetTransform(const OlGeMatrix3d& transform) {
+  m_transform = std::make_unique<OlGeMatrix3d>(transform);
+}
+
+// --- Drawing, boxes, picking -----------------------------------------------------------------------------------------
+
+namespace {
+
+// Has the target draw under a list's transform.
+class TransformedTarget {
+ public:
+  TransformedTarget(const TGxDisplayList& list, TGxGraphicsContext* graphics) {
+    if (!list.GetTransform()) return;
+    GRxDrawTarget* target = graphics->GetDrawTarget();
+    m_state.emplace(target, 0x2);
+    target->SetModelingMatrix(target->GetModelingMatrix() * *list.GetTransform());
+  }
+
+ private:
+  std::optional<GRxPushedState> m_state;
+};
+
+}  // namespace
+
+void TGxDisplayList::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
+  const TransformedTarget placed(*this, graphics);
+  for (std::size_t i = 0; i < m_slots.size(); ++i)  // items may be added while others draw
+    if (TGxDisplayListItem* child = m_slots[i].GetTarget()) child->Draw(graphics, attributes);
+}
+
+BBox TGxDisplayList::ComputeBox(TGxDLContext* context) {
+  BBox box;
+  for (const RSeRef<TGxDisplayListItem>& item : m_slots)
+    if (TGxDisplayListItem* child = item.GetTarget()) box.Extend(child->BoundingBox(context));
+  return m_transform ? box.TransformedBy(*m_transform) : box;
+}
+
+// Every child is asked, also after a hit: some pick on their own account.
+bool TGxDisplayList::OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) {
+  TGxDLSelectionContext::Frame frame(*context);
+  if (m_transform) frame.Enter(*m_transform);
+  double nearest = std::numeric_limits<double>::infinity();
+  for (std::size_t i = 0; i < m_slots.size(); ++i) {
+    TGxDisplayListItem* child = m_slots[i].GetTarget();
+    OlGePoint3d point;
+    if (!child || !child->Qualify(context, point)) continue;
+    const double depth = context->Region().DepthOf(point);
+    if (depth < nearest) nearest = depth, hit = point;
+  }
+  if (std::isinf(nearest)) return false;
+  frame.ToOutside(hit);
+  return true;
+}
+
+TGxDisplayListItem* TGxDisplayListSwitch::Shown(const TGxPrimAttrCtx& attributes) const {
+  const auto* shown = dynamic_cast<TGxSwitchCasePrimAttr*>(attributes.Find(TGxPrimitiveAttrType::SwitchCase));
+  return shown ? GetItem(shown->GetCase()).GetTarget() : nullptr;
+}
+
+void TGxDisplayListSwitch::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
+  const TransformedTarget placed(*this, graphics);
+  if (TGxDisplayListItem* child = Shown(*attributes)) child->Draw(graphics, attributes);
+}
+
+bool TGxDisplayListSwitch::OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) {
+  TGxDLSelectionContext::Frame frame(*context);
+  if (GetTransform()) frame.Enter(*GetTransform());
+  TGxDisplayListItem* child = Shown(context->Attributes());
+  if (!child || !child->Qualify(context, hit)) return false;
+  frame.ToOutside(hit);
+  return true;
+}
+
+// --- Documents -------------------------------------------------------------------------------------------------------
+
+void TGxDisplayList::Save(RSeStream& stream) {
+  stream.Write(m_transform != nullptr);
+  if (m_transform) stream.Write(*m_transform);
+
+  std::vector<std::uint8_t> own(m_slots.size());
+  for (std::size_t i = 0; i < own.size(); ++i)
+    if (const TGxDisplayListItem* child = m_slots[i].GetTarget()) own[i] = Owns(*child);
+  RSeCodec<decltype(m_slots)>::Save(m_slots, stream);
+  RSeCodec<decltype(own)>::Save(own, stream);
+}
+
+void TGxDisplayList::Load(RSeStream& stream) {
+  bool hasTransform;
+  stream.Read(hasTransform);
+  if (hasTransform) {
+    m_transform = std::make_unique<OlGeMatrix3d>();
+    stream.Read(*m_transform);
+  }
+  RSeCodec<decltype(m_slots)>::Load(m_slots, stream);
+  RSeCodec<decltype(m_storedOwn)>::Load(m_storedOwn, stream);
+  if (m_storedOwn.size() != m_slots.size()) UTX_THROW_BAD_DATA();
+}
+
+// No stored reference leads to a list that lies inside a node, so each list tells its children whose they are.
+void TGxDisplayList::FixPtrs(RSeMetaContext& context) {
+  RSeCodec<decltype(m_slots)>::Fix(m_slots, context);
+  const std::vector<std::uint8_t> own = std::exchange(m_storedOwn, {});
+  for (std::size_t i = 0; i < std::min(own.size(), m_slots.size()); ++i) {  // they differ after a failed load
+    TGxDisplayListItem* child = own[i] ? m_slots[i].GetTarget() : nullptr;
+    if (!child || Owns(*child)) continue;
+    if (child->AsList() && IsWithin(*child)) UTX_THROW_BAD_DATA();
+    auto* owned = reinterpret_cast<TGxDisplayListItem*>(std::uintptr_t{child->Placement()->storedIndex});
+    context.AddrVector().Own(owned);
+    child->SetParent(this);
+  }
+}
+
+// Whether a walk from one list comes to another.
+static bool Reaches(TGxDisplayList& from, const TGxDisplayList& to, std::unordered_set<const TGxDisplayList*>& seen) {
+  if (&from == &to) return true;
+  if (!seen.insert(&from).second) return false;
+  for (std::int32_t i = 0; i < from.Size(); ++i) {
+    TGxDisplayListItem* child = from.GetItem(i).GetTarget();
+    if (child && child->AsList() && Reaches(*child->AsList(), to, seen)) return true;
+  }
+  return false;
+}
+
+// Lists that contain each other as own items are refused above; here those that do so over items of others.
+UTxResult TGxDisplayList::PostRestore(RSeMetaContext&) {
+  std::unordered_set<const TGxDisplayList*> seen;
+  for (const RSeRef<TGxDisplayListItem>& item : m_slots) {
+    TGxDisplayListItem* child = item.GetTarget();
+    if (child && child->AsList() && !Owns(*child) && Reaches(*child->AsList(), *this, seen)) UTX_THROW_BAD_DATA();
+  }
+  return {};
+}
+
+// Own items are copied with the list, others stay shared, unless they are copied as well.
+UTxResult TGxDisplayList::Clone(TGxDisplayList* target, RSeCloneCommander* commander) {
+  target->m_transform = m_transform ? std::make_unique<OlGeMatrix3d>(*m_transform) : nullptr;
+  target->RemoveAll(true);
+  for (const RSeRef<TGxDisplayListItem>& item : m_slots) {
+    TGxDisplayListItem* child = item.GetTarget();
+    RSeRef<TGxDisplayListItem>& copy = target->m_slots.emplace_back();
+    if (child && Owns(*child)) {
+      copy = commander->ClonePtr(child);
+      if (copy.HasTarget()) copy->SetParent(target);
+    } else if (child) {
+      commander->CloneRef(item, copy);
+    }
+  }
+  return {};
+}
+
+void TGxDisplayList::SeedPtrs(RSeAddrMap& map, std::uint32_t) {
+  for (const RSeRef<TGxDisplayListItem>& item : m_slots)
+    if (TGxDisplayListItem* child = item.GetTarget(); child && Owns(*child)) map.Add(child);
+}
+
+// --- The rest --------------------------------------------------------------------------------------------------------
+
+void TGxDisplayList::AddToDump(CStringArray& lines) {
+  TGxDisplayListItem::AddToDump(lines);
+  lines.Add(u"Items");
+  lines.Add(TGxText(Size()));
+  for (const RSeRef<TGxDisplayListItem>& item : m_slots)
+    if (TGxDisplayListItem* child = item.GetTarget()) child->AddToDump(lines);
+}
+
+void TGxDisplayList::AddToXML(TGxXMLContext* xml) const {
+  std::vector<const TGxDisplayListItem*> children;
+  for (const RSeRef<TGxDisplayListItem>& item : m_slots)
+    if (const TGxDisplayListItem* child = item.GetTarget()) children.push_back(child);
+  if (xml->SortsDisplayLists())
+    std::stable_sort(children.begin(), children.end(),
+                     [](const auto* a, const auto* b) { return a->GetId() < b->GetId(); });
+  xml->Level(u"list", u"TGxDisplayList", [&] {
+    TGxDisplayListItem::AddToXML(xml);
+    for (const TGxDisplayListItem* child : children) child->AddToXML(xml);
+  });
+}
+
+void TGxDisplayList::Dump_Children(ChildrenType kind, const WString& name, std::list<IDumpObj*>& children) {
+  TGxDisplayListItem::Dump_Children(kind, name, children);
+  if (kind != AllChildren) return;
+  for (const RSeRef<TGxDisplayListItem>& item : m_slots)
+    if (TGxDisplayListItem* child = item.GetTarget()) children.push_back(child);
+}
+
+bool TGxDisplayList::IsConsistent() const {
+  for (const RSeRef<TGxDisplayListItem>& item : m_slots) {
+    TGxDisplayListItem* child = item.GetTarget();
+    if (!child) continue;
+    std::unordered_set<const TGxDisplayList*> seen;
+    if (TGxDisplayList* list = child->AsList())
+      if (Reaches(*list, *this, seen) || !list->IsConsistent()) return false;
+    const TGxDisplayList* owner = child->GetParent().GetTarget();
+    if (owner && std::find(owner->m_slots.begin(), owner->m_slots.end(), item) == owner->m_slots.end()) return false;
+  }
+  return true;
+}

@@ -1,0 +1,163 @@
+#include "host/scene/lists/TGxDisplayListItem.h"
+
+#include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/graphics/values/GRxGeometryResource.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/lists/TGxDLSelectionContext.h"
+#include "host/scene/lists/TGxDisplayList.h"
+#include "host/scene/view/TGxFields.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxPrimAttrCtx.h"
+
+template <>
+struct RSeRow<TGxDisplayListItem> {
+  using Parent = RSeIDed;
+  static constexpr UTxLiteralStr name = u"TGxDisplayListItem";
+  static constexpr std::tuple fields{RSeField(&TGxDisplayListItem::m_id).Named(u"Id"),
+                                     RSeField(&TGxDisplayListItem::m_flags).Named(u"Flags"),
+                                     RSeField(&TGxDisplayListItem::m_attributes),
+                                     RSeField(&TGxDisplayListItem::m_proxy), RSeField(&TGxDisplayListItem::m_box)};
+};
+RSE_REGISTER(TGxDisplayListItem)
+
+TGxDisplayListItem::TGxDisplayListItem(const TGxDisplayListItem& other)
+    : RSeIDed(other),
+      m_id(other.m_id),
+      m_flags(other.m_flags),
+      m_attributes(other.m_attributes),
+      m_proxy(other.m_proxy),
+      m_box(other.m_box) {}
+
+// --- Attributes ------------------------------------------------------------------------------------------------------
+
+SmartPtr<TGxPrimAttrStack> TGxDisplayListItem::GetAttributes(bool create) {
+  if (!m_attributes && create) m_attributes = RSe::New<TGxPrimAttrStack>(this);
+  return m_attributes;
+}
+
+SmartPtr<TGxPrimitiveAttr> TGxDisplayListItem::FindAttribute(std::int32_t type) const {
+  return m_attributes ? m_attributes->Find(type) : nullptr;
+}
+
+void TGxDisplayListItem::MarkAttributes() { GetAttributes(true)->Mark(); }
+
+void TGxDisplayListItem::PushAttribute(SmartPtr<TGxPrimitiveAttr> attribute) {
+  GetAttributes(true)->Push(std::move(attribute));
+}
+
+static GRxDrawTarget* TargetOf(const TGxPrimAttrCtx& attributes) {
+  TGxGraphicsContext* graphics = attributes.GraphicsContext();
+  return graphics ? graphics->GetDrawTarget() : nullptr;
+}
+
+void TGxDisplayListItem::ApplyAttributes(TGxPrimAttrCtx* attributes) {
+  if (attributes && m_attributes) m_attributes->Apply(TargetOf(*attributes), attributes);
+}
+
+void TGxDisplayListItem::UnApplyAttributes(TGxPrimAttrCtx* attributes) {
+  if (attributes && m_attributes) m_attributes->UnApply(TargetOf(*attributes), attributes);
+}
+
+// --- Drawing ---------------------------------------------------------------------------------------------------------
+
+void TGxDisplayListItem::Draw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
+  if (!attributes && graphics) attributes = graphics->GetPrimAttrCtx();
+  if (!graphics && attributes) graphics = attributes->GraphicsContext();
+  if (!graphics) return;
+
+  GRxDrawTarget* target = graphics->GetDrawTarget();
+  const TGxPrimAttrCtx::DrawScope running(*attributes, graphics);
+  TGxPrimAttrCtx::Scope scope(*attributes, target);
+  scope.ApplyNodeAttributes(*this);
+  scope.Apply(m_attributes.get());
+  if (AsList()) OnDraw(graphics, attributes);
+  else if (attributes->IsVisible()) DrawLeaf(graphics, attributes, target);
+}
+
+void TGxDisplayListItem::DrawLeaf(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes, GRxDrawTarget* target) {
+  const auto* passes = dynamic_cast<TGxMultiPassPrimAttr*>(attributes->Find(TGxPrimitiveAttrType::MultiPass));
+  const bool plainFirst = passes && passes->GetMode() == TGxMultiPassPrimAttr::PlainFirst;
+  if (!passes || plainFirst) OnDraw(graphics, attributes);
+  for (std::int32_t i = 0; passes && i < passes->Size(); ++i) {
+    const TGxPrimAttrStack* pass = passes->At(i).get();
+    if (!pass || (plainFirst && pass->IsEmpty())) continue;
+    TGxPrimAttrCtx::Scope scope(*attributes, target);
+    scope.Apply(pass);
+    OnDraw(graphics, attributes);
+  }
+}
+
+void TGxDisplayListItem::OnDraw(TGxGraphicsContext*, TGxPrimAttrCtx*) {}
+
+// Brings the attributes of a list and all above it into force, outermost first, and places the target in the list.
+static void EnterLists(TGxDisplayList* list, TGxPrimAttrCtx::Scope& scope, GRxDrawTarget& target) {
+  if (!list) return;
+  EnterLists(list->GetParent().GetTarget(), scope, target);
+  scope.ApplyNodeAttributes(*list);
+  scope.Apply(list->GetAttributes().get());
+  if (const OlGeMatrix3d* transform = list->GetTransform())
+    target.SetModelingMatrix(target.GetModelingMatrix() * *transform);
+}
+
+void TGxDisplayListItem::DrawInContext(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes, void*) {
+  if (!attributes && graphics) attributes = graphics->GetPrimAttrCtx();
+  if (!graphics && attributes) graphics = attributes->GraphicsContext();
+  if (!graphics) return;
+
+  GRxDrawTarget* target = graphics->GetDrawTarget();
+  const GRxPushedState placed(target, 0x2);
+  const TGxPrimAttrCtx::DrawScope running(*attributes, graphics);
+  TGxPrimAttrCtx::Scope scope(*attributes, target);
+  EnterLists(m_parent.GetTarget(), scope, *target);
+  Draw(graphics, attributes);
+}
+
+// --- Box and pick ----------------------------------------------------------------------------------------------------
+
+BBox TGxDisplayListItem::BoundingBox(TGxDLContext* context) { return m_box.IsEmpty() ? ComputeBox(context) : m_box; }
+
+BBox TGxDisplayListItem::ComputeBox(TGxDLContext*) { return {}; }
+
+bool TGxDisplayListItem::OnQualify(TGxDLSelectionContext*, OlGePoint3d&) { return false; }
+
+bool TGxDisplayListItem::Qualify(TGxDLSelectionContext* context, OlGePoint3d& hit) {
+  if (!context) return false;
+  TGxPrimAttrCtx& attributes = context->Attributes();
+  TGxPrimAttrCtx::Scope scope(attributes, nullptr);
+  TGxDLSelectionContext::Frame frame(*context);
+  context->EnterItem(*this, scope, frame);
+
+  if (!AsList()) {
+    const auto* selectable = dynamic_cast<TGxSelectablePrimAttr*>(attributes.Find(TGxPrimitiveAttrType::Selectable));
+    if ((selectable && !selectable->IsOn()) || !attributes.IsVisible()) return false;
+  }
+  if (!OnQualify(context, hit)) return false;
+  if (!AsList()) context->Met(*this, hit);
+  frame.ToOutside(hit);
+  return true;
+}
+
+// --- The rest --------------------------------------------------------------------------------------------------------
+
+void TGxDisplayListItem::ReleaseCachedGeometry(GRxGeometryResourceList* resources) {
+  if (resources) resources->Release(this);
+}
+
+void TGxDisplayListItem::AddToDump(CStringArray& lines) {
+  lines.Add(GetMeta()->Name());
+  TGxFieldsToDump(*this, lines);
+  if (m_attributes) m_attributes->AddToDump(lines);
+  if (m_proxy) m_proxy->AddToDump(lines);
+}
+
+void TGxDisplayListItem::AddToXML(TGxXMLContext* xml) const {
+  const auto level = xml->Level(u"item", GetMeta()->Name());
+  TGxFieldsToXML(*this, *xml);
+  if (m_attributes) m_attributes->AddToXML(xml);
+  if (m_proxy) m_proxy->AddToXML(xml);
+}
+
+void TGxDisplayListItem::Dump_Attributes(RSeDumpAttrs& attrs) {
+  RSeIDed::Dump_Attributes(attrs);
+  TGxForEachNamedField(*this, [&](const WString& name, const WString& text) { attrs.AddAttr(name, text); });
+}

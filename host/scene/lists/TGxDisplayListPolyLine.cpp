@@ -1,0 +1,146 @@
+#include "host/scene/lists/TGxDisplayListPolyLine.h"
+
+#include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/scene/lists/TGxDLSelectionContext.h"
+#include "host/scene/view/TGxFields.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+
+template <>
+struct RSeRow<TGxDisplayListPolyLine> {
+  using Parent = TGxDisplayListItem;
+  static constexpr UTxLiteralStr name = u"TGxDisplayListPolyLine";
+  static constexpr std::tuple fields{RSeField(&TGxDisplayListPolyLine::m_arrays)};
+};
+RSE_REGISTER(TGxDisplayListPolyLine)
+
+template <>
+struct RSeRow<TGxDisplayListEnhancedPolyline> {
+  using Parent = TGxDisplayListPolyLine;
+  static constexpr UTxLiteralStr name = u"TGxDisplayListEnhancedPolyline";
+  static constexpr std::tuple fields{RSeField(&TGxDisplayListEnhancedPolyline::m_start).Named(u"Start"),
+                                     RSeField(&TGxDisplayListEnhancedPolyline::m_end).Named(u"End")};
+};
+RSE_REGISTER(TGxDisplayListEnhancedPolyline)
+
+template <>
+struct RSeRow<TGxDisplayListPolyLineSet> {
+  using Parent = TGxDisplayListItem;
+  static constexpr UTxLiteralStr name = u"TGxDisplayListPolyLineSet";
+  static constexpr std::tuple fields{RSeField(&TGxDisplayListPolyLineSet::m_arrays),
+                                     RSeField(&TGxDisplayListPolyLineSet::m_ids)};
+};
+RSE_REGISTER(TGxDisplayListPolyLineSet)
+
+static bool HitPolyline(const TGxPickRegion& region, std::span<const GRxPoint3f> points, TGxPickRegion::Hit& hit) {
+  bool isHit = points.size() == 1 && region.HitPoint(points[0], hit);
+  for (std::size_t i = 1; i < points.size(); ++i) isHit |= region.HitSegment(points[i - 1], points[i], hit);
+  return isHit;
+}
+
+// --- One line --------------------------------------------------------------------------------------------------------
+
+void TGxDisplayListPolyLine::SetPoints(std::span<const GRxPoint3f> points) {
+  m_arrays.Edit().points.assign(points.begin(), points.end());
+}
+
+void TGxDisplayListPolyLine::SetPoints(std::span<const OlGePoint3d> points) {
+  std::vector<GRxPoint3f>& own = m_arrays.Edit().points;
+  own.clear();
+  own.reserve(points.size());
+  for (const OlGePoint3d& point : points) own.emplace_back(point);
+}
+
+void TGxDisplayListPolyLine::AddPoint(const OlGePoint3d& point) { m_arrays.Edit().points.emplace_back(point); }
+void TGxDisplayListPolyLine::Clear() { m_arrays = {}; }
+
+void TGxDisplayListPolyLine::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx*) {
+  if (GetPoints().size() < 2) return;
+  GRxGeometryResource resource = m_arrays.Resource();
+  graphics->GetDrawTarget()->DrawLineStrip(GetPoints(), {}, {}, {}, {}, &resource);
+}
+
+BBox TGxDisplayListPolyLine::ComputeBox(TGxDLContext*) { return m_arrays.Box(GetPoints()); }
+
+bool TGxDisplayListPolyLine::OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) {
+  TGxPickRegion::Hit nearest;
+  if (!context->Region().MayMeet(m_arrays.Box(GetPoints())) || !HitPolyline(context->Region(), GetPoints(), nearest))
+    return false;
+  hit = nearest.point;
+  return true;
+}
+
+void TGxDisplayListPolyLine::AddToDump(CStringArray& lines) {
+  TGxDisplayListItem::AddToDump(lines);
+  lines.Add(u"Points");
+  lines.Add(TGxText(static_cast<std::int32_t>(GetPoints().size())));
+}
+
+void TGxDisplayListPolyLine::ReleaseCachedGeometry(GRxGeometryResourceList* resources) {
+  m_hasCachedGeometry = false;
+  TGxDisplayListItem::ReleaseCachedGeometry(resources);
+}
+
+// --- Many ------------------------------------------------------------------------------------------------------------
+
+void TGxDisplayListPolyLineSet::SetCounts(std::int32_t points, std::int32_t polylines) {
+  Arrays& arrays = m_arrays.Edit();
+  if (points > 0) arrays.points.reserve(points), arrays.segments.reserve(2 * std::size_t(points));
+  if (polylines > 0) arrays.starts.reserve(polylines);
+}
+
+void TGxDisplayListPolyLineSet::AddPolyline(std::span<const GRxPoint3f> points) {
+  Arrays& arrays = m_arrays.Edit();
+  const auto start = static_cast<std::uint32_t>(arrays.points.size());
+  arrays.starts.push_back(start);
+  arrays.points.insert(arrays.points.end(), points.begin(), points.end());
+  for (std::uint32_t i = start + 1; i < arrays.points.size(); ++i)
+    arrays.segments.push_back(i - 1), arrays.segments.push_back(i);
+}
+
+void TGxDisplayListPolyLineSet::AddPoint(const OlGePoint3d& point) {
+  Arrays& arrays = m_arrays.Edit();
+  const auto next = static_cast<std::uint32_t>(arrays.points.size());
+  if (arrays.starts.empty()) arrays.starts.push_back(next);
+  if (next > arrays.starts.back()) arrays.segments.push_back(next - 1), arrays.segments.push_back(next);
+  arrays.points.emplace_back(point);
+}
+
+void TGxDisplayListPolyLineSet::Clear() {
+  m_arrays = {};
+  m_ids.clear();
+}
+
+void TGxDisplayListPolyLineSet::Trim() {
+  Arrays::ForEach(m_arrays.Edit(), [](auto& array) { array.shrink_to_fit(); });
+}
+
+std::span<const GRxPoint3f> TGxDisplayListPolyLineSet::GetPolyline(std::int32_t index) const {
+  if (index < 0 || index >= Size()) return {};
+  const std::size_t count = GetPoints().size();
+  const std::size_t start = std::min<std::size_t>(m_arrays->starts[index], count);
+  const std::size_t end = index + 1 < Size() ? std::min<std::size_t>(m_arrays->starts[index + 1], count) : count;
+  return std::span(GetPoints()).subspan(start, end > start ? end - start : 0);
+}
+
+void TGxDisplayListPolyLineSet::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx*) {
+  if (m_arrays->segments.empty()) return;
+  GRxGeometryResource resource = m_arrays.Resource();
+  graphics->GetDrawTarget()->DrawLineSet(m_arrays->points, m_arrays->segments, {}, {}, {}, 0, -1, &resource);
+}
+
+BBox TGxDisplayListPolyLineSet::ComputeBox(TGxDLContext*) { return m_arrays.Box(GetPoints()); }
+
+bool TGxDisplayListPolyLineSet::OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) {
+  const TGxPickRegion& region = context->Region();
+  if (!region.MayMeet(m_arrays.Box(GetPoints()))) return false;
+  TGxPickRegion::Hit nearest;
+  for (std::int32_t i = 0; i < Size(); ++i) HitPolyline(region, GetPolyline(i), nearest);
+  if (nearest) hit = nearest.point;
+  return static_cast<bool>(nearest);
+}
+
+void TGxDisplayListPolyLineSet::AddToDump(CStringArray& lines) {
+  TGxDisplayListItem::AddToDump(lines);
+  lines.Add(u"Polylines");
+  lines.Add(TGxText(Size()));
+}

@@ -1,0 +1,203 @@
+#include "host/scene/lists/TGxDisplayListSymbols.h"
+
+#include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/graphics/values/GRxTextStyle.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/lists/TGxDLContext.h"
+#include "host/scene/lists/TGxDLSelectionContext.h"
+#include "host/scene/view/TGxFields.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxSceneManager.h"
+#include "host/scene/view/TGxTextStyleManager.h"
+
+#include <numbers>
+
+template <>
+struct RSeRow<TGxDisplayListLine> {
+  using Parent = TGxDisplayListItem;
+  static constexpr UTxLiteralStr name = u"TGxDisplayListLine";
+  static constexpr std::tuple fields{RSeField(&TGxDisplayListLine::m_start).Named(u"Start"),
+                                     RSeField(&TGxDisplayListLine::m_end).Named(u"End")};
+};
+RSE_REGISTER(TGxDisplayListLine)
+
+template <>
+struct RSeRow<TGxDisplayListPoint> {
+  using Parent = TGxDisplayListItem;
+  static constexpr UTxLiteralStr name = u"TGxDisplayListPoint";
+  static constexpr std::tuple fields{RSeField(&TGxDisplayListPoint::m_position).Named(u"Position"),
+                                     RSeField(&TGxDisplayListPoint::m_kind).Named(u"Kind"),
+                                     RSeField(&TGxDisplayListPoint::m_weighted).Named(u"Weighted")};
+};
+RSE_REGISTER(TGxDisplayListPoint)
+
+template <>
+struct RSeRow<TGxDisplayListText> {
+  using Parent = TGxDisplayListItem;
+  static constexpr UTxLiteralStr name = u"TGxDisplayListText";
+  static constexpr std::tuple fields{RSeField(&TGxDisplayListText::m_text).Named(u"Text"),
+                                     RSeField(&TGxDisplayListText::m_position).Named(u"Position"),
+                                     RSeField(&TGxDisplayListText::m_direction).Named(u"Direction"),
+                                     RSeField(&TGxDisplayListText::m_textStyle).Named(u"Text style"),
+                                     RSeField(&TGxDisplayListText::m_hotSpot).Named(u"Hot spot")};
+};
+RSE_REGISTER(TGxDisplayListText)
+
+template <>
+struct RSeRow<TGxDisplayListCone> {
+  using Parent = TGxDisplayListItem;
+  static constexpr UTxLiteralStr name = u"TGxDisplayListCone";
+  static constexpr std::tuple fields{
+      RSeField(&TGxDisplayListCone::m_point).Named(u"Point"), RSeField(&TGxDisplayListCone::m_axis).Named(u"Axis"),
+      RSeField(&TGxDisplayListCone::m_apex).Named(u"Apex"), RSeField(&TGxDisplayListCone::m_base).Named(u"Base"),
+      RSeField(&TGxDisplayListCone::m_radius).Named(u"Radius")};
+};
+RSE_REGISTER(TGxDisplayListCone)
+
+static bool Answer(const TGxPickRegion::Hit& nearest, OlGePoint3d& hit) {
+  if (nearest) hit = nearest.point;
+  return static_cast<bool>(nearest);
+}
+
+// --- Line and point --------------------------------------------------------------------------------------------------
+
+void TGxDisplayListLine::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx*) {
+  static constexpr std::uint32_t c_segment[] = {0, 1};
+  graphics->GetDrawTarget()->DrawLineSet(std::array{GRxPoint3f(m_start), GRxPoint3f(m_end)}, c_segment);
+}
+
+bool TGxDisplayListLine::OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) {
+  TGxPickRegion::Hit nearest;
+  context->Region().HitSegment(m_start, m_end, nearest);
+  return Answer(nearest, hit);
+}
+
+void TGxDisplayListPoint::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx*) {
+  graphics->GetDrawTarget()->DrawMarker3D(m_position, m_kind);
+}
+
+bool TGxDisplayListPoint::OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) {
+  TGxPickRegion::Hit nearest;
+  context->Region().HitPoint(m_position, nearest);
+  return Answer(nearest, hit);
+}
+
+// --- Text ------------------------------------------------------------------------------------------------------------
+
+// From the manager in force, else from that of all scenes, else a default font.
+const GRxTextStyle& TGxDisplayListText::Style(const TGxPrimAttrCtx* attributes) const {
+  static const GRxTextStyle plain;
+  const auto* inForce =
+      attributes ? dynamic_cast<TGxTextStyleManagerPrimAttr*>(attributes->Find(TGxPrimitiveAttrType::TextStyleManager))
+                 : nullptr;
+  for (TGxTextStyleManager* manager :
+       {inForce ? inForce->GetTextStyleManager() : nullptr, TGxSceneManager::Get()->GetTextStyleManager()})
+    if (const GRxTextStyle* style = manager ? manager->GetStyle(m_textStyle) : nullptr) return *style;
+  return plain;
+}
+
+TGxDisplayListText::Frame TGxDisplayListText::Rectangle(const TGxPrimAttrCtx* attributes) const {
+  OlGeVector3d along = m_direction, up;
+  along.normalize();
+  if (attributes && attributes->Find(TGxPrimitiveAttrType::Billboard))
+    along = OlGeVector3d::kXAxis, up = OlGeVector3d::kYAxis;  // along the screen
+  else if (along.isParallelTo(OlGeVector3d::kZAxis)) up = OlGeVector3d::kYAxis;
+  else up = OlGeVector3d::kZAxis.crossProduct(along).normalize();
+
+  const GRxTextStyle& style = Style(attributes);
+  along *= style.Width(m_text), up *= style.Height();
+  return {m_position - along * (m_hotSpot % 3 / 2.0) - up * (m_hotSpot / 3 / 2.0), along, up};
+}
+
+void TGxDisplayListText::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
+  if (m_text.empty()) return;
+  Frame frame = Rectangle(attributes);
+  graphics->GetDrawTarget()->DrawText(frame.origin, frame.along.normalize(), frame.up.normalize(), m_text,
+                                      Style(attributes));
+}
+
+BBox TGxDisplayListText::ComputeBox(TGxDLContext* context) {
+  if (m_text.empty()) return {};
+  const auto [origin, along, up] = Rectangle(context ? context->GetPrimAttrCtx() : nullptr);
+  BBox box(origin, origin + along + up);
+  box.Extend(origin + along);
+  box.Extend(origin + up);
+  return box;
+}
+
+bool TGxDisplayListText::OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) {
+  if (m_text.empty()) return false;
+  const auto [origin, along, up] = Rectangle(&context->Attributes());
+  TGxPickRegion::Hit nearest;
+  context->Region().HitTriangleNear(origin, origin + along, origin + along + up, nearest);
+  context->Region().HitTriangleNear(origin, origin + along + up, origin + up, nearest);
+  return Answer(nearest, hit);
+}
+
+void TGxDisplayListText::AddToDump(CStringArray& lines) {
+  TGxDisplayListItem::AddToDump(lines);
+  TGxFieldsToDump(*this, lines);
+}
+
+// --- Cone ------------------------------------------------------------------------------------------------------------
+
+// The side has an apex of its own for each facet, so that normals run smoothly around it but not over the tip.
+struct TGxDisplayListCone::Facets {
+  std::vector<GRxPoint3f> points;
+  std::vector<GRxVector3f> normals;
+  std::vector<std::uint32_t> triangles;
+
+  std::uint32_t Add(const OlGePoint3d& point, const OlGeVector3d& normal) {
+    points.emplace_back(point);
+    normals.emplace_back(normal);
+    return static_cast<std::uint32_t>(points.size() - 1);
+  }
+  void AddTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c) { triangles.insert(triangles.end(), {a, b, c}); }
+};
+
+TGxDisplayListCone::Facets TGxDisplayListCone::Tessellate() const {
+  static constexpr int c_sides = 16;
+  OlGePoint3d origin;
+  OlGeVector3d u, v;
+  OlGeVector3d axis = m_axis;
+  axis.normalize();
+  const OlGeVector3d tip = axis * (m_apex >= m_base ? 1 : -1);  // from the base to the apex
+  OlGePlane(m_point, tip).getCoordSystem(origin, u, v);
+
+  const OlGePoint3d apex = m_point + axis * m_apex, base = m_point + axis * m_base;
+  const double height = std::abs(m_apex - m_base);
+  const auto outwards = [&](double side) {
+    const double angle = 2 * std::numbers::pi * side / c_sides;
+    return u * std::cos(angle) + v * std::sin(angle);
+  };
+  const auto slope = [&](double side) { return (outwards(side) * height + tip * m_radius).normalize(); };
+
+  Facets facets;
+  const std::uint32_t centre = facets.Add(base, -tip);
+  for (int i = 0; i < c_sides; ++i) {
+    const OlGePoint3d from = base + outwards(i) * m_radius, to = base + outwards(i + 1) * m_radius;
+    facets.AddTriangle(facets.Add(apex, slope(i + 0.5)), facets.Add(from, slope(i)), facets.Add(to, slope(i + 1)));
+    facets.AddTriangle(centre, facets.Add(to, -tip), facets.Add(from, -tip));
+  }
+  return facets;
+}
+
+void TGxDisplayListCone::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx*) {
+  const Facets facets = Tessellate();
+  graphics->GetDrawTarget()->DrawIndexedMesh(facets.points, facets.triangles, facets.normals);
+}
+
+BBox TGxDisplayListCone::ComputeBox(TGxDLContext*) {
+  BBox box;
+  for (const GRxPoint3f& point : Tessellate().points) box.Extend(OlGePoint3d(point));
+  return box;
+}
+
+bool TGxDisplayListCone::OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) {
+  const Facets facets = Tessellate();
+  TGxPickRegion::Hit nearest;
+  for (std::size_t i = 0; i < facets.triangles.size(); i += 3)
+    context->Region().HitTriangle(facets.points[facets.triangles[i]], facets.points[facets.triangles[i + 1]],
+                                  facets.points[facets.triangles[i + 2]], nearest);
+  return Answer(nearest, hit);
+}

@@ -1,0 +1,180 @@
+#include "host/scene/lists/TGxPickRegion.h"
+
+#include "host/graphics/values/GRxCamera.h"
+#include "host/scene/lists/TGxDLSelectionContext.h"
+#include "host/scene/nodes/TGxSelectionContextBase.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+
+#include <algorithm>
+#include <cmath>
+
+void TGxFrustumContext::AddPlane(const OlGePoint3d& point, const OlGeVector3d& inwardNormal) {
+  if (m_count < static_cast<std::int32_t>(m_planes.size())) m_planes[m_count++] = {point, inwardNormal};
+}
+
+void TGxFrustumContext::Transform(const OlGeMatrix3d& matrix) {
+  const OlGeMatrix3d inverse = matrix.inverse();
+  for (std::int32_t i = 0; i < m_count; ++i) {
+    auto& [point, normal] = m_planes[i];
+    point = matrix * point;
+    const OlGeVector3d n = normal;  // normals go by the transposed inverse
+    normal = {inverse(0, 0) * n.x + inverse(1, 0) * n.y + inverse(2, 0) * n.z,
+              inverse(0, 1) * n.x + inverse(1, 1) * n.y + inverse(2, 1) * n.z,
+              inverse(0, 2) * n.x + inverse(1, 2) * n.y + inverse(2, 2) * n.z};
+    normal.normalize();
+  }
+}
+
+TGxPickRegion::TGxPickRegion(const OlGeLineSeg3d& segment, const OlGePoint3d& eye, double aperture)
+    : m_start(segment.startPoint()), m_end(segment.endPoint()), m_eye(eye), m_aperture(aperture) {}
+
+std::optional<TGxPickRegion> TGxPickRegion::Of(const TGxSelectionContextBase& selection,
+                                               const OlGeMatrix3d& nodeToWorld) {
+  const OlGeMatrix3d toNode = nodeToWorld.inverse();
+  if (selection.IsAreaPick()) return TGxPickRegion(*selection.Frustum()).TransformedBy(toNode);
+  if (!selection.GraphicsContext()) return std::nullopt;
+
+  const GRxWorldCamera& camera = selection.GraphicsContext()->GetCamera();
+  const TGxSelectionController& controller = *TGxSelectionController::Get();
+  double nearZ, farZ;
+  camera.GetDepthLimits(nearZ, farZ);
+  double depth = controller.IsReplaying() ? controller.GetReplayCameraDepth() : std::abs(nearZ - farZ);
+  if (depth == 0) return std::nullopt;
+  depth = std::max({depth, std::abs(nearZ), std::abs(farZ)});  // from the near limit or from the eye, it gets there
+
+  const OlGePoint3d start = selection.PickPoint();
+  OlGePoint3d eye = start;
+  if (controller.IsReplaying()) {
+    if (controller.IsReplayPerspective()) eye = controller.GetReplayCameraPoint();
+  } else if (camera.GetProjectionType() == GRxCamera::Perspective) {
+    eye = camera.GetPosition();
+  }
+  const OlGeLineSeg3d segment(start, start + selection.PickDirection() * (depth * 2));
+  return TGxPickRegion(segment, eye, selection.Aperture()).TransformedBy(toNode);
+}
+
+TGxPickRegion TGxPickRegion::TransformedBy(const OlGeMatrix3d& matrix) const {
+  TGxPickRegion region = *this;
+  region.m_frustum.Transform(matrix);
+  region.m_start = matrix * m_start;
+  region.m_end = matrix * m_end;
+  region.m_eye = matrix * m_eye;
+  region.m_aperture = m_aperture * matrix.scale();
+  return region;
+}
+
+double TGxPickRegion::DepthOf(const OlGePoint3d& point) const {
+  const OlGeVector3d along = m_end - m_start;
+  const double length2 = along.dotProduct(along);
+  return length2 > 0 ? std::clamp((point - m_start).dotProduct(along) / length2, 0.0, 1.0) : 0;
+}
+
+double TGxPickRegion::ApertureAt(double distanceFromEye) const {
+  const double atStart = m_start.distanceTo(m_eye);
+  return atStart > 0 ? m_aperture * distanceFromEye / atStart : m_aperture;
+}
+
+bool TGxPickRegion::Take(double depth, const OlGePoint3d& point, Hit& hit) {
+  if (!(depth < hit.depth)) return false;
+  hit = {depth, point};
+  return true;
+}
+
+// --- Boxes -----------------------------------------------------------------------------------------------------------
+
+bool TGxPickRegion::MayMeet(const BBox& box) const {
+  if (box.IsEmpty()) return false;
+  if (m_isArea) {
+    for (std::int32_t i = 0; i < m_frustum.Size(); ++i) {
+      const auto& [point, normal] = m_frustum.At(i);
+      const OlGePoint3d innermost{normal.x > 0 ? box.max.x : box.min.x, normal.y > 0 ? box.max.y : box.min.y,
+                                  normal.z > 0 ? box.max.z : box.min.z};
+      if ((innermost - point).dotProduct(normal) < 0) return false;
+    }
+    return true;
+  }
+
+  // The part of the segment within the box, grown by the widest aperture that counts there.
+  const double farthest = box.Center().distanceTo(m_eye) + box.Diagonal() / 2;
+  const double margin = ApertureAt(farthest);
+  const OlGeVector3d along = m_end - m_start;
+  double enter = 0, leave = 1;
+  const auto slab = [&](double start, double step, double low, double high) {
+    low -= margin, high += margin;
+    if (step == 0) return low <= start && start <= high;
+    const auto [first, second] = std::minmax({(low - start) / step, (high - start) / step});
+    enter = std::max(enter, first), leave = std::min(leave, second);
+    return enter <= leave;
+  };
+  return slab(m_start.x, along.x, box.min.x, box.max.x) && slab(m_start.y, along.y, box.min.y, box.max.y) &&
+         slab(m_start.z, along.z, box.min.z, box.max.z);
+}
+
+// --- Points, segments, triangles -------------------------------------------------------------------------------------
+
+// What remains of a polygon of up to three corners between the planes; its middle is the hit.
+bool TGxPickRegion::HitInFrustum(std::span<const OlGePoint3d> corners, Hit& hit) const {
+  std::array<OlGePoint3d, 16> from, to;  // every plane adds at most two corners to what is as thin as a line
+  std::size_t count = corners.size();
+  std::copy(corners.begin(), corners.end(), from.begin());
+  for (std::int32_t i = 0; i < m_frustum.Size(); ++i) {
+    const auto& [point, normal] = m_frustum.At(i);
+    std::size_t kept = 0;
+    for (std::size_t k = 0; k < count; ++k) {
+      const OlGePoint3d& a = from[k];
+      const OlGePoint3d& b = from[(k + 1) % count];
+      const double heightA = (a - point).dotProduct(normal), heightB = (b - point).dotProduct(normal);
+      if (heightA >= 0) to[kept++] = a;
+      if ((heightA >= 0) != (heightB >= 0)) to[kept++] = a + (b - a) * (heightA / (heightA - heightB));
+    }
+    if (!kept) return false;
+    count = kept;
+    std::swap(from, to);
+  }
+  OlGeVector3d sum;
+  for (std::size_t k = 0; k < count; ++k) sum += from[k].asVector();
+  return Take(0, OlGePoint3d() + sum / static_cast<double>(count), hit);
+}
+
+bool TGxPickRegion::HitPoint(const OlGePoint3d& point, Hit& hit) const {
+  if (m_isArea) return HitInFrustum({&point, 1}, hit);
+  const double depth = DepthOf(point);
+  const OlGePoint3d nearest = m_start + (m_end - m_start) * depth;
+  return nearest.distanceTo(point) <= ApertureAt(point.distanceTo(m_eye)) && Take(depth, point, hit);
+}
+
+bool TGxPickRegion::HitSegment(const OlGePoint3d& a, const OlGePoint3d& b, Hit& hit) const {
+  if (m_isArea) return HitInFrustum(std::array{a, b}, hit);
+
+  // The point of a-b that is nearest to the pick's segment.
+  const OlGeVector3d u = b - a, v = m_end - m_start, w = a - m_start;
+  const double uu = u.dotProduct(u), uv = u.dotProduct(v), vv = v.dotProduct(v);
+  const double uw = u.dotProduct(w), vw = v.dotProduct(w);
+  const double det = uu * vv - uv * uv;
+  double s = det > 1e-12 * uu * vv ? std::clamp((uv * vw - vv * uw) / det, 0.0, 1.0) : 0;
+  const double t = vv > 0 ? std::clamp((uv * s + vw) / vv, 0.0, 1.0) : 0;
+  if (uu > 0) s = std::clamp((uv * t - uw) / uu, 0.0, 1.0);
+  return HitPoint(a + u * s, hit);
+}
+
+bool TGxPickRegion::HitTriangle(const OlGePoint3d& a, const OlGePoint3d& b, const OlGePoint3d& c, Hit& hit) const {
+  if (m_isArea) return HitInFrustum(std::array{a, b, c}, hit);
+
+  const OlGeVector3d along = m_end - m_start, ab = b - a, ac = c - a;
+  const OlGeVector3d p = along.crossProduct(ac);
+  const double det = ab.dotProduct(p);
+  if (det == 0) return false;
+  const OlGeVector3d offset = m_start - a;
+  const double u = offset.dotProduct(p) / det;
+  if (u < 0 || u > 1) return false;
+  const OlGeVector3d q = offset.crossProduct(ab);
+  const double v = along.dotProduct(q) / det;
+  if (v < 0 || u + v > 1) return false;
+  const double depth = ac.dotProduct(q) / det;
+  return depth >= 0 && depth <= 1 && Take(depth, m_start + along * depth, hit);
+}
+
+bool TGxPickRegion::HitTriangleNear(const OlGePoint3d& a, const OlGePoint3d& b, const OlGePoint3d& c, Hit& hit) const {
+  return HitTriangle(a, b, c, hit) ||
+         (!m_isArea && (HitSegment(a, b, hit) || HitSegment(b, c, hit) || HitSegment(c, a, hit)));
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "host/geometry/BBox.h"
+#include "host/geometry/OlGeCurve3d.h"
+#include "host/scene/lists/TGxFrustumContext.h"
+
+#include <algorithm>
+#include <limits>
+#include <optional>
+#include <span>
+
+class TGxSelectionContextBase;
+
+// What a pick reaches: the surroundings of a segment, or the inside of a frustum. Every test answers whether a piece of
+// geometry is hit, and where. Along a segment the hit nearest to its start counts: tests take the one found so far, and
+// answer true only for one that is nearer.
+class TGxPickRegion {
+ public:
+  explicit TGxPickRegion(const TGxFrustumContext& frustum) : m_frustum(frustum), m_isArea(true) {}
+
+  // Lines and points are hit within the aperture: a distance from the segment, measured at its start. From an eye that
+  // lies elsewhere it grows with the distance to the eye.
+  TGxPickRegion(const OlGeLineSeg3d& segment, const OlGePoint3d& eye, double aperture);
+
+  // What a selection context picks, seen from a node's frame. None while nothing can be picked.
+  static std::optional<TGxPickRegion> Of(const TGxSelectionContextBase& selection, const OlGeMatrix3d& nodeToWorld);
+
+  bool IsArea() const { return m_isArea; }
+  const TGxFrustumContext& Frustum() const { return m_frustum; }
+  OlGeLineSeg3d Segment() const { return {m_start, m_end}; }
+  double Aperture() const { return m_aperture; }
+  double WidestAperture() const { return std::max(m_aperture, ApertureAt(m_end.distanceTo(m_eye))); }
+
+  // Where along the segment a point lies: 0 at the start, 1 at the end. The same in every frame; 0 in a frustum.
+  double DepthOf(const OlGePoint3d& point) const;
+
+  // The same region seen from another frame.
+  TGxPickRegion TransformedBy(const OlGeMatrix3d& matrix) const;
+
+  // The nearest hit so far.
+  struct Hit {
+    double depth = std::numeric_limits<double>::infinity();
+    OlGePoint3d point;
+
+    explicit operator bool() const { return depth < std::numeric_limits<double>::infinity(); }
+  };
+
+  bool MayMeet(const BBox& box) const;  // never wrongly false
+  bool HitPoint(const OlGePoint3d& point, Hit& hit) const;
+  bool HitSegment(const OlGePoint3d& a, const OlGePoint3d& b, Hit& hit) const;
+  bool HitTriangle(const OlGePoint3d& a, const OlGePoint3d& b, const OlGePoint3d& c, Hit& hit) const;
+
+  // A triangle within the aperture too: for thin things such as text.
+  bool HitTriangleNear(const OlGePoint3d& a, const OlGePoint3d& b, const OlGePoint3d& c, Hit& hit) const;
+
+ private:
+  double ApertureAt(double distanceFromEye) const;
+  bool HitInFrustum(std::span<const OlGePoint3d> corners, Hit& hit) const;
+  static bool Take(double depth, const OlGePoint3d& point, Hit& hit);
+
+  TGxFrustumContext m_frustum;
+  bool m_isArea = false;
+  OlGePoint3d m_start, m_end, m_eye;
+  double m_aperture = 0;
+};

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "host/runtime/RSeAuxData.h"
+#include "host/runtime/SmartPtr.h"
+#include "host/scene/nodes/TGxScenePath.h"
+
+#include <cstdint>
+#include <typeinfo>
+#include <vector>
+
+class CStringArray;
+class TGxXMLContext;
+class UFRxOccurrence;
+
+// Of several attributes of one type in force, the highest priority counts. Only the value is stored and compared.
+struct TGxAttributePriority {
+  RSeAuxDataPtr auxData;
+  std::int32_t value = 0;
+
+  TGxAttributePriority(std::int32_t v = 0) : value(v) {}
+  bool operator==(const TGxAttributePriority& other) const { return value == other.value; }
+};
+
+// What is said about a node and all below it: hangs on attribute stacks, where it is found by its exact class.
+class TGxAttribute : public RSeCountedObj {
+  RSE_CLASS(TGxAttribute)
+ public:
+  TGxAttribute() = default;
+  explicit TGxAttribute(const RSeStream* stream) : RSeCountedObj(stream) {}
+
+  const TGxAttributePriority& GetPriority() const { return m_priority; }
+  void SetPriority(const TGxAttributePriority& priority) { m_priority = priority; }
+
+  virtual const std::type_info& GetTypeId() const;  // the key of every look-up
+
+  // The one occurrence that the attribute is for, below the root; null: all of them.
+  virtual const TGxScenePath* GetOccurrencePath() { return nullptr; }
+  virtual std::vector<TGxScenePath> GetExceptionPaths() { return {}; }
+  virtual bool IsVisibilityAttr() const { return false; }
+
+  virtual void AddToDump(CStringArray& lines);
+  virtual void AddToXML(TGxXMLContext* context) const;
+  void Dump_Attributes(RSeDumpAttrs& attrs) override;
+  virtual bool operator==(const TGxAttribute& other) const;  // same class and priority; derived classes add values
+
+ private:
+  TGxAttributePriority m_priority;
+};
+
+// May be for one occurrence only, which it is stored with.
+class TGxOccSpecAttribute : public TGxAttribute {
+  RSE_CLASS(TGxOccSpecAttribute)
+ public:
+  TGxOccSpecAttribute() = default;
+  explicit TGxOccSpecAttribute(const RSeStream* stream) : TGxAttribute(stream) {}
+
+  // The pending path where there is one, else the stored one, valid or not.
+  const TGxScenePath* GetOccurrencePath() override;
+
+  virtual bool HasBadPendingPathTarget();
+  virtual bool HasBadExceptionPathTarget();
+  virtual std::uint32_t GetInclusionFilter() { return 0; }
+  virtual bool IsAlwaysRelevant() { return false; }
+  virtual bool SkipInLWG() { return false; }
+
+  // Keeps a path that was worked out until a node on it dies.
+  virtual void SetPendingPath(const TGxScenePath& path);
+
+  TGxPersistentScenePath& PersistentPath() { return m_path; }
+
+  bool IsTransient() const { return m_isTransient; }
+  void SetTransient(bool transient) { m_isTransient = transient; }
+  bool IsDocSpecific() const { return m_isDocSpecific; }
+  void SetDocSpecific(bool specific) { m_isDocSpecific = specific; }
+  UFRxOccurrence* GetUFRxOccurrence() const { return m_occurrence; }
+  void SetUFRxOccurrence(UFRxOccurrence* occurrence) { m_occurrence = occurrence; }
+
+ private:
+  TGxPersistentScenePath m_path;
+  TGxScenePath m_pendingPath;
+  UFRxOccurrence* m_occurrence = nullptr;  // not owned
+  bool m_isTransient = false;
+  bool m_isDocSpecific = false;
+};

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "host/scene/nodes/TGxDisplayListNode.h"
+
+class CWnd;
+class GRxMaterial;
+class GRxSlicerCapper1Q1H3Q;
+class TGxSceneSliceCapAttr;
+
+// Graphics that clients of the application's programming interface bring along. The collection holds what belongs to
+// one feature or document, a custom node what one client made there, in groups of one display list each.
+
+class TGxClientGraphicsCollectionNode : public TGxGroupNode {
+  RSE_CLASS(TGxClientGraphicsCollectionNode)
+ public:
+  using TGxGroupNode::TGxGroupNode;
+};
+
+class TGxCustomGraphicsNode : public TGxGroupNode {
+  RSE_CLASS(TGxCustomGraphicsNode)
+ public:
+  using TGxGroupNode::TGxGroupNode;
+
+  const WString& GetClientID() const { return m_clientId; }
+  void SetClientID(const WString& id) { m_clientId = id; }
+  ENodeType NodeType() const override { return CustomGraphics; }
+
+ private:
+  WString m_clientId;
+};
+
+class TGxCustomGraphicsGroupDLNode : public TGxDisplayListNode {
+  RSE_CLASS(TGxCustomGraphicsGroupDLNode)
+ public:
+  using TGxDisplayListNode::TGxDisplayListNode;
+
+  // The frame windows that show the group; none listed: all. Not stored.
+  std::int32_t NumberOfVisibleViews() const { return static_cast<std::int32_t>(m_visibleViews.size()); }
+  bool IsVisibleInView(CWnd* frame) const;
+  void SetVisibleViews(std::vector<CWnd*> frames) { m_visibleViews = std::move(frames); }
+
+  bool GetAllowSlicing() const { return m_allowSlicing; }
+  void SetAllowSlicing(bool allow) { m_allowSlicing = allow; }
+
+  ENodeType NodeType() const override { return CustomGraphicsGroup; }
+
+ protected:
+  // Hands the capper the section planes of the attribute, and draws the list cut by them.
+  void InitSlicerCapper(GRxSlicerCapper1Q1H3Q& capper, TGxSceneSliceCapAttr* attribute, TGxRenderContext* context,
+                        const GRxMaterial& cap);
+  void Draw(TGxRenderContext* context, TGxPrimAttrCtx* attributes, GRxSlicerCapper1Q1H3Q* capper);
+
+  bool m_onlyInEditContext = false;  // drawn only while its owner is edited in place
+
+ private:
+  std::vector<CWnd*> m_visibleViews;
+  bool m_allowSlicing = true;
+};

@@ -1,0 +1,64 @@
+#include "host/scene/nodes/TGxDataUtil.h"
+
+#include "host/graphics/targets/GRxSlicerCapper.h"
+#include "host/scene/nodes/TGxDisplayListNode.h"
+#include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
+#include "host/scene/nodes/TGxSceneTagMap.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxSceneManager.h"
+
+#include <algorithm>
+#include <array>
+
+std::int32_t TGxDataUtil::s_frameCounter = 0;
+
+TGxSceneManager* TGxDataUtil::GetSceneManager() { return TGxSceneManager::Get(); }
+
+TGxSceneTagMap* TGxDataUtil::GetSceneTagMap() { return &TGxSceneTagMap::Get(); }
+
+GRxGraphicsFactory* TGxDataUtil::GetGraphicsFactory() { return GetSceneManager()->GetGraphicsFactory(); }
+
+TGxGraphicsContext* TGxDataUtil::GetGlobalGraphicsContext() {
+  static auto* context = new TGxGraphicsContext;  // nodes may go after it
+  return context;
+}
+
+bool TGxDataUtil::IsBBoxFinite(const BBox& box) {
+  const std::array<double, 6> sides{box.min.x, box.min.y, box.min.z, box.max.x, box.max.y, box.max.z};
+  return !box.IsEmpty() && std::all_of(sides.begin(), sides.end(), [](double side) {
+    return std::abs(side) < BBox::c_far;  // false for what is no number, too
+  });
+}
+
+OlGeMatrix3d TGxDataUtil::LeafNetXform(const TGxScenePath& path) {
+  TGxSceneContext context;
+  context.Path(path);
+  return context.NetXform();
+}
+
+void TGxDataUtil::InitSlicerCapper(GRxSlicerCapper1Q1H3Q& capper, TGxSceneSliceCapAttr* attribute,
+                                   TGxRenderContext* context, const GRxMaterial& cap, bool capping,
+                                   TGxSectionViewAttr* sectionView) {
+  std::int32_t mode = attribute ? attribute->GetSlicingMode() : 0;
+  if (!mode && sectionView) mode = sectionView->GetSlicingMode();
+
+  const OlGeMatrix3d modelToWorld = context ? context->NetXform() : OlGeMatrix3d::kIdentity;
+  std::vector<OlGePlane> planes;
+  if (attribute) {
+    // A reference path of one node says that the planes stand in the frame of what is drawn.
+    const TGxScenePath& reference = attribute->GetReferencePath();
+    const bool isOwnFrame = attribute->GetReferenceNode().HasTarget() && reference.Size() <= 1;
+    const OlGeMatrix3d toWorld = isOwnFrame ? modelToWorld : LeafNetXform(reference);
+    for (std::int32_t i = 0; i < std::min(mode, 2); ++i) {
+      planes.push_back(OlGePlane(attribute->GetPlane(i)).transformBy(toWorld));
+    }
+  }
+  capper.SetPlanes(mode, planes, modelToWorld);
+  capper.SetCapMaterial(cap);
+  capper.Reset(capping);
+}
+
+void TGxDataUtil::RenderSketch(TGxDisplayListNode* node, TGxRenderContext* context) {
+  if (node) node->TGxDisplayListNode::Render(context);
+}

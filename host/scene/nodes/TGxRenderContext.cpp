@@ -1,0 +1,5 @@
+#include "host/scene/nodes/TGxRenderContext.h"
+
+#include "host/runtime/RSeSegment.h"
+
+RSeSegment* TGxRenderContext::Segment() const { return RSe::SegmentOf(Path().Root()); }

@@ -1,0 +1,133 @@
+#pragma once
+
+#include "host/geometry/OlGePlane.h"
+#include "host/graphics/values/GRxMaterial.h"
+#include "host/scene/nodes/TGxAttribute.h"
+
+// The attributes that the application hangs on nodes to say how they are shown.
+
+class TGxSceneVisibilityAttr : public TGxOccSpecAttribute {
+  RSE_CLASS(TGxSceneVisibilityAttr)
+ public:
+  explicit TGxSceneVisibilityAttr(bool visible = true) : m_isVisible(visible) {}
+  explicit TGxSceneVisibilityAttr(const RSeStream* stream) : TGxOccSpecAttribute(stream) {}
+
+  bool IsVisibilityAttr() const override { return true; }
+  bool operator==(const TGxAttribute& other) const override;
+
+  virtual bool IsVisible() { return m_isVisible; }
+  virtual void SetVisibility(bool visible) { m_isVisible = visible; }
+
+ private:
+  bool m_isVisible = true;
+};
+
+class TGxSceneSelectabilityAttr : public TGxOccSpecAttribute {
+  RSE_CLASS(TGxSceneSelectabilityAttr)
+ public:
+  explicit TGxSceneSelectabilityAttr(bool selectable = true) : m_isSelectable(selectable) {}
+  explicit TGxSceneSelectabilityAttr(const RSeStream* stream) : TGxOccSpecAttribute(stream) {}
+
+  bool operator==(const TGxAttribute& other) const override;
+
+  bool IsSelectable() const { return m_isSelectable; }
+  void SetSelectability(bool selectable) { m_isSelectable = selectable; }
+
+ private:
+  bool m_isSelectable = true;
+};
+
+// The part that a component plays while another one is edited. Unknown numbers have no rule.
+class PMxPartRoleAttr : public TGxOccSpecAttribute {
+  RSE_CLASS(PMxPartRoleAttr)
+ public:
+  enum ERole : std::int32_t { Active = 0, EnabledInactive = 1, Background = 2 };
+
+  explicit PMxPartRoleAttr(std::int32_t role = Active) : m_role(role) {}
+  explicit PMxPartRoleAttr(const RSeStream* stream) : TGxOccSpecAttribute(stream) {}
+
+  std::int32_t GetRole() const { return m_role; }
+  void SetRole(std::int32_t role) { m_role = role; }
+
+ private:
+  std::int32_t m_role = Active;
+};
+
+// Cuts what lies below its node with one plane or two.
+class TGxSceneSliceCapAttr : public TGxOccSpecAttribute {
+  RSE_CLASS(TGxSceneSliceCapAttr)
+ public:
+  enum ESlicingMode : std::int32_t { Off = 0, OnePlane = 1, CutByEither = 2, CutByBoth = 3 };
+
+  TGxSceneSliceCapAttr() = default;
+  explicit TGxSceneSliceCapAttr(const RSeStream* stream) : TGxOccSpecAttribute(stream) {}
+
+  std::int32_t GetSlicingMode() const { return m_mode; }
+  void SetSlicingMode(std::int32_t mode) { m_mode = mode; }
+
+  // Planes 0 and 1, in the frame of the reference node's occurrence.
+  const OlGePlane& GetPlane(std::int32_t which) const { return which == 0 ? m_firstPlane : m_secondPlane; }
+  void SetPlane(std::int32_t which, const OlGePlane& plane) { (which == 0 ? m_firstPlane : m_secondPlane) = plane; }
+  RSeRef<TGxSceneNode> GetReferenceNode() const { return m_referenceNode; }
+  void SetReferenceNode(RSeRef<TGxSceneNode> node) { m_referenceNode = node; }
+  const TGxScenePath& GetReferencePath() const { return m_referencePath; }
+  void SetReferencePath(const TGxScenePath& path) { m_referencePath = path; }
+
+  // Occurrences that stay whole.
+  std::vector<TGxScenePath> GetExceptionPaths() override { return m_exceptionPaths; }
+  void SetExceptionPaths(std::vector<TGxScenePath> paths) { m_exceptionPaths = std::move(paths); }
+
+  // GRxMaterial::notAMaterial: no caps.
+  const GRxMaterial& GetCapMaterial() const { return m_capMaterial; }
+  void SetCapMaterial(const GRxMaterial& material) { m_capMaterial = material; }
+
+ private:
+  std::int32_t m_mode = Off;
+  OlGePlane m_firstPlane, m_secondPlane;
+  RSeRef<TGxSceneNode> m_referenceNode;
+  TGxScenePath m_referencePath;
+  std::vector<TGxScenePath> m_exceptionPaths;
+  GRxMaterial m_capMaterial;
+};
+
+class TGxSectionViewAttr : public TGxOccSpecAttribute {
+  RSE_CLASS(TGxSectionViewAttr)
+ public:
+  explicit TGxSectionViewAttr(std::int32_t mode = 0) : m_mode(mode) {}
+  explicit TGxSectionViewAttr(const RSeStream* stream) : TGxOccSpecAttribute(stream) {}
+
+  std::int32_t GetSlicingMode() const { return m_mode; }
+  void SetSlicingMode(std::int32_t mode) { m_mode = mode; }
+
+ private:
+  std::int32_t m_mode = 0;
+};
+
+class TGxVisualStyleAttr : public TGxOccSpecAttribute {
+  RSE_CLASS(TGxVisualStyleAttr)
+ public:
+  explicit TGxVisualStyleAttr(std::int32_t styleId = 0) : m_styleId(styleId) {}
+  explicit TGxVisualStyleAttr(const RSeStream* stream) : TGxOccSpecAttribute(stream) {}
+
+  std::int32_t GetStyleId() const { return m_styleId; }
+  void SetStyleId(std::int32_t id) { m_styleId = id; }
+
+ private:
+  std::int32_t m_styleId = 0;
+};
+
+// Marks the sketch that is being edited.
+class TGxSketchEditTargetAttr : public TGxOccSpecAttribute {
+  RSE_CLASS(TGxSketchEditTargetAttr)
+ public:
+  TGxSketchEditTargetAttr() = default;
+  explicit TGxSketchEditTargetAttr(const RSeStream* stream) : TGxOccSpecAttribute(stream) {}
+};
+
+// Hangs on the root and names the occurrence that is being edited.
+class TGxEditTargetAttr : public TGxOccSpecAttribute {
+  RSE_CLASS(TGxEditTargetAttr)
+ public:
+  explicit TGxEditTargetAttr(const TGxScenePath& path) { PersistentPath().LocalPath() = path; }
+  explicit TGxEditTargetAttr(const RSeStream* stream) : TGxOccSpecAttribute(stream) {}
+};

@@ -1,0 +1,32 @@
+#include "host/scene/view/FWxColorScheme.h"
+
+#include "host/graphics/targets/GRxUtil.h"
+
+FWxColorSchemePreferences* FWxColorSchemePreferences::GetColorSchemePreferences() {
+  static auto* preferences = new FWxColorSchemePreferences;
+  return preferences;
+}
+
+void FWxColorScheme::UpdateKorvadForegroundColor() {
+  m_foreground = GRxUtil::MakePreferenceRelatedColor(GRxColor(0, 0, 0, 1), GetScreenAverageColor(), true, 1);
+}
+
+GRxColor FWxColorScheme::GetItemColor(std::int32_t item) const {
+  switch (item) {
+    case LineStyle:
+      return GetTSplineEdgeColor();
+    case WorkPlaneFront:
+    case WorkPlaneBack:
+      return GetWorkPlaneColor();
+    case WorkPlaneOutline:
+      return GetWorkPlaneEdgeColor();
+    case WorkAxis:
+      return GetWorkAxisColor();
+    case WorkPoint:
+      return GetWorkPointColor();
+    case TransientPlane:
+      return GetTransientPlaneColor();
+    default:
+      return {0, 0, 0, 1};
+  }
+}

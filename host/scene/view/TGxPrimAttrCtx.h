@@ -1,0 +1,139 @@
+#pragma once
+
+#include "host/scene/view/TGxPrimitiveAttr.h"
+
+#include <array>
+#include <vector>
+
+class GRxGeometryResourceList;
+class TGxDLNodePrimAttrStack;
+class TGxGraphicsContext;
+class TGxInstancingStatistic;
+class TGxPrimAttrStack;
+
+// What is in force during a draw, a pick or a box request. Each graphics context has one; copies and fresh ones serve
+// single requests.
+class TGxPrimAttrCtx {
+ public:
+  TGxPrimAttrCtx() = default;
+  explicit TGxPrimAttrCtx(TGxGraphicsContext* owner) : m_graphicsContext(owner) {}
+
+  // The winner of that type, or null.
+  TGxPrimitiveAttr* Find(std::int32_t type) const {
+    const std::uint32_t winner = m_winners[type & c_typeMask];
+    return winner ? m_entries[winner - 1].attribute : nullptr;
+  }
+
+  // What the winner among visibility and layer attributes together says; true without any.
+  bool IsVisible() const;
+
+  // One attribute, for the context only: no draw target is touched.
+  void Push(SmartPtr<TGxPrimitiveAttr> attribute);
+  void Pop();
+
+  // The context's owner, else that of the running Draw. May be null.
+  TGxGraphicsContext* GraphicsContext() const { return m_graphicsContext; }
+
+  // What keeps cached geometry while a body is drawn; null outside. Not owned.
+  GRxGeometryResourceList* FaceResources() const { return m_faceResources; }
+  void SetFaceResources(GRxGeometryResourceList* resources) { m_faceResources = resources; }
+  GRxGeometryResourceList* EdgeResources() const { return m_edgeResources; }
+  void SetEdgeResources(GRxGeometryResourceList* resources) { m_edgeResources = resources; }
+  void ClearGRBodyLOD() { m_faceResources = m_edgeResources = nullptr; }
+
+  enum EFlags : std::uint32_t { Analysis = 32 };
+  void SetFlag(std::uint32_t flag, bool on) { m_flags = on ? m_flags | flag : m_flags & ~flag; }
+  bool TestFlag(std::uint32_t flag) const { return m_flags & flag; }
+
+  TGxInstancingStatistic* InstancingStatistic() const { return m_instancingStatistic; }
+  void SetInstancingStatistic(TGxInstancingStatistic* statistic) { m_instancingStatistic = statistic; }
+
+  // Whatever comes into force during its life ends with it, in reverse order. Takes attributes from all sources.
+  class Scope {
+   public:
+    Scope(TGxPrimAttrCtx& context, GRxDrawTarget* target)
+        : m_context(context), m_target(target), m_depth(context.m_entries.size()), m_stacks(context.m_stacks.size()) {}
+    ~Scope() {
+      m_context.LeaveTo(m_depth, m_target);
+      m_context.m_stacks.resize(m_stacks);
+    }
+    Scope(const Scope&) = delete;
+    Scope& operator=(const Scope&) = delete;
+
+    void Apply(TGxPrimitiveAttr& attribute) { m_context.Enter(&attribute, m_target); }
+    void Apply(const TGxPrimAttrStack* stack);      // null and a stack that is in force already are left out
+    void ApplyNodeAttributes(const RSeIDed& item);  // those that the running node has for this item
+
+   private:
+    TGxPrimAttrCtx& m_context;
+    GRxDrawTarget* m_target;
+    std::size_t m_depth, m_stacks;
+  };
+
+  // A node's attributes while it draws, picks or is bounded: those for the whole list are in force at once, the others
+  // while their item is.
+  class NodeScope {
+   public:
+    NodeScope(TGxPrimAttrCtx& context, GRxDrawTarget* target, const TGxDLNodePrimAttrStack* attributes);
+    ~NodeScope() { m_context.m_nodeAttributes = m_outer; }
+
+   private:
+    TGxPrimAttrCtx& m_context;
+    const TGxDLNodePrimAttrStack* m_outer;
+    Scope m_scope;
+  };
+
+  // Names the graphics context of a running draw where the context has none.
+  class DrawScope {
+   public:
+    DrawScope(TGxPrimAttrCtx& context, TGxGraphicsContext* running)
+        : m_context(context), m_outer(context.m_graphicsContext) {
+      if (!m_outer) context.m_graphicsContext = running;
+    }
+    ~DrawScope() { m_context.m_graphicsContext = m_outer; }
+    DrawScope(const DrawScope&) = delete;
+    DrawScope& operator=(const DrawScope&) = delete;
+
+   private:
+    TGxPrimAttrCtx& m_context;
+    TGxGraphicsContext* m_outer;
+  };
+
+ private:
+  friend class TGxPrimitiveAttr;
+  friend class TGxPrimAttrStack;
+
+  static constexpr std::int32_t c_typeMask = TGxPrimitiveAttrType::Count - 1;
+
+  struct Entry {
+    TGxPrimitiveAttr* attribute;
+    std::uint32_t outerWinner;  // of the same type; entry numbers count from 1, 0 is none
+    std::uint8_t type;
+    bool draws;  // it touched the draw target
+  };
+
+  void Enter(TGxPrimitiveAttr* attribute, GRxDrawTarget* target);
+  void Leave(GRxDrawTarget* target);
+  void LeaveTo(std::size_t depth, GRxDrawTarget* target) {
+    while (m_entries.size() > depth) Leave(target);
+  }
+  bool IsInForce(const TGxPrimAttrStack* stack) const;
+  void EnterStack(const TGxPrimAttrStack& stack, GRxDrawTarget* target);
+  void LeaveStack(const TGxPrimAttrStack& stack, GRxDrawTarget* target);
+
+  struct StackInForce {
+    const TGxPrimAttrStack* stack;
+    std::size_t depth;  // how much was in force before it
+  };
+
+  std::vector<Entry> m_entries;  // strictly nested
+  std::array<std::uint32_t, TGxPrimitiveAttrType::Count> m_winners{};
+  std::vector<StackInForce> m_stacks;
+  std::vector<SmartPtr<TGxPrimitiveAttr>> m_pushed;  // by Push, which holds what it is given
+  const TGxDLNodePrimAttrStack* m_nodeAttributes = nullptr;
+  TGxGraphicsContext* m_graphicsContext = nullptr;
+  GRxGeometryResourceList* m_faceResources = nullptr;
+  GRxGeometryResourceList* m_edgeResources = nullptr;
+  TGxInstancingStatistic* m_instancingStatistic = nullptr;
+  std::uint32_t m_flags = 0;
+};

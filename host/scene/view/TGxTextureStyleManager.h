@@ -1,0 +1,57 @@
+#pragma once
+
+#include "host/graphics/values/GRxImage.h"
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <vector>
+
+// The images of one kind of texture, by number. Numbers count from 1 and are never used again.
+class TGxTextureStyle {
+ public:
+  GRxImage* GetImage(std::int32_t id) const;  // null when unknown, and for -1
+
+  // Takes the image over. Answers its number; -1 for null.
+  std::int32_t AddImage(GRxImage* image);
+  std::int32_t LoadImage(const WString& file);             // -1 when the file cannot be read
+  void RemoveImage(std::int32_t id, bool destroy = true);  // not destroyed: the caller takes it back
+  std::int32_t Size() const { return static_cast<std::int32_t>(m_images.size()); }  // slots, some of them empty
+
+  void SetUp(std::int32_t a, std::int32_t b, std::int32_t c, std::int32_t d) { m_setUp = {a, b, c, d}; }
+  const std::array<std::int32_t, 4>& GetSetUp() const { return m_setUp; }
+  void SetTextResource(void* module, std::uint32_t id) { m_module = module, m_textId = id; }
+  std::uint32_t GetTextResource() const { return m_textId; }
+
+  GRxImage* GetTexture() const { return m_texture; }  // an environment; null: none; not owned
+  void SetTexture(GRxImage* texture) { m_texture = texture; }
+
+ private:
+  std::vector<std::unique_ptr<GRxImage>> m_images{1};  // slot 0 stays empty: no image
+  std::array<std::int32_t, 4> m_setUp{};
+  void* m_module = nullptr;
+  std::uint32_t m_textId = 0;
+  GRxImage* m_texture = nullptr;
+};
+
+// Texture styles by number. One for all scenes.
+class TGxTextureStyleManager {
+ public:
+  enum EStyle : std::int32_t {
+    Analysis = 220,
+    ClientGraphics = 860,
+    Environment = 43000,
+    BuiltIn = 43001,
+    Parts = 43002
+  };
+  enum EBuiltInImage : std::int32_t { ScrewThread = 1, WeldBead = 2 };
+
+  TGxTextureStyleManager();
+
+  TGxTextureStyle* GetStyle(std::int32_t id);  // null when missing
+  std::int32_t AddStyle(std::int32_t id);      // 1: newly made, for the caller to set up; 0: there already
+
+ private:
+  std::map<std::int32_t, TGxTextureStyle> m_styles;
+};

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "host/graphics/values/GRxColor.h"
+#include "host/scene/view/TGxValue.h"
+
+#include <cstdint>
+
+// How a view shows its bodies; chosen by the user, held by the graphics context.
+class TGxVisualStyle {
+ public:
+  TGX_GET(std::int32_t, RenderingMode, 1)  // 0: without caps
+  TGX_BOTH(bool, UseContrastingColorForEdge, false)
+  TGX_BOTH(bool, UsePartColorForEdge, false)
+  TGX_BOTH(bool, EnabledSilhouettes, false)
+  TGX_BOTH(bool, TexturesOnOff, false)
+  TGX_BOTH(GRxColor, EdgeColor, 0, 0, 0, 1)
+  TGX_GET(std::uint16_t, HiddenLinePattern, 0)  // 0 and 0xFFFF: not dashed
+
+  // What the environment is used for: 1 its lighting.
+  bool IsEVSupported(std::int32_t use) const { return m_environmentUses >> (use & 31) & 1; }
+  void SetEVSupported(std::int32_t use, bool on) {
+    const std::uint32_t bit = 1u << (use & 31);
+    m_environmentUses = on ? m_environmentUses | bit : m_environmentUses & ~bit;
+  }
+
+ private:
+  std::uint32_t m_environmentUses = 0;
+};

@@ -1,0 +1,93 @@
+#pragma once
+
+#include "bodydl/engine/PMxPartDrawAttrData.h"
+#include "host/graphics/values/GRxGeometryResource.h"
+#include "host/graphics/values/GRxTransactedNonRSeData.h"
+#include "host/modeler/QMTxBlendrixBody.h"
+#include "host/runtime/RSeTransactions.h"
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <unordered_map>
+
+class GSxMeshInvalidateBulletin;
+class ISpatialLODNode;
+
+// A retained drawing of the graphics system, held: marked as in use, and released when it is dropped.
+class HeldSpatialNode {
+ public:
+  HeldSpatialNode() = default;
+  HeldSpatialNode(const HeldSpatialNode&) = delete;
+  HeldSpatialNode& operator=(const HeldSpatialNode&) = delete;
+  ~HeldSpatialNode() { Reset(); }
+
+  ISpatialLODNode* Get() const { return m_node; }
+  explicit operator bool() const { return m_node; }
+  bool Reset(ISpatialLODNode* node = nullptr);  // true when one was held
+
+ private:
+  ISpatialLODNode* m_node = nullptr;
+};
+
+// What is expensive to make for drawing a solid body and outlives a frame: closed meshes that sections are cut from,
+// the retained drawings that occurrences share, and the cached geometry of merged items. Belongs to a builder and lies
+// outside the document; undo and redo invalidate it.
+class KWTG_API BLxSourceMeshMap : public GRxTransactedNonRSeData {
+ public:
+  BLxSourceMeshMap();
+  ~BLxSourceMeshMap() override;
+
+  void Clear() override { Invalidate(); }
+  void Register(RSeDatabase* database, RSeSegment* segment) override;
+  void Attach(GRxTransactedNonRSeDataPtrBase* pointer) override;
+
+  bool Invalidate();  // true when there was anything
+
+  // The closed mesh of a level of detail, as the level was when it had that facet count; null when there is none.
+  QMTxBlendrixBody* FindBlendBody(std::int32_t level, std::uint32_t facetCount) const;
+  void SetBlendBody(std::int32_t level, std::uint32_t facetCount, std::unique_ptr<QMTxBlendrixBody> body);
+  void ClearBlendBodies() { m_blendBodies.clear(); }
+  void DropStaleBlendBodies(const std::function<std::uint32_t(std::int32_t level)>& facetCountOf);
+
+  // The drawing that all occurrences share. Null is not taken: false, and none is held.
+  ISpatialLODNode* GetCachedQVRNode() const { return m_node.Get(); }
+  bool SetCachedQVRNode(ISpatialLODNode* node);
+  bool ClearCachedQVRNode() { return m_node.Reset(); }
+
+  // The drawing that the occurrences of one look share. The first look asked for is the one kept; `matches` is false
+  // for any other, whose drawing is not taken either.
+  ISpatialLODNode* GetCachedPatternQVRNode(const PMxPartDrawAttr* look, bool& matches);
+  void SetCachedPatternQVRNode(const PMxPartDrawAttr* look, ISpatialLODNode* node);
+  ISpatialLODNode* GetSharedPatternQVRNode() const { return m_look.isSet ? m_lookNode.Get() : nullptr; }
+  bool ClearPatternQVRNode();
+
+  GRxGeometryResourceList* FaceResources() const { return m_faceResources.get(); }
+  GRxGeometryResourceList* EdgeResources() const { return m_edgeResources.get(); }
+
+ private:
+  friend class GSxMeshInvalidateBulletin;
+
+  struct BlendBody {
+    std::uint32_t facetCount;
+    std::unique_ptr<QMTxBlendrixBody> body;
+  };
+  std::map<std::int32_t, BlendBody> m_blendBodies;  // by level
+  HeldSpatialNode m_node;
+  PMxPartDrawAttrData m_look;
+  HeldSpatialNode m_lookNode;
+  SmartPtr<GRxGeometryResourceList> m_faceResources, m_edgeResources;
+  GSxMeshInvalidateBulletin* m_bulletin = nullptr;  // the transaction's; it and the map forget each other
+};
+
+// The closed meshes of cached bodies by their identifiers.
+class KWTG_API BLxCGSourceMeshMap : public RSeTransactedData {
+ public:
+  bool FindSourceMesh(std::uint64_t id, QMTxBlendrixBody*& mesh) const;
+  bool InsertSourceMesh(std::uint64_t id, QMTxBlendrixBody* mesh);  // takes it over; null leaves what is there
+  void Clear() { m_meshes.clear(); }
+  void InvalidateData() override { Clear(); }
+
+ private:
+  std::unordered_map<std::uint64_t, std::unique_ptr<QMTxBlendrixBody>> m_meshes;
+};

@@ -1,0 +1,429 @@
+#include "bodydl/engine/BodyDLEngine.h"
+
+#include "bodydl/engine/BodyDLMerge.h"
+#include "bodydl/engine/BodyDLWalk.h"
+#include "bodydl/engine/ViewTolerance.h"
+#include "host/platform/CStringArray.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/lists/TGxDisplayListMesh.h"
+#include "host/scene/lists/TGxDisplayListPolyLine.h"
+#include "host/scene/view/TGxDisplayPreferences.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+
+namespace {
+
+constexpr std::int32_t c_smallBody = 180;  // triangles by which bodies cost something even when they are simple
+
+// An edge without extent, or one that is not to be seen, needs no item.
+bool NeedsItem(BodyEntity& entity) {
+  if (entity.IsFace()) return true;
+  const BBox box = entity.BoundingBox();
+  return entity.IsEdge() && entity.IsFaceted() && entity.GetGeomType() != BodyEntity::UnknownGeom && !box.IsEmpty() &&
+         !(box.min == box.max);
+}
+
+}  // namespace
+
+// --- Lists -----------------------------------------------------------------------------------------------------------
+
+void BodyDLEngine::SetDisplayList(TGxDisplayList* list) {
+  m_top = list;
+  InitializeDL();
+}
+
+void BodyDLEngine::InitializeDL() {
+  TGxDisplayList* top = GetDisplayList();
+  if (!top) return;
+  EntityListsChange();
+  EnsureShownLevel();
+
+  const auto initialize = [&](EAspects aspect, BodyItemId::EKind kind, RSeRef<TGxDisplayList>& held) {
+    held = RSeRef<TGxDisplayList>(top->FindItem(BodyItemId::Of(kind)));
+    if (!HasAspect(aspect)) return;
+    if (held.HasTarget()) return held->RemoveAll(true);
+    held = RSe::New<TGxDisplayList>(top);
+    top->Add(held, BodyItemId::Of(kind));
+    held->GetAttributes(true);
+    if (kind == BodyItemId::FaceList) held->PushAttribute(RSe::New<TGxFaceCullingPrimAttr>(top, FaceCullingMode(), 1));
+  };
+  initialize(FaceAspect, BodyItemId::FaceList, m_faces);
+  initialize(EdgeAspect, BodyItemId::EdgeList, m_edges);
+  initialize(VertexAspect, BodyItemId::VertexList, m_vertices);
+}
+
+void BodyDLEngine::EnsureShownLevel() {
+  TGxDisplayList* top = GetDisplayList();
+  if (top && !top->FindAttribute(TGxPrimitiveAttrType::SwitchCase))
+    top->PushAttribute(RSe::New<TGxSwitchCasePrimAttr>(top, 0, 1));
+}
+
+void BodyDLEngine::InitializeCoalescedDL(TGxDisplayList* list) {
+  if (!list) return;
+  if (list->Size()) ReleaseGeometry(*list);
+  list->RemoveAll(true);
+  list->GetAttributes(true);
+}
+
+void BodyDLEngine::ReplaceCoalescedDL(RSeOwned<TGxDisplayList>& held, TGxDisplayList* list) {
+  if (list == held.get()) return;
+  if (held) ReleaseGeometry(*held);
+  Levels().ClearAllCoalesced();
+  held.reset(list);
+  InitializeCoalescedDL(list);
+}
+
+void BodyDLEngine::CompactLists() {
+  for (TGxDisplayList* list : {GetFaceList(), GetEdgeList(), GetVertexList()})
+    if (list) list->Compact();
+}
+
+SmartPtr<TGxPrimAttrStack> BodyDLEngine::GetAttributes(std::int32_t group, bool create) {
+  if (group < 0 || group > 7) return {};
+  TGxDisplayList* list = group == 1   ? GetFaceList()
+                         : group == 2 ? GetEdgeList()
+                         : group == 4 ? GetVertexList()
+                                      : GetDisplayList();
+  return list ? list->GetAttributes(create) : SmartPtr<TGxPrimAttrStack>();
+}
+
+namespace {
+
+template <class Look>
+void SetLook(const SmartPtr<TGxPrimAttrStack>& stack, void (TGxColorMaterialPrimAttr::*set)(const Look&),
+             const Look& look, std::int32_t priority) {
+  if (!stack) return;
+  if (const auto found = stack->Find(TGxPrimitiveAttrType::ColorMaterial)) {
+    (static_cast<TGxColorMaterialPrimAttr&>(*found).*set)(look);
+    found->SetPriority(priority);
+  } else {
+    stack->Push(RSe::New<TGxColorMaterialPrimAttr>(stack.get(), look, priority));
+  }
+}
+
+}  // namespace
+
+void BodyDLEngine::SetColor(std::int32_t group, const GRxColor& color, std::int32_t priority) {
+  SetLook(GetAttributes(group, true), &TGxColorMaterialPrimAttr::SetColor, color, priority);
+}
+
+void BodyDLEngine::SetMaterial(std::int32_t group, const GRxMaterial& material, std::int32_t priority) {
+  SetLook(GetAttributes(group, true), &TGxColorMaterialPrimAttr::SetMaterial, material, priority);
+}
+
+BBox BodyDLEngine::GetBBox() const {
+  BBox box = m_spatialDB ? m_spatialDB->Box() : BBox();
+  for (TGxDisplayList* list : {GetCoalescedFaceDL(), GetDisplayList()})
+    if (box.IsEmpty() && list) box = list->BoundingBox();
+  return box;
+}
+
+double BodyDLEngine::GetDiagonal() const {
+  const double diagonal = GetBBox().Diagonal();
+  return diagonal > 0 ? diagonal : 1;
+}
+
+RSe::Owner BodyDLEngine::TransientPlace() const {
+  RSe::Owner place(RSe::SegmentOf(m_top));
+  place.storage = RSe::Transient;
+  return place;
+}
+
+// --- Entities --------------------------------------------------------------------------------------------------------
+
+void BodyDLEngine::AddToList(TGxDisplayList& list, BodyEntity& entity, std::uint32_t id, TGxDLModelProxy* proxy) {
+  entity.SetModelProxy(proxy);
+  if (proxy) proxy->SetDisplayListItem(&entity);
+  list.Add(&entity, id);
+  if (m_spatialDB) m_spatialDB->Insert(entity.BoundingBox(), static_cast<TGxDisplayListItem*>(&entity));
+  EntitiesChanged();
+}
+
+void BodyDLEngine::AddRemote(BodyEntity& entity) {
+  TGxDisplayList* list = entity.IsFace() ? GetFaceList() : entity.IsEdge() ? GetEdgeList() : nullptr;
+  if (list) list->AddRemoteItem(&entity);
+  if (m_spatialDB) m_spatialDB->Insert(entity.BoundingBox(), static_cast<TGxDisplayListItem*>(&entity));
+}
+
+void BodyDLEngine::RemoveFromList(BodyEntity& entity, bool keepSlot) {
+  InvalidateCoalesced();
+  if (m_spatialDB) {
+    const auto* item = static_cast<TGxDisplayListItem*>(&entity);
+    const BBox box = entity.BoundingBox();
+    if (!m_spatialDB->Remove(item, &box)) m_spatialDB->Remove(item);
+  }
+  TGxDisplayList* list = entity.IsFace() ? GetFaceList() : entity.IsEdge() ? GetEdgeList() : GetVertexList();
+  if (keepSlot && Owns(entity)) delete &entity;
+  else if (list) list->Remove(&entity, true);
+}
+
+bool BodyDLEngine::Owns(const BodyEntity& entity) const {
+  const TGxDisplayList* list = entity.GetParent().GetTarget();
+  return list && (list == GetFaceList() || list == GetEdgeList() || list == GetVertexList());
+}
+
+void BodyDLEngine::InvalidateTypeSublist(TGxDisplayList* list) {
+  if (!list) return;
+  EntityListsChange();
+  EntitiesChanged();
+  ForEachEntity(list, [this](BodyEntity& entity) {
+    if (Owns(entity)) entity.RemoveAll(true);
+  });
+}
+
+void BodyDLEngine::InvalidateAll() {
+  for (TGxDisplayList* list : {GetFaceList(), GetEdgeList(), GetVertexList()}) InvalidateTypeSublist(list);
+}
+
+void BodyDLEngine::EntitiesChanged() {
+  Levels().ClearAllComplete();
+  InvalidateCoalesced();
+}
+
+// --- Levels ----------------------------------------------------------------------------------------------------------
+
+static TGxSwitchCasePrimAttr& ShownLevel(const TGxDisplayList& top) {
+  return static_cast<TGxSwitchCasePrimAttr&>(*top.FindAttribute(TGxPrimitiveAttrType::SwitchCase));
+}
+
+void BodyDLEngine::ShowLevel(std::int32_t level) {
+  if (TGxDisplayList* top = GetDisplayList()) ShownLevel(*top).SetCase(level);
+}
+
+std::int32_t BodyDLEngine::GetShownLevel() const {
+  const TGxDisplayList* top = GetDisplayList();
+  return top ? ShownLevel(*top).GetCase() : -1;
+}
+
+BodyLevelRequest BodyDLEngine::RequestOf(const TGxGraphicsContext& view, const OlGeMatrix3d& modelToWorld,
+                                         bool mayFacet) const {
+  return {.spec = {.tolerance = FractionalTolerance(view, GetBBox(), modelToWorld),
+                   .maxFacetLength = view.GetMaxFacetLength(),
+                   .handlerMask = view.GetSpecialHandlerMask()},
+          .mayFacet = mayFacet,
+          .mayWrap = view.GetOkToUseGiftWrapped()};
+}
+
+std::int32_t BodyDLEngine::EnsureForView(const BodyLevelRequest& request) {
+  std::int32_t level = Levels().FindForView(request);
+  if (request.WantsWrap()) return level >= 0 ? level : MakeSimplifiedLOD();
+  if (level < 0) level = MakeLevel(request.spec);
+  Levels().MarkUsed(level);
+  return level;
+}
+
+double BodyDLEngine::GetChordalToleranceForLevel(std::int32_t level) const {
+  return GetToleranceForLevel(level) * GetDiagonal();
+}
+
+std::int32_t BodyDLEngine::AddLevel(const BodyLevelSpec& spec, bool mustBeSaved) {
+  const std::int32_t level = Levels().AddLevel(spec, mustBeSaved);
+  ScrubLevel(level);
+  return level;
+}
+
+std::int32_t BodyDLEngine::MakeLevel(const BodyLevelSpec& spec) {
+  const std::int32_t level = Levels().MakeLevel(spec);
+  ScrubLevel(level);
+  return level;
+}
+
+void BodyDLEngine::DeleteLevel(std::int32_t level) {
+  ScrubLevel(level);
+  Levels().ClearValid(level);
+}
+
+void BodyDLEngine::ScrubLevel(std::int32_t level, bool destroy) {
+  for (TGxDisplayList* list : {GetCoalescedFaceDL(), GetCoalescedEdgeDL()}) {
+    TGxDisplayListItem* merged = list ? list->GetItem(level).GetTarget() : nullptr;
+    if (!merged) continue;
+    ReleaseGeometry(*merged->AsList());
+    list->RemoveAt(level, true);
+  }
+  Levels().SetCoalesced(level, false);
+  Levels().SetComplete(level, false);
+
+  ForEachEntity(GetDisplayList(), [&](BodyEntity& entity) {
+    if (Owns(entity)) RemoveItemAt(entity, level, destroy);
+  });
+}
+
+// An item that the entity shows at another level too stays there.
+void BodyDLEngine::RemoveItemAt(BodyEntity& entity, std::int32_t level, bool destroy) {
+  const TGxDisplayListItem* item = entity.ItemAt(level);
+  if (!item) return;
+  bool isShared = false;
+  for (std::int32_t i = 0; i < entity.Size(); ++i) isShared = isShared || (i != level && entity.ItemAt(i) == item);
+  entity.RemoveAt(level, destroy && !isShared);
+}
+
+bool BodyDLEngine::HasAllItems(std::int32_t level) const {
+  bool hasAll = true;
+  for (TGxDisplayList* list : {GetFaceList(), GetEdgeList()})
+    ForEachEntity(list, [&](BodyEntity& entity) { hasAll = hasAll && (entity.ItemAt(level) || !NeedsItem(entity)); });
+  return hasAll;
+}
+
+bool BodyDLEngine::CheckCompleteness(std::int32_t level) {
+  const bool isComplete = HasAllItems(level);
+  Levels().SetComplete(level, isComplete);
+  return isComplete;
+}
+
+void BodyDLEngine::CheckAllLevels() {
+  for (std::int32_t i = 0; i < Levels().GetNumLevels(); ++i)
+    if (Levels().IsValid(i)) CheckCompleteness(i);
+}
+
+std::int32_t BodyDLEngine::NumberOfFacetsInLevel(std::int32_t level) const {
+  std::int32_t count = 0;
+  ForEachEntity(GetFaceList(), [&](BodyEntity& face) {
+    if (const auto* mesh = dynamic_cast<TGxDisplayListMesh*>(face.ItemAt(level))) count += mesh->GetTriangleCount();
+  });
+  return count;
+}
+
+bool BodyDLEngine::SimilarCosts(std::int32_t a, std::int32_t b) const {
+  const std::int32_t costA = NumberOfFacetsInLevel(a) + c_smallBody;
+  const std::int32_t costB = NumberOfFacetsInLevel(b) + c_smallBody;
+  return costA < costB || costA <= static_cast<std::int32_t>(1.5 * costB);
+}
+
+// --- Simplified levels -----------------------------------------------------------------------------------------------
+
+std::int32_t BodyDLEngine::MakeSimplifiedLOD() {
+  BodyLevelSpec spec;
+  spec.tolerance = TGxDisplayPreferences::GetDisplayPreferences()->GetMinIcosaWrapTolerance();
+  return MakeLevel(spec);
+}
+
+bool BodyDLEngine::TryPopulatingBySimplifying(std::int32_t level) {
+  return BodyLevelTable::IsInWrapRange(GetToleranceForLevel(level)) && !Levels().IsComplete(level) &&
+         GenerateSimplifiedLOD(level);
+}
+
+bool BodyDLEngine::GenerateSimplifiedLOD(std::int32_t level) {
+  EntityListsChange();
+  const std::int32_t source = Levels().FindLastComplete(level);
+  if (source < 0 || (Levels().IsMustBeSaved(level) && !Levels().IsMustBeSaved(source))) return false;
+  for (TGxDisplayList* list : {GetFaceList(), GetEdgeList()})
+    ForEachEntity(list, [&](BodyEntity& entity) {
+      if (TGxDisplayListItem* item = entity.ItemAt(source)) entity.ShareItem(level, item);
+    });
+  BuildCoalescedDLs(level);
+  Levels().SetComplete(level, true);
+  Levels().FacetsAdded(level);
+  return true;
+}
+
+// --- Merged lists ----------------------------------------------------------------------------------------------------
+
+TGxDisplayList* BodyDLEngine::NewCoalescedChild(RSeOwned<TGxDisplayList>& held, BodyItemId::EKind kind,
+                                                std::int32_t group, std::int32_t level) {
+  if (!held) {
+    ReplaceCoalescedDL(held, RSe::New<TGxDisplayListLOD>(TransientPlace()));
+    held->SetId(BodyItemId::Of(kind));
+  }
+  if (TGxDisplayListItem* old = held->GetItem(level).GetTarget()) {
+    ReleaseGeometry(*old->AsList());
+    held->RemoveAt(level, true);
+  }
+  held->SetAttributes(GetAttributes(group, true));
+  auto* merged = RSe::New<TGxDisplayList>(TransientPlace());
+  if (held->Add(level, merged, 0)) return merged;
+  delete merged;
+  return nullptr;
+}
+
+void BodyDLEngine::BuildCoalescedDLs(std::int32_t level, bool byReference) {
+  TGxDisplayList* faces = NewCoalescedChild(m_coalescedFaces, BodyItemId::CoalescedFaces, 1, level);
+  TGxDisplayList* edges = NewCoalescedChild(m_coalescedEdges, BodyItemId::CoalescedEdges, 2, level);
+  if (!faces || !edges) return;
+  const bool collects = byReference && HasAspect(CoalescedItemsAspect);
+  if (collects) CollectItems(*this, level, faces, edges);
+  else RunCoalesceAction(*this, level, faces, edges);
+  Levels().SetCoalesced(level, true);
+  Levels().SetSimplified(level, !collects && WrapLevel(level, *faces, *edges));
+}
+
+bool BodyDLEngine::WrapLevel(std::int32_t level, TGxDisplayList& faces, TGxDisplayList& edges) {
+  const std::vector<BodyLevel>& levels = Levels().Levels();
+  const bool hasBetter = std::any_of(levels.begin(), levels.end(), [&](const BodyLevel& other) {
+    return &other != Levels().At(level) && other.isValid && other.isComplete && !other.isSimplified;
+  });
+  if (!hasBetter || !BodyLevelTable::IsInWrapRange(GetToleranceForLevel(level))) return false;
+  for (std::int32_t i = 0; i < faces.Size(); ++i)
+    if (TGxDisplayListItem* group = faces.GetItem(i).GetTarget())
+      WrapGroup(*group->AsList(), dynamic_cast<TGxDisplayListPolyLineSet*>(edges.GetItem(i).GetTarget()));
+  return true;
+}
+
+void BodyDLEngine::BuildCoalescedDLs() {
+  for (std::int32_t i = 0; i < Levels().GetNumLevels(); ++i)
+    if (Levels().IsValid(i)) BuildCoalescedDLs(i);
+}
+
+void BodyDLEngine::InvalidateCoalesced() {
+  Levels().ClearAllCoalesced();
+  InitializeCoalescedDL(GetCoalescedFaceDL());
+  InitializeCoalescedDL(GetCoalescedEdgeDL());
+}
+
+void BodyDLEngine::AddLevelsToDump(CStringArray& lines) const {
+  const BodyLevelTable& levels = Levels();
+  const double diagonal = GetBBox().Diagonal();
+  lines.Add(u"lods:  fracTol  modelTol  fracMFL  modelMFL  specHndlrMask");
+  lines.Add(u"");
+  for (const BodyLevel& level : levels.Levels()) {
+    if (!level.isValid) {
+      lines.Add(u"...  <unused>");
+      lines.Add(u"valid 0");
+      continue;
+    }
+    const auto& [tolerance, facetLength, handlers] = level.spec;
+    const RSeSegment* segment = level.segment ? level.segment : RSe::SegmentOf(m_top);
+    WString size = Format(u"...  %f %f  %f %f", tolerance, tolerance * diagonal, facetLength, facetLength * diagonal);
+    WString state = Format(u"valid %d, complete %d, ", level.isValid, level.isComplete);
+    if (levels.SavesLevels()) {
+      size += Format(u"  %08x", static_cast<std::uint32_t>(handlers));
+      state += Format(u"to be saved %d, ", level.isMustBeSaved);
+    }
+    lines.Add(size);
+    lines.Add(state + Format(u"seg %08x, enhanced %d, cribSrc %d",
+                             static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(segment)), level.isEnhanced,
+                             level.source));
+  }
+  lines.Add(u"-- end lods");
+  lines.Add(u"");
+}
+
+// --- Invariants ------------------------------------------------------------------------------------------------------
+
+bool BodyDLEngine::IsConsistent() const {
+  TGxDisplayList* top = GetDisplayList();
+  if (!top) return !GetFaceList() && !GetEdgeList() && !GetVertexList();
+
+  bool isSound = top->IsConsistent();
+  const auto check = [&](TGxDisplayList* list, BodyItemId::EKind kind, BodyItemId::EKind entities) {
+    if (!list) return;
+    isSound = isSound && top->FindItem(BodyItemId::Of(kind)).GetTarget() == list;
+    ForEachEntity(list, [&](BodyEntity& entity) {
+      isSound = isSound && BodyItemId::KindOf(entity) == entities;
+      if (!Owns(entity)) return;
+      for (std::int32_t i = 0; i < entity.Size(); ++i) isSound = isSound && (!entity.ItemAt(i) || Levels().IsValid(i));
+    });
+  };
+  check(GetFaceList(), BodyItemId::FaceList, BodyItemId::Face);
+  check(GetEdgeList(), BodyItemId::EdgeList, BodyItemId::Edge);
+  check(GetVertexList(), BodyItemId::VertexList, BodyItemId::Vertex);
+
+  for (std::int32_t i = 0; i < Levels().GetNumLevels(); ++i) {
+    const BodyLevel& level = *Levels().At(i);
+    if (level.isComplete) isSound = isSound && level.isValid && HasAllItems(i);
+    for (TGxDisplayList* merged : {GetCoalescedFaceDL(), GetCoalescedEdgeDL()}) {
+      const bool hasChild = merged && merged->GetItem(i).HasTarget();
+      isSound = isSound && hasChild == level.isCoalesced && (!merged || merged->IsConsistent());
+    }
+  }
+  return isSound;
+}

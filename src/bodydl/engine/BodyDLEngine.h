@@ -1,0 +1,176 @@
+#pragma once
+
+#include "bodydl/engine/BodyEntity.h"
+#include "bodydl/engine/BodyLevelTable.h"
+#include "host/rtree/CRTree.h"
+#include "host/runtime/RSeNew.h"
+
+struct GRxColor;
+class CStringArray;
+class GRxMaterial;
+class TGxDLModelProxy;
+class TGxGraphicsContext;
+class TGxRealizationContext;
+
+// The half of a body's builder that solid and T-spline bodies share: the lists of the display list, and what happens
+// to a whole level of detail.
+//
+//   top list ─┬─ face list ─── faces ──┐
+//             ├─ edge list ─── edges ──┼── at each index the item of that level
+//             └─ vertex list ─ vertices┘
+//   coalesced faces ── at each index a list of groups that look alike, each with the merged mesh of its faces
+//   coalesced edges ── at each index a list of merged line sets
+//
+// The owner of the builder owns the top list; the two coalesced lists belong to the builder, stand outside the top list
+// and are never stored.
+class KWTG_API BodyDLEngine {
+ public:
+  enum EAspects : std::uint32_t {
+    FaceAspect = 1,  // which lists there are
+    EdgeAspect = 2,
+    VertexAspect = 4,
+    CoalescedItemsAspect = 32,        // faces are merged by reference, when the caller wants that
+    AnalysisAspect = 64,              // an analysis is being drawn
+    NoGeometryResourcesAspect = 128,  // drawing takes no cached geometry
+  };
+  bool HasAspect(std::uint32_t aspects) const { return m_aspects & aspects; }
+  void SetAspect(EAspects aspects, bool on) {
+    m_aspects = static_cast<std::uint16_t>(on ? m_aspects | aspects : m_aspects & ~aspects);
+  }
+
+  // --- Lists; null until there is a top list ------------------------------------------------------------------------
+  void SetDisplayList(TGxDisplayList* list);  // makes or empties the lists in it
+  TGxDisplayList* GetDisplayList() const { return m_top.GetTarget(); }
+  TGxDisplayList* GetFaceList() const { return m_faces.GetTarget(); }
+  TGxDisplayList* GetEdgeList() const { return m_edges.GetTarget(); }
+  TGxDisplayList* GetVertexList() const { return m_vertices.GetTarget(); }
+  TGxDisplayList* GetCoalescedFaceDL() const { return m_coalescedFaces.get(); }  // null before the first merging
+  TGxDisplayList* GetCoalescedEdgeDL() const { return m_coalescedEdges.get(); }
+  // Takes over the list, emptied, in place of the one there was; levels are merged into it when they are next needed.
+  void SetCoalescedFaceDL(TGxDisplayList* list) { ReplaceCoalescedDL(m_coalescedFaces, list); }
+  void SetCoalescedEdgeDL(TGxDisplayList* list) { ReplaceCoalescedDL(m_coalescedEdges, list); }
+  void CompactLists();
+
+  CRTree* GetSpatialDB() const { return m_spatialDB; }  // the owner's; may be null
+  void SetSpatialDB(CRTree* index) { m_spatialDB = index; }
+
+  // Group 1 the faces, 2 the edges, 4 the vertices, other numbers up to 7 the whole list. Merged faces and edges share
+  // the stacks of their lists.
+  SmartPtr<TGxPrimAttrStack> GetAttributes(std::int32_t group, bool create);
+  void SetColor(std::int32_t group, const GRxColor& color, std::int32_t priority);
+  void SetMaterial(std::int32_t group, const GRxMaterial& material, std::int32_t priority);
+
+  // Of all entities; its diagonal is what tolerances are fractions of.
+  BBox GetBBox() const;
+  double GetDiagonal() const;  // 1 for a body without extent
+
+  // The items of all levels go, of all entities or of those in one of the three lists; the next draw makes them again.
+  void InvalidateAll();
+  void InvalidateTypeSublist(TGxDisplayList* list);
+
+  // --- Levels -------------------------------------------------------------------------------------------------------
+  virtual BodyLevelTable& Levels() = 0;
+  const BodyLevelTable& Levels() const { return const_cast<BodyDLEngine*>(this)->Levels(); }
+
+  // The level that suits a view, made when there is none, but not filled; -1: nothing can be shown.
+  virtual std::int32_t EnsureLevelOfDetail(TGxGraphicsContext* view) = 0;
+  // Fills it. True when items were added or merged.
+  virtual bool PopulateLevelOfDetail(TGxGraphicsContext* view, std::int32_t level) = 0;
+  // The items of one entity only, for drawing or picking it.
+  virtual void PopulateEntity(BodyEntity* entity, std::int32_t level) = 0;
+
+  // Those made by subdividing that were not chosen for a while. Their indices go into the context, which may be null.
+  virtual void DeleteOldCribbedLODs(TGxRealizationContext* context) = 0;
+
+  void ShowLevel(std::int32_t level);  // what draws and picks of the display list see from now on
+  std::int32_t GetShownLevel() const;
+
+  double GetToleranceForLevel(std::int32_t level) const { return Levels().SpecOf(level).tolerance; }
+  double GetChordalToleranceForLevel(std::int32_t level) const;  // in model units
+  double GetMaxFacetLengthForLevel(std::int32_t level) const { return Levels().SpecOf(level).maxFacetLength; }
+  std::int32_t GetSpecialHandlerMaskForLevel(std::int32_t level) const { return Levels().SpecOf(level).handlerMask; }
+  std::int32_t GetFinestCompleteLOD() const { return Levels().GetFinestCompleteLOD(); }
+  bool IsLODComplete(std::int32_t level) const { return Levels().IsComplete(level); }
+  std::int32_t NumberOfFacetsInLevel(std::int32_t level) const;  // triangles
+  std::uint32_t GetIncFacetCount(std::int32_t level) const { return Levels().GetIncFacetCount(level); }
+
+  std::int32_t AddLevel(const BodyLevelSpec& spec, bool mustBeSaved = false);
+  void DeleteLevel(std::int32_t level);
+
+  // Looks whether every face, and every edge that can be seen, has its item, and notes it.
+  bool CheckCompleteness(std::int32_t level);
+  void CheckAllLevels();  // after entities came that have items already
+
+  // Merges the items of a level, or of all valid ones, so that it is drawn in a few calls. With `byReference`, and the
+  // aspect for it, items are only collected.
+  void BuildCoalescedDLs(std::int32_t level, bool byReference = false);
+  void BuildCoalescedDLs();
+  void InvalidateCoalesced();  // after any change of entities or of their attributes
+  virtual std::uint32_t MeshIdOf(const BodyEntity& entity) const = 0;  // by which picks find it in merged items
+
+  // Where new items go that are not saved: the top list's segment, or the plain heap.
+  RSe::Owner TransientPlace() const;
+  // Where those of a level go.
+  virtual RSe::Owner PlaceOfItems(std::int32_t /*level*/) { return TransientPlace(); }
+
+  void AddLevelsToDump(CStringArray& lines) const;
+
+  // Everything that must hold between calls. Tests call it after each step.
+  bool IsConsistent() const;
+
+ protected:
+  explicit BodyDLEngine(std::uint32_t aspects) : m_aspects(static_cast<std::uint16_t>(aspects)) {}
+  ~BodyDLEngine() = default;
+
+  void InitializeDL();      // makes the lists that the aspects ask for, and empties those there are
+  void EnsureShownLevel();  // the top list can say which level it shows; also after loading
+  void InitializeCoalescedDL(TGxDisplayList* list);
+  void ReplaceCoalescedDL(RSeOwned<TGxDisplayList>& held, TGxDisplayList* list);
+
+  // All entities and merged lists lose their item at the level. Items that another level shows too stay.
+  void ScrubLevel(std::int32_t level, bool destroy = true);
+  static void RemoveItemAt(BodyEntity& entity, std::int32_t level, bool destroy = true);
+  std::int32_t MakeLevel(const BodyLevelSpec& spec);
+  bool SimilarCosts(std::int32_t a, std::int32_t b) const;
+
+  // Levels so coarse that a wrap of the body will do. They share their items with another level.
+  std::int32_t FindSimplifiedLOD() const { return Levels().FindSimplifiedLOD(); }
+  std::int32_t MakeSimplifiedLOD();
+  bool TryPopulatingBySimplifying(std::int32_t level);
+  bool GenerateSimplifiedLOD(std::int32_t level);
+
+  // What a view asks of this body, and the level for it, made when there is none; for bodies at hand in the modeller.
+  BodyLevelRequest RequestOf(const TGxGraphicsContext& view, const OlGeMatrix3d& modelToWorld, bool mayFacet) const;
+  std::int32_t EnsureForView(const BodyLevelRequest& request);
+
+  // Entities lost their items, or came or went.
+  void EntitiesChanged();
+
+  // A new entity, its box set already, goes into its list and the spatial index. The proxy may be null.
+  void AddToList(TGxDisplayList& list, BodyEntity& entity, std::uint32_t id, TGxDLModelProxy* proxy);
+  void AddRemote(BodyEntity& entity);  // one that stays another builder's
+  // And ends it, unless it is another builder's. Kept slots are empty until CompactLists.
+  void RemoveFromList(BodyEntity& entity, bool keepSlot = false);
+
+  // Another builder's entities are shown here too, but only that one binds them and takes items away from them.
+  bool Owns(const BodyEntity& entity) const;
+
+  // --- What the families do in their own way ------------------------------------------------------------------------
+  virtual std::int32_t FaceCullingMode() const { return 0; }  // of a new face list
+  virtual void ReleaseGeometry(TGxDisplayList&) {}            // a coalesced list is about to lose its items
+  virtual void EntityListsChange() {}                         // what was made from the lists is stale
+
+  // Stored, in this order and with what the families add.
+  RSeRef<TGxDisplayList> m_top;
+  std::uint16_t m_aspects;
+  RSeRef<TGxDisplayList> m_faces, m_edges, m_vertices;
+  RSeOwned<TGxDisplayList> m_coalescedFaces, m_coalescedEdges;
+
+ private:
+  bool HasAllItems(std::int32_t level) const;
+  TGxDisplayList* NewCoalescedChild(RSeOwned<TGxDisplayList>& held, BodyItemId::EKind kind, std::int32_t group,
+                                    std::int32_t level);
+  bool WrapLevel(std::int32_t level, TGxDisplayList& faces, TGxDisplayList& edges);
+
+  CRTree* m_spatialDB = nullptr;
+};

@@ -1,0 +1,152 @@
+#include "bodydl/engine/BodyEntity.h"
+
+#include "bodydl/engine/PMxFaceProxy.h"
+#include "host/geometry/OlGeCurve3d.h"
+#include "host/graphics/values/GRxGeometryResource.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/lists/TGxDisplayListMesh.h"
+#include "host/scene/lists/TGxDisplayListPolyLine.h"
+#include "host/scene/lists/TGxDisplayListSymbols.h"
+#include "host/scene/view/TGxPrimAttrCtx.h"
+
+#include <algorithm>
+#include <iterator>
+
+WString TGxBodyDLEntityEnums::NameOf(std::int32_t geomType) {
+  static constexpr const char16_t* names[] = {
+      u"UnknownGeom",   u"LinearEdge",  u"CircularEdge", u"EllipticalEdge", u"SplineEdge",
+      u"PlanarFace",    u"CircCylFace", u"EllipCylFace", u"CirConicalFace", u"EllipConicalFace",
+      u"SphericalFace", u"SplineFace",  u"ToroidalFace",
+  };
+  return names[geomType >= 0 && geomType < std::ssize(names) ? geomType : UnknownGeom];
+}
+
+std::uint32_t BodyEntity::GetBodyId() const {
+  const SmartPtr<TGxDLModelProxy> proxy = GetModelProxy();
+  const auto* face = dynamic_cast<const PMxFaceProxy*>(proxy.get());
+  return face ? face->GetBodyId() : 0;
+}
+
+bool BodyEntity::ShareItem(std::int32_t level, TGxDisplayListItem* item) {
+  if (level < 0 || ItemAt(level)) return false;
+  if (level >= Size()) m_slots.resize(static_cast<std::size_t>(level) + 1);
+  m_slots[static_cast<std::size_t>(level)] = item;
+  return true;
+}
+
+TGxDisplayListItem* BodyEntity::FirstItem() const {
+  for (std::int32_t i = 0; i < Size(); ++i)
+    if (TGxDisplayListItem* item = ItemAt(i)) return item;
+  return nullptr;
+}
+
+bool BodyEntity::GetEdgeVertices(const TGxDisplayListItem* item, OlGePoint3d& start, OlGePoint3d& end) const {
+  const auto* line = dynamic_cast<const TGxDisplayListPolyLine*>(item ? item : FirstItem());
+  if (!line || line->GetPoints().empty()) return false;
+  start = OlGePoint3d(line->GetPoints().front());
+  end = OlGePoint3d(line->GetPoints().back());
+  return true;
+}
+
+bool BodyEntity::GetFaceNormal(const TGxDisplayListItem* item, const OlGePoint3d& point, OlGeVector3d& normal) const {
+  const auto* mesh = dynamic_cast<const TGxDisplayListMesh*>(item ? item : FirstItem());
+  GRxVector3f found;
+  if (!mesh || GetGeomType() != PlanarFace || !mesh->GetNormalAt(point, found)) return false;
+  normal = OlGeVector3d(found);
+  return true;
+}
+
+bool BodyEntity::IsFullCircle(bool& isCircle) const {
+  OlGePoint3d start, end;
+  isCircle = GetGeomType() == CircularEdge && GetEdgeVertices(nullptr, start, end);
+  return isCircle && start == end;
+}
+
+bool BodyEntity::MakeLine(OlGeLineSeg3d& line) const {
+  OlGePoint3d start, end;
+  if (GetGeomType() != LinearEdge || !GetEdgeVertices(nullptr, start, end)) return false;
+  line.set(start, end);
+  return true;
+}
+
+bool BodyEntity::MakeCircle(OlGeCircArc3d& arc) const {
+  const auto* line = dynamic_cast<const TGxDisplayListPolyLine*>(FirstItem());
+  if (!line || GetGeomType() != CircularEdge) return false;
+  const auto& points = line->GetPoints();
+  const auto at = [&](std::size_t i) { return OlGePoint3d(points[i]); };
+  const std::size_t count = points.size();
+  const bool isClosed = count && at(0) == at(count - 1);
+  if (count < (isClosed ? 4 : 3)) return false;
+  arc = isClosed ? OlGeCircArc3d(at(0), at(1), at(2), true)
+                 : OlGeCircArc3d(at(0), at(std::max<std::size_t>(count / 2, 2) - 1), at(count - 1));
+  return true;
+}
+
+bool BodyEntity::GetCircleCenter(OlGePoint3d& center) const {
+  OlGeCircArc3d arc({}, {}, {}, 0, 0);
+  if (!MakeCircle(arc)) return false;
+  center = arc.center();
+  return true;
+}
+
+// Where the normals of two points meet, which lie as far apart as there are.
+bool BodyEntity::GetSphereCenter(OlGePoint3d& center) const {
+  const auto* mesh = dynamic_cast<const TGxDisplayListMesh*>(FirstItem());
+  if (!mesh || GetGeomType() != SphericalFace || mesh->GetNormals().empty()) return false;
+  const std::vector<GRxVector3f>& normals = mesh->GetNormals();
+  const OlGeVector3d first(normals.front());
+  const auto other = std::ranges::min_element(
+      normals, {}, [&](const GRxVector3f& normal) { return first.dotProduct(OlGeVector3d(normal)); });
+  const OlGeVector3d turn = first - OlGeVector3d(*other);
+  if (turn.isZeroLength()) return false;
+  const auto& points = mesh->GetPoints();
+  const OlGePoint3d here(points.front()), there(points[static_cast<std::size_t>(other - normals.begin())]);
+  center = here - first * ((here - there).dotProduct(turn) / turn.dotProduct(turn));
+  return true;
+}
+
+bool BodyEntity::GetVertexPoint(const TGxDisplayListItem* item, OlGePoint3d& point) const {
+  const auto* vertex = dynamic_cast<const TGxDisplayListPoint*>(item ? item : FirstItem());
+  if (!vertex) return false;
+  point = vertex->GetPosition();
+  return true;
+}
+
+namespace {
+
+// The cached geometry of the level that is drawn, in place of the body's.
+class LevelResources {
+ public:
+  LevelResources(TGxPrimAttrCtx& context, std::int32_t level)
+      : m_context(context), m_faces(context.FaceResources()), m_edges(context.EdgeResources()) {
+    using Resources = GRxGeometryResourceList;
+    if (m_faces && m_faces->GetFlags() & Resources::Faces)
+      context.SetFaceResources(OfLevel(m_faces, level, Resources::FaceLevel));
+    if (m_edges && m_edges->GetFlags() & Resources::Edges)
+      context.SetEdgeResources(OfLevel(m_edges, level, Resources::EdgeLevel));
+  }
+  ~LevelResources() {
+    m_context.SetFaceResources(m_faces);
+    m_context.SetEdgeResources(m_edges);
+  }
+
+ private:
+  static GRxGeometryResourceList* OfLevel(GRxGeometryResourceList* body, std::int32_t level, std::uint32_t flag) {
+    GRxGeometryResourceList* resources = body->EnsureList(level);
+    if (resources) resources->SetFlags(resources->GetFlags() | flag);
+    return resources;
+  }
+
+  TGxPrimAttrCtx& m_context;
+  GRxGeometryResourceList *m_faces, *m_edges;
+};
+
+}  // namespace
+
+void BodyEntity::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
+  const auto* shown = static_cast<TGxSwitchCasePrimAttr*>(attributes->Find(TGxPrimitiveAttrType::SwitchCase));
+  TGxDisplayListItem* item = shown ? ItemAt(shown->GetCase()) : nullptr;
+  if (!item) return;
+  const LevelResources resources(*attributes, shown->GetCase());
+  item->Draw(graphics, attributes);
+}

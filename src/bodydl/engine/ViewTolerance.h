@@ -1,0 +1,19 @@
+#pragma once
+
+#include "framework/core/Export.h"
+#include "host/geometry/BBox.h"
+#include "host/geometry/OlGeCurve3d.h"
+
+class TGxGraphicsContext;
+
+// How fine a view wants to see a body: the tolerance that a level of detail should have, as a fraction of the diagonal
+// of the body's box. With perspective, bodies far away may be coarser.
+KWTG_API double FractionalTolerance(const TGxGraphicsContext& view, const BBox& body, const OlGeMatrix3d& modelToWorld);
+
+// What a view sees, roughly: the surroundings of a segment, in the space of the model.
+struct ViewRay {
+  OlGeLineSeg3d segment;
+  double radius = 0;
+};
+KWTG_API ViewRay ComputeViewRay(const TGxGraphicsContext& view, const OlGeMatrix3d& modelToWorld);
+KWTG_API bool RayMeetsBox(const ViewRay& ray, const BBox& box);

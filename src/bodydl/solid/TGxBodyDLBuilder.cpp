@@ -1,0 +1,371 @@
+#include "bodydl/solid/TGxBodyDLBuilder.h"
+
+#include "bodydl/engine/BodyDLWalk.h"
+#include "bodydl/engine/FacetingRun.h"
+#include "bodydl/engine/ViewTolerance.h"
+#include "bodydl/solid/BodyDLCribbing.h"
+#include "bodydl/solid/TGxBodyDLEntity.h"
+#include "bodydl/solid/TGxBodyDLFaceter.h"
+#include "host/graphics/values/GRxDriverSettings.h"
+#include "host/modeler/MIxFACET.h"
+#include "host/modeler/mix.h"
+#include "host/scene/nodes/TGxDataUtil.h"
+#include "host/scene/nodes/TGxRealizationContext.h"
+#include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/view/TGxDebugPreferences.h"
+#include "host/scene/view/TGxDisplayPreferences.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/utility/UTxUtil.h"
+
+// Levels of detail: which one suits a view, and how it is filled.
+
+namespace {
+
+constexpr float c_memoryLimit = 0.75f;                 // share of the memory in use up to which bodies are subdivided
+constexpr std::uint64_t c_greatestCribbing = 1 << 28;  // MiB
+constexpr std::int32_t c_cribbedLevelAge = 100;        // frames that a subdivided level outlives its last use
+
+enum EDebugNumber : std::int32_t { FacetRatioClass = 1, UsesLastLevel = 10, ChecksMemory = 12 };
+
+TGxDisplayPreferences& Preferences() { return *TGxDisplayPreferences::GetDisplayPreferences(); }
+
+float MemoryUse(std::uint32_t extraMegabytes) {
+  std::uint32_t used = 0, reserved = 0, total = 0;
+  UTxUtil::GetMemoryStats(used, reserved, total);
+  return total ? (static_cast<float>(used) + static_cast<float>(reserved) + static_cast<float>(extraMegabytes)) /
+                     static_cast<float>(total)
+               : 0;
+}
+
+}  // namespace
+
+TGxBodyDLBuilder::TGxBodyDLBuilder(std::uint32_t aspects) : BodyDLEngine(aspects) {}
+TGxBodyDLBuilder::TGxBodyDLBuilder(const RSeStream* stream) : RSeVMeta(stream), BodyDLEngine(0) {}
+TGxBodyDLBuilder::~TGxBodyDLBuilder() = default;
+
+// --- Choosing --------------------------------------------------------------------------------------------------------
+
+bool TGxBodyDLBuilder::MayFacet(const TGxGraphicsContext& view) const { return m_refacetAtWill && view.GetOkToFacet(); }
+
+namespace {
+
+// A level that an earlier step of the draw chose. It is used up, also when it is not taken.
+std::int32_t TakeAttachedLevel(const TGxGraphicsContext& view) {
+  if (!view.TestFlagAll(TGxGraphicsContext::LevelAttached)) return -1;
+  auto* attached = dynamic_cast<TGxGCAttachedInt*>(view.GetAttachment(TGxGCAttachment::ChosenLevel));
+  if (!attached) return -1;
+  const std::int32_t level = attached->GetValue();
+  attached->SetValue(-1);
+  return view.GetSpecialHandlerMask() ? -1 : level;
+}
+
+// For measuring: shows the last complete level, and tells how much coarser it is than what was asked for.
+std::int32_t LastLevelIfWanted(std::int32_t level, const BodyLevelTable& levels, double tolerance) {
+  const std::int32_t last = UTxUtil::GetDebugNumber(UsesLastLevel) ? levels.FindLastComplete() : -1;
+  if (last < 0) return level;
+  const double ratio = levels.SpecOf(last).tolerance / tolerance;
+  const std::int32_t ratioClass = ratio <= 1    ? -1
+                                  : ratio <= 2  ? 0
+                                  : ratio <= 4  ? 1
+                                  : ratio <= 9  ? 2
+                                  : ratio <= 16 ? 3
+                                                : 4;
+  UTxUtil::SetDebugNumber(FacetRatioClass, ratioClass);
+  return last;
+}
+
+}  // namespace
+
+std::int32_t TGxBodyDLBuilder::FindSavedInstead(const TGxGraphicsContext& view, const BodyLevelSpec& spec) const {
+  const bool prefersSaved = (Preferences().GetDisableAutoRefaceting() || OnceBeenInterrupted()) &&
+                            !view.TestFlagAll(TGxGraphicsContext::FacetsToTheEnd);
+  return prefersSaved ? m_lods.FindSuitableSavedLOD(spec) : -1;
+}
+
+std::int32_t TGxBodyDLBuilder::EnsureLevelOfDetail(TGxGraphicsContext* view) {
+  if (!view) return -1;
+  std::int32_t level = TakeAttachedLevel(*view);
+  if (level >= 0) {
+    SetZSKInterruptMode(view, level);
+    return level;
+  }
+  const BodyLevelRequest request = RequestOf(*view, view->GetDrawTarget()->GetModelingMatrix(), MayFacet(*view));
+  level = FindSavedInstead(*view, request.spec);
+  if (level < 0) level = EnsureLevel(request);
+  level = LastLevelIfWanted(level, m_lods, request.spec.tolerance);
+  SetZSKInterruptMode(view, level);
+  return view->UseFinestCompleteLOD() ? GetFinestCompleteLOD() : level;
+}
+
+std::int32_t TGxBodyDLBuilder::QueryLevelOfDetail(TGxRealizationContext* context) const {
+  const TGxRenderContext* render = context ? context->GetRenderContext() : nullptr;
+  const TGxGraphicsContext* view = render ? render->GraphicsContext() : nullptr;
+  if (!view) return -1;
+  const BodyLevelRequest request = RequestOf(*view, context->CurrentWorldTransform(), MayFacet(*view));
+  if (view->UseFinestCompleteLOD()) return GetFinestCompleteLOD();
+  if (const std::int32_t last = UTxUtil::GetDebugNumber(UsesLastLevel) ? m_lods.FindLastComplete() : -1; last >= 0)
+    return last;
+  const std::int32_t saved = FindSavedInstead(*view, request.spec);
+  return saved >= 0 ? saved : QueryLevel(request);
+}
+
+std::int32_t TGxBodyDLBuilder::FindSuitableSavedLOD(double tolerance, double maxFacetLength,
+                                                    std::int32_t handlerMask) const {
+  return m_lods.FindSuitableSavedLOD({tolerance, maxFacetLength, handlerMask});
+}
+
+std::int32_t TGxBodyDLBuilder::EnsureLevel(const BodyLevelRequest& request) {
+  if (m_isActive || request.WantsWrap()) return EnsureForView(request);
+  const bool maySubdivide = MaySubdivide();
+  std::int32_t level = maySubdivide ? FindSubdivided(request) : -1;
+  if (maySubdivide && level < 0) level = TryCribbing(request.spec);
+  if (level < 0) level = FindPassive(request, maySubdivide);
+  m_lods.MarkUsed(level);
+  return level;
+}
+
+std::int32_t TGxBodyDLBuilder::QueryLevel(const BodyLevelRequest& request) const {
+  if (m_isActive || request.WantsWrap()) return m_lods.FindForView(request);
+  const bool maySubdivide = MaySubdivide();
+  if (maySubdivide) {
+    const std::int32_t level = FindSubdivided(request);
+    if (level >= 0) return level;
+    if (!m_lods.HasBogusCribbedLevel() && m_lods.FindCribSource(request.spec) >= 0) return -1;
+  }
+  return FindPassive(request, maySubdivide);
+}
+
+// Without the modeller: what there is.
+std::int32_t TGxBodyDLBuilder::FindPassive(const BodyLevelRequest& request, bool maySubdivide) const {
+  std::int32_t level = maySubdivide ? m_lods.FindNearestCribbedLevel(request.spec) : -1;
+  if (level < 0) level = m_lods.FindLevel(request.spec, true, request.mayWrap, false);
+  return level >= 0 ? level : m_lods.FindLevel(request.spec, false, request.mayWrap, false);
+}
+
+// A level near the request that is filled, or can be without the modeller.
+std::int32_t TGxBodyDLBuilder::FindSubdivided(const BodyLevelRequest& request) const {
+  const std::int32_t level = m_lods.FindLevel(request.spec, false, request.mayWrap, true);
+  return m_lods.IsComplete(level) || IsCribbedLevel(level) ? level : -1;
+}
+
+// --- Subdivided levels -----------------------------------------------------------------------------------------------
+
+bool TGxBodyDLBuilder::CanCribWithinMemory() const {
+  const bool isWanted = Preferences().GetFacetingOptions() & TGxDisplayPreferences::ChecksCribbingMemory ||
+                        UTxUtil::GetDebugNumber(ChecksMemory);
+  return isWanted && !WouldExceedMemoryLimit(c_memoryLimit, 0);
+}
+
+bool TGxBodyDLBuilder::WouldExceedMemoryLimit(float limit, std::uint32_t megabytes) {
+  return MemoryUse(megabytes) > limit;
+}
+
+// A new level to be filled from a coarser one. When there is no memory for it, a slot remains that ends further
+// attempts until subdivided levels are dropped.
+std::int32_t TGxBodyDLBuilder::TryCribbing(const BodyLevelSpec& spec) {
+  const std::int32_t source = m_lods.HasBogusCribbedLevel() ? -1 : m_lods.FindCribSource(spec);
+  if (source < 0) return -1;
+  const std::int32_t level = MakeLevel(spec);
+  m_lods.At(level)->source = source;
+
+  const std::uint64_t copies = GetQVRSupport() == 2 ? 2 : 1;  // the graphics system keeps one of its own
+  const std::uint64_t megabytes = (CostOfCribbing(GetDisplayList(), CribbingOf(level)) >> 20) * copies;
+  if (megabytes <= c_greatestCribbing && !WouldExceedMemoryLimit(c_memoryLimit, static_cast<std::uint32_t>(megabytes)))
+    return level;
+  m_lods.ClearValid(level);
+  m_lods.SetBogus(level, true);
+  return -1;
+}
+
+Cribbing TGxBodyDLBuilder::CribbingOf(std::int32_t level) const {
+  const std::int32_t source = m_lods.GetSourceLOD(level);
+  return {level, source, GetToleranceForLevel(level) / GetToleranceForLevel(source)};
+}
+
+template <class Drops>
+void TGxBodyDLBuilder::DropCribbedLevels(Drops drops) {
+  bool any = false;
+  for (std::int32_t i = 0; i < m_lods.GetNumLevels(); ++i) {
+    if (!m_lods.IsValid(i) || !IsCribbedLevel(i) || !drops(i)) continue;
+    DeleteLevel(i);
+    any = true;
+  }
+  if (any) m_lods.ClearBogusCribbedLevel();
+}
+
+void TGxBodyDLBuilder::DeleteCribbedLODs() {
+  DropCribbedLevels([](std::int32_t) { return true; });
+}
+
+void TGxBodyDLBuilder::DeleteOldCribbedLODs(TGxRealizationContext* context) {
+  const std::int32_t now = TGxDataUtil::GetFrameCounter();
+  DropCribbedLevels([&](std::int32_t level) {
+    const auto age = static_cast<std::uint32_t>(now) - static_cast<std::uint32_t>(m_lods.At(level)->lastUse);
+    if (static_cast<std::int32_t>(age) <= c_cribbedLevelAge) return false;
+    if (context) context->GetDeletedLODs().push_back(level);
+    return true;
+  });
+}
+
+// --- Filling ---------------------------------------------------------------------------------------------------------
+
+bool TGxBodyDLBuilder::PopulateLevelOfDetail(TGxGraphicsContext* view, std::int32_t level) {
+  return Populate(view, level);
+}
+
+bool TGxBodyDLBuilder::PopulateLevelOfDetail(std::int32_t level) { return Populate(nullptr, level); }
+
+bool TGxBodyDLBuilder::Populate(const TGxGraphicsContext* view, std::int32_t level) {
+  if (TryPopulatingBySimplifying(level)) return true;
+  const BodyLevel* there = m_lods.At(level);
+  if (!there) return false;
+  // A view that makes do with saved levels has nothing subdivided; the modeller fills the level if it is at hand.
+  const bool takesSaved = view && view->TestFlagAll(TGxGraphicsContext::FinestSavedLevelWillDo);
+  const bool subdivides = there->IsCribbed() && !takesSaved;
+  const bool mayAdd = subdivides ? !IsOutOfView(view) : m_isActive;
+  if (there->isCoalesced && (there->isComplete || !mayAdd)) return false;
+
+  bool isOutOfTime = false;
+  const bool added = mayAdd && !there->isComplete && AddItems(GetDisplayList(), level, subdivides, isOutOfTime);
+  if (isOutOfTime && view) {
+    DeleteLevel(level);
+    return true;  // the view has to look again
+  }
+  if (isOutOfTime) ScrubLevel(level);
+  if (!added && m_lods.IsCoalesced(level)) return false;
+  BuildCoalescedDLs(level);
+  m_lods.FacetsAdded(level);
+  CheckCompleteness(level);
+  return true;
+}
+
+void TGxBodyDLBuilder::PopulateEntity(BodyEntity* entity, std::int32_t level) {
+  PopulateLevelOfDetail(static_cast<TGxBodyDLEntity*>(entity), level, false);
+}
+
+void TGxBodyDLBuilder::PopulateLevelOfDetail(TGxBodyDLEntity* entity, std::int32_t level, bool skipCoalesce) {
+  if (!entity || !m_lods.At(level) || TryPopulatingBySimplifying(level)) return;
+  if (entity->ItemAt(level) || !(m_isActive || IsCribbedLevel(level))) return;
+  bool isOutOfTime = false;
+  AddItems(entity, level, IsCribbedLevel(level), isOutOfTime);
+  if (isOutOfTime) entity->RemoveAt(level, true);
+  if (!entity->ItemAt(level)) return;
+  if (!skipCoalesce) BuildCoalescedDLs(level);
+  CheckCompleteness(level);
+  m_lods.FacetsAdded(level);
+}
+
+// Subdividing is for what a view sees.
+bool TGxBodyDLBuilder::IsOutOfView(const TGxGraphicsContext* view) const {
+  if (!view || SuppressFrustumCulling() || view->TestFlagAll(TGxGraphicsContext::MakesUnshadedImage)) return false;
+  if (!TGxDebugPreferences::IncrementalFacetingEnabled() || !GetSpatialDB()) return false;
+  const OlGeMatrix3d modelToWorld = view->GetDrawTarget()->GetModelingMatrix();
+  return modelToWorld(3, 3) == 1 && !RayMeetsBox(ComputeViewRay(*view, modelToWorld), GetBBox());
+}
+
+// True when there are new items. Only faceting may run out of time.
+bool TGxBodyDLBuilder::AddItems(TGxDisplayListItem* item, std::int32_t level, bool subdivides, bool& isOutOfTime) {
+  if (subdivides) return Crib(item, CribbingOf(level));
+
+  const bool hasTimer = m_interruptMode & HasTimer;
+  if (hasTimer && OnceBeenInterrupted()) return false;
+  const mix::zsk_timer_interrupt_enabler timer(hasTimer, Preferences().GetRefacetingTimeout(), true, false, false);
+  if (timer.SuccessToEnable()) m_interruptMode = MayInterrupt | TimerArmed;
+  const bool added = RunPopulateAction(item, level);
+  isOutOfTime = timer.IsTimeout();
+  if (isOutOfTime) {
+    m_interruptMode = TimerArmed;
+    OnceBeenInterrupted(true);
+  }
+  return added && !isOutOfTime;
+}
+
+namespace {
+
+// The faces of one partition are tessellated in one go.
+struct PartitionFaces {
+  RSeRef<MIxPartition> partition;
+  std::vector<MIxFACE> faces;
+};
+
+void Add(std::vector<PartitionFaces>& groups, const MIxFACE& face) {
+  const RSeRef<MIxPartition> partition = mix::PartitionOf(face);
+  auto group = std::find_if(groups.begin(), groups.end(),
+                            [&](const PartitionFaces& other) { return other.partition == partition; });
+  if (group == groups.end()) group = groups.insert(group, {partition, {}});
+  group->faces.push_back(face);
+}
+
+}  // namespace
+
+// Facets what has no item at the level yet. Faces come first: they bring the lines of their edges along, which then
+// meet the triangles exactly.
+bool TGxBodyDLBuilder::RunPopulateAction(TGxDisplayListItem* item, std::int32_t level) {
+  if (!m_faceter) return false;
+  const FacetingRun run(*m_faceter, level);
+  bool added = false;
+  std::vector<PartitionFaces> groups;
+  ForEachEntity<TGxBodyDLEntity>(item, [&](TGxBodyDLEntity& entity) {
+    if (entity.IsFace() && !entity.ItemAt(level)) Add(groups, entity.GetEntity().GetEntity());
+  });
+  for (const PartitionFaces& group : groups) added |= m_faceter->FacetFaces(group.faces);
+
+  ForEachEntity<TGxBodyDLEntity>(item, [&](TGxBodyDLEntity& entity) {
+    if (entity.IsFace() || entity.ItemAt(level)) return;
+    const MIxENTITY live = entity.GetEntity().GetEntity();
+    added |= entity.IsEdge() ? m_faceter->FacetEdge(live, entity.IsFaceted())
+                             : m_faceter->FacetVertex(live, entity.IsFaceted());
+  });
+  return added;
+}
+
+// --- Time limit ------------------------------------------------------------------------------------------------------
+
+void TGxBodyDLBuilder::SetZSKInterruptMode(const TGxGraphicsContext* view, std::int32_t level) {
+  if (m_interruptMode != Requested) return;
+  m_interruptMode = Off;
+  if (!view) return;
+  if (view->TestFlagAll(TGxGraphicsContext::FacetsToTheEnd)) {
+    m_interruptMode = FacetsToTheEnd;
+    return;
+  }
+  // Saved levels are made to the end, but for a second one when the first can be shown.
+  const bool hasFirst = level == 1 && m_lods.IsValid(0) && m_lods.IsComplete(0);
+  if (m_lods.IsMustBeSaved(level) && !hasFirst) return;
+  if (m_forceRefaceting) {
+    m_interruptMode = Forced;
+    return;
+  }
+  constexpr std::uint32_t timed = TGxGraphicsContext::MayInterruptFaceting | TGxGraphicsContext::FacetingTimerArmed;
+  m_interruptMode = static_cast<std::uint8_t>(view->Flags() & timed);
+}
+
+void TGxBodyDLBuilder::ResetZSKInterruptMode(TGxGraphicsContext* view) {
+  const std::uint8_t mode = std::exchange(m_interruptMode, std::uint8_t{Off});
+  if (!view || !(mode & TimerArmed)) return;
+  view->SetFlag(TGxGraphicsContext::FacetingTimerArmed, true);
+  if (mode & MayInterrupt) view->SetFlag(TGxGraphicsContext::MayInterruptFaceting, true);
+}
+
+// --- Settings --------------------------------------------------------------------------------------------------------
+
+void TGxBodyDLBuilder::SetRefacetAtWill(bool refacet) {
+  m_refacetAtWill = refacet || Preferences().GetFacetingOptions() & TGxDisplayPreferences::AlwaysRefacets;
+}
+
+void TGxBodyDLBuilder::SetForceRefaceting(bool force) {
+  m_forceRefaceting = force;
+  if (force) OnceBeenInterrupted(false);
+}
+
+std::int32_t TGxBodyDLBuilder::SetSpecialHandler(std::int32_t slot, TGxBodyDLSpecialHandler* handler) {
+  if (slot == -1) slot = GetAvailableSpecialHandler();
+  if (slot >= SpecialHandlerSlots<TGxBodyDLSpecialHandler>::c_count) return -1;
+  if (slot >= 0) m_handlers.Set(slot, handler);
+  return slot;
+}
+
+// Items of saved levels are saved with them.
+RSe::Owner TGxBodyDLBuilder::PlaceOfItems(std::int32_t level) {
+  return m_lods.IsMustBeSaved(level) ? RSe::Owner(m_lods.GetLevelSegment(level)) : TransientPlace();
+}

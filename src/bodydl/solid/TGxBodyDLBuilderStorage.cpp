@@ -1,0 +1,213 @@
+#include "bodydl/engine/BodyDLWalk.h"
+#include "bodydl/solid/TGxBodyDLBuilder.h"
+#include "bodydl/solid/TGxBodyDLEntity.h"
+#include "framework/core/Registry.h"
+#include "host/framework/FBxStylesManager.h"
+#include "host/framework/IFxDocument.h"
+#include "host/scene/lists/TGxDisplayListMesh.h"
+#include "host/scene/view/TGxDebugPreferences.h"
+#include "host/scene/view/TGxDisplayPreferences.h"
+#include "host/scene/view/TGxToleranceList.h"
+
+// What of a builder lives in documents: its lists, and the levels of detail that must be saved.
+
+template <>
+struct RSeRow<TGxBodyDLBuilder> {
+  using Parent = RSeVMeta;
+  using Embedded = std::tuple<TGxBodyDLLODSet>;
+  using B = TGxBodyDLBuilder;
+  static constexpr UTxLiteralStr name = u"TGxBodyDLBuilder";
+  static constexpr std::uint16_t version = 2;
+  static constexpr std::tuple fields{RSeField(&B::m_top),
+                                     RSeField(&B::m_aspects),
+                                     RSeField(&B::m_faces),
+                                     RSeField(&B::m_edges),
+                                     RSeField(&B::m_vertices),
+                                     RSeField(&B::m_coalescedFaces).NotCloned(),
+                                     RSeField(&B::m_coalescedEdges).NotCloned(),
+                                     RSeField(&B::m_lods),
+                                     RSeField(&B::m_storedScale),
+                                     RSeField(&B::m_storedFactor)};
+  static constexpr auto Load = &B::Load;
+  static constexpr auto PostRestore = &B::PostRestore;
+  static constexpr auto PostRestoreMigrate = &B::PostRestoreMigrate;
+  static constexpr auto Clone = &B::Clone;
+};
+KWTG_REGISTER(TGxBodyDLBuilder)
+
+void TGxBodyDLBuilder::Load(RSeStream& stream) {
+  m_storedScale = 0;
+  m_isActive = false;
+  m_passivationVersion = stream.GetMetaContext().GetMT()->Version();
+}
+
+namespace {
+
+// Walks go by the ids of items, which are stored like anything else.
+void CheckKinds(TGxDisplayList* list) {
+  WalkBodyDL(list, [](TGxDisplayListItem& item, BodyItemId::EKind kind) {
+    const bool isEntity = kind <= BodyItemId::Vertex;
+    if (isEntity ? !RSe::Cast<TGxBodyDLEntity>(&item) : !RSe::Cast<TGxDisplayListLOD>(&item)) UTX_THROW_BAD_DATA();
+  });
+}
+
+}  // namespace
+
+// Entities and levels are there; what was not stored is made from them.
+void TGxBodyDLBuilder::AfterRestore() {
+  for (TGxDisplayList* list : {GetDisplayList(), GetFaceList(), GetEdgeList(), GetVertexList()}) CheckKinds(list);
+  const std::uint32_t options = TGxDisplayPreferences::GetDisplayPreferences()->GetFacetingOptions();
+  EnsureShownLevel();
+  BuildSpatialDB();
+  BuildEntityMap();
+  const bool hasIndex = GetSpatialDB() && GetSpatialDB()->ItemCount();
+  CheckAllLevels();
+  if ((!hasIndex && options & TGxDisplayPreferences::MendsMissingIndex) ||
+      (!m_lods.HasValidCompleteLevel() && options & TGxDisplayPreferences::MendsIncompleteLevels))
+    SetFixIncompleteLODs(true);
+  InvalidateCoalesced();
+}
+
+UTxResult TGxBodyDLBuilder::PostRestore(RSeMetaContext&) {
+  AfterRestore();
+  DetectLODSegmentsInUse();
+  return {};
+}
+
+UTxResult TGxBodyDLBuilder::PostRestoreMigrate(RSeMetaContext&) {
+  AfterRestore();
+  BuildCoalescedDLs();
+  return {};
+}
+
+// The top list is copied by now. Levels that are not saved are made anew when a view asks for them.
+UTxResult TGxBodyDLBuilder::Clone(TGxBodyDLBuilder* target, RSeCloneCommander*) {
+  target->m_isActive = m_isActive;
+  target->m_refacetAtWill = m_refacetAtWill;
+  target->SetFixIncompleteLODs(GetFixIncompleteLODs());
+  target->m_lods.ClearAllCoalesced();
+  for (std::int32_t i = 0; i < target->m_lods.GetNumLevels(); ++i)
+    if (!target->m_lods.IsMustBeSaved(i)) target->DeleteLevel(i);
+  target->BuildSpatialDB();
+  target->BuildEntityMap();
+  return {};
+}
+
+// --- Saved levels ----------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr double c_sameTolerance = 1.1;             // up to this factor
+constexpr double c_defaultTolerance = 0.011111111;  // of the one level that every body is saved with
+
+bool DocumentWantsEnhancedMeshes(const RSeVMeta* object) {
+  const RSeInterfaceSet* services = RSe::InterfaceSet(object);
+  const auto* document = RSe::Find<IFxDocument>(services, UTxGuidForIFxDocument);
+  const auto* styles = RSe::Find<IFxStyles>(services, UTxGuidForIFxStyles);
+  return document && document->GetDocumentType() != IFxDocument::Drawing && styles && styles->GetStylesManager() &&
+         styles->GetStylesManager()->GetUseEnhancedMeshes();
+}
+
+}  // namespace
+
+void TGxBodyDLBuilder::GetTolerancesToBeSaved(TGxToleranceList& tolerances) const {
+  tolerances.Clear();
+  for (const BodyLevel& level : m_lods.Levels())
+    if (level.isValid && level.isMustBeSaved) tolerances.Add(level.spec.tolerance);
+}
+
+void TGxBodyDLBuilder::SetTolerancesToBeSaved(const TGxToleranceList& tolerances) {
+  SetRequiredTolerances(tolerances, c_sameTolerance);
+}
+
+// Levels that are wrongly saved, or not saved, go; those that are missing come, empty.
+void TGxBodyDLBuilder::SetRequiredTolerances(const TGxToleranceList& tolerances, double factor) {
+  for (std::int32_t i = 0; i < m_lods.GetNumLevels(); ++i) {
+    const bool isRequired = tolerances.FindApproximateEntry(GetToleranceForLevel(i), factor) >= 0;
+    if (m_lods.IsValid(i) && m_lods.IsMustBeSaved(i) != isRequired) DeleteLevel(i);
+  }
+  for (std::int32_t i = 0; i < tolerances.Size(); ++i) {
+    TGxToleranceList present;
+    GetTolerancesToBeSaved(present);
+    if (present.FindApproximateEntry(tolerances[i], factor) >= 0) continue;
+    BodyLevelSpec spec;
+    spec.tolerance = tolerances[i];
+    const std::int32_t level = AddLevel(spec, true);
+    m_lods.At(level)->isEnhanced = i == 0 && DocumentWantsEnhancedMeshes(this);
+  }
+}
+
+void TGxBodyDLBuilder::FillInRequiredDisplayLists() {
+  if (!m_isActive) return;
+  const TGxToleranceList& required = TGxDebugPreferences::GetOverrideSavedLODs();
+  if (required.Size()) SetRequiredTolerances(required, 1);
+
+  // A body that was never drawn is saved with an empty level.
+  const std::int32_t count = m_lods.GetNumLevels();
+  if (!m_lods.HasSavedLevel()) {
+    BodyLevelSpec spec;
+    spec.tolerance = c_defaultTolerance;
+    AddLevel(spec, true);
+  }
+  for (std::int32_t i = 0; i < count; ++i)
+    if (m_lods.IsValid(i) && m_lods.IsMustBeSaved(i)) PopulateLevelOfDetail(i);
+  DropCostlyTwins(count);
+}
+
+// A coarser saved level that has about as many triangles as a finer one is not worth its place.
+void TGxBodyDLBuilder::DropCostlyTwins(std::int32_t count) {
+  const auto isSaved = [&](std::int32_t level) { return m_lods.IsValid(level) && m_lods.IsMustBeSaved(level); };
+  for (std::int32_t i = 0; i < count; ++i) {
+    std::int32_t finer, coarser;
+    m_lods.GetIthSmallest(i, finer);
+    for (std::int32_t j = i + 1; j < count && isSaved(finer); ++j) {
+      m_lods.GetIthSmallest(j, coarser);
+      if (isSaved(coarser) && SimilarCosts(finer, coarser)) ScrubLevel(coarser);
+    }
+  }
+}
+
+// --- Segments of levels ----------------------------------------------------------------------------------------------
+
+void TGxBodyDLBuilder::CreateLODSegments() {
+  for (std::int32_t i = 0; i < m_lods.GetNumLevels(); ++i)
+    if (m_lods.IsValid(i)) m_lods.GetLevelSegment(i);
+}
+
+// After loading: a level lies where the items of the first face lie.
+void TGxBodyDLBuilder::DetectLODSegmentsInUse() {
+  if (!TGxDebugPreferences::GetUseMultiSeg()) return;
+  TGxDisplayList* faces = GetFaceList();
+  const auto* first = faces ? dynamic_cast<BodyEntity*>(faces->GetItem(0).GetTarget()) : nullptr;
+  for (std::int32_t i = 0; first && i < m_lods.GetNumLevels(); ++i) {
+    const TGxDisplayListItem* item = first->ItemAt(i);
+    if (item && RSe::SegmentOf(item) != RSe::SegmentOf(this)) m_lods.At(i)->segment = RSe::SegmentOf(item);
+  }
+  CreateLODSegments();
+}
+
+namespace {
+
+TGxDisplayListMesh* CopyTo(RSeSegment* segment, const TGxDisplayListMesh& mesh) {
+  if (const auto* enhanced = dynamic_cast<const TGxDisplayListEnhancedMesh*>(&mesh))
+    return RSe::New<TGxDisplayListEnhancedMesh>(segment, *enhanced);
+  return RSe::New<TGxDisplayListMesh>(segment, mesh);
+}
+
+}  // namespace
+
+void TGxBodyDLBuilder::ReallocateLODs() {
+  if (!TGxDebugPreferences::GetUseMultiSeg()) return;
+  CreateLODSegments();
+  InvalidateCoalesced();  // they refer to what moves
+  ForEachEntity(GetFaceList(), [&](BodyEntity& face) {
+    for (std::int32_t i = 0; i < face.Size(); ++i) {
+      const auto* mesh = dynamic_cast<TGxDisplayListMesh*>(face.ItemAt(i));
+      RSeSegment* segment = m_lods.GetLevelSegment(i);
+      if (!mesh || !m_lods.IsMustBeSaved(i) || RSe::SegmentOf(mesh) == segment) continue;
+      TGxDisplayListMesh* moved = CopyTo(segment, *mesh);
+      RemoveItemAt(face, i);
+      face.Add(i, moved, 0);
+    }
+  });
+}

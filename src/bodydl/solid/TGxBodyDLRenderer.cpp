@@ -1,0 +1,196 @@
+#include "bodydl/solid/TGxBodyDLRenderer.h"
+
+#include "bodydl/caps/BLxSourceMeshMap.h"
+#include "bodydl/caps/TGxBodyDLCapper.h"
+#include "bodydl/engine/BodyDLDraw.h"
+#include "bodydl/engine/BodyDLSliceCapObject.h"
+#include "bodydl/solid/TGxBodyDLEntity.h"
+#include "bodydl/solid/TGxBodyDisplayList.h"
+#include "host/graphics/targets/GRxSlicerCapper.h"
+#include "host/modeler/mix.h"
+#include "host/scene/lists/TGxDLSelectionContext.h"
+#include "host/scene/nodes/TGxCapperContext.h"
+#include "host/scene/nodes/TGxRealizationContext.h"
+#include "host/scene/nodes/TGxSelectionContextBase.h"
+#include "host/scene/view/TGxDisplayPreferences.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxVisualStyle.h"
+
+namespace {
+
+// What the attribute context says of a body while it is drawn: where its cached geometry lies, and whether an analysis
+// is shown.
+class BodyInForce {
+ public:
+  BodyInForce(TGxBodyDLBuilder& builder, TGxPrimAttrCtx& attributes) : m_attributes(attributes) {
+    m_attributes.SetFlag(TGxPrimAttrCtx::Analysis, builder.HasAspect(BodyDLEngine::AnalysisAspect));
+    if (builder.HasAspect(BodyDLEngine::NoGeometryResourcesAspect)) return;
+    m_attributes.SetFaceResources(builder.CachedSourceMesh().FaceResources());
+    m_attributes.SetEdgeResources(builder.CachedSourceMesh().EdgeResources());
+  }
+  ~BodyInForce() { m_attributes.ClearGRBodyLOD(); }
+  BodyInForce(const BodyInForce&) = delete;
+  BodyInForce& operator=(const BodyInForce&) = delete;
+
+ private:
+  TGxPrimAttrCtx& m_attributes;
+};
+
+bool HasEntities(const TGxBodyDLBuilder& builder) { return builder.GetEntityMap() && builder.GetEntityMap()->Size(); }
+
+// On whose behalf the body is being cut; null outside.
+TGxRealizationContext* CuttingPass(const TGxGraphicsContext& graphics) {
+  if (graphics.UsingGPUCapping()) return nullptr;
+  const auto* attached = dynamic_cast<TGxGCAttachedCapper*>(graphics.GetAttachment(TGxGCAttachment::Capper));
+  return attached ? attached->Context() : nullptr;
+}
+
+// All passes of one realization draw the same level.
+std::int32_t LevelToDraw(TGxBodyDLBuilder& builder, TGxGraphicsContext* graphics, TGxRealizationContext* pass) {
+  if (pass && pass->CapperContext()->Level() >= 0) return pass->CapperContext()->Level();
+  const std::int32_t level = TGxBodyDisplayList::ChooseCappingLevel(builder, graphics);
+  if (pass) pass->CapperContext()->Level(level);
+  return level;
+}
+
+// The first capping pass notes how a body is cut, the second one collects its caps. Neither draws.
+void PrepareCaps(TGxBodyDLBuilder& builder, std::int32_t level, std::int32_t mask, TGxGraphicsContext* graphics,
+                 const GRxSlicerCapper* capper, TGxRealizationContext& pass) {
+  if (graphics->SectionState() & TGxGraphicsContext::SecondCappingPass)
+    return CollectCaps(builder, level, mask, graphics, pass);
+  const bool isCut = capper && capper->TestBox(builder.GetBBox()) == 0 && builder.IsLODComplete(level);
+  if (isCut) pass.CapperContext()->SlicerCapper(*capper);
+  else pass.CapperContext()->ClearSlicerCapper();
+}
+
+}  // namespace
+
+void TGxBodyDLRenderer::Draw(std::int32_t mask, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes,
+                             GRxSlicerCapper* capper) {
+  if (!HasEntities(m_builder)) return;
+  TGxRealizationContext* pass = CuttingPass(*graphics);
+  const std::int32_t level = LevelToDraw(m_builder, graphics, pass);
+  const std::uint8_t section = graphics->SectionState();
+  if (pass) {
+    if (section & TGxGraphicsContext::CompleteLevelsOnly && !m_builder.IsLODComplete(level)) return;
+    if (section & (TGxGraphicsContext::FirstCappingPass | TGxGraphicsContext::SecondCappingPass))
+      return PrepareCaps(m_builder, level, mask, graphics, capper, *pass);
+  }
+
+  const BodyInForce body(m_builder, *attributes);
+  if (capper) capper->SetTextured(graphics->GetVisualStyle() && graphics->GetVisualStyle()->TexturesOnOff());
+  DrawBody(m_builder, level, mask, graphics, attributes, capper, [&](BodyDLSliceCapObject& faces) {
+    if (!pass) return;
+    if (section & TGxGraphicsContext::CapperTakesMatrix) pass->CapperContext()->SlicerCapper(*capper);
+    else CapByBlending(m_builder, level, *capper, faces, graphics, *pass);
+  });
+}
+
+// --- Single entities -------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct WantedEntity {
+  TGxBodyDLEntity* entity;      // null: not in the list
+  TGxBodyDLEntity* filledWith;  // may be null: drawn only when it is filled already
+};
+
+// An edge is filled together with a face beside it, whose border it follows.
+WantedEntity Find(const TGxBodyDLBuilder& builder, const MIxDualCurrency& identity, bool populateItself) {
+  TGxBodyDLEntity* entity = builder.GetEntityItem(identity);
+  const MIxCOEDGE coedge = entity && entity->IsEdge() ? mix::get_first_coedge(identity.GetEntity()) : MIxCOEDGE();
+  if (coedge.IsNULL()) return {entity, entity};
+  TGxBodyDLEntity* face = builder.GetEntityItem({mix::get_face(coedge), MIxDualCurrency::c_anyType});
+  return {entity, face || !populateItself ? face : entity};
+}
+
+// Draws entities at the level that suits the view, and fills what they need.
+void DrawEntities(TGxBodyDLBuilder& builder, std::span<const WantedEntity> wanted, std::int32_t mask,
+                  TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
+  const TGxBodyDLBuilder::InterruptScope interrupt(builder, graphics);
+  const std::int32_t level = builder.EnsureLevelOfDetail(graphics);
+  const std::uint32_t facetCount = builder.GetIncFacetCount(level);
+  for (const WantedEntity& each : wanted) builder.PopulateLevelOfDetail(each.filledWith, level, true);
+  if (builder.GetIncFacetCount(level) != facetCount) {
+    builder.BuildCoalescedDLs(level);
+    builder.CheckCompleteness(level);
+  }
+
+  const bool savedWillDo = graphics->TestFlagAll(TGxGraphicsContext::FinestSavedLevelWillDo);
+  const std::int32_t saved = savedWillDo && !builder.IsLODComplete(level) ? builder.FindSuitableSavedLOD(0, -1, 0) : -1;
+  builder.ShowLevel(builder.IsLODComplete(saved) ? saved : level);
+  const BodyInForce body(builder, *attributes);
+  for (const WantedEntity& each : wanted) DrawBodyEntity(builder, *each.entity, mask, graphics, attributes);
+}
+
+}  // namespace
+
+bool TGxBodyDLRenderer::Draw(const MIxDualCurrency& identity, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes,
+                             std::int32_t mode, bool populateItself) {
+  const WantedEntity wanted = Find(m_builder, identity, populateItself);
+  if (!wanted.entity) return false;
+  DrawEntities(m_builder, {&wanted, 1}, mode, graphics, attributes);
+  DrawEdgesOf({&identity, 1}, graphics, attributes, mode);
+  return true;
+}
+
+bool TGxBodyDLRenderer::Draw(std::span<const MIxDualCurrency> identities, TGxGraphicsContext* graphics,
+                             TGxPrimAttrCtx* attributes, std::int32_t mode) {
+  std::vector<WantedEntity> wanted;
+  for (const MIxDualCurrency& identity : identities)
+    if (const WantedEntity found = Find(m_builder, identity, true); found.entity) wanted.push_back(found);
+  if (!wanted.empty()) DrawEntities(m_builder, wanted, mode, graphics, attributes);
+  DrawEdgesOf(identities, graphics, attributes, mode);
+  return wanted.size() == identities.size();
+}
+
+void TGxBodyDLRenderer::DrawEdgesOf(std::span<const MIxDualCurrency> faces, TGxGraphicsContext* graphics,
+                                    TGxPrimAttrCtx* attributes, std::int32_t mode) {
+  if (!(mode & BodyDrawMask::Edges)) return;
+  std::vector<MIxDualCurrency> edges;
+  for (const MIxDualCurrency& face : faces)
+    for (const MIxEDGE& edge : mix::get_all_edges(MIxFACE(face.GetEntity())))
+      edges.emplace_back(edge, MIxDualCurrency::c_anyType);
+  Draw(edges, graphics, attributes, 0);
+}
+
+bool TGxBodyDisplayList::DrawFace(const MIxDualCurrency& face, TGxGraphicsContext* graphics,
+                                  TGxPrimAttrCtx* attributes) {
+  return m_renderer.Draw(face, graphics, attributes, 0, false);
+}
+
+bool TGxBodyDisplayList::DrawEdge(const MIxDualCurrency& edge, TGxGraphicsContext* graphics,
+                                  TGxPrimAttrCtx* attributes) {
+  const std::uint32_t options = TGxDisplayPreferences::GetDisplayPreferences()->GetFacetingOptions();
+  if (!(options & TGxDisplayPreferences::EdgesLeaveRefaceting)) SetRefacetAtWill(GetRefacetAtWill());
+  return m_renderer.Draw(edge, graphics, attributes, 0, false);
+}
+
+bool TGxBodyDisplayList::DrawSilhouettes(const MIxDualCurrency& face, TGxGraphicsContext* graphics,
+                                         TGxPrimAttrCtx* attributes) {
+  return m_renderer.Draw(face, graphics, attributes, BodyDrawMask::Silhouettes, false);
+}
+
+// --- Picking ---------------------------------------------------------------------------------------------------------
+
+// Hovering does not tessellate: the view then allows only levels that are there, and shows what they hold.
+void TGxBodyDLSelector::Select(TGxSelectionContextBase* selection, TGxDisplayListSelector* selector) {
+  TGxGraphicsContext* view = selection->GraphicsContext();
+  if (!HasEntities(m_builder) || !view) return;
+  const TGxBodyDLBuilder::InterruptScope interrupt(m_builder, view);
+  const std::int32_t level = m_builder.EnsureLevelOfDetail(view);
+  if (view->GetOkToFacet()) m_builder.PopulateLevelOfDetail(view, level);
+  m_builder.ShowLevel(level);
+  PickEntities(*m_builder.GetSpatialDB(), selection, selector);
+}
+
+bool TGxBodyDLSelector::Qualify(const MIxENTITY& entity, TGxDLSelectionContext* pick, OlGePoint3d& hit) {
+  TGxBodyDLEntity* found = m_builder.GetEntityItem({entity, MIxDualCurrency::c_anyType});
+  TGxGraphicsContext* view = pick->GetSelectionContext() ? pick->GetSelectionContext()->GraphicsContext() : nullptr;
+  if (!found || !view) return false;
+  const TGxBodyDLBuilder::InterruptScope interrupt(m_builder, view);
+  const std::int32_t level = m_builder.EnsureLevelOfDetail(view);
+  if (view->GetOkToFacet()) m_builder.PopulateLevelOfDetail(found, level, false);
+  m_builder.ShowLevel(level);
+  return TGxDLSelectAction().QualifyInContext(found, pick, hit);
+}

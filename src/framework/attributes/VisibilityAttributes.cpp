@@ -1,0 +1,73 @@
+#include "framework/attributes/VisibilityAttributes.h"
+
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/core/Describe.h"
+#include "framework/core/Registry.h"
+#include "host/platform/CStringArray.h"
+
+KWTG_REGISTER_FIELDS(KWxUserVisibilityAttr, TGxSceneVisibilityAttr,
+                     RSeField(&KWxUserVisibilityAttr::m_overridesVisibility).Named(u"OverrideVisibility").NotCloned(),
+                     RSeField(&KWxUserVisibilityAttr::m_previousVisibility).Named(u"PreviousVisibilityVal").NotCloned())
+KWTG_REGISTER_PLAIN(AGxVisibilityAttr, TGxSceneVisibilityAttr)
+KWTG_REGISTER_PLAIN(KWxLegallyVisibleAttr, TGxSceneVisibilityAttr)
+KWTG_REGISTER_TRANSIENT(KWxBodyVisibilityAttr, TGxSceneVisibilityAttr)
+KWTG_REGISTER_TRANSIENT(KWxSubstituteWeldVisibilityAttr, TGxSceneVisibilityAttr)
+KWTG_REGISTER_TRANSIENT(AMxLegacySysCompVisibilityAttr, TGxSceneVisibilityAttr)
+KWTG_REGISTER_TRANSIENT(SCxSketchDimensionVisibilityAttr, TGxSceneVisibilityAttr)
+KWTG_REGISTER_FIELDS(KWxBodyTransparencyAttr, TGxOccSpecAttribute, RSeField(&KWxBodyTransparencyAttr::m_transparency),
+                     RSeField(&KWxBodyTransparencyAttr::m_override))
+KWTG_REGISTER_FIELDS(KWxOpacityAttr, TGxAttribute, RSeField(&KWxOpacityAttr::m_isOpaque).Named(u"Opaque").NotCloned())
+
+KWxUserVisibilityAttr::KWxUserVisibilityAttr(const TGxAttributePriority& priority, bool visible)
+    : TGxSceneVisibilityAttr(visible), m_previousPriority(priority) {
+  SetPriority(priority);
+}
+
+bool KWxUserVisibilityAttr::IsNodeUserVisible(const RSeRef<TGxSceneNode>& node) {
+  const TGxSceneNode* target = node.GetTarget();
+  const SmartPtr<KWxUserVisibilityAttr> own = target ? FindAttr<KWxUserVisibilityAttr>(*target) : nullptr;
+  return !own || own->IsVisible();
+}
+
+void KWxUserVisibilityAttr::Dump_Attributes(RSeDumpAttrs& attrs) {
+  DumpLevel(this, attrs);
+  attrs.AddAttr(u"PreviousPriorityVal", m_previousPriority.value);
+}
+
+void KWxUserVisibilityAttr::AddToXML(TGxXMLContext* xml) const { XmlLevel(this, xml); }
+
+KWxBodyVisibilityAttr::KWxBodyVisibilityAttr(const TGxAttributePriority& priority, bool visible)
+    : TGxSceneVisibilityAttr(visible) {
+  SetPriority(priority);
+}
+
+KWxLegallyVisibleAttr::KWxLegallyVisibleAttr(const TGxAttributePriority& priority, bool visible)
+    : TGxSceneVisibilityAttr(visible) {
+  SetPriority(priority);
+}
+
+void SCxSketchDimensionVisibilityAttr::Dump_Attributes(RSeDumpAttrs& attrs) {
+  TGxOccSpecAttribute::Dump_Attributes(attrs);
+  attrs.AddAttr(u"Visible", m_isVisible);
+}
+
+KWxBodyTransparencyAttr::KWxBodyTransparencyAttr(const TGxAttributePriority& priority, float transparency)
+    : m_transparency(transparency) {
+  SetPriority(priority);
+}
+
+void KWxBodyTransparencyAttr::Dump_Attributes(RSeDumpAttrs& attrs) {
+  TGxOccSpecAttribute::Dump_Attributes(attrs);
+  attrs.AddAttr(u"alpha", static_cast<double>(m_transparency), 3);
+  attrs.AddAttr(u"Alpha Override", m_override);
+}
+
+void KWxBodyTransparencyAttr::AddToDump(CStringArray& lines) {
+  TGxOccSpecAttribute::AddToDump(lines);
+  lines.Add(u"alpha");
+  lines.Add(Format(u"%f", static_cast<double>(GetTransparency())));
+  lines.Add(u"Alpha Override");
+  lines.Add(GetOverride() ? u"true" : u"false");
+}
+
+void KWxOpacityAttr::Dump_Attributes(RSeDumpAttrs& attrs) { DumpLevel(this, attrs); }

@@ -1,0 +1,167 @@
+// What happens to a body node when the model changes, and what shows of it.
+
+#include "bodydl/caps/BLxSourceMeshMap.h"
+#include "bodydl/engine/BodyDLWalk.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/attributes/VisibilityAttributes.h"
+#include "host/framework/ModelObjects.h"
+#include "host/framework/NMxBodyManager.h"
+#include "host/modeler/mix.h"
+#include "host/scene/view/TGxDisplayPreferences.h"
+#include "modelnodes/part/ModelAttributes.h"
+#include "modelnodes/part/PMxBodyNode.h"
+#include "modelnodes/part/PMxPartNode.h"
+
+#include <cmath>
+#include <ranges>
+#include <variant>
+
+bool PMxBodyNode::c_bColorTagChanges = false;
+
+// Whether a later feature has consumed the body; `asFar` when the model cannot tell.
+static bool IsUsedUp(const PMxBodyNode& node, bool asFar) {
+  const auto* bodies = RSe::Find<IFxBodyManagerUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxBodyManagerUtil);
+  const bool canTell = bodies && node.GetBody().HasTarget();
+  return canTell ? bodies->IsConsumed(node.GetPartNode(), node.GetNodeId()) : asFar;
+}
+
+void PMxBodyNode::Invalidate(bool deep, std::int32_t code) {
+  TGxBodyDLBuilder& builder = *m_bodyDL.GetBuilder();
+  switch (code) {
+    case DropSource:
+      return builder.ClearCachedSourceMesh();
+    case DropCachedNode:
+    case DropCachedNode + 1:
+      return builder.ClearCachedQVRNode(code != DropCachedNode);
+    case ConstructionSurfaces:
+      if (!IsConstructionSurface() || IsShrinkWrap() || IsQ2V()) return;
+      code = Appearance;
+      break;
+  }
+  if (code == Rebuild && !m_isSurrogate) DropDisplayList();
+  Observing::Invalidate(deep, code);
+}
+
+void PMxBodyNode::DropDisplayList() {
+  m_isDisplayListValid = false;
+  m_bodyDL.GetBuilder()->DirtyCachedQVRNodeAndSourceMesh();
+  m_modelerBody = {};
+  SetConsumed(IsUsedUp(*this, IsConsumed()));
+  m_bodyDL.ClearAll();
+  m_faceEdges = {};
+  m_isActive = true;
+  m_bodyDL.Activate({});
+}
+
+// --- Changes of some faces -------------------------------------------------------------------------------------------
+
+// Beyond some share of the faces it is cheaper to fill everything anew.
+bool PMxBodyNode::MayRenewFaces(std::size_t all, std::size_t renewed) {
+  const TGxDisplayList* shown = m_bodyDL.GetBuilder()->GetFaceList();
+  if (!m_isActive || !shown || shown->Size() == 0) return false;
+  if (mix::get_attrib(GetModelerBody(), mix::ATTRIB_MIX_RenderData)) return false;
+  const double share = TGxDisplayPreferences::GetDisplayPreferences()->GetIncrInvalidateThresh();
+  c_bColorTagChanges = share < 0;
+  return static_cast<double>(renewed) <= static_cast<double>(all) * std::abs(share);
+}
+
+// The colours that told faces apart lie on top of the others.
+static void DropColorTags(TGxBodyDLBuilder& builder) {
+  ForEachEntity(builder.GetDisplayList(), [](BodyEntity& entity) {
+    const SmartPtr<TGxPrimAttrStack> look = entity.GetAttributes();
+    if (look && !look->IsEmpty()) look->Remove(look->At(look->Size() - 1).get());
+  });
+  builder.InvalidateCoalesced();
+}
+
+void PMxBodyNode::Invalidate(const std::vector<MIxFACE>& all, const std::vector<MIxFACE>& deleted,
+                             const std::vector<MIxFACE>& modified, const std::vector<MIxFACE>& added) {
+  m_modelerBody = {};
+  if (!MayRenewFaces(all.size(), modified.size() + added.size())) return Invalidate(true, Rebuild);
+
+  TGxBodyDLBuilder& builder = *m_bodyDL.GetBuilder();
+  builder.DirtyCachedQVRNodeAndSourceMesh();
+  RemoveFaces(deleted);
+  RemoveFaces(modified);
+  builder.Compact();
+  if (c_bColorTagChanges) DropColorTags(builder);
+
+  std::vector<MIxFACE> renewed = modified;
+  renewed.insert(renewed.end(), added.begin(), added.end());
+  AddFaces(renewed);
+  m_faceEdges.Clear();
+  m_faceEdges.Passive().clear();
+  for (const MIxFACE& face : all) c_pExtra->PopulateFaceEdgeMap(this, face);
+  m_bodyDL.CompactLists();
+  builder.DeleteCribbedLODs();
+  NotifyChanges(Rebuild);
+}
+
+void PMxBodyNode::RemoveFaces(const std::vector<MIxFACE>& faces) {
+  for (const MIxFACE& face : faces) {
+    m_bodyDL.DeleteFace(face, true);
+    for (const MIxEDGE& edge : m_faceEdges.EdgesOf(face)) m_bodyDL.DeleteEdge(edge, true);
+  }
+}
+
+void PMxBodyNode::AddFaces(const std::vector<MIxFACE>& faces) {
+  c_pExtra->ClearDecalCache();
+  IndexedEntries<MIxEDGE, std::monostate, EntityHash> edges;  // each once, in the order of the faces
+  for (const MIxFACE& face : faces) {
+    c_pExtra->PopulateBodyDLFace(this, face);
+    for (const MIxEDGE& edge : mix::get_all_edges(face)) edges[edge];
+  }
+  for (const auto& [edge, none] : edges) c_pExtra->PopulateBodyDLEdge(this, edge);
+}
+
+// --- Visibility ------------------------------------------------------------------------------------------------------
+
+void PMxBodyNode::SetVisible(RDxNode* model, bool flag) {
+  if (IsUsedUp(*this, false)) return;
+  if (c_pExtra->SetVisibility(this, model, true, flag)) Invalidate(false, Appearance);
+}
+
+void PMxBodyNode::SetInvisible(RDxNode* model, bool flag) {
+  if (c_pExtra->SetVisibility(this, model, false, flag)) Invalidate(false, Appearance);
+}
+
+void PMxBodyNode::SetOpaque(bool opaque) {
+  if (c_pExtra->SetOpaque(this, opaque)) Invalidate(false, Appearance);
+}
+
+bool PMxBodyNode::IsVisible() const { return KWxUserVisibilityAttr::IsNodeUserVisible(this); }
+
+bool PMxBodyNode::IsVisible(TGxSceneContext* context) {
+  if (m_subType == Weldment) {
+    const auto welds = FindAttr<KWxGlobalWeldVisibilityAttribute>(context);
+    return !welds || welds->IsVisible();
+  }
+  if (m_subType == Simulation || GetType() != FBx::Surface) return true;
+  const auto surfaces = FindAttr<KWxCnstrSurfaceVisAttribute>(context);
+  return !surfaces || surfaces->GetVisibility();
+}
+
+// --- The node that an assembly shows instead -------------------------------------------------------------------------
+
+PMxBodyNode* PMxBodyNode::GetOverrideBodyNode(TGxSceneContext* context) {
+  const SmartPtr<TGxAttributeStack> stack = context ? context->AttributeStack() : nullptr;
+  std::vector<SmartPtr<TGxAttribute>> overrides;
+  if (!stack || !stack->FindAll(typeid(AMxNodeOverrideAttribute), overrides)) return nullptr;
+
+  TGxScenePath edited;
+  const bool isEditing = c_pExtra->GetEditTargetScenePath(edited);
+  const bool isInEdited = isEditing && context->Path().HasSameRootPath(edited);
+  edited.Pop();
+  const RSeRef<TGxSceneNode> aroundEdited = isEditing && edited.IsValid() ? edited.Top() : nullptr;
+
+  for (const SmartPtr<TGxAttribute>& attribute : overrides | std::views::reverse) {
+    auto& candidate = static_cast<AMxNodeOverrideAttribute&>(*attribute);
+    const TGxScenePath* occurrence = candidate.GetOccurrencePath();
+    if (!occurrence || !context->Concerns(candidate)) continue;
+    TGxScenePath below = *occurrence;
+    if (isInEdited && below.Top().Value() && below.MakeRelativeTo(aroundEdited)) continue;
+    auto* body = RSe::Cast<PMxBodyNode>(candidate.GetOverrideNode(isInEdited).GetTarget());
+    if (body && (body == this || !body->IsModelerBodyNull())) return body;
+  }
+  return nullptr;
+}

@@ -1,0 +1,274 @@
+#include "modelnodes/part/PMxPartNode.h"
+
+#include "bodydl/engine/PMxPartDrawAttr.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/core/Children.h"
+#include "framework/core/Describe.h"
+#include "framework/core/Registry.h"
+#include "framework/outlines/PMxBodyOutline.h"
+#include "host/framework/FWxSceneDoc.h"
+#include "host/framework/ModelObjects.h"
+#include "host/modeler/mix.h"
+#include "host/scene/view/TGxDumpUtil.h"
+#include "modelnodes/part/PMxBodyNode.h"
+
+template <>
+struct RSeRow<PMxPartNode> {
+  using T = PMxPartNode;
+  using Parent = KWxComponentNode;
+  using Embedded = std::tuple<GRxMaterial>;
+  static constexpr UTxLiteralStr name = u"PMxPartNode";
+  static constexpr std::uint16_t version = 8;
+  static constexpr std::tuple fields{RSeField(&T::m_material).NotCloned()};
+  static constexpr auto LoadMigrate = &T::LoadMigrate;
+  static constexpr auto FixPtrsMigrate = &T::FixPtrsMigrate;
+  static constexpr auto PostRestoreMigrate = &T::PostRestoreMigrate;
+};
+KWTG_REGISTER(PMxPartNode)
+KWTG_HOOK(PMxPartNode, c_pPartExtra)
+
+PMxPartNode::PMxPartNode(RSeRef<RDxPart> part) : KWxComponentNode(part, false) {
+  SetAttributeStack(RSe::New<TGxAttributeStack>(this));
+  PushAttr<PMxPartDrawAttr>(*this)->SetPriority(1);
+}
+
+PMxPartNode::PMxPartNode(RSeRef<PMxPartNode> source, const BodyDataMap& data, SetOfBodyRefs* bodies)
+    : KWxComponentNode(source->GetLogicalComponent(), true) {
+  if (const SmartPtr<TGxAttributeStack> stack = source->GetAttributeStack())
+    SetAttributeStack(RSe::New<TGxAttributeStack>(this, *stack));
+  c_pPartExtra->BuildBodyNodes(this, source, data, bodies);
+}
+
+void PMxPartNode::SetMaterial(const GRxMaterial& material) {
+  m_material = material;
+  for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(*this)) body->SetMaterial(material);
+}
+
+void PMxPartNode::SetLogicalComponentInLoad() {
+  const RSeSegment* segment = RSe::SegmentOf(this);
+  if (GetLogicalComponent().Value() || !segment || segment->Name() != u"PmGraphicsSegment") return;
+  if (const auto* document = RSe::Find<IFxComponent>(RSe::InterfaceSet(this), UTxGuidForIFxComponent))
+    SetLogicalComponent(document->GetComponent());
+}
+
+// --- Bodies ----------------------------------------------------------------------------------------------------------
+
+void PMxPartNode::GetBodyNodes(std::vector<RSeRef<PMxBodyNode>>& nodes) {
+  for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(*this)) nodes.push_back(body);
+}
+
+void PMxPartNode::GetModelerBodies(std::vector<MIxBODY>& bodies) {
+  for (PMxBodyNode* node : ChildrenOf<PMxBodyNode>(*this)) {
+    std::vector<MIxBODY> own;
+    node->GetModelerBodies(own);
+    bodies.insert(bodies.end(), own.begin(), own.end());
+  }
+}
+
+RSeRef<PMxBodyNode> PMxPartNode::GetBodyNode(MIxENTITY entity, bool) {
+  const MIxBODY body = mix::find_owning_entity(entity);
+  if (body.IsNULL()) return {};
+  for (PMxBodyNode* node : ChildrenOf<PMxBodyNode>(*this) | std::views::reverse)
+    if (node->Shows(body)) return node;
+  return {};
+}
+
+RSeRef<PMxBodyNode> PMxPartNode::GetBodyNode(std::uint32_t id, bool) {
+  for (PMxBodyNode* node : ChildrenOf<PMxBodyNode>(*this) | std::views::reverse)
+    if (node->Shows(id)) return node;
+  return {};
+}
+
+RSeRef<PMxBodyNode> PMxPartNode::GetSurrogateBodyNode(const MIxENTITY& entity) {
+  const MIxBODY body = mix::find_owning_entity(entity);
+  if (body.IsNULL()) return {};
+  for (PMxBodyNode* node : ChildrenOf<PMxBodyNode>(*this) | std::views::reverse) {
+    const RSeRef<PMxBodyNode> surrogate = node->GetSurrogateNode();
+    if (surrogate.HasTarget() && surrogate->Shows(body)) return surrogate;
+  }
+  return {};
+}
+
+void PMxPartNode::GetSolidBodyNodes(std::vector<RSeRef<PMxBodyNode>>& nodes, bool otherTypes) {
+  for (PMxBodyNode* node : ChildrenOf<PMxBodyNode>(*this) | std::views::reverse)
+    if (node->GetType() == FBx::Solid || (otherTypes && node->GetUse() == FBx::Normal)) nodes.push_back(node);
+}
+
+void PMxPartNode::GetSolidModelerBodies(std::vector<MIxBODY>& bodies) {
+  std::vector<RSeRef<PMxBodyNode>> nodes;
+  GetSolidBodyNodes(nodes, true);
+  for (const RSeRef<PMxBodyNode>& node : nodes)
+    if (const MIxBODY& body = node->GetModelerBody(); !body.IsNULL()) bodies.push_back(body);
+}
+
+bool PMxPartNode::HasModelerBody() {
+  std::vector<MIxBODY> bodies;
+  GetModelerBodies(bodies);
+  return std::ranges::any_of(bodies, [](const MIxBODY& body) { return !body.IsNULL(); });
+}
+
+bool PMxPartNode::IsBaseFeature() {
+  std::vector<MIxBODY> bodies;
+  GetSolidModelerBodies(bodies);
+  return bodies.empty() || (bodies.size() == 1 && mix::get_lump(bodies.front()).IsNULL());
+}
+
+// --- Other nodes -----------------------------------------------------------------------------------------------------
+
+// Their classes may be unknown here: they are told by name.
+static bool IsA(const TGxSceneNode& node, const WString& className) {
+  const RSeMetaType* type = RSeMetaType::Get(className);
+  return type && type->IsMetaBaseOf(node.GetMeta());
+}
+
+// Mesh nodes stand in groups, in features below these, and the bodies below those.
+template <class Visit>
+static void ForEachMeshNode(const TGxGroupNode& part, std::int32_t depth, Visit visit) {
+  static constexpr const char16_t* c_classes[] = {u"TGxMeshGroupNode", u"TGxMeshFeatureNode", u"TGxMeshBodyNode"};
+  const auto walk = [&](const auto& self, const TGxGroupNode& group, std::int32_t level) -> bool {
+    for (TGxSceneNode* node : ChildrenOf<TGxSceneNode>(group)) {
+      if (!IsA(*node, c_classes[level])) continue;
+      if (level == depth ? visit(*node) : self(self, static_cast<TGxGroupNode&>(*node), level + 1)) return true;
+    }
+    return false;
+  };
+  for (TGxGroupNode* group : ChildrenOf<TGxGroupNode>(part) | std::views::reverse) {
+    if (!IsA(*group, c_classes[0])) continue;
+    if (depth == 0 ? visit(*group) : walk(walk, *group, 1)) return;
+  }
+}
+
+static RSeRefBase FindMeshNode(const TGxGroupNode& part, std::int32_t depth, std::uint32_t id) {
+  RSeRefBase found;
+  ForEachMeshNode(part, depth, [&](TGxSceneNode& node) {
+    if (node.GetNodeId() == id) found = &node;
+    return found.HasTarget();
+  });
+  return found;
+}
+
+RSeRef<TGxMeshGroupNode> PMxPartNode::GetMeshGroupNode(std::uint32_t id) {
+  return RSeRef<TGxMeshGroupNode>(FindMeshNode(*this, 0, id));
+}
+RSeRef<TGxMeshFeatureNode> PMxPartNode::GetMeshFeatureNode(std::uint32_t id) {
+  return RSeRef<TGxMeshFeatureNode>(FindMeshNode(*this, 1, id));
+}
+RSeRef<TGxMeshBodyNode> PMxPartNode::GetMeshBodyNode(std::uint32_t id) {
+  return RSeRef<TGxMeshBodyNode>(FindMeshNode(*this, 2, id));
+}
+void PMxPartNode::GetMeshBodyNodes(std::vector<RSeRef<TGxMeshBodyNode>>& nodes) {
+  ForEachMeshNode(*this, 2, [&](TGxSceneNode& node) {
+    nodes.push_back(RSeRef<TGxMeshBodyNode>(RSeRefBase(&node)));
+    return false;
+  });
+}
+
+TGxScenePath PMxPartNode::GetNodeScenePath(std::uint32_t id) {
+  static constexpr const char16_t* c_classes[] = {u"KWxWorkplaneNode", u"KWxWorkaxisNode", u"KWxWorkpointNode",
+                                                  u"SCxSketchNode", u"S3xSketch3dNode"};
+  TGxScenePath path;
+  const RSeRef<TGxSceneNode> node = FindChild<TGxSceneNode>(*this, [&](const TGxSceneNode& child) {
+    return child.GetNodeId() == id && std::ranges::any_of(c_classes, [&](auto name) { return IsA(child, name); });
+  });
+  if (node.HasTarget()) path.Push(node);
+  return path;
+}
+
+RSeRef<AGxInstanceNode> PMxPartNode::GetEEInstanceNode() {
+  return RSeRef<AGxInstanceNode>(RSeRefBase(
+      FindChild<TGxSceneNode>(*this, [](const TGxSceneNode& child) { return IsA(child, u"AGxInstanceNode"); })));
+}
+
+// --- For all bodies --------------------------------------------------------------------------------------------------
+
+void PMxPartNode::Invalidate(bool deep, std::int32_t code) {
+  KWxComponentNode::Invalidate(deep, code);
+  if (IsSurrogate() || code != Rebuild) return;
+  for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(*this)) body->Invalidate(deep, code);
+  ForEachMeshNode(*this, 2, [&](TGxSceneNode& mesh) {
+    mesh.Invalidate(deep, code);
+    return false;
+  });
+}
+
+void PMxPartNode::Invalidate(const InvalidatedFaceDataMap& faces) { c_pPartExtra->Invalidate(this, faces); }
+
+void PMxPartNode::DrawFaces(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
+  for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(*this))
+    if (body->IsVisible() && !body->IsConsumed()) body->DrawFaces(graphics, attributes);
+}
+
+void PMxPartNode::DrawEdges(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
+  for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(*this))
+    if (body->IsVisible() && !body->IsConsumed()) body->DrawEdges(graphics, attributes);
+}
+
+bool PMxPartNode::ActivatedEntitiesAreOK() {
+  if (!IsActive()) return true;
+  for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(*this))
+    if (!body->ActivatedEntitiesAreOK()) return false;
+  return true;
+}
+
+void PMxPartNode::ReFacetBeforeSaving() {
+  for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(*this)) body->ReFacetBeforeSaving();
+}
+
+void PMxPartNode::PrepareForProgramaticSave() {
+  for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(*this)) body->PrepareForProgramaticSave();
+}
+
+void PMxPartNode::SetMustBeSavedTolerances(const TGxToleranceList& tolerances) {
+  for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(*this)) body->SetMustBeSavedTolerances(tolerances);
+}
+
+// --- Rolling back ----------------------------------------------------------------------------------------------------
+
+void PMxPartNode::SetSurrogateNode(const RSeRef<PMxPartNode>& surrogate) {
+  if (!surrogate.HasTarget()) return ClearSurrogateNode();
+  m_surrogateNode = surrogate;
+  m_hasSurrogate = true;
+  for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(*surrogate.GetTarget()))
+    if (const RSeRef<PMxBodyNode> own = GetBodyNode(body->GetNodeId(), false); own.HasTarget())
+      own->SetSurrogateNode(body);
+}
+
+void PMxPartNode::ClearSurrogateNode() {
+  for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(*this)) body->ClearSurrogateNode();
+  m_surrogateNode = {};
+  m_hasSurrogate = false;
+}
+
+void PMxPartNode::SetSurrogateBodyDL(const BodyDataMap& data) { c_pPartExtra->SetSurrogateBodyDL(this, data); }
+
+bool PMxPartNode::CreateRollBodyNodes(RSeSegment* segment, const BodyDataMap& data, SetOfBodyRefs* bodies,
+                                      RSeRef<KWxComponentNode>& result) {
+  return c_pPartExtra->CreateRollBodyNodes(this, segment, data, bodies, result);
+}
+bool PMxPartNode::DeleteRollBodyNodes(bool flag) { return c_pPartExtra->DeleteRollBodyNodes(this, flag); }
+bool PMxPartNode::ApplyRollToScene(RSeSegment* segment, RSeRef<KWxComponentNode> rolled, const RSeRef<RDxNode>& model,
+                                   TGxScenePath path, bool flag) {
+  return c_pPartExtra->ApplyRollToScene(this, segment, rolled, model, std::move(path), flag);
+}
+bool PMxPartNode::ClearRollFromScene() { return c_pPartExtra->ClearRollFromScene(this); }
+
+// --- As a scene node -------------------------------------------------------------------------------------------------
+
+void PMxPartNode::AddChild(RSeRef<TGxSceneNode> child) {
+  KWxComponentNode::AddChild(child);
+  if (m_surrogateNode.HasTarget()) m_surrogateNode->AddChild(child);
+}
+
+void PMxPartNode::Dump_Children(ChildrenType kind, const WString& name, std::list<IDumpObj*>& children) {
+  KWxComponentNode::Dump_Children(kind, name, children);
+  if (kind == AllChildren && m_surrogateNode.HasTarget()) children.push_back(m_surrogateNode.GetTarget());
+}
+
+void PMxPartNode::Dump_Attributes(RSeDumpAttrs& attrs) {
+  DumpLevel(this, attrs);
+  TGxDumpUtil::Dump(attrs, u"Material", m_material);
+  attrs.AddAttr(u"HasSurrogatePartNode", m_hasSurrogate);
+}
+
+void PMxPartNode::AddToDump(CStringArray& lines) { c_pPartExtra->AddToDump(this, lines); }
+void PMxPartNode::AddToXML(TGxXMLContext* xml) const { XmlLevel(this, xml); }
