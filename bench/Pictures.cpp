@@ -40,7 +40,7 @@ void DrawTriangles(benchmark::State& state) {
     target.DrawIndexedMesh(points, corners, normals, {}, {}, 0, -1, &shared);
   }
   Time(state, 64e-3, 1, [&] {
-    target.Clear(6);
+    target.Clear(GRxBuffer::ColorAndDepth);
     target.DrawList(canvas);
   });
 }

@@ -31,7 +31,7 @@ RSeRef<TGxZebraAnalysisStyle> Zebra(Document& part, TGxZebraAnalysisStyle::EZebr
 // White stripes would vanish in front of white.
 void DarkenBackground(Canvas& canvas) {
   canvas.Target().answers.background = GRxColor(0.76f, 0.82f, 0.88f, 1);
-  canvas.Target().Clear(2);
+  canvas.Target().Clear(GRxBuffer::Color);
 }
 
 // Nodes colour their faces for an analysis. Lines are drawn on top of the picture: combs, and twelve cuts across x.
@@ -147,7 +147,7 @@ SCENE(analysis, "a ring and a freeform shell in every style of surface analysis"
     document.SceneRoot()->AddChild(shell);
     TGxTSBodyDisplayList& list = *shell->GetTSBodyDisplayList();
     list.SetFaceMaterial(grey, 0);
-    list.GetAttributes(2, true)->Push(new TGxVisibilityPrimAttr(false, 1));  // only the surface counts
+    list.GetAttributes(BodyGroup::Edges, true)->Push(new TGxVisibilityPrimAttr(false, 1));  // only the surface counts
     Canvas canvas(3, 3);
     DrawAnalyses(document, *shell, list, body.GetEntity(), {{-0.25, 0.25}, {-0.1, 0.5}, {-0.4, 0.6}, 8, 1, true, 2},
                  {0.9, -1.1, 0.8}, canvas);

@@ -49,7 +49,7 @@ void Clad(PMxBodyNode& node) {
   texture->SetTextureID(texture->AddTextureImage(image));
 
   node.PopulateWhenNeeded();
-  node.GetBodyDL()->GetAttributes(1, true)->Push(texture);
+  node.GetBodyDL()->GetAttributes(BodyGroup::Faces, true)->Push(texture);
   for (const MIxFACE& face : mix::get_all_faces(node.GetModelerBody()))
     node.GetBodyDL()->GetEntityItem({face, MIxDualCurrency::c_anyType})->SetNeedsTexture(true);
 }
@@ -117,8 +117,9 @@ void DrawLinesAndText(Pictures& pictures) {
   const Attribute dark = RSe::New<TGxColorMaterialPrimAttr>(list, GRxColor(0.1f, 0.13f, 0.2f, 1), 1);
   const Attribute red = RSe::New<TGxColorMaterialPrimAttr>(list, GRxColor(0.75f, 0.1f, 0.1f, 1), 1);
   plate.PopulateWhenNeeded();
-  plate.GetBodyDL()->GetAttributes(2, true)->Push(
-      RSe::New<TGxLineStylePrimAttr>(&plate, GRxLineStyle(GRxLineStyle::Solid, 3), 1));
+  plate.GetBodyDL()
+      ->GetAttributes(BodyGroup::Edges, true)
+      ->Push(RSe::New<TGxLineStylePrimAttr>(&plate, GRxLineStyle(GRxLineStyle::Solid, 3), 1));
   const auto pattern = [&](std::uint16_t factor, std::uint16_t bits) {
     GRxLineStyle style(GRxLineStyle::Custom, 1);
     style.SetCustomPattern(factor, bits);

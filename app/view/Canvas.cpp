@@ -4,8 +4,6 @@
 #include "host/graphics/values/GRxLight.h"
 #include "host/graphics/values/GRxTextStyle.h"
 
-static constexpr std::uint32_t c_buffers = 2 | 4;  // colour and depth
-
 #include <array>
 
 Canvas::Canvas(std::int32_t columns, std::int32_t rows, std::int32_t width, std::int32_t height)
@@ -14,7 +12,7 @@ Canvas::Canvas(std::int32_t columns, std::int32_t rows, std::int32_t width, std:
       m_height(height),
       m_display(CRect(0, 0, columns * width, rows * height)),
       m_target(&m_display) {
-  m_target.Clear(c_buffers);
+  m_target.Clear(GRxBuffer::ColorAndDepth);
 }
 
 CRect Canvas::Panel(std::int32_t number) const {
@@ -56,7 +54,7 @@ static GRxLight Lamp(const OlGeVector3d& towards, float strength, float ambient)
 CanvasView::CanvasView(Canvas& canvas, std::int32_t panel, RSeRef<TGxSceneNode> root)
     : m_canvas(canvas),
       m_panel(canvas.Panel(panel)),
-      m_empty(canvas.Target().Save(c_buffers, m_panel)),
+      m_empty(canvas.Target().Save(GRxBuffer::ColorAndDepth, m_panel)),
       m_context(&canvas.Target()),
       m_walk(root, &m_context) {
   m_style.UseContrastingColorForEdge(true);
@@ -81,8 +79,8 @@ CanvasView& CanvasView::From(const OlGeVector3d& direction, const BBox& box, con
 }
 
 CanvasView& CanvasView::Draw() {
-  m_canvas.Target().Restore(m_empty, c_buffers);  // which ends it
-  m_empty = m_canvas.Target().Save(c_buffers, m_panel);
+  m_canvas.Target().Restore(m_empty, GRxBuffer::ColorAndDepth);  // which ends it
+  m_empty = m_canvas.Target().Save(GRxBuffer::ColorAndDepth, m_panel);
   m_canvas.Target().SetViewport(m_panel);  // for good: picks look at the panel too
   GRxPushedState state(&m_canvas.Target());
   m_canvas.Target().AddLight(Lamp({-0.45, 0.55, 0.7}, 0.62f, 0.34f));  // over the viewer's left shoulder

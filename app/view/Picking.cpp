@@ -8,6 +8,7 @@
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxPrimAttrCtx.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
 OlGePoint3d WindowPoint(const GRxWorldCamera& camera, const Place& place) {

@@ -49,7 +49,7 @@ struct Picture {
     view.GetCamera().SetPositionTargetUpVector(centre + from * 100, centre, up);
     view.GetCamera().Fit(walk.Bounds(), 1);
     target.EnableLighting(false);
-    target.Clear(2 | 4);
+    target.Clear(GRxBuffer::ColorAndDepth);
     walk.Frame();
     target.SetCamera(view.GetCamera());
     target.SetModelingMatrix({});
@@ -126,7 +126,7 @@ TEST(AnalysisPictures, CurvatureColoursHoldOnAllFacesOfATexturedBody) {
   auto* screws = RSe::New<TGxTexturePrimAttr>(&cylinder, TGxTextureStyleManager::ScrewThread,
                                               TGxTextureStyleManager::BuiltIn, nullptr, 5);
   cylinder.PopulateWhenNeeded();
-  cylinder.GetBodyDL()->GetAttributes(1, true)->Push(screws);
+  cylinder.GetBodyDL()->GetAttributes(BodyGroup::Faces, true)->Push(screws);
   const RSeRef<Style> style = RSe::New<Style>(picture.document.Graphics(), u"curvature");
   style->SetGradient(true);
   style->SetDisplayChannel(Style::Mean);

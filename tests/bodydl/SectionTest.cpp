@@ -103,7 +103,7 @@ class SectionTest : public testing::Test {
     body->DrawCapsAtOnce(capsAtOnce);
     body->SetFaceMaterial(GRxMaterial(GRxColor(0, 0.5f, 1, opacity)));
     part.SceneRoot()->Invalidate(true, TGxSceneNode::Appearance);
-    target.Clear(6);
+    target.Clear(GRxBuffer::ColorAndDepth);
     walk.Frame();
     return target.Picture().colors;
   }

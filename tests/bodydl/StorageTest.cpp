@@ -86,7 +86,7 @@ TEST_F(StorageTest, SavedLevelsShowBeforeTheModellerIsThere) {
   EXPECT_EQ(ItemsAt(list, saved), 18);
   EXPECT_EQ(ItemsAt(list, unsaved), 0);
   EXPECT_EQ(list.GetBoundingBox().max.x, 3);
-  const auto look = list.GetAttributes(1, false)->Find(TGxPrimitiveAttrType::ColorMaterial);
+  const auto look = list.GetAttributes(BodyGroup::Faces, false)->Find(TGxPrimitiveAttrType::ColorMaterial);
   EXPECT_EQ(dynamic_cast<TGxColorMaterialPrimAttr&>(*look).GetColor().red, 1);
 
   // Bound to the body of its own document.

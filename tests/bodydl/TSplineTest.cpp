@@ -350,7 +350,7 @@ TEST_F(TSplines, SeeThroughBodiesKeepTheirMaterials) {
         RSe::New<TGxTSBodyDLNode>(part.Graphics(), body, false, false, false, TGxTSBodyDLBuilder::VertexWeights());
     node->SetFaceColors();  // again: nothing piles up
     const auto materials = [&] {
-      const SmartPtr<TGxPrimAttrStack> faces = node->GetTSBodyDisplayList()->GetAttributes(1, false);
+      const SmartPtr<TGxPrimAttrStack> faces = node->GetTSBodyDisplayList()->GetAttributes(BodyGroup::Faces, false);
       std::vector<SmartPtr<TGxPrimAttrStack>> stacks{faces};
       if (const auto passes = faces->Find(Type::MultiPass)) {
         const auto& multiPass = static_cast<const TGxMultiPassPrimAttr&>(*passes);

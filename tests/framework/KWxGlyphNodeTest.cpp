@@ -57,7 +57,7 @@ class KWxGlyphNodeTest : public testing::Test {
 
   // The pixels that differ from the background.
   CRect Shown() {
-    target.Clear(2 | 4);
+    target.Clear(GRxBuffer::ColorAndDepth);
     walk.Frame();
     const GRxColor background = target.GetPixel(0, 0);
     CRect shown(1000, 1000, -1, -1);

@@ -23,7 +23,7 @@ class Window {
     m_view.From({0.8, -1.6, 1.5}, BBox({0, 0, 0}, {4, 4, 2}));
   }
   std::vector<std::uint32_t> Pixels() {
-    m_canvas.Target().Clear(2 | 4);
+    m_canvas.Target().Clear(GRxBuffer::ColorAndDepth);
     m_view.Draw();
     return m_canvas.Target().Picture().colors;
   }

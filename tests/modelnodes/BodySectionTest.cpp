@@ -32,7 +32,7 @@ class BodySectionTest : public testing::Test {
   void Draw(std::int32_t slicing) {
     section->SetSlicingMode(slicing);
     part.Node().Invalidate(true, TGxSceneNode::Appearance);
-    target.Clear(6);
+    target.Clear(GRxBuffer::ColorAndDepth);
     walk.Frame();
   }
   GRxColor At(const OlGePoint3d& point) {

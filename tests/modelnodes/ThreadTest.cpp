@@ -101,7 +101,7 @@ TEST(Thread, ShowsBetweenItsPlanesOnly) {
   view.GetCamera().SetPositionTargetUpVector({0, -50, 3}, {0, 0, 3}, {0, 0, 1});
   view.GetCamera().Fit(walk.Bounds(), 1);
   target.EnableLighting(false);
-  target.Clear(2 | 4);
+  target.Clear(GRxBuffer::ColorAndDepth);
   walk.Frame();
   target.SetCamera(view.GetCamera());
   target.SetModelingMatrix({});

@@ -44,7 +44,7 @@ int main(int count, char** arguments) {
   TGxSceneWalk walk(part, &view);
   view.GetCamera().SetPositionTargetUpVector({3, -7, 6}, {0, 0, 0}, {0, 0, 1});
   view.GetCamera().Fit(walk.Bounds(), 4.0 / 3);
-  target.Clear(2 | 4);  // colour and depth
+  target.Clear(GRxBuffer::ColorAndDepth);
   walk.Frame();
   return target.SaveImage(FromUtf8(count > 1 ? arguments[1] : "part.png")) ? 0 : 1;
 }

@@ -26,7 +26,7 @@ class ShownBody {
   TGxGraphicsContext view{&target};
 
   template <class Make>
-  explicit ShownBody(Make make) : body(make(part.Partition())) {
+  explicit ShownBody(Make make) : part(), body(make(part.Partition())) {
     list.SetBody(body);
     for (const MIxFACE& face : mix::get_all_faces(body)) list.AddFace(face, nullptr, 0, false);
     for (const MIxEDGE& edge : mix::get_all_edges(body)) list.AddEdge(edge, nullptr, 0, true);

@@ -207,10 +207,10 @@ void GRxPainter::UseState() {
                  Packed(material.GetColor(GRxMaterial::Ambient)) * m_paint.ambientLight;
   m_paint.depthTest = m_state->depthTest;
   m_paint.depthWrite = m_state->depthModify;
-  m_paint.hidden = m_state->depthFunction == 4;
+  m_paint.hidden = m_state->depthFunction == GRxDepthFunction::Farther;
   m_paint.nearest = static_cast<float>(m_state->nearest);
   m_paint.farthest = static_cast<float>(m_state->farthest);
-  m_paint.blends = m_state->isTransparent && m_state->transparencyType == 0;
+  m_paint.blends = m_state->isTransparent && m_state->transparencyType == GRxTransparency::Blends;
 
   m_texture = nullptr;
   if (const GRxDrawTexture* used = m_state->texture.get()) {

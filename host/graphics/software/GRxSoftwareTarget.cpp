@@ -8,8 +8,6 @@
 
 namespace {
 
-enum EBuffer : std::uint32_t { ColorBuffer = 2, DepthBuffer = 4 };
-
 std::uint32_t Packed(const GRxColor& color) { return color.ToGdi() | GRxPackColor(GRxFloat4{0, 0, 0, color.alpha}); }
 
 // Copies a rectangle of a buffer out of a frame, or back into it.
@@ -53,8 +51,8 @@ void GRxSoftwareTarget::Clear(std::uint32_t buffers) {
   GRxStateTarget::Clear(buffers);
   GRxFrame& frame = Frame();
   m_painter.Finish(frame);
-  if (buffers & ColorBuffer) std::ranges::fill(frame.colors, Packed(answers.background));
-  if (buffers & DepthBuffer) std::ranges::fill(frame.depths, 1.0f);
+  if (buffers & GRxBuffer::Color) std::ranges::fill(frame.colors, Packed(answers.background));
+  if (buffers & GRxBuffer::Depth) std::ranges::fill(frame.depths, 1.0f);
 }
 
 void* GRxSoftwareTarget::Save(std::uint32_t buffers, const CRect& pixels) {
@@ -65,11 +63,11 @@ void* GRxSoftwareTarget::Save(std::uint32_t buffers, const CRect& pixels) {
   saved->pixels = pixels.Intersect(CRect(0, 0, frame.width, frame.height));
   const std::size_t size = std::size_t(saved->pixels.Width()) * saved->pixels.Height();
   const auto out = [&](auto buffer, auto to) { std::copy_n(buffer, saved->pixels.Width(), to); };
-  if (buffers & ColorBuffer) {
+  if (buffers & GRxBuffer::Color) {
     saved->colors.resize(size);
     EachRow(saved->pixels, frame, frame.colors, saved->colors, out);
   }
-  if (buffers & DepthBuffer) {
+  if (buffers & GRxBuffer::Depth) {
     saved->depths.resize(size);
     EachRow(saved->pixels, frame, frame.depths, saved->depths, out);
   }
@@ -86,8 +84,10 @@ void GRxSoftwareTarget::Restore(void* handle, std::uint32_t buffers) {
   GRxFrame& frame = Frame();
   m_painter.Finish(frame);
   const auto back = [&](auto buffer, auto from) { std::copy_n(from, saved->pixels.Width(), buffer); };
-  if (buffers & ColorBuffer && !saved->colors.empty()) EachRow(saved->pixels, frame, frame.colors, saved->colors, back);
-  if (buffers & DepthBuffer && !saved->depths.empty()) EachRow(saved->pixels, frame, frame.depths, saved->depths, back);
+  if (buffers & GRxBuffer::Color && !saved->colors.empty())
+    EachRow(saved->pixels, frame, frame.colors, saved->colors, back);
+  if (buffers & GRxBuffer::Depth && !saved->depths.empty())
+    EachRow(saved->pixels, frame, frame.depths, saved->depths, back);
 }
 
 GRxOffScreen* GRxSoftwareTarget::BeginOffScreen(const BBox& box, const CRect& pixels, const GRxColor& background,

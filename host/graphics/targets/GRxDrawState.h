@@ -43,7 +43,7 @@ struct GRxDrawView {
   CRect clipRegion;
   std::vector<Slice> slices;
   std::vector<GRxLight> lights;
-  std::int32_t drawTo = 1;
+  std::int32_t drawTo = GRxDrawTo::ColorAndDepth;
 
   std::uint32_t ownParts = 0;  // set since the open list began
 
@@ -60,12 +60,12 @@ struct GRxDrawState {
   GRxLineStyle lineStyle;
   GRxColor color{0, 0, 0, 1};
   GRxMaterial material{color};  // the later of colour and material
-  std::int32_t faceCulling = 0;
+  std::int32_t faceCulling = GRxCulling::Off;
   bool isLit = true;
 
   bool depthTest = true;
   bool depthModify = true;
-  std::int32_t depthFunction = 3;
+  std::int32_t depthFunction = GRxDepthFunction::NearerOrEqual;
   std::int32_t depthPriority = 0;
   double nearest = 0, farthest = 1;
 
@@ -75,7 +75,7 @@ struct GRxDrawState {
   std::int32_t textureCoordinateSet = 0;
 
   bool isTransparent = false;
-  std::int32_t transparencyType = 0;
+  std::int32_t transparencyType = GRxTransparency::Blends;
 };
 
 // What one drawing operation draws.

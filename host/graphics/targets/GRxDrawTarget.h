@@ -2,6 +2,7 @@
 
 #include "host/geometry/OlGePoint2d.h"
 #include "host/geometry/OlGePoint3d.h"
+#include "host/graphics/targets/GRxDrawCodes.h"
 #include "host/graphics/values/GRxColor.h"
 #include "host/graphics/values/GRxPoint3f.h"
 #include "host/utility/WString.h"
@@ -51,49 +52,49 @@ class GRxDrawTarget {
   virtual ~GRxDrawTarget() = default;
 
   // --- State -------------------------------------------------------------------------------------------------------
-  // Push saves all state below, whatever the masks name; Pop restores it and drops the logical contexts applied since.
-  // They nest strictly; prefer GRxPushedState. The pointer is null or points to a 0.
+  // Push saves all state below, whatever the masks (GRxState) name; Pop restores it and drops the logical contexts
+  // applied since. They nest strictly; prefer GRxPushedState. The pointer is null or points to a 0.
   virtual void Push(std::uint32_t mask, std::uint32_t mask2 = 0) = 0;
   virtual void Pop(std::int32_t* = nullptr) = 0;
 
-  virtual void SetCamera(const GRxCamera& camera) = 0;  // 0x1
+  virtual void SetCamera(const GRxCamera& camera) = 0;
   virtual const GRxWorldCamera& GetCamera() = 0;
-  virtual void SetModelingMatrix(const OlGeMatrix3d& matrix) = 0;  // 0x2
-  virtual OlGeMatrix3d GetModelingMatrix() = 0;                    // what was last set on this same target
-  virtual void SetViewport(const CRect& pixels) = 0;               // 0x4; nothing is drawn outside
+  virtual void SetModelingMatrix(const OlGeMatrix3d& matrix) = 0;
+  virtual OlGeMatrix3d GetModelingMatrix() = 0;       // what was last set on this same target
+  virtual void SetViewport(const CRect& pixels) = 0;  // nothing is drawn outside
   virtual CRect GetViewport() = 0;
-  virtual void SetLineStyle(const GRxLineStyle& style) = 0;  // 0x8
+  virtual void SetLineStyle(const GRxLineStyle& style) = 0;
   virtual GRxLineStyle GetLineStyle() = 0;
-  virtual void SetColor(const GRxColor& color) = 0;  // 0x10; the later of colour and material counts
+  virtual void SetColor(const GRxColor& color) = 0;  // the later of colour and material counts
   virtual GRxColor GetColor() = 0;
-  virtual void SetMaterial(const GRxMaterial& material) = 0;  // 0x20
-  virtual void SetFaceCulling(std::int32_t mode) = 0;         // 0x80; 0 off, 1 hides back faces, 2 front faces
+  virtual void SetMaterial(const GRxMaterial& material) = 0;
+  virtual void SetFaceCulling(std::int32_t mode) = 0;  // GRxCulling
 
-  virtual void EnableDepthTest(bool on) = 0;  // 0x100; off: everything passes and no depth is written
+  virtual void EnableDepthTest(bool on) = 0;  // off: everything passes and no depth is written
   virtual bool IsDepthTestEnabled() = 0;
-  virtual void EnableDepthModify(bool on) = 0;                      // 0x200
-  virtual void SetDepthFunction(std::int32_t function) = 0;         // 0x400; 3 nearer or equal, 4 farther
-  virtual void SetDepthPriority(std::int32_t priority) = 0;         // 0x8000000; higher is nearer
-  virtual void SetDepthRange(double nearest, double farthest) = 0;  // 0x80000000; the band of 0..1 to draw in
+  virtual void EnableDepthModify(bool on) = 0;
+  virtual void SetDepthFunction(std::int32_t function) = 0;         // GRxDepthFunction
+  virtual void SetDepthPriority(std::int32_t priority) = 0;         // higher is nearer
+  virtual void SetDepthRange(double nearest, double farthest) = 0;  // the band of 0..1 to draw in
 
-  virtual void SetMarkerStyle(GRxMarkerStyle* style) = 0;  // 0x2000; null: the built-in markers
-  virtual void SetDrawTo(std::int32_t mode) = 0;           // 0x4000; 0: faces hide but do not show, -1: and alone
+  virtual void SetMarkerStyle(GRxMarkerStyle* style) = 0;  // null: the built-in markers
+  virtual void SetDrawTo(std::int32_t mode) = 0;           // GRxDrawTo
   virtual std::int32_t GetDrawTo() = 0;
 
-  virtual void EnableTexture(bool on, GRxImage* image, bool) = 0;               // 0x20000
+  virtual void EnableTexture(bool on, GRxImage* image, bool) = 0;
   virtual void EnableTexture(std::int32_t unit, bool on, GRxImage* image) = 0;  // unit -1: all, for environments
   virtual std::int32_t GetTextureSlot() = 0;                                    // -1: none
-  virtual void SetTextureMatrix(const OlGeMatrix3d& matrix) = 0;                // 0x40000
-  virtual void SetTextureCoordinateSet(std::int32_t set) = 0;                   // which set meshes shall pass
+  virtual void SetTextureMatrix(const OlGeMatrix3d& matrix) = 0;
+  virtual void SetTextureCoordinateSet(std::int32_t set) = 0;  // which set meshes shall pass
   virtual std::int32_t GetTextureCoordinateSet() = 0;
 
   // Whoever sets a material that is not opaque enables transparency; filters ask for it here.
-  virtual void EnableTransparency(bool on) = 0;  // 0x180000
+  virtual void EnableTransparency(bool on) = 0;
   virtual bool IsTransparencyEnabled() = 0;
-  virtual std::int32_t GetTransparencyType() = 0;  // 0 blends, 1 draws all opaque
+  virtual std::int32_t GetTransparencyType() = 0;  // GRxTransparency
   virtual void SetBlendedTransparency(std::int32_t source, std::int32_t destination) = 0;
 
-  virtual void EnableClipping(bool on) = 0;  // 0x30000000
+  virtual void EnableClipping(bool on) = 0;
   virtual bool IsClippingEnabled() = 0;
   virtual void SetClipRegion(const CRect& pixels) = 0;
   virtual CRect GetClipRegion() = 0;
@@ -181,7 +182,7 @@ class GRxDrawTarget {
   virtual double DeviceToWorld(double pixels, double worldZ) = 0;           // length, at that world z
 
   // --- Buffers, tiles, off-screen pictures ---------------------------------------------------------------------------
-  virtual void Clear(std::uint32_t buffers) = 0;  // 2 colour, to the background; 4 depth
+  virtual void Clear(std::uint32_t buffers) = 0;  // GRxBuffer; the colour to the background
   virtual void* Save(std::uint32_t buffers, const CRect& pixels) = 0;
   virtual void Restore(void* saved, std::uint32_t buffers) = 0;  // and frees what Save answered
 
@@ -219,7 +220,8 @@ class GRxDrawTarget {
 // Saves a draw target's state and restores it on every way out.
 class GRxPushedState {
  public:
-  explicit GRxPushedState(GRxDrawTarget* target, std::uint32_t mask = ~0u, std::uint32_t mask2 = 0) : m_target(target) {
+  explicit GRxPushedState(GRxDrawTarget* target, std::uint32_t mask = GRxState::All, std::uint32_t mask2 = 0)
+      : m_target(target) {
     if (m_target) m_target->Push(mask, mask2);
   }
   ~GRxPushedState() {

@@ -15,8 +15,6 @@ void GRxDrawTargetStack::Pop() {
 
 namespace {
 
-constexpr std::uint32_t c_depthState = 0x700;
-
 void DrawLinesThat(std::int32_t depthFunction, GRxDrawTarget* target) {
   if (!target) return;
   target->EnableDepthTest(true);
@@ -26,10 +24,10 @@ void DrawLinesThat(std::int32_t depthFunction, GRxDrawTarget* target) {
 
 }  // namespace
 
-GRxHiddenLineStrategy::GRxHiddenLineStrategy(GRxDrawTarget* target) : m_pushed(target, c_depthState) {
-  DrawLinesThat(4, target);
+GRxHiddenLineStrategy::GRxHiddenLineStrategy(GRxDrawTarget* target) : m_pushed(target, GRxState::Depth) {
+  DrawLinesThat(GRxDepthFunction::Farther, target);
 }
 
-GRxVisibleLineStrategy::GRxVisibleLineStrategy(GRxDrawTarget* target) : m_pushed(target, c_depthState) {
-  DrawLinesThat(3, target);
+GRxVisibleLineStrategy::GRxVisibleLineStrategy(GRxDrawTarget* target) : m_pushed(target, GRxState::Depth) {
+  DrawLinesThat(GRxDepthFunction::NearerOrEqual, target);
 }

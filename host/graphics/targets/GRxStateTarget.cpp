@@ -200,7 +200,7 @@ void GRxStateTarget::EnableTransparency(bool on) {
 
 // There is one way of blending, so both factors are only noted.
 void GRxStateTarget::SetBlendedTransparency(std::int32_t source, std::int32_t destination) {
-  ChangeState().transparencyType = 0;
+  ChangeState().transparencyType = GRxTransparency::Blends;
   Note("SetBlendedTransparency", source, destination);
 }
 

@@ -4,7 +4,12 @@
 
 // What the graphics system can do on this machine. Settable; the defaults are the same everywhere.
 
-// 0: drawing is immediate, without shader requests and image-based lighting. 2: the system retains what it draws.
+struct GRxQVRSupport {
+  enum ESupport : std::int32_t {
+    Immediate = 0,  // without shader requests and image-based lighting
+    Retained = 2,   // the system keeps what it draws
+  };
+};
 std::int32_t GetQVRSupport();
 void SetQVRSupport(std::int32_t support);
 

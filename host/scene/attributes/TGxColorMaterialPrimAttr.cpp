@@ -35,7 +35,7 @@ TGxColorMaterialPrimAttr::TGxColorMaterialPrimAttr(const GRxMaterial& material, 
     : TGxPrimitiveAttr(priority), m_usesColor(false), m_material(material) {}
 
 void TGxColorMaterialPrimAttr::OnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) {
-  target->Push(0x180030);
+  target->Push(GRxState::Color | GRxState::Material | GRxState::Transparency);
   ToTarget(*target, *context);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "host/geometry/OlGePlane.h"
+#include "host/graphics/targets/GRxDrawCodes.h"
 #include "host/graphics/values/GRxLineStyle.h"
 #include "host/runtime/RSeRef.h"
 #include "host/scene/view/TGxPrimAttrStack.h"
@@ -83,7 +84,7 @@ class TGxFaceCullingPrimAttr : public TGxNumberPrimAttr<TGxFaceCullingPrimAttr, 
   std::int32_t GetMode() const { return m_number; }
   void SetMode(std::int32_t mode) { m_number = mode; }
 
-  static constexpr std::uint32_t c_state = 0x80;
+  static constexpr std::uint32_t c_state = GRxState::FaceCulling;
   void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
 };
 
@@ -104,7 +105,7 @@ class TGxDepthPriorityPrimAttr
   std::int32_t GetDepth() const { return m_number; }  // higher is nearer
   void SetDepth(std::int32_t depth) { m_number = depth; }
 
-  static constexpr std::uint32_t c_state = 0x8000000;
+  static constexpr std::uint32_t c_state = GRxState::DepthPriority;
   void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
 };
 
@@ -116,7 +117,7 @@ class TGxMarkerStylePrimAttr : public TGxNumberPrimAttr<TGxMarkerStylePrimAttr, 
   std::int32_t GetStyle() const { return m_number; }
   void SetStyle(std::int32_t style) { m_number = style; }
 
-  static constexpr std::uint32_t c_state = 0x2000;
+  static constexpr std::uint32_t c_state = GRxState::MarkerStyle;
   void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
 };
 
@@ -135,7 +136,7 @@ class TGxLineStylePrimAttr : public TGxPrimAttrOf<TGxLineStylePrimAttr, TGxPrimi
   std::int32_t GetAspects() const { return m_aspects; }
   void SetAspects(std::int32_t mask) { m_aspects = mask; }
 
-  static constexpr std::uint32_t c_state = 0x8;
+  static constexpr std::uint32_t c_state = GRxState::LineStyle;
   void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
 
  protected:
@@ -191,7 +192,7 @@ class TGxDepthRangePrimAttr : public TGxPrimAttrOf<TGxDepthRangePrimAttr, TGxPri
   double GetFarthest() const { return m_farthest; }
   void SetFarthest(double farthest) { m_farthest = farthest; }
 
-  static constexpr std::uint32_t c_state = 0x80000000;
+  static constexpr std::uint32_t c_state = GRxState::DepthRange;
   void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
 
  private:
@@ -226,7 +227,7 @@ class TGxNonScalablePrimAttr : public TGxPrimAttrOf<TGxNonScalablePrimAttr, TGxP
   void SetSize(double size) { m_size = size; }
 
   OlGeMatrix3d Placement(GRxDrawTarget& target, const OlGeMatrix3d& toWorld) const override;
-  static constexpr std::uint32_t c_state = 0x2;
+  static constexpr std::uint32_t c_state = GRxState::ModelingMatrix;
   void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
 
  private:
@@ -247,7 +248,7 @@ class TGxBillboardPrimAttr : public TGxPrimAttrOf<TGxBillboardPrimAttr, TGxPrimi
   void SetPoint(const OlGePoint3d& point) { m_point = point; }
 
   OlGeMatrix3d Placement(GRxDrawTarget& target, const OlGeMatrix3d& toWorld) const override;
-  static constexpr std::uint32_t c_state = 0x2;
+  static constexpr std::uint32_t c_state = GRxState::ModelingMatrix;
   void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
 
  private:
@@ -284,7 +285,7 @@ class TGxTransparencyOverridePrimAttr
   void SetRelative(bool relative) { m_relative = relative; }
   float Opacity(float own) const { return m_relative ? own * m_alpha : m_alpha; }
 
-  static constexpr std::uint32_t c_state = 0x180030;
+  static constexpr std::uint32_t c_state = GRxState::Color | GRxState::Material | GRxState::Transparency;
   void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
 
  private:

@@ -68,7 +68,7 @@ TGxTexturePrimAttr::TGxTexturePrimAttr(std::int32_t textureId, std::int32_t styl
 }
 
 void TGxTexturePrimAttr::OnApply(GRxDrawTarget* target, TGxPrimAttrCtx*) {
-  target->Push(0x60000);
+  target->Push(GRxState::Texture | GRxState::TextureMatrix);
   TGxTextureStyle* style = Style(m_styleId);
   GRxImage* image = style ? style->GetImage(GetTextureID()) : nullptr;
   target->EnableTexture(image != nullptr, image, false);

@@ -105,7 +105,7 @@ void TGxDisplayListItem::DrawInContext(TGxGraphicsContext* graphics, TGxPrimAttr
   if (!graphics) return;
 
   GRxDrawTarget* target = graphics->GetDrawTarget();
-  const GRxPushedState placed(target, 0x2);
+  const GRxPushedState placed(target, GRxState::ModelingMatrix);
   const TGxPrimAttrCtx::DrawScope running(*attributes, graphics);
   TGxPrimAttrCtx::Scope scope(*attributes, target);
   EnterLists(m_parent.GetTarget(), scope, *target);

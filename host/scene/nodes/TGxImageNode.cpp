@@ -58,7 +58,7 @@ void TGxImageNode::Render(TGxRenderContext* context) {
   GRxDrawTarget* target = graphics->GetDrawTarget();
   const GRxPushedState state(target);
   target->SetModelingMatrix(context->NetXform());
-  target->SetFaceCulling(0);
+  target->SetFaceCulling(GRxCulling::Off);
   target->EnableLighting(GetLightingPreference());
   target->SetColor({1, 1, 1, 1});
   target->EnableTransparency(m_transparencyMode == 1);

@@ -38,15 +38,18 @@ class TGxRealizationReport {
  public:
   static constexpr std::uint32_t c_noFacetCount = 0xFFFFFFFF;  // of a level outside the level set
 
-  TGX_GET(std::int32_t, RenderList, -1)     // -1: none
-  TGX_BOTH(std::int32_t, RenderingMode, 0)  // 0: the list is drawn, 1: Render runs in every frame
-  TGX_GET(std::int32_t, ActiveLOD, -1)      // -1: none
+  enum ERenderingMode : std::int32_t { DrawsList = 0, RendersEveryFrame = 1 };
+  enum EDisplayMode : std::int32_t { DisplaysPlain = 0, DisplaysBody = 2, DisplaysWithoutEdges = 4 };
+
+  TGX_GET(std::int32_t, RenderList, -1)  // -1: none
+  TGX_BOTH(std::int32_t, RenderingMode, DrawsList)
+  TGX_GET(std::int32_t, ActiveLOD, -1)  // -1: none
   TGX_BOTH(bool, IsActiveLODComplete, false)
   TGX_GET(std::uint32_t, ActiveLODIncFacetCount, 0)
   TGX_BOTH(bool, IsLODNode, false)
   // Under the same attributes the node would draw the same elsewhere, moved.
   TGX_BOTH(bool, SuitsOtherPlaces, false)
-  TGX_BOTH(std::int32_t, DisplayMode, 0)  // 0 plain, 2 a body, 4 without edges
+  TGX_BOTH(std::int32_t, DisplayMode, DisplaysPlain)
   std::vector<std::int32_t>& GetDeletedLODs() { return m_deletedLevels; }
 
   TGX_BOTH(std::int32_t, ComponentRole, 0)
@@ -152,7 +155,8 @@ class TGxRealizationContext : public TGxRealizationReport {
   TGX_GET(std::int32_t, Index, -1)  // -1: none, as in the next two
   TGX_GET(std::int32_t, IndexRef, -1)
   TGX_GET(std::int32_t, ZoneIndex, -1)
-  TGX_GET(std::int32_t, State, 0)  // 1: a body may realize now, 2: done
+  enum EState : std::int32_t { NoBodyDue = 0, BodyMayRealize = 1, BodyDone = 2 };
+  TGX_GET(std::int32_t, State, NoBodyDue)
   TGX_BOTH(bool, IsNestedViewNode, false)
   TGX_BOTH(std::int32_t, ItemIDToRealize, 0)
   TGX_BOTH(std::uint32_t, BodyHashCode, 0)  // 0: none
@@ -160,10 +164,12 @@ class TGxRealizationContext : public TGxRealizationReport {
   TGX_BOTH(bool, IsRealizeHiddenline, false)
   TGX_BOTH(bool, IsRealizeSilhouettes, false)
   TGX_BOTH(bool, IsTransient, false)
-  TGX_BOTH(std::int32_t, SceneNodeFlags, 0)  // 0x1 use, 0x6 type, 0x10 of several bodies
+  enum ESceneNodeFlags : std::int32_t { UsesNodeFlags = 0x1, BodyTypeBits = 0x6, OneOfSeveralBodies = 0x10 };
+  TGX_BOTH(std::int32_t, SceneNodeFlags, 0)
   TGX_BOTH(double, CappingPlaneOffset, 0)
   TGX_BOTH(std::int32_t, ModifyList, 0)
-  TGX_BOTH(std::uint8_t, CappingMode, 0)  // 1 direct, 2 without cap faces
+  enum ECappingMode : std::uint8_t { CapsDirectly = 1, WithoutCapFaces = 2 };
+  TGX_BOTH(std::uint8_t, CappingMode, 0)
   TGX_BOTH(TGxInstancingStatistic*, InstancingStatistic, nullptr)
 
   TGxCapperContext* CapperContext() const { return m_capper.get(); }  // never null

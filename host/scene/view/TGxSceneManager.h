@@ -7,7 +7,7 @@
 #include <vector>
 
 class GRxFontManager;
-class GRxImageLoadHelper;
+struct GRxImageLoadHelper;
 class GRxMarkerStyleManager;
 class TGxTextStyleManager;
 class TGxTextureStyleManager;

@@ -43,7 +43,7 @@ void TGxSliceOutlineDT::DrawIndexedMesh(Points points, Indices triangles, Normal
   if (ends.empty()) return;
   std::vector<std::uint32_t> segments(ends.size());
   for (std::uint32_t i = 0; i < segments.size(); ++i) segments[i] = i;
-  const GRxPushedState state(m_target, 0x10);
+  const GRxPushedState state(m_target, GRxState::Color);
   m_target->SetColor(m_color);
   m_target->DrawLineSet(ends, segments);
 }

@@ -19,8 +19,12 @@ class TGxTextureStyle {
   void RemoveImage(std::int32_t id, bool destroy = true);  // not destroyed: the caller takes it back
   std::int32_t Size() const { return static_cast<std::int32_t>(m_images.size()); }  // slots, some of them empty
 
-  void SetUp(std::int32_t a, std::int32_t b, std::int32_t c, std::int32_t d) { m_setUp = {a, b, c, d}; }
-  const std::array<std::int32_t, 4>& GetSetUp() const { return m_setUp; }
+  // Tells the graphics system how to treat the images. Only it knows what the four values mean.
+  using Settings = std::array<std::int32_t, 4>;
+  static constexpr Settings c_forAnalysis{1, 1, 1, 0};
+  static constexpr Settings c_forClientColors{1, 0, 1, 0};
+  void SetUp(const Settings& settings) { m_setUp = settings; }
+  const Settings& GetSetUp() const { return m_setUp; }
   void SetTextResource(void* module, std::uint32_t id) { m_module = module, m_textId = id; }
   std::uint32_t GetTextResource() const { return m_textId; }
 
@@ -29,7 +33,7 @@ class TGxTextureStyle {
 
  private:
   std::vector<std::unique_ptr<GRxImage>> m_images{1};  // slot 0 stays empty: no image
-  std::array<std::int32_t, 4> m_setUp{};
+  Settings m_setUp{};
   void* m_module = nullptr;
   std::uint32_t m_textId = 0;
   GRxImage* m_texture = nullptr;

@@ -8,7 +8,8 @@
 // How a view shows its bodies; chosen by the user, held by the graphics context.
 class TGxVisualStyle {
  public:
-  TGX_GET(std::int32_t, RenderingMode, 1)  // 0: without caps
+  enum ERenderingMode : std::int32_t { WithoutCaps = 0, WithCaps = 1 };
+  TGX_GET(std::int32_t, RenderingMode, WithCaps)
   TGX_BOTH(bool, UseContrastingColorForEdge, false)
   TGX_BOTH(bool, UsePartColorForEdge, false)
   TGX_BOTH(bool, EnabledSilhouettes, false)

@@ -450,7 +450,7 @@ void TGxSceneWalk::View::TakeOver(TGxOccurrence& occurrence, bool isAnew) {
     drawn.list = std::move(list);
     drawn.caps = {};
   }
-  if (m_realization.RenderingMode() == 1) drawn.list = {}, drawn.caps = {};
+  if (m_realization.RenderingMode() == TGxRealizationReport::RendersEveryFrame) drawn.list = {}, drawn.caps = {};
   if (drawn.list) {
     drawn.way = TGxDrawnForm::ByList;
   } else if (isAnew) {
@@ -574,7 +574,7 @@ void TGxSceneWalk::View::Draw() {
   if (!m_isFrameListed) ListFrame();
   if (m_view.IsRenderStyleOn(TGxRenderStyle::Faces) && !m_view.IsRenderStyleOn(TGxRenderStyle::Shaded)) {
     const GRxPushedState state(m_view.GetDrawTarget());
-    m_view.GetDrawTarget()->SetDrawTo(-1);
+    m_view.GetDrawTarget()->SetDrawTo(GRxDrawTo::DepthOfFacesOnly);
     DrawFrame();
   }
   DrawFrame();

@@ -82,7 +82,7 @@ UTxResult TGxClientGraphicsTexturePrimAttr::PostClone(TGxClientGraphicsTexturePr
 
 void TGxClientGraphicsTexturePrimAttr::Generate() {
   TGxTextureStyleManager* styles = TGxDataUtil::GetSceneManager()->GetTextureStyleManager();
-  if (styles->AddStyle(GetStyleId()) == 1) styles->GetStyle(GetStyleId())->SetUp(1, 0, 1, 0);
+  if (styles->AddStyle(GetStyleId()) == 1) styles->GetStyle(GetStyleId())->SetUp(TGxTextureStyle::c_forClientColors);
   TGxDynamicTexturePrimAttr::Generate();
 }
 
@@ -110,7 +110,7 @@ void TGxClientGraphicsTexturePrimAttr::OnApply(GRxDrawTarget* target, TGxPrimAtt
     const double scale = (1 - 2 * c_rampMargin) / range.size;
     target->SetTextureMatrix(RampMatrix({scale, 0, 0}, c_rampMargin - range.lowest * scale));
   }
-  target->Push(0x20);
+  target->Push(GRxState::Material);
   target->SetMaterial(GRxMaterial());
   target->ApplyLogicalContext(&s_drawn);
 }

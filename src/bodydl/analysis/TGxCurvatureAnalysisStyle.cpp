@@ -111,7 +111,7 @@ const OlGeMatrix3d& TGxCurvatureAnalysisStyle::GetTextureMatrix() {
 
 void TGxCurvatureAnalysisStyle::OnApply(GRxDrawTarget* target) {
   TGxTexturedAnalysisStyle::OnApply(target);
-  target->Push(0x40000);
+  target->Push(GRxState::TextureMatrix);
   target->SetTextureMatrix(GetTextureMatrix());
   target->SetTextureCoordinateSet(m_DisplayChannel <= Mean ? GaussianAndMean : Principal);
 }

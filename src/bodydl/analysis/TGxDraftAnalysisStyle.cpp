@@ -77,7 +77,7 @@ bool TGxDraftAnalysisStyle::operator==(TGxAnalysisStyle& other) {
 
 void TGxDraftAnalysisStyle::OnApply(GRxDrawTarget* target) {
   TGxTexturedAnalysisStyle::OnApply(target);
-  target->Push(0x40000);
+  target->Push(GRxState::TextureMatrix);
   target->SetTextureMatrix(GetTextureMatrix());
 }
 

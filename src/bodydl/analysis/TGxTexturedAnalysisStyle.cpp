@@ -30,7 +30,7 @@ TGxTextureStyle* Textures(bool create) {
   TGxTextureStyleManager* styles = TGxDataUtil::GetSceneManager()->GetTextureStyleManager();
   if (create && !styles->GetStyle(TGxTextureStyleManager::Analysis) &&
       styles->AddStyle(TGxTextureStyleManager::Analysis) == 1)
-    styles->GetStyle(TGxTextureStyleManager::Analysis)->SetUp(1, 1, 1, 0);
+    styles->GetStyle(TGxTextureStyleManager::Analysis)->SetUp(TGxTextureStyle::c_forAnalysis);
   return styles->GetStyle(TGxTextureStyleManager::Analysis);
 }
 
@@ -108,7 +108,8 @@ GRxImage* TGxTexturedAnalysisStyle::GetTexture() {
 
 void TGxTexturedAnalysisStyle::OnApply(GRxDrawTarget* target) {
   constexpr float c_seeThrough = 0.66f;
-  target->Push(0x1E0030);
+  target->Push(GRxState::Color | GRxState::Material | GRxState::Texture | GRxState::TextureMatrix |
+               GRxState::Transparency);
   target->EnableTexture(true, GetTexture(), false);
   target->SetMaterial(m_baseMaterial);
   target->EnableTransparency(m_baseMaterial.GetTransparency() < c_seeThrough);

@@ -93,9 +93,9 @@ WString TGxZebraAnalysisStyle::ShaderRequest() const {
 }
 
 void TGxZebraAnalysisStyle::OnApply(GRxDrawTarget* target) {
-  m_usesShader = s_shaderIsOn && GetQVRSupport() != 0;
+  m_usesShader = s_shaderIsOn && GetQVRSupport() != GRxQVRSupport::Immediate;
   if (!m_usesShader) return TGxTexturedAnalysisStyle::OnApply(target);
-  target->Push(0, 2);
+  target->Push(0, GRxState::ShaderRequest);
   m_shader.request = ShaderRequest();
   target->ApplyLogicalContext(&m_shader);
 }

@@ -71,7 +71,7 @@ bool LeavesCapsOut(bool drawsNow, const TGxGraphicsContext& graphics, const TGxR
     state = Context::LeftToGraphicsSystem | Context::CapsDone;
   } else if (const TGxRenderContext* render = drawsNow && realization ? realization->GetRenderContext() : nullptr) {
     const TGxVisualStyle* style = render->GraphicsContext()->GetVisualStyle();
-    if (style && style->GetRenderingMode() == 0) state = Context::CapsDone;
+    if (style && style->GetRenderingMode() == TGxVisualStyle::WithoutCaps) state = Context::CapsDone;
   }
   if (realization) realization->CapperContext()->AddState(state);
   return state;

@@ -52,7 +52,7 @@ void DrawByStyles(TGxGraphicsContext& view, std::int32_t mask, bool facesOnlyHid
   GRxDrawTarget* target = view.GetDrawTarget();
   if (mask & ~c_lines) {
     const GRxPushedState state(target);
-    if (facesOnlyHide) target->SetDrawTo(0);
+    if (facesOnlyHide) target->SetDrawTo(GRxDrawTo::DepthOnly);
     draw(mask & ~c_lines);
   }
   // A pixel beside a silhouette the surface may already be much nearer.
@@ -76,7 +76,7 @@ constexpr std::int32_t c_silhouettePriority = 20;
 
 // Silhouettes and outlines of a body are in the colour of its edges.
 GRxColor SilhouetteColor(BodyDLEngine& engine) {
-  const SmartPtr<TGxPrimAttrStack> edges = engine.GetAttributes(2, false);
+  const SmartPtr<TGxPrimAttrStack> edges = engine.GetAttributes(BodyGroup::Edges, false);
   const auto found = edges ? edges->Find(TGxPrimitiveAttrType::ColorMaterial) : nullptr;
   return found ? static_cast<TGxColorMaterialPrimAttr&>(*found).GetColor() : GRxColor(0, 0, 0, 1);
 }
@@ -138,7 +138,7 @@ class Drawing {
     TGxSliceOutlineDT outline(m_capper, color);
     m_graphics->GetDrawTargetStack().Push(&outline);
     {
-      const GRxPushedState state(&outline, 0x8000000);
+      const GRxPushedState state(&outline, GRxState::DepthPriority);
       outline.SetDepthPriority(2);
       TGxMeshAspectsPrimAttr onlyFaces(true, false, 1);
       TGxColorMaterialPrimAttr look(color, c_outlinePriority);

@@ -80,10 +80,10 @@ void BodyDLEngine::CompactLists() {
 
 SmartPtr<TGxPrimAttrStack> BodyDLEngine::GetAttributes(std::int32_t group, bool create) {
   if (group < 0 || group > 7) return {};
-  TGxDisplayList* list = group == 1   ? GetFaceList()
-                         : group == 2 ? GetEdgeList()
-                         : group == 4 ? GetVertexList()
-                                      : GetDisplayList();
+  TGxDisplayList* list = group == BodyGroup::Faces      ? GetFaceList()
+                         : group == BodyGroup::Edges    ? GetEdgeList()
+                         : group == BodyGroup::Vertices ? GetVertexList()
+                                                        : GetDisplayList();
   return list ? list->GetAttributes(create) : SmartPtr<TGxPrimAttrStack>();
 }
 

@@ -12,6 +12,11 @@ class TGxDLModelProxy;
 class TGxGraphicsContext;
 class TGxRealizationContext;
 
+// The entities of a body that share an attribute stack.
+struct BodyGroup {
+  enum EGroup : std::int32_t { Faces = 1, Edges = 2, Vertices = 4 };
+};
+
 // The half of a body's builder that solid and T-spline bodies share: the lists of the display list, and what happens
 // to a whole level of detail.
 //
@@ -54,8 +59,7 @@ class KWTG_API BodyDLEngine {
   CRTree* GetSpatialDB() const { return m_spatialDB; }  // the owner's; may be null
   void SetSpatialDB(CRTree* index) { m_spatialDB = index; }
 
-  // Group 1 the faces, 2 the edges, 4 the vertices, other numbers up to 7 the whole list. Merged faces and edges share
-  // the stacks of their lists.
+  // Of a BodyGroup; other numbers up to 7 name the whole list. Merged faces and edges share the stacks of their lists.
   SmartPtr<TGxPrimAttrStack> GetAttributes(std::int32_t group, bool create);
   void SetColor(std::int32_t group, const GRxColor& color, std::int32_t priority);
   void SetMaterial(std::int32_t group, const GRxMaterial& material, std::int32_t priority);

@@ -168,7 +168,8 @@ std::int32_t TGxBodyDLBuilder::TryCribbing(const BodyLevelSpec& spec) {
   const std::int32_t level = MakeLevel(spec);
   m_lods.At(level)->source = source;
 
-  const std::uint64_t copies = GetQVRSupport() == 2 ? 2 : 1;  // the graphics system keeps one of its own
+  const std::uint64_t copies =
+      GetQVRSupport() == GRxQVRSupport::Retained ? 2 : 1;  // the graphics system keeps one of its own
   const std::uint64_t megabytes = (CostOfCribbing(GetDisplayList(), CribbingOf(level)) >> 20) * copies;
   if (megabytes <= c_greatestCribbing && !WouldExceedMemoryLimit(c_memoryLimit, static_cast<std::uint32_t>(megabytes)))
     return level;

@@ -98,7 +98,7 @@ void TGxBodyDLNode::RealizeNode(TGxRealizationContext* context) {
 
 void TGxBodyDLNode::Render(TGxRenderContext* context) {
   TGxGraphicsContext* graphics = context->GraphicsContext();
-  const GRxPushedState state(graphics->GetDrawTarget(), 2);
+  const GRxPushedState state(graphics->GetDrawTarget(), GRxState::ModelingMatrix);
   graphics->GetDrawTarget()->SetModelingMatrix(context->NetXform());
   const bool isLineDrawing = !graphics->IsRenderStyleOn(TGxRenderStyle::Shaded);
   DrawByStyles(*graphics, BodyDrawMaskOf(*graphics), isLineDrawing,

@@ -79,7 +79,7 @@ void TGxBodyDisplayList::SetBody(const MIxBODY& body) {
 }
 
 void TGxBodyDisplayList::SetFaceLayer(const RSeRef<FBxLayerStyle>& layer, std::int32_t priority) {
-  const SmartPtr<TGxPrimAttrStack> faces = GetAttributes(1, true);
+  const SmartPtr<TGxPrimAttrStack> faces = GetAttributes(BodyGroup::Faces, true);
   if (const auto found = faces->Find(TGxPrimitiveAttrType::Layer)) {
     static_cast<TGxLayerPrimAttr&>(*found).SetStyle(layer);
     found->SetPriority(priority);

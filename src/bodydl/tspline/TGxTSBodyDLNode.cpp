@@ -89,7 +89,7 @@ void TGxTSBodyDLNode::SetFaceColors() {
   front.SetShininess(c_shininess);
   if (!bUseBackFaceMaterial) return m_bodyDL.SetFaceMaterial(front, 0);
 
-  const SmartPtr<TGxPrimAttrStack> faces = m_bodyDL.GetAttributes(1, true);
+  const SmartPtr<TGxPrimAttrStack> faces = m_bodyDL.GetAttributes(BodyGroup::Faces, true);
   const SmartPtr<TGxMultiPassPrimAttr> passes = RSe::New<TGxMultiPassPrimAttr>(faces.get(), 1);
   const auto addPass = [&](std::int32_t culling, const GRxMaterial& material) {
     const SmartPtr<TGxPrimAttrStack> pass = RSe::New<TGxPrimAttrStack>(faces.get());
@@ -157,7 +157,7 @@ void TGxTSBodyDLNode::RealizeNode(TGxRealizationContext* context) {
 }
 
 void TGxTSBodyDLNode::Render(TGxRenderContext* context) {
-  const SmartPtr<TGxPrimAttrStack> faces = m_bodyDL.GetAttributes(1, true);
+  const SmartPtr<TGxPrimAttrStack> faces = m_bodyDL.GetAttributes(BodyGroup::Faces, true);
   if (!faces) return;  // restored: documents hold nothing of the body
   TGxGraphicsContext& view = *context->GraphicsContext();
   std::int32_t mask = BodyDrawMaskOf(view);
@@ -165,7 +165,7 @@ void TGxTSBodyDLNode::Render(TGxRenderContext* context) {
   const auto translucency = FindAttr<TGxTSplineBodyTranslucencyAttr>(*this);
   const Translucent translucent(*faces, translucency ? translucency->GetTransparency() : 1);
 
-  const GRxPushedState state(view.GetDrawTarget(), 2);
+  const GRxPushedState state(view.GetDrawTarget(), GRxState::ModelingMatrix);
   view.GetDrawTarget()->SetModelingMatrix(context->NetXform());
   const AnalysisPass analyses(AnalysisPass::InForce(*context), view);
   analyses.InstallHandlers([&](std::int32_t slot, TGxAnalysisStyle& style) {

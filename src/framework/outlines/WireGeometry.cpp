@@ -56,7 +56,7 @@ void WireGeometry::TransformBy(const OlGeMatrix3d& matrix) {
 void WireGeometry::Draw(TGxGraphicsContext* context, const OlGeMatrix3d& matrix, CurveCache* cache) const {
   if (!context) return;
   GRxDrawTarget* target = context->GetDrawTarget();
-  const GRxPushedState state(target, 0x2);  // the modeling matrix
+  const GRxPushedState state(target, GRxState::ModelingMatrix);
   target->SetModelingMatrix(target->GetModelingMatrix() * matrix);
   for (const auto& curve : m_curves) {
     if (cache) target->DrawCurve(CachedCurve(*cache, curve.get()));

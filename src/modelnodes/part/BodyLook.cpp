@@ -124,9 +124,9 @@ void BodyLook::BecomeWireFrame(const PMxCompiledBodyAttribute& inputs, const TGx
   const GRxColor own = material.HasTarget() ? material->GetRenderAttributes().GetColor() : GRxColor(1, 1, 1, 1);
   const TGxVisualStyle* style = view.GetVisualStyle();
   const FWxColorScheme& scheme = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
-  colors.edgeColor = GRxUtil::MakePreferenceRelatedColor(own, scheme.GetScreenAverageColor(),
-                                                         style && style->UseContrastingColorForEdge(),
-                                                         style ? style->GetRenderingMode() : 0);
+  colors.edgeColor = GRxUtil::MakePreferenceRelatedColor(
+      own, scheme.GetScreenAverageColor(), style && style->UseContrastingColorForEdge(),
+      style ? style->GetRenderingMode() : TGxVisualStyle::WithoutCaps);
 }
 
 void BodyLook::SetTransparency(const PMxCompiledBodyAttribute& inputs) {
@@ -160,7 +160,7 @@ static constexpr std::int32_t c_weldTexture = 2, c_weldTextureStyle = 43001;
 BodyLookInForce::BodyLookInForce(const BodyLook& look, const PMxBodyNode& node, TGxBodyDisplayList& list,
                                  TGxGraphicsContext& view)
     : m_view(view),
-      m_isOpaque(look.HasOpaqueFaces() || view.GetDrawTarget()->GetTransparencyType() == 1),
+      m_isOpaque(look.HasOpaqueFaces() || view.GetDrawTarget()->GetTransparencyType() == GRxTransparency::DrawsOpaque),
       m_style(look.colors.renderingStyle, look.colors.facePriority),
       m_bothSides(look.colors.facePriority),
       m_weldTexture(c_weldTexture, c_weldTextureStyle, nullptr, 5),

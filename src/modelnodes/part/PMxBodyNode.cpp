@@ -46,7 +46,7 @@ PMxBodyNode::PMxBodyNode(RSeRef<PMxPartNode> part, const MIxBODY& modelerBody)
   SetType(FBx::Surface);
   PushAttr<KWxUserVisibilityAttr>(*this, -1, true);
   PMxBodyNode::PopulateBodyDL();
-  m_bodyDL.GetAttributes(1, true)->Push(RSe::New<TGxDepthPriorityPrimAttr>(this, 10, 10));
+  m_bodyDL.GetAttributes(BodyGroup::Faces, true)->Push(RSe::New<TGxDepthPriorityPrimAttr>(this, 10, 10));
   SetBodyDLSpecialHandlers();
 }
 
@@ -123,7 +123,7 @@ void PMxBodyNode::SetBodyDLSpecialHandlers() {
 
 void PMxBodyNode::SetTypeAndCullMode(FBx::BodyType type) {
   SetType(type);
-  const SmartPtr<TGxPrimAttrStack> faces = m_bodyDL.GetAttributes(1, true);
+  const SmartPtr<TGxPrimAttrStack> faces = m_bodyDL.GetAttributes(BodyGroup::Faces, true);
   if (auto* culling = RSe::Cast<TGxFaceCullingPrimAttr>(faces->Find(TGxPrimitiveAttrType::FaceCulling).get()))
     culling->SetMode(type != FBx::Surface);
 }

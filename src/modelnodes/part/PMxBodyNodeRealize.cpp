@@ -106,7 +106,7 @@ void PMxBodyNode::RealizeLevel(TGxRealizationContext& context) {
   context.SetActiveLOD(level);
   context.IsActiveLODComplete(builder.IsLODComplete(level));
   context.SetActiveLODIncFacetCount(builder.GetIncFacetCount(level));
-  context.DisplayMode(2);
+  context.DisplayMode(TGxRealizationReport::DisplaysBody);
   context.SetFlag(Realization::WantsCribbedLevelForCapping, builder.CheckingCribbedLevelForCapping(level));
   IsSCAttrChanged(*this, context);  // notes what the caps were made for
   const bool isShared = context.BodyHashCode() || context.TestFlag(Realization::MayShareGeometry);
@@ -123,7 +123,7 @@ void PMxBodyNode::RealizeWhenChanged(TGxRealizationContext& context) {
     level = builder.EnsureLevelOfDetail(view);
     context.SetActiveLOD(level);
     context.IsLODNode(true);
-    context.DisplayMode(2);
+    context.DisplayMode(TGxRealizationReport::DisplaysBody);
 
     const auto known = context.GetCompactLODMap().find(level);
     const bool isKnown = known != context.GetCompactLODMap().end();

@@ -50,9 +50,9 @@ FaceMatAndEdgeCol PMxBodyNodeUtil::GenerateMaterial(TGxGraphicsContext* graphics
     case PMxPartRoleAttr::Active: {
       TakeStyle(*look, colors);
       const TGxVisualStyle* style = graphics ? graphics->GetVisualStyle() : nullptr;
-      colors.edgeColor = GRxUtil::MakePreferenceRelatedColor(colors.edgeColor, Scheme().GetScreenAverageColor(),
-                                                             style && style->UseContrastingColorForEdge(),
-                                                             style ? style->GetRenderingMode() : 0);
+      colors.edgeColor = GRxUtil::MakePreferenceRelatedColor(
+          colors.edgeColor, Scheme().GetScreenAverageColor(), style && style->UseContrastingColorForEdge(),
+          style ? style->GetRenderingMode() : TGxVisualStyle::WithoutCaps);
       if (isPlaneLike) {
         TakeWorkPlane(workPlane, colors);
         const bool isOwnLook = own && own->Find<PMxPartDrawAttr>().get() == look;

@@ -62,7 +62,7 @@ TEST_F(GRxSoftwareTargetTest, EdgesShowOnTheirOwnFacesAndNotThroughOthers) {
       camera.SetPositionTargetUpVector(eye, {0, 0, 0}, OlGeVector3d::kZAxis);
       camera.Fit(BBox({-1, -1, -1}, {1, 1, 1}), 1);
       target.SetCamera(camera);
-      target.Clear(6);
+      target.Clear(GRxBuffer::ColorAndDepth);
       const double corners[2] = {-1, 1};
       const auto point = [&](int axis, double along, double first, double second) {
         double p[3];
@@ -125,7 +125,7 @@ TEST_F(GRxSoftwareTargetTest, SeeThroughFacesComeFarthestFirstFromEverySide) {
     const double angle = side * M_PI / 2;
     camera.SetPositionTargetUpVector({10 * std::cos(angle), 10 * std::sin(angle), 0}, {0, 0, 0}, OlGeVector3d::kZAxis);
     target.SetCamera(camera);
-    target.Clear(6);
+    target.Clear(GRxBuffer::ColorAndDepth);
     for (const std::int32_t list : lists) target.DrawList(list);
     const GRxColor &near = veils[side], &far = veils[(side + 2) % 4];
     const auto mixed = [](float nearest, float farthest) { return nearest / 2 + (farthest / 2 + 0.5f) / 2; };
@@ -166,7 +166,7 @@ TEST_F(GRxSoftwareTargetTest, SlicingPlanesCutAwayTheirNegativeSide) {
     camera.SetProjectionType(projection);
     camera.SetDepthLimits(-1, -20);
     for (const auto& [planes, all, shows] : cases) {
-      target.Clear(6);
+      target.Clear(GRxBuffer::ColorAndDepth);
       const GRxPushedState pushed(&target);
       target.SetCamera(camera);
       target.AddSlicingPlanes(planes, all);
@@ -208,7 +208,7 @@ TEST_F(GRxSoftwareTargetTest, ListsAreSeenByTheCameraOfTheMomentUnlessTheyHaveTh
   EXPECT_TRUE(IsAbout(PixelAt(-3.5, -3.5), c_blue));
 
   target.DeleteList(plain);
-  target.Clear(6);
+  target.Clear(GRxBuffer::ColorAndDepth);
   target.DrawList(plain);
   EXPECT_TRUE(IsAbout(PixelAt(-1.5, 0.5), c_white));
 }
@@ -232,7 +232,7 @@ TEST_F(GRxSoftwareTargetTest, AMeshLooksTheSameInOnePieceAndInMany) {
   const std::span<const std::uint32_t> all(triangles);
   target.DrawIndexedMesh(points, all, normals);
   const std::vector<std::uint32_t> whole = target.Picture().colors;
-  target.Clear(6);
+  target.Clear(GRxBuffer::ColorAndDepth);
   for (std::size_t i = 0; i < all.size(); i += 3000) {
     target.DrawIndexedMesh(points, all.subspan(i, std::min<std::size_t>(3000, all.size() - i)), normals);
   }
@@ -265,10 +265,10 @@ TEST_F(GRxSoftwareTargetTest, ListsGiveTheSamePictureAsDrawingDirectly) {
     camera.SetPositionTargetUpVector({2, -3, 8}, {0, 0, 0}, OlGeVector3d::kYAxis);
     camera.SetDepthLimits(-6, -20);
     target.SetCamera(camera);
-    target.Clear(6);
+    target.Clear(GRxBuffer::ColorAndDepth);
     for (const auto& plate : plates) draw(plate);
     const std::vector<std::uint32_t> direct = target.Picture().colors;
-    target.Clear(6);
+    target.Clear(GRxBuffer::ColorAndDepth);
     for (const std::int32_t list : lists) target.DrawList(list);
     EXPECT_EQ(target.Picture().colors, direct) << projection;
   }
@@ -297,7 +297,7 @@ TEST_F(GRxSoftwareTargetTest, OffScreenPicturesComeToTheirPlace) {
   EXPECT_EQ(bitmap->Pixel(7, 7)[0], 255);
 
   // A list that is open rests meanwhile, and holds the picture afterwards.
-  target.Clear(6);
+  target.Clear(GRxBuffer::ColorAndDepth);
   std::int32_t recorded;
   {
     const GRxOpenList list(&target);
@@ -326,7 +326,7 @@ TEST_F(GRxSoftwareTargetTest, PrioritiesStayWithinTheirDepthRange) {
   Plate(c_blue, -4, -4, 4, 4, 5);
   EXPECT_TRUE(IsAbout(PixelAt(0, 0), c_red));
 
-  target.Clear(6);
+  target.Clear(GRxBuffer::ColorAndDepth);
   target.SetDepthPriority(1);
   Plate(c_red, -4, -4, 4, 4);
   target.SetDepthPriority(0);
@@ -338,7 +338,7 @@ TEST_F(GRxSoftwareTargetTest, PrioritiesStayWithinTheirDepthRange) {
 TEST_F(GRxSoftwareTargetTest, AWideLineBeforeAThinOneCoversIt) {
   for (const OlGePoint3d& end : {OlGePoint3d(4, 1, -19), {1, 4, -19}, {4, 3.9, -1}, {-3, 1.3, -19}}) {
     const OlGePoint3d start(-end.x, -end.y, 9 - 19);
-    target.Clear(6);
+    target.Clear(GRxBuffer::ColorAndDepth);
     target.SetColor(c_black);
     target.SetLineStyle({GRxLineStyle::Solid, 1});
     target.DrawLine(start, end);
@@ -400,7 +400,7 @@ TEST_F(GRxSoftwareTargetTest, LightFallsPerPixelOnBothSides) {
   for (const float side : {1.0f, -1.0f}) {  // outward or inward: a bulge from left to right
     const GRxVector3f normals[] = {
         {-s * side, 0, s * side}, {s * side, 0, s * side}, {s * side, 0, s * side}, {-s * side, 0, s * side}};
-    target.Clear(6);
+    target.Clear(GRxBuffer::ColorAndDepth);
     target.SetMaterial(GRxMaterial(c_white));
     target.DrawIndexedMesh(points, triangles, normals);
     EXPECT_TRUE(IsAbout(PixelAt(0, 0), c_white)) << side;
@@ -412,7 +412,7 @@ TEST_F(GRxSoftwareTargetTest, LightFallsPerPixelOnBothSides) {
     lamp.space = GRxLight::World;
     lamp.direction = {-1, 0, -1};
     target.AddLight(lamp);
-    target.Clear(6);
+    target.Clear(GRxBuffer::ColorAndDepth);
     target.DrawIndexedMesh(points, triangles, normals);
     EXPECT_GT(PixelAt(3.9, 0).red, 0.95f);
     EXPECT_LT(PixelAt(-3.9, 0).red, 0.05f);
@@ -439,7 +439,7 @@ TEST_F(GRxSoftwareTargetTest, TexturesAreAddressedByTheirMode) {
                      {GRxImage::NothingOutside, {c_white, c_red, c_white, c_white}}};
   for (const auto& [mode, expected] : cases) {
     image.SetCoordinateMode(mode, mode);
-    target.Clear(6);
+    target.Clear(GRxBuffer::ColorAndDepth);
     const GRxPushedState pushed(&target);
     target.SetColor(c_white);
     target.EnableTexture(true, &image, false);
@@ -448,7 +448,7 @@ TEST_F(GRxSoftwareTargetTest, TexturesAreAddressedByTheirMode) {
     for (int i = 0; i < 4; ++i) EXPECT_TRUE(IsAbout(PixelAt(places[i], -1.6), expected[i])) << mode << ' ' << i;
   }
   image.SetCoordinateMode(GRxImage::Clamped, GRxImage::Clamped);
-  target.Clear(6);
+  target.Clear(GRxBuffer::ColorAndDepth);
   target.SetColor(c_white);
   target.EnableTexture(true, &image, false);
   target.DrawIndexedMesh(points, triangles, {}, {}, coordinates);

@@ -91,7 +91,7 @@ void CallEverything(GRxDrawTarget& target) {
   target.DrawPoints(points);
   target.DrawText(doubles[0], {1, 0, 0}, {0, 1, 0}, u"text", GRxTextStyle());
   target.DrawRawPointCloudBuffer(points, 3, true);
-  target.Clear(6);
+  target.Clear(GRxBuffer::ColorAndDepth);
   target.Restore(target.Save(4, CRect(1, 1, 2, 2)), 4);
   target.BeginTile(1);
   target.EndTile(2);

@@ -62,7 +62,7 @@ TEST(ShadedBox, ShowsItsSidesAsTheLightFallsOnThem) {
   TGxSceneWalk walk(root, &view);
   view.GetCamera().SetPositionTargetUpVector({3, -4, 3}, {0, 0, 0}, {0, 0, 1});
   view.GetCamera().Fit(walk.Bounds(), 4.0 / 3);
-  target.Clear(6);
+  target.Clear(GRxBuffer::ColorAndDepth);
   walk.Frame();
 
   const GRxColor front = target.GetPixel(145, 190), side = target.GetPixel(270, 180), top = target.GetPixel(200, 70);
