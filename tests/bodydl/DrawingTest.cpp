@@ -96,13 +96,8 @@ std::vector<MIxDualCurrency> PickDown(ShownBody& box, double x, double y) {
   return found;
 }
 
-TEST_F(DrawingTest, PicksNameFacesAndEdgesAndNeverTessellateWhileHovering) {
+TEST_F(DrawingTest, PicksNameFacesAndEdgesAndMakeNoFinerLevel) {
   ShownBody box;
-  box.view.SetOkToFacet(false);
-  EXPECT_TRUE(PickDown(box, 1, 1).empty());  // nothing was drawn yet
-  EXPECT_EQ(box.ItemsAt(0), 0);
-
-  box.view.SetOkToFacet(true);
   box.Prepare();
   box.view.SetOkToFacet(false);
   box.view.SetModelTolerance(1e-4);                                 // a finer level would be due
@@ -115,6 +110,10 @@ TEST_F(DrawingTest, PicksNameFacesAndEdgesAndNeverTessellateWhileHovering) {
   EXPECT_TRUE(isThere(inside, faces[0]) && isThere(inside, faces[1]));
   EXPECT_EQ(atEdge.size(), 4u);  // and the two edges at y = 0
   EXPECT_TRUE(PickDown(box, -1, 1).empty());
+
+  box.list.InvalidateEntity({faces[1], MIxDualCurrency::c_anyType});
+  EXPECT_TRUE(isThere(PickDown(box, 1, 1), faces[1])) << "an edit needs no frame to be picked";
+  EXPECT_TRUE(box.builder.IsLODComplete(0));
   EXPECT_EQ(box.builder.Levels().GetNumLevels(), 1);
 }
 

@@ -8,12 +8,11 @@
 #include "bodydl/solid/TGxBodyDisplayList.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
 #include "host/modeler/mix.h"
-#include "host/scene/lists/TGxDLSelectionContext.h"
 #include "host/scene/nodes/TGxCapperContext.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
-#include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxPrimAttrCtx.h"
 #include "host/scene/view/TGxVisualStyle.h"
 
 namespace {
@@ -169,28 +168,4 @@ bool TGxBodyDisplayList::DrawEdge(const MIxDualCurrency& edge, TGxGraphicsContex
 bool TGxBodyDisplayList::DrawSilhouettes(const MIxDualCurrency& face, TGxGraphicsContext* graphics,
                                          TGxPrimAttrCtx* attributes) {
   return m_renderer.Draw(face, graphics, attributes, BodyDrawMask::Silhouettes, false);
-}
-
-// --- Picking ---------------------------------------------------------------------------------------------------------
-
-// Hovering does not tessellate: the view then allows only levels that are there, and shows what they hold.
-void TGxBodyDLSelector::Select(TGxSelectionContextBase* selection, TGxDisplayListSelector* selector) {
-  TGxGraphicsContext* view = selection->GraphicsContext();
-  if (!HasEntities(m_builder) || !view) return;
-  const TGxBodyDLBuilder::InterruptScope interrupt(m_builder, view);
-  const std::int32_t level = m_builder.EnsureLevelOfDetail(view);
-  if (view->GetOkToFacet()) m_builder.PopulateLevelOfDetail(view, level);
-  m_builder.ShowLevel(level);
-  PickEntities(*m_builder.GetSpatialDB(), selection, selector);
-}
-
-bool TGxBodyDLSelector::Qualify(const MIxENTITY& entity, TGxDLSelectionContext* pick, OlGePoint3d& hit) {
-  TGxBodyDLEntity* found = m_builder.GetEntityItem({entity, MIxDualCurrency::c_anyType});
-  TGxGraphicsContext* view = pick->GetSelectionContext() ? pick->GetSelectionContext()->GraphicsContext() : nullptr;
-  if (!found || !view) return false;
-  const TGxBodyDLBuilder::InterruptScope interrupt(m_builder, view);
-  const std::int32_t level = m_builder.EnsureLevelOfDetail(view);
-  if (view->GetOkToFacet()) m_builder.PopulateLevelOfDetail(found, level, false);
-  m_builder.ShowLevel(level);
-  return TGxDLSelectAction().QualifyInContext(found, pick, hit);
 }

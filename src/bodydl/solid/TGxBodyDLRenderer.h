@@ -7,14 +7,9 @@
 
 class GRxSlicerCapper;
 class MIxDualCurrency;
-class MIxENTITY;
-struct OlGePoint3d;
 class TGxBodyDLBuilder;
-class TGxDLSelectionContext;
-class TGxDisplayListSelector;
 class TGxGraphicsContext;
 class TGxPrimAttrCtx;
-class TGxSelectionContextBase;
 
 // Draws a solid body's display list. Part of it.
 class KWTG_API TGxBodyDLRenderer {
@@ -37,18 +32,5 @@ class KWTG_API TGxBodyDLRenderer {
   void DrawEdgesOf(std::span<const MIxDualCurrency> faces, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes,
                    std::int32_t mode);
 
-  TGxBodyDLBuilder& m_builder;
-};
-
-// Picks in a solid body's display list. Part of it.
-class KWTG_API TGxBodyDLSelector {
- public:
-  explicit TGxBodyDLSelector(TGxBodyDLBuilder& builder) : m_builder(builder) {}
-  virtual ~TGxBodyDLSelector() = default;
-
-  void Select(TGxSelectionContextBase* selection, TGxDisplayListSelector* selector);
-  bool Qualify(const MIxENTITY& entity, TGxDLSelectionContext* selection, OlGePoint3d& hit);
-
- private:
   TGxBodyDLBuilder& m_builder;
 };

@@ -5,6 +5,7 @@
 #include "bodydl/solid/TGxBodyDLEntityMap.h"
 #include "bodydl/solid/TGxBodyDLFaceter.h"
 #include "bodydl/solid/TGxBodyDLRenderer.h"
+#include "bodydl/solid/TGxBodyDLSelector.h"
 #include "host/runtime/RSeNotifier.h"
 
 class FBxLayerStyle;
@@ -67,6 +68,10 @@ class KWTG_API TGxBodyDisplayList : public RSeVMeta, public BodyDLOperations<TGx
   bool DrawFace(const MIxDualCurrency& face, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes);
   bool DrawEdge(const MIxDualCurrency& edge, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes);
   bool DrawSilhouettes(const MIxDualCurrency& face, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes);
+  bool Draw(const MIxDualCurrency& identity, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes,
+            std::int32_t mode, bool populateItself = false) {
+    return m_renderer.Draw(identity, graphics, attributes, mode, populateItself);
+  }
   bool Draw(std::span<const MIxDualCurrency> identities, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes,
             std::int32_t mode = 0) {
     return m_renderer.Draw(identities, graphics, attributes, mode);
