@@ -142,17 +142,28 @@ void TGxMarkerStylePrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCt
   target.SetMarkerStyle(TGxSceneManager::Get()->GetMarkerStyleManager()->GetStyle(m_number));
 }
 
-void TGxLineStylePrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx&) const {
-  if (m_aspects == All) return target.SetLineStyle(m_lineStyle);
+static std::int32_t AspectsOf(const TGxPrimitiveAttr& attribute) {
+  const auto* style = dynamic_cast<const TGxLineStylePrimAttr*>(&attribute);
+  return style ? style->GetAspects() : TGxLineStylePrimAttr::All;
+}
+
+bool TGxLineStylePrimAttr::CountsBeside(const TGxPrimitiveAttr& winner) const { return m_aspects & ~AspectsOf(winner); }
+
+void TGxLineStylePrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const {
+  std::int32_t won = m_aspects;
+  context.ForEachOf(TGxPrimitiveAttrType::LineStyle, [&](const TGxPrimitiveAttr& other) {
+    if (other.GetPriority() > GetPriority()) won &= ~AspectsOf(other);
+  });
+  if (won == All) return target.SetLineStyle(m_lineStyle);
   GRxLineStyle style = target.GetLineStyle();
-  if (m_aspects & Weight) style.width = m_lineStyle.width, style.definition = m_lineStyle.definition;
-  if (m_aspects & Pattern) {
+  if (won & Weight) style.width = m_lineStyle.width, style.definition = m_lineStyle.definition;
+  if (won & Pattern) {
     style.pattern = m_lineStyle.pattern;
     style.factor = m_lineStyle.factor;
     style.bits = m_lineStyle.bits;
     style.dashes = m_lineStyle.dashes;
   }
-  if (m_aspects & Scale) style.scale = m_lineStyle.scale;
+  if (won & Scale) style.scale = m_lineStyle.scale;
   target.SetLineStyle(style);
 }
 

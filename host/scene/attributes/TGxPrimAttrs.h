@@ -135,6 +135,7 @@ class TGxLineStylePrimAttr : public TGxPrimAttrOf<TGxLineStylePrimAttr, TGxPrimi
   enum EAspects : std::int32_t { Weight = 1, Pattern = 2, Scale = 4, All = 7 };
   std::int32_t GetAspects() const { return m_aspects; }
   void SetAspects(std::int32_t mask) { m_aspects = mask; }
+  bool CountsBeside(const TGxPrimitiveAttr& winner) const override;  // each aspect has a winner of its own
 
   static constexpr std::uint32_t c_state = GRxState::LineStyle;
   void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
@@ -302,6 +303,7 @@ class TGxSlicingPlanePrimAttr : public TGxPrimAttrOf<TGxSlicingPlanePrimAttr, TG
 
   const OlGePlane& GetPlane() const { return m_plane; }
   void SetPlane(const OlGePlane& plane) { m_plane = plane; }
+  bool CountsBeside(const TGxPrimitiveAttr&) const override { return true; }
 
   static constexpr std::uint32_t c_state = 0;
   void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;

@@ -5,6 +5,7 @@
 #include "host/runtime/RSeRow.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayList.h"
+#include "host/scene/lists/TGxItemIndex.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
@@ -33,8 +34,8 @@ SmartPtr<TGxSelection> TGxDisplayListSelector::Test(TGxDisplayList* list, TGxSel
   TGxDLSelectionContext context(pick, graphics ? graphics->GetPrimAttrCtx() : nullptr, *region);
   context.SetSelector(this);
   OlGePoint3d hit;
-  if (!list->Qualify(&context, hit)) return nullptr;
-  return new TGxSelection(context.NearestItem(), pick->NetXform() * hit);
+  const bool isMet = m_index && m_index->Serves(list) ? m_index->Qualify(context, hit) : list->Qualify(&context, hit);
+  return isMet ? new TGxSelection(context.NearestItem(), pick->NetXform() * hit) : nullptr;
 }
 
 void TGxDisplayListSelector::OnHit(TGxDisplayListItem* item, const OlGePoint3d& point) {
@@ -98,6 +99,7 @@ void TGxDLSelectionContext::EnterItem(TGxDisplayListItem& item, TGxPrimAttrCtx::
 }
 
 void TGxDLSelectionContext::Met(TGxDisplayListItem& leaf, const OlGePoint3d& point) {
+  if (m_selector) m_selector->OnMet(leaf, m_matrix * point);
   const double depth = m_region.DepthOf(point);
   if (!(depth < m_nearest.depth)) return;
   m_nearest = {depth, m_matrix * point};

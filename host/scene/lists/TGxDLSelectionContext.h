@@ -10,6 +10,7 @@
 class CRTree;
 class TGxDisplayList;
 class TGxDisplayListItem;
+class TGxItemIndex;
 class TGxScenePath;
 class TGxSelectionContextBase;
 class TraverserContextBase;
@@ -28,7 +29,27 @@ class TGxDisplayListSelector {
   // What OnHit was told, in order.
   const std::vector<TGxSelection>& Hits() const { return m_hits; }
 
+  // Each leaf that Test meets, in the order of the list, and where, in the list's coordinates.
+  virtual void OnMet(TGxDisplayListItem&, const OlGePoint3d&) {}
+
+  // While it lives, Test asks only those items of the index's list that the pick may reach.
+  class Indexed {
+   public:
+    Indexed(TGxDisplayListSelector& selector, const TGxItemIndex& index)
+        : m_selector(selector), m_outer(selector.m_index) {
+      selector.m_index = &index;
+    }
+    ~Indexed() { m_selector.m_index = m_outer; }
+    Indexed(const Indexed&) = delete;
+    Indexed& operator=(const Indexed&) = delete;
+
+   private:
+    TGxDisplayListSelector& m_selector;
+    const TGxItemIndex* m_outer;
+  };
+
  private:
+  const TGxItemIndex* m_index = nullptr;
   std::vector<TGxSelection> m_hits;
 };
 

@@ -102,9 +102,15 @@ RSeRef<TGxDisplayListItem> TGxDisplayList::GetItem(std::int32_t index) const {
   return item.IsTargetDeleted() ? RSeRef<TGxDisplayListItem>() : item;
 }
 
-RSeRef<TGxDisplayListItem> TGxDisplayList::FindItem(std::uint32_t id, std::int32_t) const {
+RSeRef<TGxDisplayListItem> TGxDisplayList::FindItem(std::uint32_t id, std::int32_t depth) const {
   for (const RSeRef<TGxDisplayListItem>& item : m_slots)
     if (const TGxDisplayListItem* child = item.GetTarget(); child && child->GetId() == id) return item;
+  for (std::size_t i = 0; depth != 0 && i < m_slots.size(); ++i) {
+    TGxDisplayListItem* child = m_slots[i].GetTarget();
+    if (!child || !child->AsList()) continue;
+    const RSeRef<TGxDisplayListItem> found = child->AsList()->FindItem(id, depth > 0 ? depth - 1 : depth);
+    if (found.HasTarget()) return found;
+  }
   return {};
 }
 
@@ -132,7 +138,11 @@ void TGxDisplayList::Remove(RSeRef<TGxDisplayListItem> item, bool destroy) {
   Release(item, destroy);
 }
 
-void TGxDisplayList::Remove(std::uint32_t id, bool destroy, std::int32_t) { Remove(FindItem(id), destroy); }
+void TGxDisplayList::Remove(std::uint32_t id, bool destroy, std::int32_t depth) {
+  if (const RSeRef<TGxDisplayListItem> child = FindItem(id); child.HasTarget()) return Remove(child, destroy);
+  const RSeRef<TGxDisplayListItem> deeper = FindItem(id, depth);
+  if (deeper.HasTarget() && deeper->GetParent().HasTarget()) deeper->GetParent()->Remove(deeper, destroy);
+}
 
 void TGxDisplayList::RemoveAt(std::int32_t index, bool destroy) {
   const RSeRef<TGxDisplayListItem> item = GetItem(index);

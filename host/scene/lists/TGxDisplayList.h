@@ -35,13 +35,15 @@ class TGxDisplayList : public TGxDisplayListItem {
   std::int32_t Size() const { return static_cast<std::int32_t>(m_slots.size()); }
   RSeRef<TGxDisplayListItem> GetItem(std::int32_t index) const;  // empty for an empty slot or outside
 
-  // The first direct child with that id, or empty. Looks at one child after the other.
-  RSeRef<TGxDisplayListItem> FindItem(std::uint32_t id, std::int32_t = -1) const;
+  // The first child with that id; else the first in the lists below, down to so many levels. Empty without one. Looks
+  // at one item after the other.
+  static constexpr std::int32_t c_anyDepth = -1;
+  RSeRef<TGxDisplayListItem> FindItem(std::uint32_t id, std::int32_t depth = 0) const;
   bool HasDrawableItems() const;  // any leaf, here or below
 
   // These close the gap; RemoveAt leaves an empty slot. What is not destroyed is detached, otherwise unchanged.
   void Remove(RSeRef<TGxDisplayListItem> item, bool destroy);
-  void Remove(std::uint32_t id, bool destroy, std::int32_t = -1);
+  void Remove(std::uint32_t id, bool destroy, std::int32_t depth = 0);  // what FindItem finds, from where it stands
   void RemoveAt(std::int32_t index, bool destroy);
   void RemoveAll(bool destroy);
 

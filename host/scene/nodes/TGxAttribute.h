@@ -59,6 +59,7 @@ class TGxOccSpecAttribute : public TGxAttribute {
 
   virtual bool HasBadPendingPathTarget();
   virtual bool HasBadExceptionPathTarget();
+  static constexpr std::uint32_t c_lastNodeOnly = 0x80000000;  // of its path: not for what stands below that node
   virtual std::uint32_t GetInclusionFilter() { return 0; }
   virtual bool IsAlwaysRelevant() { return false; }
   virtual bool SkipInLWG() { return false; }

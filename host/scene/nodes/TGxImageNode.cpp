@@ -6,6 +6,7 @@
 #include "host/scene/lists/TGxPickRegion.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
+#include "host/scene/nodes/TGxVisitor.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
 #include <array>
@@ -39,7 +40,9 @@ void TGxImageNode::SetImageProvider(GRxImageProvider* provider) {
   NotifyChanges(Appearance);
 }
 
+// Sketches ask their children without pushing them.
 BBox TGxImageNode::BoundingBox(TGxSceneContext* context) {
+  const TGxVisitedNode placed(context && context->Path().Top().GetTarget() != this ? context : nullptr, this);
   const BBox picture({0, -m_height, 0}, {m_width, 0, 0});
   return context ? picture.TransformedBy(context->NetXform()) : picture;
 }

@@ -24,7 +24,9 @@ void TGxInstanceNode::Accept(TGxVisitor* visitor) {
   if (TGxSceneNode* node = m_node.GetTarget()) node->Accept(visitor);
 }
 
+// Sketches ask their children without pushing them.
 BBox TGxInstanceNode::BoundingBox(TGxSceneContext* context) {
+  const TGxVisitedNode placed(context && context->Path().Top().GetTarget() != this ? context : nullptr, this);
   return BoxBelow(m_node, context, &TGxSceneNode::BoundingBox);
 }
 

@@ -60,7 +60,8 @@ template <>
 struct RSeRow<TGxSketchEditTargetAttr> {
   using Parent = TGxOccSpecAttribute;
   static constexpr UTxLiteralStr name = u"TGxSketchEditTargetAttr";
-  static constexpr bool basePartOnly = true;
+  using Embedded = std::tuple<TGxScenePath>;
+  static constexpr std::tuple fields{RSeField(&TGxSketchEditTargetAttr::m_exceptionPaths)};
 };
 RSE_REGISTER(TGxSketchEditTargetAttr)
 

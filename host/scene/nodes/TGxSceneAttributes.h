@@ -116,12 +116,19 @@ class TGxVisualStyleAttr : public TGxOccSpecAttribute {
   std::int32_t m_styleId = 0;
 };
 
-// Marks the sketch that is being edited.
+// While a sketch is edited: the sketches below its node fade.
 class TGxSketchEditTargetAttr : public TGxOccSpecAttribute {
   RSE_CLASS(TGxSketchEditTargetAttr)
  public:
   TGxSketchEditTargetAttr() = default;
   explicit TGxSketchEditTargetAttr(const RSeStream* stream) : TGxOccSpecAttribute(stream) {}
+
+  // Occurrences that keep their colours: the edited sketch.
+  std::vector<TGxScenePath> GetExceptionPaths() override { return m_exceptionPaths; }
+  void SetExceptionPaths(std::vector<TGxScenePath> paths) { m_exceptionPaths = std::move(paths); }
+
+ private:
+  std::vector<TGxScenePath> m_exceptionPaths;
 };
 
 // Hangs on the root and names the occurrence that is being edited.

@@ -100,10 +100,17 @@ TGxAttribute* TGxSceneContext::InForce(Matches matches) const {
   return winner;
 }
 
+// Position overrides: what stands below a moved node moves with it, and must not be moved once more.
+static bool IsForItsLastNodeOnly(TGxAttribute& attribute) {
+  auto* specific = dynamic_cast<TGxOccSpecAttribute*>(&attribute);
+  return specific && specific->GetInclusionFilter() == TGxOccSpecAttribute::c_lastNodeOnly;
+}
+
 // There and below, that is.
 bool TGxSceneContext::Concerns(TGxAttribute& attribute) const {
-  if (const TGxScenePath* occurrence = attribute.GetOccurrencePath(); occurrence && !LeadsThrough(*occurrence)) {
-    return false;
+  if (const TGxScenePath* occurrence = attribute.GetOccurrencePath(); occurrence && !occurrence->Empty()) {
+    if (!LeadsThrough(*occurrence) || (IsForItsLastNodeOnly(attribute) && !m_path.HasSameTailPath(*occurrence)))
+      return false;
   }
   const std::vector<TGxScenePath> exceptions = attribute.GetExceptionPaths();
   return std::none_of(exceptions.begin(), exceptions.end(),

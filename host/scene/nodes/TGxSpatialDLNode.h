@@ -1,14 +1,15 @@
 #pragma once
 
-#include "host/scene/nodes/TGxDisplayListNode.h"
-
 #include <memory>
 
-class CRTree;
-class TGxDisplayListItem;
-class TGxGraphicsContext;
+#include "host/scene/nodes/TGxDisplayListNode.h"
 
-// The same for long lists: a spatial index of the items finds what a pick can meet.
+class CRTree;
+class TGxGraphicsContext;
+class TGxItemIndex;
+
+// A display-list node for long lists: a spatial index of the leaves finds what a pick can meet, with or without a
+// selector. Only picks bring the index up to date. Whoever changes items invalidates the node.
 class TGxSpatialDLNode : public TGxDisplayListNode {
   RSE_CLASS(TGxSpatialDLNode)
  public:
@@ -22,6 +23,7 @@ class TGxSpatialDLNode : public TGxDisplayListNode {
   void OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes) override;
   void OnSelect(TGxSelectionContextBase* context, TGxDisplayList* list, TGxPrimAttrCtx* attributes) override;
 
+  // What the two above come to while the index is in use. The tree is the node's own.
   virtual void OnRender(CRTree& index, TGxDisplayList* list, TGxRenderContext* context, TGxPrimAttrCtx* attributes);
   virtual void OnSelect(TGxSelectionContextBase* context, CRTree* index, TGxPrimAttrCtx* attributes);
   virtual void CheckSpatialDB(TGxGraphicsContext* context, TGxPrimAttrCtx* attributes);  // makes the index current
@@ -31,9 +33,7 @@ class TGxSpatialDLNode : public TGxDisplayListNode {
   bool m_useSpatialIndex = true;
 
  private:
-  bool IsIndexCurrent(const TGxDisplayList* list) const;
+  TGxItemIndex& Index();
 
-  std::unique_ptr<CRTree> m_index;                    // null until needed
-  std::vector<RSeRef<TGxDisplayListItem>> m_indexed;  // what it was made of; items may die without notice
-  bool m_indexHoldsAll = false;                       // false: some items have no lasting box
+  std::unique_ptr<TGxItemIndex> m_index;  // null until needed
 };

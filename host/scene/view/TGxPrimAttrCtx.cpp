@@ -11,7 +11,7 @@ void TGxPrimAttrCtx::Enter(TGxPrimitiveAttr* attribute, GRxDrawTarget* target) {
   std::uint32_t& winner = m_winners[type & c_typeMask];
 
   const bool wins = !winner || attribute->GetPriority() >= m_entries[winner - 1].attribute->GetPriority();
-  const bool draws = target && (wins || type == TGxPrimitiveAttrType::SlicingPlane);  // all planes cut
+  const bool draws = target && (wins || attribute->CountsBeside(*m_entries[winner - 1].attribute));
   m_entries.push_back({attribute, winner, static_cast<std::uint8_t>(type & c_typeMask), draws});
   if (wins) winner = static_cast<std::uint32_t>(m_entries.size());
   if (draws) attribute->OnApply(target, this);

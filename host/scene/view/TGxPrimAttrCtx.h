@@ -24,6 +24,13 @@ class TGxPrimAttrCtx {
     return winner ? m_entries[winner - 1].attribute : nullptr;
   }
 
+  // Calls f(TGxPrimitiveAttr&) for all of that type, winners or not, the outermost first.
+  template <class F>
+  void ForEachOf(std::int32_t type, F f) const {
+    for (const Entry& entry : m_entries)
+      if (entry.type == type) f(*entry.attribute);
+  }
+
   // What the winner among visibility and layer attributes together says; true without any.
   bool IsVisible() const;
 

@@ -46,7 +46,7 @@ struct TGxPrimitiveAttrType {
 // the stacks of items (TGxPrimAttrStack), or stands on the stack of a caller that applies it for a while.
 //
 // Of the attributes of one type in force the highest priority wins, among equals the innermost. Only a winner touches
-// the draw target.
+// the draw target, unless the attribute says that it counts beside it.
 class TGxPrimitiveAttr : public RSeCountedObj {
   RSE_CLASS(TGxPrimitiveAttr)
  public:
@@ -62,6 +62,8 @@ class TGxPrimitiveAttr : public RSeCountedObj {
   // Same type, class and values, whatever the priority: such items may be merged.
   virtual bool operator==(TGxPrimitiveAttr& other);
   virtual void AddToXML(TGxXMLContext* xml) const;
+
+  virtual bool CountsBeside(const TGxPrimitiveAttr& /*winner*/) const { return false; }
 
   // False hides the items it is in force for; asked of visibility and layer attributes.
   virtual bool ShowsItem() const { return true; }
