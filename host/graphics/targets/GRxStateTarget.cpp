@@ -286,6 +286,7 @@ void GRxStateTarget::DrawMovedList(std::int32_t id, const OlGeMatrix3d& movement
 void GRxStateTarget::Replay(std::int32_t id, const OlGeMatrix3d* movement) {
   const auto found = m_lists.find(id);
   if (found == m_lists.end()) return;
+  ++m_activity.drawn;
   const View current = m_view;
   View merged, mergedFrom;  // neighbours mostly share their view
   for (const GRxPrimitive& primitive : found->second) {
@@ -330,6 +331,7 @@ void GRxStateTarget::ApplyRealizationList(GRxChangeData& changes) {
 }
 
 void GRxStateTarget::Draw(const GRxPrimitive& primitive) {
+  ++m_activity.drawn;
   if (m_open.empty()) return Emit(primitive, primitive.view, nullptr);
   m_open.back().primitives.push_back(primitive);
   m_open.back().primitives.back().Keep();
@@ -558,6 +560,7 @@ void GRxStateTarget::PushbackRenderCameraState(const BBox&, double viewScale, co
                                                bool clip, const OlGeMatrix3d&, const OlGePoint3d&, const OlGePoint3d&,
                                                std::int32_t modelBodies, std::int32_t referenceBodies,
                                                std::int32_t zone) {
+  ++m_activity.cameraStates;
   Note("PushbackRenderCameraState", viewScale, clip, modelBodies, referenceBodies, zone);
 }
 

@@ -39,6 +39,13 @@ class GRxStateTarget : public GRxDrawTarget {
   std::int32_t PushDepth() const { return static_cast<std::int32_t>(m_pushed.size()); }
   const std::vector<GRxPrimitive>* FindList(std::int32_t id) const;  // null for an unknown one
 
+  // What has come by so far. Whoever compares two of them learns what a node did in between.
+  struct Activity {
+    std::uint64_t drawn = 0;  // primitives and lists
+    std::uint64_t cameraStates = 0;
+  };
+  const Activity& GetActivity() const { return m_activity; }
+
   using GRxDrawTarget::ApplyLogicalContext;
   using GRxDrawTarget::DrawLineStrip;
   using GRxDrawTarget::WorldToDevice;
@@ -216,5 +223,6 @@ class GRxStateTarget : public GRxDrawTarget {
   std::vector<List> m_open;
   std::unordered_map<std::int32_t, std::vector<GRxPrimitive>> m_lists;
   std::int32_t m_lastList = 0;
+  Activity m_activity;
   std::vector<OffScreen> m_offScreens;
 };
