@@ -42,11 +42,15 @@ PMxBodyNode& Part::Add(const MIxBODY& modelerBody, const GRxMaterial& material) 
   return node;
 }
 
-void Part::SetHole(PMxBodyNode& box, double radius) {
-  const mix::FaceChanges faces = mix::set_hole(box.GetBody()->GetBody(), radius);
-  if (faces.all.empty()) return;  // it does not fit
-  BodyChangedEvent changed(box.GetBody(), faces);
+void Part::SetHole(PMxBodyNode& box, double radius) { Announce(box, mix::set_hole(ModelerBodyOf(box), radius)); }
+
+MIxBODY Part::ModelerBodyOf(PMxBodyNode& node) { return node.GetBody()->GetBody(); }
+
+bool Part::Announce(PMxBodyNode& node, const mix::FaceChanges& faces) {
+  if (faces.all.empty()) return false;  // the modeller refused
+  BodyChangedEvent changed(node.GetBody(), faces);
   RSeNotifier::NotifyOf(changed);
+  return true;
 }
 
 void Part::RollBack(const BodyDataMap& bodies) {

@@ -23,6 +23,12 @@ class Part {
   // Drills a hole through the middle of a box, or changes it. Whoever shows the box is told.
   void SetHole(PMxBodyNode& box, double radius);
 
+  // Gives an extruded or turned body other sizes, and tells likewise. False when it would not keep its faces.
+  template <class Shape>
+  bool Resize(PMxBodyNode& node, const Shape& shape) {
+    return Announce(node, mix::resize(ModelerBodyOf(node), shape));
+  }
+
   // Shows the part with these bodies in place of its own, until the live one is to be seen again.
   void RollBack(const BodyDataMap& bodies);
   void RollForward();
@@ -32,6 +38,9 @@ class Part {
   RSeBytes Save();  // the document, with triangles that serve until the modeller is needed
 
  private:
+  static MIxBODY ModelerBodyOf(PMxBodyNode& node);
+  static bool Announce(PMxBodyNode& node, const mix::FaceChanges& faces);
+
   Document& m_document;
   RSeRef<PMxPartNode> m_node;
 };

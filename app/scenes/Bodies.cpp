@@ -1,9 +1,12 @@
 #include "app/model/Document.h"
 #include "app/model/Freeform.h"
+#include "app/model/MachineParts.h"
 #include "app/model/Part.h"
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
 #include "host/modeler/MIxPartition.h"
+
+#include <numbers>
 
 namespace {
 
@@ -29,9 +32,34 @@ std::vector<MIxBODY> MakeBodies(const RSeRef<MIxPartition>& partition) {
   return {box, drilled, cylinder, cone, sphere, ring, MakeTurnedShell(partition, c_vase, next(2))};
 }
 
+// On a table, in two rows.
+void AddMachineParts(Part& part, const RSeRef<MIxPartition>& partition) {
+  constexpr GRxColor c_steel{0.72f, 0.75f, 0.78f, 1}, c_bronze{0.85f, 0.64f, 0.33f, 1}, c_paint{0.3f, 0.52f, 0.74f, 1};
+  const auto at = [](double x, double y, double z = 0) { return OlGeMatrix3d::translation({x, y, z}); };
+  const auto tipped = [](const OlGeVector3d& about) { return OlGeMatrix3d::rotation(std::numbers::pi / 2, about); };
+  part.Add(MakeBody(partition, Bracket{}, at(0, 7, Bracket{}.centreHeight) * tipped(OlGeVector3d::kXAxis)), c_paint);
+  part.Add(MakeBody(partition, Flange{}, at(10, 7.5)), c_paint);
+  part.Add(MakeBody(partition, SpurGear{}, at(18.5, 8.5)), c_steel);
+  part.Add(MakeBody(partition, Shaft{}, at(-2, -1.5, 1.5) * tipped(OlGeVector3d::kYAxis)), c_steel);
+  part.Add(MakeBody(partition, Bush{}, at(12, 0)), c_bronze);
+  const HexBolt bolt{.diameter = 1.2, .length = 4, .threadLength = 2.8};
+  part.Add(MakeBody(partition, bolt, at(16, 1, 1) * tipped(-OlGeVector3d::kYAxis)), c_steel);
+  part.Add(MakeBody(partition, HexNut{bolt.diameter}, at(22.5, 1.5)), c_steel);
+}
+
+void DrawMachineParts(Pictures& pictures) {
+  Document document;
+  Part part(document);
+  AddMachineParts(part, document.Partition());
+  Canvas canvas(1, 1, 1280, 640);
+  CanvasView(canvas, 0, document.SceneRoot()).From({0.4, -2, 1.5}).Draw();
+  canvas.Caption(0, u"bracket, flange, spur gear; shaft, bush, bolt and nut");
+  pictures.Save(canvas, u"bodies-parts", std::to_string(part.ShownTriangles()) + " triangles");
+}
+
 }  // namespace
 
-SCENE(bodies, "every kind of body that the modeller makes, at a coarse and at a fine tolerance") {
+SCENE(bodies, "the simple bodies of the modeller, coarse and fine; and machine parts, extruded and turned") {
   Document document;
   Part part(document);
   for (const MIxBODY& body : MakeBodies(document.Partition())) part.Add(body);
@@ -47,4 +75,5 @@ SCENE(bodies, "every kind of body that the modeller makes, at a coarse and at a 
     counts += (panel ? " and " : "") + triangles;
   }
   pictures.Save(canvas, u"bodies", counts);
+  DrawMachineParts(pictures);
 }

@@ -4,12 +4,69 @@
 #include "host/modeler/MIxShape.h"
 #include "host/modeler/mix.h"
 
+#include <algorithm>
+#include <array>
+
 namespace mix {
 namespace {
 
 MIxBODY Make(const RSeRef<MIxPartition>& partition, MIxRecipe recipe) {
   const MIxShape* shape = partition.GetTarget() ? partition->Add(std::move(recipe)) : nullptr;
   return shape ? MIxBODY(shape->HandleOf(MIxKind::Body, 0)) : MIxBODY();
+}
+
+void MakeCounterClockwise(std::vector<OlGePoint2d>& polygon) {
+  if (MIxIsClockwise(polygon)) std::reverse(polygon.begin() + 1, polygon.end());
+}
+
+MIxRecipe RecipeOf(MIxExtrusion extrusion, const OlGeMatrix3d& placement = {}) {
+  MakeCounterClockwise(extrusion.outline);
+  return {.kind = MIxRecipe::Extrusion, .placement = placement, .extrusion = std::move(extrusion)};
+}
+
+MIxRecipe RecipeOf(MIxRevolution revolution, const OlGeMatrix3d& placement = {}) {
+  MakeCounterClockwise(revolution.profile);
+  return {.kind = MIxRecipe::Revolution, .placement = placement, .revolution = std::move(revolution)};
+}
+
+bool AreJoinedAlike(const MIxShape& a, const MIxShape& b) {
+  return a.faces.size() == b.faces.size() && a.edges.size() == b.edges.size() &&
+         a.vertices.size() == b.vertices.size() && a.coedges == b.coedges;
+}
+
+// Lines and circles are told by their ends and the point half way.
+bool HaveSameCurve(const MIxShape::Edge& a, const MIxShape::Edge& b) {
+  return a.fewestSteps == b.fewestSteps && std::ranges::all_of(std::array{0.0, 0.5, 1.0}, [&](double t) {
+           return a.curve->evalPoint(t).distanceTo(b.curve->evalPoint(t)) == 0;
+         });
+}
+
+// Also those that stay as they are, but whose edges take other steps from now on.
+std::vector<MIxFACE> FacesThatDiffer(const MIxShape& before, const MIxShape& after) {
+  std::vector<bool> differs(before.faces.size());
+  for (const MIxShape::Coedge& coedge : before.coedges) {
+    const MIxShape::Edge &was = before.edges[coedge.edge], &is = after.edges[coedge.edge];
+    if (!HaveSameCurve(was, is) || !HaveSameCurve(before.edges[was.leader], after.edges[is.leader]))
+      differs[coedge.face] = true;
+  }
+  std::vector<MIxFACE> faces;
+  for (std::int32_t i = 0; i < std::ssize(differs); ++i)
+    if (differs[i]) faces.emplace_back(before.HandleOf(MIxKind::Face, i));
+  return faces;
+}
+
+FaceChanges Resize(const MIxBODY& body, MIxRecipe recipe) {
+  const MIxFound found(body);
+  if (!found.Is(MIxKind::Body) || found.shape->Recipe().kind != recipe.kind) return {};
+  MIxShape& shape = *found.shape;
+  recipe.placement = shape.Recipe().placement;
+  const MIxShape resized(shape.Partition(), recipe);
+  if (!resized.IsGood() || !AreJoinedAlike(shape, resized)) return {};
+
+  FaceChanges changes;
+  changes.all = get_all_faces(body);
+  changes.modified = FacesThatDiffer(shape, resized);
+  return shape.Partition()->Change(shape, std::move(recipe)) ? changes : FaceChanges();
 }
 
 }  // namespace
@@ -36,6 +93,15 @@ MIxBODY make_quads(const RSeRef<MIxPartition>& partition, std::span<const OlGePo
                           .corners = {corners.begin(), corners.end()}});
 }
 
+MIxBODY make_extrusion(const RSeRef<MIxPartition>& partition, MIxExtrusion extrusion, const OlGeMatrix3d& placement) {
+  return Make(partition, RecipeOf(std::move(extrusion), placement));
+}
+
+MIxBODY make_revolution(const RSeRef<MIxPartition>& partition, MIxRevolution revolution,
+                        const OlGeMatrix3d& placement) {
+  return Make(partition, RecipeOf(std::move(revolution), placement));
+}
+
 MIxBODY make_empty(const RSeRef<MIxPartition>& partition) { return Make(partition, {.kind = MIxRecipe::Empty}); }
 
 FaceChanges set_hole(const MIxBODY& box, double radius) {
@@ -56,6 +122,11 @@ FaceChanges set_hole(const MIxBODY& box, double radius) {
   }
   changes.all = get_all_faces(box);
   return changes;
+}
+
+FaceChanges resize(const MIxBODY& body, MIxExtrusion extrusion) { return Resize(body, RecipeOf(std::move(extrusion))); }
+FaceChanges resize(const MIxBODY& body, MIxRevolution revolution) {
+  return Resize(body, RecipeOf(std::move(revolution)));
 }
 
 }  // namespace mix

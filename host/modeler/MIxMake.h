@@ -2,6 +2,7 @@
 
 #include "host/geometry/OlGeMatrix3d.h"
 #include "host/modeler/MIxENTITY.h"
+#include "host/modeler/MIxProfile.h"
 #include "host/runtime/RSeRef.h"
 
 #include <span>
@@ -28,6 +29,12 @@ MIxBODY make_torus(const RSeRef<MIxPartition>& partition, double ringRadius, dou
 MIxBODY make_quads(const RSeRef<MIxPartition>& partition, std::span<const OlGePoint3d> points,
                    std::span<const std::uint32_t> corners, const OlGeMatrix3d& placement = {});
 
+// A polygon that runs clockwise is turned round, from the same first corner.
+MIxBODY make_extrusion(const RSeRef<MIxPartition>& partition, MIxExtrusion extrusion,
+                       const OlGeMatrix3d& placement = {});
+MIxBODY make_revolution(const RSeRef<MIxPartition>& partition, MIxRevolution revolution,
+                        const OlGeMatrix3d& placement = {});
+
 MIxBODY make_empty(const RSeRef<MIxPartition>& partition);
 
 // The faces of a body after a change, and what became of them. Deleted ones keep their old handles.
@@ -38,5 +45,10 @@ struct FaceChanges {
 // Drills a round hole down through the middle of a box, resizes it or, with radius 0, fills it. No changes when the
 // body is no box or the hole does not fit.
 FaceChanges set_hole(const MIxBODY& box, double radius);
+
+// Gives a body other sizes, in its place; every entity keeps its id. No changes when there is no such body, or when it
+// would not have the same faces, joined in the same way.
+FaceChanges resize(const MIxBODY& body, MIxExtrusion extrusion);
+FaceChanges resize(const MIxBODY& body, MIxRevolution revolution);
 
 }  // namespace mix

@@ -6,12 +6,13 @@
 #include <algorithm>
 #include <cmath>
 
+template <>
+inline constexpr bool RSeIsPlainData<MIxHole> = true;  // x, y, radius
+
 namespace {
 
-constexpr double c_smallest = 1e-6, c_largest = 1e9;
-
-bool IsLength(double size) { return size > c_smallest && size < c_largest; }  // false for NaN
 bool IsNear(const OlGePoint3d& p) {
+  constexpr double c_largest = MIxRecipe::c_largest;
   return std::abs(p.x) < c_largest && std::abs(p.y) < c_largest && std::abs(p.z) < c_largest;
 }
 
@@ -26,15 +27,27 @@ bool IsRigid(const OlGeMatrix3d& matrix) {
 }
 
 template <class T>
-void SaveList(const std::vector<T>& list, RSeStream& stream) {
+void SaveField(const std::vector<T>& list, RSeStream& stream) {
   stream.Write(static_cast<std::uint32_t>(list.size()));
   stream.Write(list.data(), static_cast<std::uint32_t>(list.size()));
 }
+void SaveField(double number, RSeStream& stream) { stream.Write(number); }
 
 template <class T>
-void LoadList(std::vector<T>& list, RSeStream& stream) {
+void LoadField(std::vector<T>& list, RSeStream& stream) {
   list.resize(stream.ReadCount(sizeof(T)));
   stream.Read(list.data(), static_cast<std::uint32_t>(list.size()));
+}
+void LoadField(double& number, RSeStream& stream) { stream.Read(number); }
+
+// What is stored of some kinds alone.
+template <class Recipe, class Visit>
+void VisitOwnFields(Recipe& recipe, Visit visit) {
+  auto& extrusion = recipe.extrusion;
+  if (recipe.kind == MIxRecipe::Quads) visit(recipe.points, recipe.corners, recipe.edgeFlags);
+  if (recipe.kind == MIxRecipe::Extrusion)
+    visit(extrusion.outline, extrusion.height, extrusion.holes, extrusion.crossHoles, extrusion.stud);
+  if (recipe.kind == MIxRecipe::Revolution) visit(recipe.revolution.profile, recipe.revolution.holes);
 }
 
 }  // namespace
@@ -54,6 +67,10 @@ bool MIxRecipe::IsPossible() const {
     case Quads:
       return !corners.empty() && corners.size() % 4 == 0 && std::all_of(points.begin(), points.end(), IsNear) &&
              *std::max_element(corners.begin(), corners.end()) < points.size();
+    case Extrusion:
+      return extrusion.IsPossible();
+    case Revolution:
+      return revolution.IsPossible();
   }
   return false;
 }
@@ -63,24 +80,17 @@ void MIxRecipe::Save(RSeStream& stream) const {
   stream.Write(sizes, 3);
   stream.Write(holeRadius);
   stream.Write(placement);
-  if (kind != Quads) return;
-  SaveList(points, stream);
-  SaveList(corners, stream);
-  SaveList(edgeFlags, stream);
+  VisitOwnFields(*this, [&](const auto&... fields) { (SaveField(fields, stream), ...); });
 }
 
 void MIxRecipe::Load(RSeStream& stream) {
   std::int32_t number;
   stream.Read(number);
-  if (number < Empty || number > Quads) UTX_THROW_BAD_DATA();
+  if (number < Empty || number > Revolution) UTX_THROW_BAD_DATA();
   kind = static_cast<EKind>(number);
   stream.Read(sizes, 3);
   stream.Read(holeRadius);
   stream.Read(placement);
-  if (kind == Quads) {
-    LoadList(points, stream);
-    LoadList(corners, stream);
-    LoadList(edgeFlags, stream);
-  }
+  VisitOwnFields(*this, [&](auto&... fields) { (LoadField(fields, stream), ...); });
   if (!IsPossible()) UTX_THROW_BAD_DATA();
 }

@@ -7,8 +7,10 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <mutex>
 #include <numbers>
+#include <span>
 
 // Puts a body together. Edges come first, then faces, whose loops use them.
 class MIxShapeBuilder {
@@ -40,9 +42,15 @@ class MIxShapeBuilder {
       case MIxRecipe::Quads:
         BuildQuads();
         break;
+      case MIxRecipe::Extrusion:
+        BuildExtrusion();
+        break;
+      case MIxRecipe::Revolution:
+        BuildRevolution();
+        break;
     }
     EndBlock(0);
-    if (m_recipe.holeRadius > 0) DrillHole();
+    if (m_recipe.holeRadius > 0) DrillBox();
     EndBlock(1);
     for (MIxShape::Face& face : m_shape.faces) {
       face.surface->ExtendBox(face.box);
@@ -51,6 +59,8 @@ class MIxShapeBuilder {
   }
 
  private:
+  static constexpr std::int32_t c_bottom = 0, c_top = 1, c_firstSide = 2;  // faces of a prism
+
   struct Use {
     std::int32_t edge;
     bool reversed;
@@ -75,18 +85,19 @@ class MIxShapeBuilder {
     AddEdge(std::make_unique<OlGeLineSeg3d>(m_shape.vertices[start], m_shape.vertices[end]), start, end);
   }
 
-  // Two circles about the z axis, counter-clockwise, in equal steps: those of the larger.
-  std::int32_t AddCircles(const OlGePoint3d& bottom, double bottomRadius, double topRadius, double height) {
-    const double radii[] = {bottomRadius, topRadius};
-    const auto first = static_cast<std::int32_t>(m_shape.edges.size());
-    for (int i = 0; i < 2; ++i) {
-      const OlGePoint3d centre = bottom + OlGeVector3d(0, 0, i * height);
-      const std::int32_t vertex = AddVertex(centre + OlGeVector3d(radii[i], 0, 0));
-      AddEdge(std::make_unique<OlGeCircArc3d>(m_place * centre, m_place * OlGeVector3d(radii[i], 0, 0),
-                                              m_place * OlGeVector3d(0, radii[i], 0), 0, 2 * std::numbers::pi),
-              vertex, vertex);
-      m_shape.edges.back().leader = first + (topRadius > bottomRadius);
-    }
+  // Counter-clockwise about the z of a frame within the body's own, at that height.
+  std::int32_t AddCircle(const OlGeMatrix3d& frame, double radius, double z) {
+    const OlGeMatrix3d place = m_place * frame;
+    const std::int32_t vertex = AddVertex(frame * OlGePoint3d(radius, 0, z));
+    return AddEdge(std::make_unique<OlGeCircArc3d>(place * OlGePoint3d(0, 0, z), place * OlGeVector3d(radius, 0, 0),
+                                                   place * OlGeVector3d(0, radius, 0), 0, 2 * std::numbers::pi),
+                   vertex, vertex);
+  }
+
+  // The two ends of a cone, in equal steps: those of the larger.
+  std::int32_t AddCircles(const OlGeMatrix3d& frame, double bottomRadius, double topRadius, double height) {
+    const std::int32_t first = AddCircle(frame, bottomRadius, 0), second = AddCircle(frame, topRadius, height);
+    m_shape.edges[first].leader = m_shape.edges[second].leader = topRadius > bottomRadius ? second : first;
     return first;
   }
 
@@ -97,12 +108,17 @@ class MIxShapeBuilder {
     return static_cast<std::int32_t>(m_shape.faces.size()) - 1;
   }
 
-  void AddPlane(const OlGePoint3d& origin, const OlGeVector3d& x, const OlGeVector3d& y) {
-    AddFace(std::make_unique<MIxPlane>(m_place * origin, m_place * x, m_place * y));
+  std::int32_t AddPlane(const OlGePoint3d& origin, const OlGeVector3d& x, const OlGeVector3d& y) {
+    return AddFace(std::make_unique<MIxPlane>(m_place * origin, m_place * x, m_place * y));
+  }
+
+  std::int32_t AddLevelPlane(double z, bool facesUp) {
+    return facesUp ? AddPlane({0, 0, z}, {1, 0, 0}, {0, 1, 0}) : AddPlane({0, 0, z}, {0, 1, 0}, {1, 0, 0});
   }
 
   // A face lies to the left of its loops.
-  void AddLoop(std::int32_t face, std::initializer_list<Use> uses) {
+  void AddLoop(std::int32_t face, std::initializer_list<Use> uses) { AddLoop(face, std::span(uses)); }
+  void AddLoop(std::int32_t face, std::span<const Use> uses) {
     const auto first = static_cast<std::int32_t>(m_shape.coedges.size());
     for (const Use& use : uses) {
       MIxShape::Edge& edge = m_shape.edges[use.edge];
@@ -120,46 +136,130 @@ class MIxShapeBuilder {
       m_shape.m_counts[block][k] = static_cast<std::int32_t>(sizes[k]) - (block ? m_shape.m_counts[0][k] : 0);
   }
 
-  void BuildBox() {
-    const auto [x, y, z] = m_recipe.sizes;
-    for (double height : {0.0, z})
-      for (const OlGePoint3d& corner :
-           {OlGePoint3d(0, 0, height), OlGePoint3d(x, 0, height), OlGePoint3d(x, y, height), OlGePoint3d(0, y, height)})
-        AddVertex(corner);
-    for (int i = 0; i < 4; ++i) AddLine(i, (i + 1) % 4);
-    for (int i = 0; i < 4; ++i) AddLine(4 + i, 4 + (i + 1) % 4);
-    for (int i = 0; i < 4; ++i) AddLine(i, 4 + i);
+  // Faces: bottom, top, sides.
+  void AddPrism(std::span<const OlGePoint2d> outline, double height) {
+    const auto n = static_cast<std::int32_t>(outline.size());
+    for (double z : {0.0, height})
+      for (const OlGePoint2d& corner : outline) AddVertex({corner.x, corner.y, z});
+    for (std::int32_t i = 0; i < n; ++i) AddLine(i, (i + 1) % n);
+    for (std::int32_t i = 0; i < n; ++i) AddLine(n + i, n + (i + 1) % n);
+    for (std::int32_t i = 0; i < n; ++i) AddLine(i, n + i);
 
-    const OlGeVector3d right(1, 0, 0), back(0, 1, 0), up(0, 0, 1);
-    AddPlane({}, back, right);
-    AddPlane({0, 0, z}, right, back);
-    AddPlane({}, right, up);
-    AddPlane({x, 0, 0}, back, up);
-    AddPlane({x, y, 0}, -right, up);
-    AddPlane({0, y, 0}, -back, up);
-    AddLoop(0, {{3, true}, {2, true}, {1, true}, {0, true}});
-    AddLoop(1, {{4, false}, {5, false}, {6, false}, {7, false}});
-    for (int i = 0; i < 4; ++i) AddLoop(2 + i, {{i, false}, {8 + (i + 1) % 4, false}, {4 + i, true}, {8 + i, true}});
+    std::vector<Use> bottom, top;
+    for (std::int32_t i = 0; i < n; ++i) {
+      bottom.push_back({n - 1 - i, true});
+      top.push_back({n + i, false});
+    }
+    AddLoop(AddLevelPlane(0, false), bottom);
+    AddLoop(AddLevelPlane(height, true), top);
+    for (std::int32_t i = 0; i < n; ++i) {
+      const OlGeVector2d side = outline[(i + 1) % n] - outline[i];
+      const std::int32_t face =
+          AddPlane({outline[i].x, outline[i].y, 0}, OlGeVector3d(side.x, side.y, 0).normalize(), OlGeVector3d::kZAxis);
+      AddLoop(face, {{i, false}, {2 * n + (i + 1) % n, false}, {n + i, true}, {2 * n + i, true}});
+    }
   }
 
-  void DrillHole() {
-    const double radius = m_recipe.holeRadius, height = m_recipe.sizes[2];
-    const OlGePoint3d bottom(m_recipe.sizes[0] / 2, m_recipe.sizes[1] / 2, 0);
-    const std::int32_t circle = AddCircles(bottom, radius, radius, height);
-    const MIxFrame frame(m_place * OlGeMatrix3d::translation(bottom.asVector()));
-    const std::int32_t hole = AddFace(std::make_unique<MIxCone>(frame, radius, radius, height), true);
-    AddLoop(0, {{circle, false}});
-    AddLoop(1, {{circle + 1, true}});
+  // From the frame's origin along its z, into one flat face and out of another.
+  void Drill(const OlGeMatrix3d& frame, double radius, double depth, std::int32_t entry, std::int32_t exit) {
+    const std::int32_t circle = AddCircles(frame, radius, radius, depth);
+    const std::int32_t hole =
+        AddFace(std::make_unique<MIxCone>(MIxFrame(m_place * frame), radius, radius, depth), true);
+    AddLoop(entry, {{circle, false}});
+    AddLoop(exit, {{circle + 1, true}});
     AddLoop(hole, {{circle, true}});
     AddLoop(hole, {{circle + 1, false}});
+  }
+
+  // A corner of a profile and the circle that it turns into, which is -1 on the axis.
+  struct Rim {
+    OlGePoint2d at;
+    std::int32_t circle;
+  };
+
+  // All take the steps of the largest, so that their polygons never cross, however thin the wall between them.
+  std::vector<Rim> AddRims(std::span<const OlGePoint2d> profile, double lift) {
+    std::vector<Rim> rims;
+    for (const auto& [radius, z] : profile)
+      rims.push_back({{radius, z + lift}, radius > 0 ? AddCircle({}, radius, z + lift) : -1});
+    const std::int32_t leader = std::ranges::max(rims, {}, [](const Rim& rim) { return rim.at.x; }).circle;
+    for (const Rim& rim : rims)
+      if (rim.circle >= 0) m_shape.edges[rim.circle].leader = leader;
+    return rims;
+  }
+
+  // With the material to the left of the way. -1 along the axis.
+  std::int32_t AddTurnedFace(const Rim& from, const Rim& to) {
+    if (from.circle < 0 && to.circle < 0) return -1;
+    const bool isFlat = MIxIsLevel(from.at, to.at);
+    const bool isFromFirst = isFlat ? from.at.x > to.at.x : from.at.y < to.at.y;  // the outer or the lower one
+    const Rim &first = isFromFirst ? from : to, &second = isFromFirst ? to : from;
+    const MIxFrame frame(m_place * OlGeMatrix3d::translation({0, 0, first.at.y}));
+    const std::int32_t face =
+        isFlat ? AddLevelPlane(first.at.y, isFromFirst)
+               : AddFace(std::make_unique<MIxCone>(frame, first.at.x, second.at.x, second.at.y - first.at.y),
+                         !isFromFirst);
+    AddLoop(face, {{first.circle, !isFromFirst}});
+    if (second.circle >= 0) AddLoop(face, {{second.circle, isFromFirst}});
+    return face;
+  }
+
+  void BuildBox() {
+    const auto [x, y, z] = m_recipe.sizes;
+    AddPrism(std::vector<OlGePoint2d>{{0, 0}, {x, 0}, {x, y}, {0, y}}, z);
+  }
+
+  void DrillBox() {
+    const auto [x, y, z] = m_recipe.sizes;
+    Drill(OlGeMatrix3d::translation({x / 2, y / 2, 0}), m_recipe.holeRadius, z, c_bottom, c_top);
+  }
+
+  void BuildExtrusion() {
+    const auto& [outline, height, holes, crossHoles, stud] = m_recipe.extrusion;
+    AddPrism(outline, height);
+    for (const auto& [centre, radius] : holes)
+      Drill(OlGeMatrix3d::translation({centre.x, centre.y, 0}), radius, height, c_bottom, c_top);
+    for (const auto& [centre, radius] : crossHoles) {
+      const auto [lower, upper] = *MIxWallAt(outline, centre.x, radius);
+      OlGeMatrix3d frame;
+      frame.setCoordSystem({centre.x, outline[lower].y, centre.y}, {0, 0, 1}, {1, 0, 0}, {0, 1, 0});
+      Drill(frame, radius, outline[upper].y - outline[lower].y, c_firstSide + lower, c_firstSide + upper);
+    }
+    if (stud.empty()) return;
+    const std::vector<Rim> rims = AddRims(stud, height);
+    AddLoop(c_top, {{rims.front().circle, true}});
+    for (std::size_t i = 1; i < rims.size(); ++i) AddTurnedFace(rims[i - 1], rims[i]);
+  }
+
+  void BuildRevolution() {
+    const auto& [profile, holes] = m_recipe.revolution;
+    const std::vector<Rim> rims = AddRims(profile, 0);
+    std::vector<std::int32_t> faces;
+    for (std::size_t i = 0; i < rims.size(); ++i) faces.push_back(AddTurnedFace(rims[i], rims[(i + 1) % rims.size()]));
+    for (const auto& [centre, radius] : holes) {
+      const double offAxis = std::sqrt(centre.x * centre.x + centre.y * centre.y);
+      const auto [lower, upper] = *MIxWallAt(profile, offAxis, radius);
+      Drill(OlGeMatrix3d::translation({centre.x, centre.y, profile[lower].y}), radius,
+            profile[upper].y - profile[lower].y, faces[lower], faces[upper]);
+      KeepChordsBeyond(rims, offAxis + radius);
+    }
+  }
+
+  void KeepChordsBeyond(std::span<const Rim> rims, double radius) {
+    for (const Rim& rim : rims) {
+      if (rim.at.x <= radius) continue;
+      const double steps = std::min(std::numbers::pi / std::acos(radius / rim.at.x) + 1, 1e6);
+      std::int32_t& fewest = m_shape.edges[m_shape.edges[rim.circle].leader].fewestSteps;
+      fewest = std::max(fewest, static_cast<std::int32_t>(steps));
+    }
   }
 
   void BuildCone() {
     const auto [bottom, top, height] = m_recipe.sizes;
     const std::int32_t circle = AddCircles({}, bottom, top, height);
     AddFace(std::make_unique<MIxCone>(MIxFrame(m_place), bottom, top, height));
-    AddPlane({}, {0, 1, 0}, {1, 0, 0});
-    AddPlane({0, 0, height}, {1, 0, 0}, {0, 1, 0});
+    AddLevelPlane(0, false);
+    AddLevelPlane(height, true);
     AddLoop(0, {{circle, false}});
     AddLoop(0, {{circle + 1, true}});
     AddLoop(1, {{circle, true}});

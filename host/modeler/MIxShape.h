@@ -21,12 +21,14 @@ class MIxShape {
   struct Coedge {
     std::int32_t edge, face;
     bool reversed;  // runs from the edge's end to its start
+    bool operator==(const Coedge&) const = default;
   };
   struct Edge {
     std::unique_ptr<OlGeCurve3d> curve;
     std::int32_t start, end;             // vertices; the same for a circle
     std::int32_t coedges[2] = {-1, -1};  // the second is -1 on a border
     std::int32_t leader;                 // the edge whose curve says how many steps this one takes; mostly itself
+    std::int32_t fewestSteps = 1;        // of a leader: with fewer, a chord would cut into a hole
   };
   struct Loop {
     std::int32_t first, count;  // coedges, with the face to their left

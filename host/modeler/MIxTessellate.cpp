@@ -263,8 +263,10 @@ bool MIxTessellate(const MIxShape& shape, const MIxShape::Face& face, const mix:
 }
 
 std::int32_t MIxStepsOf(const MIxShape& shape, const MIxShape::Edge& edge, const mix::Refinement& refinement) {
-  const OlGeCurve3d& curve = *shape.edges[edge.leader].curve;
-  return std::min(curve.segmentsFor(refinement.tolerance, refinement.angle, refinement.maxEdgeLength), c_mostSteps);
+  const MIxShape::Edge& leader = shape.edges[edge.leader];
+  const std::int32_t steps =
+      leader.curve->segmentsFor(refinement.tolerance, refinement.angle, refinement.maxEdgeLength);
+  return std::min(std::max(steps, leader.fewestSteps), c_mostSteps);
 }
 
 OlGePoint3d MIxPointAt(const MIxShape& shape, const MIxShape::Edge& edge, std::int32_t step, std::int32_t steps) {

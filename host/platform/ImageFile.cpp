@@ -71,6 +71,7 @@ bool DecodePng(std::span<const std::uint8_t> bytes, std::int32_t& width, std::in
     return false;
   }
   image.format = PNG_FORMAT_RGBA;
+  image.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;  // or 16 bits without a gamma chunk would be taken for linear light
   rgba.resize(4 * pixels);
   const auto bottomFirst = -static_cast<png_int_32>(4 * image.width);
   if (!png_image_finish_read(&image, nullptr, rgba.data(), bottomFirst, nullptr)) return false;

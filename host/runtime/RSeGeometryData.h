@@ -3,10 +3,13 @@
 #include "host/geometry/BBox.h"
 #include "host/geometry/OlGeCurve3d.h"
 #include "host/geometry/OlGePlane.h"
+#include "host/geometry/OlGePoint2d.h"
 #include "host/runtime/RSeStream.h"
 
 class RSeMetaContext;
 
+template <>
+inline constexpr bool RSeIsPlainData<OlGePoint2d> = true;
 template <>
 inline constexpr bool RSeIsPlainData<OlGePoint3d> = true;
 template <>

@@ -192,10 +192,10 @@ class StoredBodies : public testing::Test {
     segment = database.CreateSegment(u"Bodies");
     partition = RSe::New<MIxPartition>(segment);
     segment->AddRoot(partition);
-    for (const SampleBody& sample : c_sampleBodies) sample.make(partition, OlGeMatrix3d::translation({1, 2, 3}));
+    for (const SampleBody& sample : AllSampleBodies()) sample.make(partition, OlGeMatrix3d::translation({1, 2, 3}));
     mix::delete_entity(mix::make_box(partition, {1, 1, 1}));
     mix::set_hole(partition->GetBodies()[0], 2);
-    mix::set_edge_flags(TSxEDGE(mix::get_all_edges(partition->GetBodies().back())[5]), TSxEDGE::Creased);
+    mix::set_edge_flags(TSxEDGE(mix::get_all_edges(partition->GetBodies()[6])[5]), TSxEDGE::Creased);
     mix::make_empty(partition);
   }
 

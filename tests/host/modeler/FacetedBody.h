@@ -153,3 +153,28 @@ inline constexpr SampleBody c_sampleBodies[] = {
     {"torus", 10 * c_pi* c_pi, [](auto& p, auto& m) { return mix::make_torus(p, 5, 1, m); }},
     {"pebble", 0, MakePebble},
 };
+
+// An angle with a hole in each leg; a square head on a chamfered shank; a cup with a conical bore and holes in its rim.
+inline constexpr SampleBody c_profileBodies[] = {
+    {"angle", 24 * 4 - (4 * 0.25 + 2) * c_pi,
+     [](auto& p, auto& m) {
+       return mix::make_extrusion(
+           p, {{{0, 0}, {8, 0}, {8, 2}, {2, 2}, {2, 6}, {0, 6}}, 4, {{{1, 4}, 0.5}}, {{{5, 2}, 1}}}, m);
+     }},
+    {"screw", 72 + (16 + 7.0 / 3) * c_pi,
+     [](auto& p, auto& m) {
+       return mix::make_extrusion(
+           p, {{{-3, -3}, {3, -3}, {3, 3}, {-3, 3}}, 2, {}, {}, {{2, 0}, {2, 4}, {1, 5}, {0, 5}}}, m);
+     }},
+    {"cup", (27 + 36 - 7 - 2) * c_pi,
+     [](auto& p, auto& m) {
+       return mix::make_revolution(
+           p, {{{0, 0}, {3, 0}, {3, 3}, {6, 3}, {6, 4}, {2, 4}, {1, 1}, {0, 1}}, {{{4.5, 0}, 1}, {{-3, 3.5}, 1}}}, m);
+     }},
+};
+
+inline std::vector<SampleBody> AllSampleBodies() {
+  std::vector<SampleBody> all(std::begin(c_sampleBodies), std::end(c_sampleBodies));
+  all.insert(all.end(), std::begin(c_profileBodies), std::end(c_profileBodies));
+  return all;
+}

@@ -13,7 +13,7 @@ class Faceting : public testing::TestWithParam<SampleBody> {
  protected:
   MIxPartition partition;
 };
-INSTANTIATE_TEST_SUITE_P(Bodies, Faceting, testing::ValuesIn(c_sampleBodies),
+INSTANTIATE_TEST_SUITE_P(Bodies, Faceting, testing::ValuesIn(AllSampleBodies()),
                          [](const auto& info) { return std::string(info.param.name); });
 
 // At every fineness the triangles close, and the volume goes towards the true one.

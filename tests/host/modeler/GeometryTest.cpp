@@ -39,7 +39,7 @@ TEST(Faces, KnowTheirKind) {
 // normal is square to them, on the side that handedness and sense say.
 TEST(Faces, ParametersPositionsAndNormalsAgree) {
   MIxPartition partition;
-  for (const SampleBody& sample : c_sampleBodies)
+  for (const SampleBody& sample : AllSampleBodies())
     for (const FacetedFace& faceted : Facet(sample.make(&partition, c_place), {.tolerance = 0.2}).faces) {
       SCOPED_TRACE(sample.name);
       const MIxFACE& face = faceted.face;
@@ -116,7 +116,7 @@ TEST(Faces, Curvatures) {
 
 TEST(Boxes, EncloseTightly) {
   MIxPartition partition;
-  for (const SampleBody& sample : c_sampleBodies) {
+  for (const SampleBody& sample : AllSampleBodies()) {
     const MIxBODY body = sample.make(&partition, c_place);
     BBox points;
     for (const FacetedFace& face : Facet(body, {.tolerance = 1e-3}).faces) {

@@ -130,3 +130,14 @@ TEST(GdiPlus, SavesTheTopRowFirst) {
   ASSERT_TRUE(ReadImageFile(folder / u"picture", width, height, rgba));
   EXPECT_EQ(Bytes(rgba.begin(), rgba.begin() + 4), (Bytes{9, 8, 7, 128}));
 }
+
+TEST(DeepPng, IsNoBrighterThanOneOfEightBits) {
+  constexpr std::uint8_t c_file[] =  // one pixel of 0x4040, 0x8080, 0xc0c0, and no gamma chunk
+      "\x89\x50\x4e\x47\x0d\x0a\x1a\x0a\x00\x00\x00\x0d\x49\x48\x44\x52\x00\x00\x00\x01\x00\x00\x00\x01"
+      "\x10\x02\x00\x00\x00\xc0\xe7\x8f\x9d\x00\x00\x00\x0f\x49\x44\x41\x54\x78\x9c\x63\x70\x70\x68\x68"
+      "\x38\x70\x00\x00\x08\x87\x03\x01\xb3\x71\xbd\xd3\x00\x00\x00\x00\x49\x45\x4e\x44\xae\x42\x60\x82";
+  std::int32_t width, height;
+  std::vector<std::uint8_t> rgba;
+  ASSERT_TRUE(ReadImage(c_file, width, height, rgba));
+  EXPECT_EQ(rgba, (std::vector<std::uint8_t>{0x40, 0x80, 0xc0, 0xff}));
+}
