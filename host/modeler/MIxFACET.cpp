@@ -14,6 +14,11 @@ namespace {
 
 constexpr std::uint32_t c_faceFailed = 0xe015032f;
 
+std::vector<std::string_view>* s_log = nullptr;
+void Note(std::string_view call) {
+  if (s_log) s_log->push_back(call);
+}
+
 UTxResult Fail(std::uint32_t code, const WString& text) {
   UTxResultMessageParent::Raise(code, text);
   return code;
@@ -58,7 +63,8 @@ void MIxFACET::set_refinement(const MIxENTITY& entity, double tolerance, double 
 
 UTxResult MIxFACET::compute(std::span<const MIxFACE> faces) { return Facet(faces, *m_mesh, *m_output); }
 
-void set_entity_refinement(const MIxENTITY& entity, const Refinement& refinement, bool) {
+void set_entity_refinement(const MIxENTITY& entity, const Refinement& refinement, bool isSet) {
+  if (!isSet) Note("reset_refinement");
   const MIxFound found(entity);
   if (found.Face()) found.Face()->refinement = refinement;
   if (found.Is(MIxKind::Body))
@@ -78,15 +84,18 @@ MixTriMeshMgr* s_manager = nullptr;
 }  // namespace
 
 MixTriMeshMgr* make_mesh_mgr(MixTriMesh* output, const RSeRef<MIxPartition>&) {
+  Note("make_mesh_mgr");
   return s_manager = new MixTriMeshMgr{output, {}};
 }
 
 void clean_mesh_mgr(MixTriMeshMgr* manager) {
+  Note("clean_mesh_mgr");
   if (manager == s_manager) s_manager = nullptr;
   delete manager;
 }
 
 UTxResult facet_face(const MIxFACE& face) {
+  Note("facet_face");
   return s_manager ? Facet({&face, 1}, s_manager->mesh, *s_manager->output)
                    : Fail(c_faceFailed, u"Nothing takes the triangles of a face.");
 }
@@ -104,15 +113,6 @@ void tessellate_edge(const MIxEDGE& edge, std::vector<OlGePoint3d>& points, doub
     if (transform) points.back().transformBy(*transform);
   }
 }
-
-namespace {
-
-std::vector<std::string_view>* s_log = nullptr;
-void Note(std::string_view call) {
-  if (s_log) s_log->push_back(call);
-}
-
-}  // namespace
 
 void initialize_faceter() { Note("initialize_faceter"); }
 void terminate_faceter() { Note("terminate_faceter"); }

@@ -42,6 +42,8 @@ RSeCloneCommander::Copied& RSeCloneCommander::Make(RSeVMeta* source) {
   auto* target = static_cast<RSeVMeta*>(type->Construct(m_segment));
   Copied& copy = m_copies.emplace(source, Copied{source, target, true}).first->second;
   if (!target) return copy;
+  // What documents leave out, they leave out of a copy too.
+  if (source->Placement() && target->Placement()) target->Placement()->storage = source->Placement()->storage;
   RSeAddrMap map;
   type->SeedPtrs(source, map, 1);
   for (RSeVMeta* owned : map.Owned()) Make(owned);
@@ -87,6 +89,6 @@ void RSeCloneCommander::TakeBack() {
     if (copy.isOurs) copies.insert(copy.target);
   m_wanted.clear();
   m_copies.clear();
-  RSeSegment::EndObjects({m_segment},
+  RSeSegment::EndObjects(std::vector{m_segment},
                          [&](const RSePlacement& placement) { return copies.contains(placement.Object()); });
 }

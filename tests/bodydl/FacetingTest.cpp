@@ -1,3 +1,4 @@
+#include "bodydl/engine/FacetingRun.h"
 #include "bodydl/solid/BodyEdgeBends.h"
 #include "bodydl/solid/BodyFaceMesh.h"
 #include "tests/support/BodySurface.h"
@@ -27,6 +28,54 @@ void SetNeedTexture(const ShownBody& shown) {
 }
 
 }  // namespace
+
+TEST_F(FacetingTest, TheModellerIsCalledInItsOrder) {
+  using Calls = std::vector<std::string_view>;
+  using Facet = void (*)(TGxBodyDLFaceter&, const MIxFACE&, const MIxEDGE&);
+  const struct {
+    const char* what;
+    Facet facet;
+    std::int32_t items;
+    Calls calls;
+  } cases[] = {
+      {"nothing",
+       [](auto& faceter, auto&, auto& edge) { faceter.FacetFaces({}), faceter.FacetEdge(edge, false); },
+       0,
+       {}},
+      {"an edge",
+       [](auto& faceter, auto&, auto& edge) { faceter.FacetEdge(edge, true); },
+       1,
+       {"nop_bb_begin", "nop_bb_end"}},
+      {"faces",
+       [](auto& faceter, auto& face, auto&) {
+         faceter.FacetFaces({&face, 1});
+       },
+       5,
+       {"initialize_faceter", "nop_bb_begin", "make_mesh_mgr", "simplify_face", "restore_face", "nop_bb_end",
+        "clean_mesh_mgr", "terminate_faceter"}},
+      {"an edge, then its face",
+       [](auto& faceter, auto& face, auto& edge) { faceter.FacetEdge(edge, true), faceter.FacetFace(face, false); },
+       5,
+       {"nop_bb_begin", "initialize_faceter", "make_mesh_mgr", "simplify_face", "facet_face", "restore_face",
+        "reset_refinement", "nop_bb_end", "clean_mesh_mgr", "terminate_faceter"}},
+  };
+  preferences.SetMinLoopDiameterFactor(1e-9);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    ShownBody box;
+    const std::int32_t level = box.builder.AddLevel({});
+    const MIxFACE face = mix::get_all_faces(box.body).front();
+    Calls calls;
+    mix::set_faceter_log(&calls);
+    {
+      const FacetingRun run(*box.builder.GetFaceter(), level);
+      c.facet(*box.builder.GetFaceter(), face, mix::get_all_edges(face).front());
+    }
+    mix::set_faceter_log(nullptr);
+    EXPECT_EQ(calls, c.calls);
+    EXPECT_EQ(box.ItemsAt(level), c.items);
+  }
+}
 
 // Faces meet each other and their edges in the very same points, whatever the level.
 TEST_F(FacetingTest, BodiesAreClosed) {

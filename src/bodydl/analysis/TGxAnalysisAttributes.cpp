@@ -3,7 +3,14 @@
 #include "framework/core/Registry.h"
 #include "host/platform/CStringArray.h"
 
-KWTG_REGISTER_TRANSIENT(TGxAnalysisStyleAttribute, TGxOccSpecAttribute)
+template <>
+struct RSeRow<TGxAnalysisStyleAttribute> {
+  using Parent = TGxOccSpecAttribute;
+  static constexpr UTxLiteralStr name = u"TGxAnalysisStyleAttribute";
+  static constexpr bool transient = true;
+  static constexpr std::uint32_t flags = RSeMetaType::Always | RSeMetaType::Identity;
+};
+KWTG_REGISTER(TGxAnalysisStyleAttribute)
 
 template <>
 struct RSeRow<TGxAnalysisStylePrimAttr> {

@@ -54,7 +54,8 @@ bool TGxAnalysisStyle::operator==(const FWxStyle& other) const {
 }
 
 bool TGxAnalysisStyle::operator==(TGxAnalysisStyle& other) {
-  return GetATType() == other.GetATType() && GetStyleName() == other.GetStyleName();
+  return IsDraft() == other.IsDraft() && IsZebra() == other.IsZebra() && IsCurvature() == other.IsCurvature() &&
+         IsCrossSection() == other.IsCrossSection() && GetStyleName() == other.GetStyleName();
 }
 
 // Documents of version 0 may hold styles that no setup uses.

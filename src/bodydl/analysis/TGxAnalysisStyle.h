@@ -26,7 +26,7 @@ class KWTG_API TGxAnalysisStyle : public FWxStyle {
   WString GetStylesCollectionName() override;
   const char* GetInternalStylesCollectionName() override { return c_AnalysisStyleCollection; }
 
-  virtual bool operator==(TGxAnalysisStyle& other);  // kind and name; textured styles compare more
+  virtual bool operator==(TGxAnalysisStyle& other);  // the name and the four tests below; textured styles: more
 
   virtual void Invalidate() {}  // after a change of what is drawn
   virtual void OnApply(GRxDrawTarget*) {}

@@ -3,7 +3,14 @@
 #include "framework/core/Registry.h"
 #include "host/platform/CStringArray.h"
 
-KWTG_REGISTER_TRANSIENT(TGxToleranceAnalysisAttribute, TGxOccSpecAttribute)
+template <>
+struct RSeRow<TGxToleranceAnalysisAttribute> {
+  using Parent = TGxOccSpecAttribute;
+  static constexpr UTxLiteralStr name = u"TGxToleranceAnalysisAttribute";
+  static constexpr bool transient = true;
+  static constexpr std::uint32_t flags = RSeMetaType::Always | RSeMetaType::Identity;
+};
+KWTG_REGISTER(TGxToleranceAnalysisAttribute)
 
 auto TGxToleranceAnalysisAttribute::GetFaceStatus(const MIxDualCurrency& face) const -> Status {
   const auto found = m_statuses.find(face);

@@ -25,9 +25,7 @@ bool s_shaderIsOn = true;
 
 class ZebraShaderEnableleTestCommand : public UTxTextCommand {
  public:
-  ZebraShaderEnableleTestCommand()
-      : UTxTextCommand(u"zebrashader",
-                       u"Draws zebra stripes with a shader, or with a texture: on, off, or the other.") {}
+  ZebraShaderEnableleTestCommand() : UTxTextCommand(u"zebrashader", u"Turns the zebra shader on or off") {}
 
   WString Execute(UTxTextCommandParameters& parameters) override {
     s_shaderIsOn = parameters.HasFlag(u"on") || (!parameters.HasFlag(u"off") && !s_shaderIsOn);

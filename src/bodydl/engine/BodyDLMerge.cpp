@@ -7,6 +7,7 @@
 #include "host/scene/lists/TGxDisplayListCoalescedItem.h"
 #include "host/scene/lists/TGxDisplayListMesh.h"
 #include "host/scene/lists/TGxDisplayListPolyLine.h"
+#include "host/scene/view/TGxDebugPreferences.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
 
 namespace {
@@ -19,12 +20,23 @@ constexpr std::int32_t c_faceLook[] = {Type::ColorMaterial, Type::Texture,    Ty
 constexpr std::int32_t c_edgeLook[] = {Type::ColorMaterial, Type::Visibility, Type::LineStyle};
 using Look = std::span<const std::int32_t>;
 
+// Of several attributes of one type the one with the highest priority shows, and the last of those.
+TGxPrimitiveAttr* Shown(const SmartPtr<TGxPrimAttrStack>& stack, std::int32_t type) {
+  TGxPrimitiveAttr* shown = nullptr;
+  for (std::int32_t i = 0; stack && i < stack->Size(); ++i) {
+    TGxPrimitiveAttr* attribute = stack->At(i).get();
+    if (attribute->GetPrimitiveType() == type && (!shown || attribute->GetPriority() >= shown->GetPriority()))
+      shown = attribute;
+  }
+  return shown;
+}
+
+// Priorities count too: they decide whether the body's own look takes their place.
 bool LookAlike(const SmartPtr<TGxPrimAttrStack>& a, const SmartPtr<TGxPrimAttrStack>& b, Look look) {
   if (a == b) return true;
   return std::all_of(look.begin(), look.end(), [&](std::int32_t type) {
-    const auto first = a ? a->Find(type) : SmartPtr<TGxPrimitiveAttr>();
-    const auto second = b ? b->Find(type) : SmartPtr<TGxPrimitiveAttr>();
-    return first == second || (first && second && *first == *second);
+    TGxPrimitiveAttr *first = Shown(a, type), *second = Shown(b, type);
+    return first == second || (first && second && first->GetPriority() == second->GetPriority() && *first == *second);
   });
 }
 
@@ -110,7 +122,7 @@ void MergeFaces(const BodyDLEngine& engine, TGxDisplayList& level, const Group<T
   }
   if (!small.empty()) {
     auto* merged = RSe::New<TGxDisplayListMesh>(&level);
-    merged->SetCounts(points, indices);
+    if (TGxDebugPreferences::GetOkToCoalesce()) merged->SetCounts(points, indices);
     merged->SetEnableSilhouettes(false);
     for (const auto& piece : small) {
       merged->CoalesceMesh(*piece.item, merged->GetPoints().empty());
@@ -127,11 +139,13 @@ void MergeEdges(const BodyDLEngine& engine, TGxDisplayList& level, const Group<T
   auto* merged = RSe::New<TGxDisplayListPolyLineSet>(&level);
   std::size_t points = 0;
   for (const auto& piece : group.pieces) points += piece.item->GetPoints().size();
-  merged->SetCounts(static_cast<std::int32_t>(points), static_cast<std::int32_t>(group.pieces.size()));
+  if (TGxDebugPreferences::GetOkToCoalesce())
+    merged->SetCounts(static_cast<std::int32_t>(points), static_cast<std::int32_t>(group.pieces.size()));
   for (const auto& piece : group.pieces) {
     merged->AddPolyline(piece.item->GetPoints());
     merged->AddIds(IdsOf(engine, piece));
   }
+  merged->Trim();
   merged->SetAttributes(group.look);
   level.Add(merged);
 }

@@ -16,10 +16,14 @@ class BodyDLOperations {
   SmartPtr<TGxPrimAttrStack> GetAttributes(std::int32_t group, bool create) {
     return Builder().GetAttributes(group, create);
   }
-  void SetFaceColor(const GRxColor& color, std::int32_t priority) { Builder().SetColor(1, color, priority); }
-  void SetEdgeColor(const GRxColor& color, std::int32_t priority) { Builder().SetColor(2, color, priority); }
+  void SetFaceColor(const GRxColor& color, std::int32_t priority) {
+    Builder().SetColor(BodyGroup::Faces, color, priority);
+  }
+  void SetEdgeColor(const GRxColor& color, std::int32_t priority) {
+    Builder().SetColor(BodyGroup::Edges, color, priority);
+  }
   void SetFaceMaterial(const GRxMaterial& material, std::int32_t priority) {
-    Builder().SetMaterial(1, material, priority);
+    Builder().SetMaterial(BodyGroup::Faces, material, priority);
   }
 
   void DrawFaces(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {

@@ -78,7 +78,8 @@ void PMxPartDrawAttr::Dump_Attributes(RSeDumpAttrs& attrs) {
   TGxOccSpecAttribute::Dump_Attributes(attrs);
   if (m_faceStyle.HasTarget()) attrs.AddAttr(u"FaceStyle", NameOf(m_faceStyle));
   if (m_edgeStyle.HasTarget()) attrs.AddAttr(u"EdgeStyle", NameOf(m_edgeStyle));
-  attrs.AddAttr(u"DrawMode", m_drawMode == WireFrame ? u"WireFrame" : u"Shaded");
+  if (m_drawMode == Shaded || m_drawMode == WireFrame)
+    attrs.AddAttr(u"DrawMode", m_drawMode == WireFrame ? u"WireFrame" : u"Shaded");
   if (m_level >= 0 && m_level < std::ssize(levels)) attrs.AddAttr(u"AttrLevel", levels[m_level]);
 }
 

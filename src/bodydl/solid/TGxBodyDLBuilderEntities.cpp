@@ -73,9 +73,10 @@ void TGxBodyDLBuilder::DeleteVertex(const MIxVERTEX& vertex, bool keepSlot) {
 }
 
 void TGxBodyDLBuilder::DeleteEntity(const MIxDualCurrency& identity, bool keepSlot) {
-  if (!m_entityMap) return;
-  TGxBodyDLEntity* entity = keepSlot ? m_entityMap->SetToNull(identity) : m_entityMap->Delete(identity);
+  TGxBodyDLEntity* entity = GetEntityItem(identity);
   if (!entity) return;
+  if (keepSlot) m_entityMap->SetToNull(identity);
+  else m_entityMap->Delete(identity);
   RemoveFromList(*entity, keepSlot);
 }
 

@@ -10,6 +10,7 @@
 #include "host/scene/view/TGxDisplayPreferences.h"
 
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -68,16 +69,29 @@ void SetFaceRefinement(mix::MIxFACET& modeller, const MIxFACE& face, const BodyL
 
 }  // namespace
 
-// In the order in which the modeller wants them to begin; they end the other way round.
+// What the modeller is told around a run of faces and edges, each thing at the first entity that needs it. The members
+// end in the order in which the modeller wants them to, which is the reverse of this one.
 struct TGxBodyDLSolidFaceter::Pass {
-  Pass(TGxBodyDLBuilder& builder, std::int32_t level, const MIxENTITY& first)
-      : items(builder, level), partition(mix::PartitionOf(first)) {}
+  Pass(TGxBodyDLBuilder& builder, std::int32_t level) : items(builder, level) {}
+
+  void ActivatePartitionOf(const MIxENTITY& entity) {
+    if (!partition) partition.emplace(mix::PartitionOf(entity));
+  }
+  void BeginFaces(const MIxFACE& first) {
+    if (session) return;
+    session.emplace();
+    ActivatePartitionOf(first);
+    if (!Preferences().IsPreviewDisplay()) busy.emplace();
+    meshes.emplace(items);
+    manager.reset(mix::make_mesh_mgr(&*meshes, mix::PartitionOf(first)));
+  }
 
   BodyLevelItems items;
-  FacetingSession session;
-  TGxBodyDLSolidMeshBuilder meshes{items};
-  ActivePartition partition;
   std::optional<CWaitCursor> busy;
+  std::optional<FacetingSession> session;
+  std::unique_ptr<mix::MixTriMeshMgr, void (*)(mix::MixTriMeshMgr*)> manager{nullptr, &mix::clean_mesh_mgr};
+  std::optional<TGxBodyDLSolidMeshBuilder> meshes;
+  std::optional<ActivePartition> partition;
 };
 
 TGxBodyDLSolidFaceter::TGxBodyDLSolidFaceter() = default;
@@ -87,33 +101,40 @@ void TGxBodyDLSolidFaceter::BeginFaceting() { m_pass.reset(); }
 void TGxBodyDLSolidFaceter::EndFaceting() { m_pass.reset(); }
 
 // Null when the level cannot be tessellated.
-TGxBodyDLSolidFaceter::Pass* TGxBodyDLSolidFaceter::StartPass(const MIxENTITY& first) {
-  if (!m_pass && m_builder) m_pass = std::make_unique<Pass>(*m_builder, m_level, first);
+TGxBodyDLSolidFaceter::Pass* TGxBodyDLSolidFaceter::StartPass() {
+  if (!m_pass && m_builder) m_pass = std::make_unique<Pass>(*m_builder, m_level);
   return m_pass && std::isfinite(m_pass->items.tolerance) ? m_pass.get() : nullptr;
 }
 
-bool TGxBodyDLSolidFaceter::FacetFaces(std::span<const MIxFACE> faces) { return Facet(faces, {}); }
-
-bool TGxBodyDLSolidFaceter::FacetFace(const MIxFACE& face, bool needsTexture) {
-  return Facet({&face, 1}, needsTexture);
-}
-
-bool TGxBodyDLSolidFaceter::Facet(std::span<const MIxFACE> faces, std::optional<bool> needsTexture) {
-  Pass* pass = faces.empty() ? nullptr : StartPass(faces.front());
+template <class Tessellate>
+bool TGxBodyDLSolidFaceter::Facet(std::span<const MIxFACE> faces, Tessellate tessellate) {
+  Pass* pass = faces.empty() ? nullptr : StartPass();
   if (!pass) return false;
-  if (!pass->busy && !Preferences().IsPreviewDisplay()) pass->busy.emplace();
+  pass->BeginFaces(faces.front());
 
-  for (const MIxFACE& face : faces) SetFaceRefinement(pass->meshes.Modeller(), face, pass->items);
+  for (const MIxFACE& face : faces) SetFaceRefinement(pass->meshes->Modeller(), face, pass->items);
   const SmallHolesRemoved simplified(faces, Preferences().GetMinLoopDiameterFactor() * pass->items.tolerance);
-  const UTxResult result = pass->meshes.Facet(faces, needsTexture);
+  const UTxResult result = tessellate(*pass->meshes);
   if (result.IsError() && result != mix::c_timeIsUp) m_builder->Levels().SetBogus(m_level, true);
   return true;
 }
 
+bool TGxBodyDLSolidFaceter::FacetFaces(std::span<const MIxFACE> faces) {
+  return Facet(faces, [&](TGxBodyDLSolidMeshBuilder& meshes) { return meshes.Facet(faces); });
+}
+
+bool TGxBodyDLSolidFaceter::FacetFace(const MIxFACE& face, bool needsTexture) {
+  if (!Facet({&face, 1}, [&](TGxBodyDLSolidMeshBuilder& meshes) { return meshes.Facet(face, needsTexture); }))
+    return false;
+  mix::set_entity_refinement(face, {}, false);
+  return true;
+}
+
 bool TGxBodyDLSolidFaceter::FacetEdge(const MIxEDGE& edge, bool isFaceted) {
-  Pass* pass = isFaceted ? StartPass(edge) : nullptr;
+  Pass* pass = isFaceted ? StartPass() : nullptr;
   TGxBodyDLEntity* entity = pass ? pass->items.FindUnfilled(edge) : nullptr;
   if (!entity) return false;
+  pass->ActivatePartitionOf(edge);
 
   // As many points as the tolerance asks for, unless these are too many.
   constexpr int c_attempts = 32;

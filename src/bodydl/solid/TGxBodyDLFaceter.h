@@ -6,7 +6,6 @@
 
 #include <cstdint>
 #include <memory>
-#include <optional>
 #include <span>
 
 class TGxBodyDLBuilder;
@@ -55,8 +54,9 @@ class KWTG_API TGxBodyDLSolidFaceter : public TGxBodyDLFaceter {
 
  private:
   struct Pass;
-  Pass* StartPass(const MIxENTITY& first);
-  bool Facet(std::span<const MIxFACE> faces, std::optional<bool> needsTexture);
+  Pass* StartPass();
+  template <class Tessellate>
+  bool Facet(std::span<const MIxFACE> faces, Tessellate tessellate);
 
   std::unique_ptr<Pass> m_pass;  // from the first entity to EndFaceting
 };

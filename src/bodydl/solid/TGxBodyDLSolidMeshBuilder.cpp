@@ -51,9 +51,14 @@ V Clean(const V& v) {
 
 }  // namespace
 
-UTxResult TGxBodyDLSolidMeshBuilder::Facet(std::span<const MIxFACE> faces, std::optional<bool> needsTexture) {
-  m_needsTextureAnyway = needsTexture;
+UTxResult TGxBodyDLSolidMeshBuilder::Facet(std::span<const MIxFACE> faces) {
+  m_needsTextureAnyway.reset();
   return m_modeller.compute(faces);
+}
+
+UTxResult TGxBodyDLSolidMeshBuilder::Facet(const MIxFACE& face, bool needsTexture) {
+  m_needsTextureAnyway = needsTexture;
+  return mix::facet_face(face);
 }
 
 void TGxBodyDLSolidMeshBuilder::OnBeginFace(const MIxFACE& face) {

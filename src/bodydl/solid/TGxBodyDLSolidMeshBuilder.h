@@ -37,8 +37,10 @@ class KWTG_API TGxBodyDLSolidMeshBuilder : public mix::MixTriMesh {
  public:
   explicit TGxBodyDLSolidMeshBuilder(const BodyLevelItems& items) : m_items(items) {}
 
-  // Refined as the faces say. Without an answer here, their entities know whether they need texture coordinates.
-  UTxResult Facet(std::span<const MIxFACE> faces, std::optional<bool> needsTexture);
+  // Refined as the faces say. Of several, their entities know whether they need texture coordinates; a single one
+  // comes through the modeller's mesh manager.
+  UTxResult Facet(std::span<const MIxFACE> faces);
+  UTxResult Facet(const MIxFACE& face, bool needsTexture);
   mix::MIxFACET& Modeller() { return m_modeller; }
 
   void OnBeginFace(const MIxFACE& face) override;

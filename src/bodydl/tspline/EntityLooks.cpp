@@ -13,11 +13,9 @@ const FWxColorScheme& Colors() { return *FWxColorSchemePreferences::GetColorSche
 
 constexpr float c_lineWidth = 0.05f;
 
-// The material's colour is the scheme's of today; the line style is tied to the scheme. Whatever the colour's alpha is,
-// the line is opaque.
+// The material's colour is the scheme's of today; the line style is tied to the scheme.
 void Mark(BodyEntity& entity, const GRxColor& color, const GRxLineStyle& line, std::int32_t priority) {
-  GRxMaterial material(color);
-  material.SetTransparency(1);
+  const GRxMaterial material(color);
   entity.PushAttribute(RSe::New<TGxColorSchemeColorMaterialPrimAttr>(&entity, material, 0, 0, 0, 0, priority));
   entity.PushAttribute(RSe::New<TGxColorSchemeLineStylePrimAttr>(&entity, line, FWxColorScheme::LineStyle, priority));
 }
