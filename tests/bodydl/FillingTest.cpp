@@ -91,6 +91,27 @@ TEST_F(FillingTest, OneEntityCanBeFilledAlone) {
   EXPECT_EQ(box.ItemsAt(level), 18);
 }
 
+TEST_F(FillingTest, OneEntityIsMergedAndCountedOnlyWithIncrementalFaceting) {
+  for (const bool isIncremental : {true, false}) {
+    SCOPED_TRACE(isIncremental);
+    TGxDebugPreferences::s_incrementalFaceting = isIncremental;
+    ShownBody box;
+    const std::int32_t level = box.builder.EnsureLevelOfDetail(&box.view);
+    box.builder.BuildCoalescedDLs(level);
+    const auto mergedGroups = [&] { return box.list.GetCoalescedFaceDL()->GetItem(level)->AsList()->Size(); };
+    for (const MIxFACE& face : mix::get_all_faces(box.body))
+      box.builder.PopulateLevelOfDetail(box.Entity(face), level, false);
+    EXPECT_EQ(box.ItemsAt(level), 18);
+    EXPECT_EQ(box.builder.GetIncFacetCount(level), isIncremental ? 6u : 0u);
+    EXPECT_EQ(box.builder.IsLODComplete(level), isIncremental);
+    EXPECT_EQ(mergedGroups(), isIncremental ? 1 : 0);
+
+    box.Prepare();  // has nothing to add, but makes up for the rest
+    EXPECT_TRUE(box.builder.IsLODComplete(level));
+    EXPECT_EQ(mergedGroups(), 1);
+  }
+}
+
 TEST_F(FillingTest, RunningOutOfTimeLeavesTheSavedLevel) {
   preferences.SetRefacetingTimeout(1);
   ShownBody box;

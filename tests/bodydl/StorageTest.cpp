@@ -113,7 +113,14 @@ TEST_F(StorageTest, CopiesStandOnTheirOwn) {
   TGxBodyDisplayList& list = copy->list;
   EXPECT_TRUE(list.IsConsistent());
   EXPECT_EQ(ItemsAt(list, saved), 18);
-  EXPECT_EQ(ItemsAt(list, unsaved), 0);
+  EXPECT_EQ(ItemsAt(list, unsaved), 18);
+  EXPECT_TRUE(list.GetBuilder()->IsLODComplete(unsaved));
+
+  box.part.Graphics()->AddRoot(copy);
+  const Document loaded(box.part.Save());
+  EXPECT_EQ(ItemsAt(ListIn(loaded), saved), 18);
+  EXPECT_EQ(ItemsAt(ListIn(loaded), unsaved), 0) << "the copy stores no more than the original";
+  EXPECT_TRUE(ListIn(loaded).IsConsistent());
 
   box.list.ClearAll();
   EXPECT_EQ(ItemsAt(list, saved), 18);

@@ -169,17 +169,26 @@ bool TGxBodyDLBuilder::DirtyCachedQVRNodeAndSourceMesh() {
   return map && map->Invalidate();
 }
 
-// Of the merged items below a list, at whatever level they were drawn.
-void TGxBodyDLBuilder::ReleaseGeometry(TGxDisplayList& coalesced) {
+void TGxBodyDLBuilder::ReleaseGeometry(TGxDisplayList& merged, std::int32_t level) {
   const auto* map = static_cast<const BLxSourceMeshMap*>(m_sourceMesh.Get());
   if (!map) return;
-  for (std::int32_t i = 0; i < coalesced.Size(); ++i) {
-    TGxDisplayListItem* item = coalesced.GetItem(i).GetTarget();
+  for (GRxGeometryResourceList* ofBody : {map->FaceResources(), map->EdgeResources()}) {
+    GRxGeometryResourceList* path[] = {ofBody, ofBody->GetChild(level), nullptr};
+    CleanupGeometryResource(&merged, path, 1);
+  }
+}
+
+void TGxBodyDLBuilder::CleanupGeometryResource(TGxDisplayList* list, ResourcePath resources, std::int32_t depth) {
+  if (!list || depth < 0 || depth >= std::ssize(resources)) return;
+  GRxGeometryResourceList* own = resources[depth];
+  for (std::int32_t i = 0; i < list->Size(); ++i) {
+    TGxDisplayListItem* item = list->GetItem(i).GetTarget();
     if (!item) continue;
-    if (TGxDisplayList* list = item->AsList()) ReleaseGeometry(*list);
-    for (GRxGeometryResourceList* resources : {map->FaceResources(), map->EdgeResources()})
-      for (std::int32_t level = 0; level < m_lods.GetNumLevels(); ++level)
-        item->ReleaseCachedGeometry(resources->GetChild(level));
+    if (own) item->ReleaseCachedGeometry(own);
+    if (!item->AsList() || depth + 1 == std::ssize(resources)) continue;
+    // What has no resources of its own uses those of the list that it stands in.
+    resources[depth + 1] = own && own->GetChild(i) ? own->GetChild(i) : own;
+    CleanupGeometryResource(item->AsList(), resources, depth + 1);
   }
 }
 

@@ -60,14 +60,14 @@ void BodyDLEngine::EnsureShownLevel() {
 
 void BodyDLEngine::InitializeCoalescedDL(TGxDisplayList* list) {
   if (!list) return;
-  if (list->Size()) ReleaseGeometry(*list);
+  for (std::int32_t level = 0; level < list->Size(); ++level) DropMerged(list, level);
   list->RemoveAll(true);
   list->GetAttributes(true);
 }
 
 void BodyDLEngine::ReplaceCoalescedDL(RSeOwned<TGxDisplayList>& held, TGxDisplayList* list) {
   if (list == held.get()) return;
-  if (held) ReleaseGeometry(*held);
+  InitializeCoalescedDL(held.get());
   Levels().ClearAllCoalesced();
   held.reset(list);
   InitializeCoalescedDL(list);
@@ -234,12 +234,7 @@ void BodyDLEngine::DeleteLevel(std::int32_t level) {
 }
 
 void BodyDLEngine::ScrubLevel(std::int32_t level, bool destroy) {
-  for (TGxDisplayList* list : {GetCoalescedFaceDL(), GetCoalescedEdgeDL()}) {
-    TGxDisplayListItem* merged = list ? list->GetItem(level).GetTarget() : nullptr;
-    if (!merged) continue;
-    ReleaseGeometry(*merged->AsList());
-    list->RemoveAt(level, true);
-  }
+  for (TGxDisplayList* list : {GetCoalescedFaceDL(), GetCoalescedEdgeDL()}) DropMerged(list, level);
   Levels().SetCoalesced(level, false);
   Levels().SetComplete(level, false);
 
@@ -318,16 +313,20 @@ bool BodyDLEngine::GenerateSimplifiedLOD(std::int32_t level) {
 
 // --- Merged lists ----------------------------------------------------------------------------------------------------
 
+void BodyDLEngine::DropMerged(TGxDisplayList* coalesced, std::int32_t level) {
+  TGxDisplayListItem* merged = coalesced ? coalesced->GetItem(level).GetTarget() : nullptr;
+  if (!merged) return;
+  if (TGxDisplayList* list = merged->AsList()) ReleaseGeometry(*list, level);
+  coalesced->RemoveAt(level, true);
+}
+
 TGxDisplayList* BodyDLEngine::NewCoalescedChild(RSeOwned<TGxDisplayList>& held, BodyItemId::EKind kind,
                                                 std::int32_t group, std::int32_t level) {
   if (!held) {
     ReplaceCoalescedDL(held, RSe::New<TGxDisplayListLOD>(TransientPlace()));
     held->SetId(BodyItemId::Of(kind));
   }
-  if (TGxDisplayListItem* old = held->GetItem(level).GetTarget()) {
-    ReleaseGeometry(*old->AsList());
-    held->RemoveAt(level, true);
-  }
+  DropMerged(held.get(), level);
   held->SetAttributes(GetAttributes(group, true));
   auto* merged = RSe::New<TGxDisplayList>(TransientPlace());
   if (held->Add(level, merged, 0)) return merged;
@@ -336,8 +335,8 @@ TGxDisplayList* BodyDLEngine::NewCoalescedChild(RSeOwned<TGxDisplayList>& held, 
 }
 
 void BodyDLEngine::BuildCoalescedDLs(std::int32_t level, bool byReference) {
-  TGxDisplayList* faces = NewCoalescedChild(m_coalescedFaces, BodyItemId::CoalescedFaces, 1, level);
-  TGxDisplayList* edges = NewCoalescedChild(m_coalescedEdges, BodyItemId::CoalescedEdges, 2, level);
+  TGxDisplayList* faces = NewCoalescedChild(m_coalescedFaces, BodyItemId::CoalescedFaces, BodyGroup::Faces, level);
+  TGxDisplayList* edges = NewCoalescedChild(m_coalescedEdges, BodyItemId::CoalescedEdges, BodyGroup::Edges, level);
   if (!faces || !edges) return;
   const bool collects = byReference && HasAspect(CoalescedItemsAspect);
   if (collects) CollectItems(*this, level, faces, edges);

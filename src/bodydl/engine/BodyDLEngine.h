@@ -134,7 +134,9 @@ class KWTG_API BodyDLEngine {
   // All entities and merged lists lose their item at the level. Items that another level shows too stay.
   void ScrubLevel(std::int32_t level, bool destroy = true);
   static void RemoveItemAt(BodyEntity& entity, std::int32_t level, bool destroy = true);
+  void MakeLevelUnsaved(std::int32_t level) { ScrubLevel(level); }  // it stays valid, but no items are stored
   std::int32_t MakeLevel(const BodyLevelSpec& spec);
+  double AdjustToleranceRequest(double tolerance) const { return Levels().AdjustToleranceRequest(tolerance); }
   bool SimilarCosts(std::int32_t a, std::int32_t b) const;
 
   // Levels so coarse that a wrap of the body will do. They share their items with another level.
@@ -161,8 +163,8 @@ class KWTG_API BodyDLEngine {
 
   // --- What the families do in their own way ------------------------------------------------------------------------
   virtual std::int32_t FaceCullingMode() const { return 0; }  // of a new face list
-  virtual void ReleaseGeometry(TGxDisplayList&) {}            // a coalesced list is about to lose its items
   virtual void EntityListsChange() {}                         // what was made from the lists is stale
+  virtual void ReleaseGeometry(TGxDisplayList& /*merged*/, std::int32_t /*level*/) {}  // its items are about to go
 
   // Stored, in this order and with what the families add.
   RSeRef<TGxDisplayList> m_top;
@@ -171,6 +173,7 @@ class KWTG_API BodyDLEngine {
   RSeOwned<TGxDisplayList> m_coalescedFaces, m_coalescedEdges;
 
  private:
+  void DropMerged(TGxDisplayList* coalesced, std::int32_t level);
   bool HasAllItems(std::int32_t level) const;
   TGxDisplayList* NewCoalescedChild(RSeOwned<TGxDisplayList>& held, BodyItemId::EKind kind, std::int32_t group,
                                     std::int32_t level);

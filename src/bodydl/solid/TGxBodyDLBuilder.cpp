@@ -114,6 +114,12 @@ std::int32_t TGxBodyDLBuilder::FindSuitableSavedLOD(double tolerance, double max
   return m_lods.FindSuitableSavedLOD({tolerance, maxFacetLength, handlerMask});
 }
 
+bool TGxBodyDLBuilder::NeedMakeFineLevel(const BodyLevelSpec& spec, std::int32_t& level) const {
+  const std::int32_t saved = m_lods.FindSavedLevel(spec);
+  if (saved >= 0) level = saved;
+  return saved < 0;
+}
+
 std::int32_t TGxBodyDLBuilder::EnsureLevel(const BodyLevelRequest& request) {
   if (m_isActive || request.WantsWrap()) return EnsureForView(request);
   const bool maySubdivide = MaySubdivide();
@@ -211,7 +217,7 @@ void TGxBodyDLBuilder::DeleteOldCribbedLODs(TGxRealizationContext* context) {
 // --- Filling ---------------------------------------------------------------------------------------------------------
 
 bool TGxBodyDLBuilder::PopulateLevelOfDetail(TGxGraphicsContext* view, std::int32_t level) {
-  return Populate(view, level);
+  return Populate(view && FillsForView(*view) ? view : nullptr, level);
 }
 
 bool TGxBodyDLBuilder::PopulateLevelOfDetail(std::int32_t level) { return Populate(nullptr, level); }
@@ -233,7 +239,8 @@ bool TGxBodyDLBuilder::Populate(const TGxGraphicsContext* view, std::int32_t lev
     return true;  // the view has to look again
   }
   if (isOutOfTime) ScrubLevel(level);
-  if (!added && m_lods.IsCoalesced(level)) return false;
+  // Entities that were filled alone may not be merged yet.
+  if (!added && m_lods.IsCoalesced(level) && !CheckCompleteness(level)) return false;
   BuildCoalescedDLs(level);
   m_lods.FacetsAdded(level);
   CheckCompleteness(level);
@@ -246,22 +253,28 @@ void TGxBodyDLBuilder::PopulateEntity(BodyEntity* entity, std::int32_t level) {
 
 void TGxBodyDLBuilder::PopulateLevelOfDetail(TGxBodyDLEntity* entity, std::int32_t level, bool skipCoalesce) {
   if (!entity || !m_lods.At(level) || TryPopulatingBySimplifying(level)) return;
-  if (entity->ItemAt(level) || !(m_isActive || IsCribbedLevel(level))) return;
+  const bool isIncremental = TGxDebugPreferences::IncrementalFacetingEnabled();
+  const bool isFilled = isIncremental ? entity->ItemAt(level) != nullptr : m_lods.IsComplete(level);
+  if (isFilled || !(m_isActive || IsCribbedLevel(level))) return;
   bool isOutOfTime = false;
   AddItems(entity, level, IsCribbedLevel(level), isOutOfTime);
   if (isOutOfTime) entity->RemoveAt(level, true);
-  if (!entity->ItemAt(level)) return;
+  if (!isIncremental || !entity->ItemAt(level)) return;
   if (!skipCoalesce) BuildCoalescedDLs(level);
   CheckCompleteness(level);
   m_lods.FacetsAdded(level);
 }
 
+// Otherwise a level is filled as if nobody looked.
+bool TGxBodyDLBuilder::FillsForView(const TGxGraphicsContext& view) const {
+  return TGxDebugPreferences::IncrementalFacetingEnabled() && GetSpatialDB() &&
+         view.GetDrawTarget()->GetModelingMatrix()(3, 3) == 1;
+}
+
 // Subdividing is for what a view sees.
 bool TGxBodyDLBuilder::IsOutOfView(const TGxGraphicsContext* view) const {
   if (!view || SuppressFrustumCulling() || view->TestFlagAll(TGxGraphicsContext::MakesUnshadedImage)) return false;
-  if (!TGxDebugPreferences::IncrementalFacetingEnabled() || !GetSpatialDB()) return false;
-  const OlGeMatrix3d modelToWorld = view->GetDrawTarget()->GetModelingMatrix();
-  return modelToWorld(3, 3) == 1 && !RayMeetsBox(ComputeViewRay(*view, modelToWorld), GetBBox());
+  return !RayMeetsBox(ComputeViewRay(*view, view->GetDrawTarget()->GetModelingMatrix()), GetBBox());
 }
 
 // True when there are new items. Only faceting may run out of time.

@@ -180,9 +180,26 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   // redo again.
   bool DirtyCachedQVRNodeAndSourceMesh();
 
+  // Releases the cached geometry of all items below a list, which is a coalesced list (depth 0), one of its levels (1)
+  // or a group in that (2). The resources of the list stand at its depth, may be null, and those behind are
+  // overwritten.
+  using ResourcePath = std::span<GRxGeometryResourceList*, 3>;
+  static void CleanupGeometryResource(TGxDisplayList* list, ResourcePath resources, std::int32_t depth);
+
  protected:
+  // The steps of choosing that need no view. Lengths are fractions of the body's diagonal.
+  std::int32_t EnsureLevelOfDetail(double tolerance, double maxFacetLength, std::int32_t handlerMask, bool mayFacet,
+                                   bool mayWrap) {
+    return EnsureLevel({{tolerance, maxFacetLength, handlerMask}, mayFacet, mayWrap});
+  }
+  std::int32_t QueryLevelOfDetail(double tolerance, double maxFacetLength, std::int32_t handlerMask, bool mayFacet,
+                                  bool mayWrap) const {
+    return QueryLevel({{tolerance, maxFacetLength, handlerMask}, mayFacet, mayWrap});
+  }
+  bool NeedMakeFineLevel(const BodyLevelSpec& spec, std::int32_t& level) const;  // false: the saved `level` will do
+
   std::int32_t FaceCullingMode() const override { return 1; }
-  void ReleaseGeometry(TGxDisplayList& coalesced) override;
+  void ReleaseGeometry(TGxDisplayList& merged, std::int32_t level) override;
   void EntityListsChange() override { ClearBodyIDFacesEdges(); }
 
  private:
@@ -207,6 +224,7 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   Cribbing CribbingOf(std::int32_t level) const;
   template <class Drops>
   void DropCribbedLevels(Drops drops);
+  bool FillsForView(const TGxGraphicsContext& view) const;
   bool IsOutOfView(const TGxGraphicsContext* view) const;
   bool Populate(const TGxGraphicsContext* view, std::int32_t level);
   bool AddItems(TGxDisplayListItem* item, std::int32_t level, bool subdivides, bool& isOutOfTime);

@@ -80,14 +80,12 @@ UTxResult TGxBodyDLBuilder::PostRestoreMigrate(RSeMetaContext&) {
   return {};
 }
 
-// The top list is copied by now. Levels that are not saved are made anew when a view asks for them.
+// The top list is copied by now. Levels are merged again when a view asks for them.
 UTxResult TGxBodyDLBuilder::Clone(TGxBodyDLBuilder* target, RSeCloneCommander*) {
   target->m_isActive = m_isActive;
   target->m_refacetAtWill = m_refacetAtWill;
   target->SetFixIncompleteLODs(GetFixIncompleteLODs());
   target->m_lods.ClearAllCoalesced();
-  for (std::int32_t i = 0; i < target->m_lods.GetNumLevels(); ++i)
-    if (!target->m_lods.IsMustBeSaved(i)) target->DeleteLevel(i);
   target->BuildSpatialDB();
   target->BuildEntityMap();
   return {};
@@ -162,7 +160,7 @@ void TGxBodyDLBuilder::DropCostlyTwins(std::int32_t count) {
     m_lods.GetIthSmallest(i, finer);
     for (std::int32_t j = i + 1; j < count && isSaved(finer); ++j) {
       m_lods.GetIthSmallest(j, coarser);
-      if (isSaved(coarser) && SimilarCosts(finer, coarser)) ScrubLevel(coarser);
+      if (isSaved(coarser) && SimilarCosts(finer, coarser)) MakeLevelUnsaved(coarser);
     }
   }
 }
