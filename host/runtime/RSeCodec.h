@@ -58,6 +58,10 @@ template <class M>
 requires std::is_enum_v<M>
 struct RSeCodec<M> : RSeCodecSteps {
   using Number = std::underlying_type_t<M>;
+  static_assert(
+      requires(Number number) { M{number}; },
+      "a stored enumeration names its underlying type, so as to hold any number");
+
   static void Save(const M& value, RSeStream& stream) { stream.Write(static_cast<Number>(value)); }
   static void Load(M& value, RSeStream& stream) {
     Number number;
@@ -82,7 +86,7 @@ template <class T>
 struct RSeCodec<SmartPtr<T>> : RSeCodecSteps {
   static constexpr std::uint32_t c_leastBytes = 4;
 
-  static void Save(const SmartPtr<T>& pointer, RSeStream& stream) { stream._WriteHelper(pointer.get()); }
+  static void Save(const SmartPtr<T>& pointer, RSeStream& stream) { stream.Write(pointer); }
   static void Load(SmartPtr<T>& pointer, RSeStream& stream) { stream.Read(pointer); }
   static void Fix(SmartPtr<T>& pointer, RSeMetaContext& context) { context.AddrVector().Fix(pointer); }
   static void Clone(const SmartPtr<T>& source, SmartPtr<T>& target, RSeCloneCommander& commander) {
@@ -94,7 +98,7 @@ template <class T>
 struct RSeCodec<RSeOwned<T>> : RSeCodecSteps {
   static constexpr std::uint32_t c_leastBytes = 4;
 
-  static void Save(const RSeOwned<T>& pointer, RSeStream& stream) { stream._WriteHelper(pointer.get()); }
+  static void Save(const RSeOwned<T>& pointer, RSeStream& stream) { stream.Write(pointer); }
   static void Load(RSeOwned<T>& pointer, RSeStream& stream) { stream.Read(pointer); }
   static void Fix(RSeOwned<T>& pointer, RSeMetaContext& context) { context.AddrVector().Own(pointer); }
   static void Seed(RSeOwned<T>& pointer, RSeAddrMap& map) { map.Add(pointer.get()); }

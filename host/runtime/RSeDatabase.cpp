@@ -17,14 +17,14 @@ RSeDatabase::RSeDatabase() = default;
 RSeDatabase::~RSeDatabase() { Clear(); }
 
 void RSeDatabase::Clear() {
-  std::vector<RSeSegment*> segments;
-  for (const auto& segment : m_segments) segments.push_back(segment.get());
-  RSeSegment::Clear(segments);
+  RSeSegment::Clear(m_ending);
+  m_ending.clear();
   m_segments.clear();
 }
 
 RSeSegment* RSeDatabase::CreateSegment(const WString& name) {
-  return m_segments.emplace_back(std::make_unique<RSeSegment>(this, name)).get();
+  RSeSegment* segment = m_segments.emplace_back(std::make_unique<RSeSegment>(this, name)).get();
+  return m_ending.emplace_back(segment);
 }
 
 RSeSegment* RSeDatabase::FindSegment(const WString& name) const {

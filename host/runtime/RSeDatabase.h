@@ -10,6 +10,14 @@
 #include <vector>
 
 struct IStorage;
+struct RSeLayout;
+
+// What came of a restore: the first error of a post-restore, and what was left out.
+struct RSeRestoreResult : UTxResult {
+  // Classes that are unknown here, as when their library is not loaded; sorted. Their objects are missing, also from
+  // what is saved next.
+  std::vector<WString> skippedClasses;
+};
 
 // The objects of one document: its segments and its interfaces.
 class RSeDatabase final : public RSeIDed {
@@ -27,14 +35,16 @@ class RSeDatabase final : public RSeIDed {
   RSeInterfaceSet& Interfaces() { return m_interfaces; }
 
   // The whole document as bytes. Observers of event 0 on the database may add to it beforehand; steps that save may
-  // make and delete objects on the way.
+  // make and delete objects on the way. What could not be loaded again throws RSeRefusal.
   RSeBytes Save();
+  // The same whatever it holds, and where its parts lie: for putting Restore to the test.
+  RSeBytes SaveUnchecked(RSeLayout& layout);
 
   // Fills an empty database that already has its interfaces. Each step runs for all objects, in the order of their
-  // stored index, before the next: construct, load, fix pointers, post-restore; then the migrators. The answer is the
-  // first error of a post-restore, after which the rest goes on. Data that cannot be read throws UTxException, and
-  // nothing of it stays.
-  UTxResult Restore(std::span<const std::uint8_t> bytes);
+  // stored index, before the next: construct, load, fix pointers, post-restore; then the migrators. After the error of
+  // a post-restore the rest goes on. Data that cannot be read throws UTxException, lack of memory std::bad_alloc, and
+  // nothing of the document stays.
+  RSeRestoreResult Restore(std::span<const std::uint8_t> bytes);
 
   // For documents as older versions wrote them: the next Save writes that class level with the given function and
   // records the version, and the parent where it was another class.
@@ -62,7 +72,11 @@ class RSeDatabase final : public RSeIDed {
   };
 
  private:
+  RSeBytes SaveAnnounced(RSeLayout* unchecked);
+  RSeBytes Write(RSeLayout* unchecked);
+
   std::vector<std::unique_ptr<RSeSegment>> m_segments;
+  std::vector<RSeSegment*> m_ending;  // the same, kept ready because Clear must work without memory
   RSeInterfaceSet m_interfaces;
   std::vector<StoredLevel> m_storeAs;
   IStorage* m_rootStorage = nullptr;

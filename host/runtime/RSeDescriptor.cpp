@@ -59,7 +59,6 @@ RSeMetaType* RSeDescriptor::MigrateInst(std::uint16_t storedVersion, std::uint16
 void* RSeDescriptor::Construct(RSeSegment* segment) {
   if (!m_row.construct) return nullptr;
   void* room = operator new(Size(), m_current, segment);
-  if (!room) return nullptr;
   try {
     m_row.construct(room);
   } catch (...) {

@@ -1,9 +1,13 @@
 // How documents are saved and restored.
 #include "host/runtime/RSeDatabase.h"
+#include "host/runtime/RSeLayout.h"
 #include "host/runtime/RSeMigration.h"
 #include "host/runtime/RSeNotifier.h"
+#include "host/runtime/RSeRefusal.h"
+#include "host/runtime/RSeSlots.h"
 #include "host/runtime/RSeStorageIndex.h"
 
+#include <algorithm>
 #include <cassert>
 
 // A document is a head, one record for each object and, at the end, the tables that tell what the numbers in them mean.
@@ -14,22 +18,49 @@ constexpr std::uint32_t c_mark = 0x44655352;  // "RSeD"
 constexpr std::uint32_t c_format = 1;
 constexpr std::size_t c_headBytes = 16;
 
+using Classes = std::vector<const RSeMetaType*>;  // of the objects, by stored index; null where there is none
+
+void CheckLinks(RSeMetaContext& context, const Classes& classes, RSeRefusal::ECode code) {
+  if (const RSeLinks::Flaw flaw = context.Links().FindFlaw(classes); flaw.what)
+    throw RSeRefusal(code, flaw.type, flaw.what);
+}
+
 }  // namespace
 
-RSeBytes RSeDatabase::Save() {
-  RSeEvent before(this, RSeEvent::DatabaseSaved, true);
-  RSeNotifier::NotifyOf(before);
+RSeBytes RSeDatabase::Save() { return SaveAnnounced(nullptr); }
+RSeBytes RSeDatabase::SaveUnchecked(RSeLayout& layout) { return SaveAnnounced(&(layout = {})); }
 
+// Observers that prepared for the save hear of its end, however it ends.
+RSeBytes RSeDatabase::SaveAnnounced(RSeLayout* unchecked) {
+  const auto announce = [this](bool isBefore) {
+    RSeEvent event(this, RSeEvent::DatabaseSaved, isBefore);
+    RSeNotifier::NotifyOf(event);
+  };
+  RSeBytes bytes;
+  try {
+    announce(true);
+    bytes = Write(unchecked);
+  } catch (...) {
+    announce(false);
+    throw;
+  }
+  announce(false);
+  return bytes;
+}
+
+RSeBytes RSeDatabase::Write(RSeLayout* unchecked) {
   RSeMetaContext context;
   const std::vector<StoredLevel> storeAs = std::exchange(m_storeAs, {});
   RSeStorageIndex index(context, this, storeAs);
   RSeStream stream(context, &index);
+  stream.m_layout = unchecked;
   stream.Write(c_mark);
   stream.Write(c_format);
   stream.Write(std::uint64_t{0});  // where the tables begin
 
   // Saving an object may make and delete others, also in segments that were done already.
   std::uint32_t records = 0;
+  Classes classes;
   for (const auto& segment : m_segments) segment->StartWalk();
   for (bool isDone = false; !isDone;) {
     isDone = true;
@@ -38,16 +69,25 @@ RSeBytes RSeDatabase::Save() {
         if (!index.IsStored(*placement)) continue;
         RSeMetaType* type = placement->type;
         RSeVMeta* object = placement->Object();
-        stream.Write(index.IndexOf(object));
+        const std::uint32_t number = index.IndexOf(object);
+        classes.resize(std::size_t{index.Objects()} + 1);
+        classes[number] = type;
+        context.Links().SetHolder(number);
+        stream.Write(number);
         stream.Write(index.CodeOf(type));
         stream.Write(i);
         stream.SetSegment(m_segments[i].get());
+        const std::size_t begin = stream.Bytes().size();
         type->_Save(object, stream);
+        if (unchecked) unchecked->records.push_back({number, type, begin, stream.Bytes().size()});
         ++records;
         isDone = false;
       }
   }
 
+  if (!unchecked) CheckLinks(context, classes, RSeRefusal::Saving);
+
+  context.Links().SetHolder(0);
   const std::uint64_t tables = stream.Bytes().size();
   stream.Write(records);
   stream.Write(static_cast<std::uint32_t>(m_segments.size()));
@@ -60,10 +100,7 @@ RSeBytes RSeDatabase::Save() {
   stream.Write(index.Objects());
 
   RSeBytes bytes = stream.TakeBytes();
-  std::memcpy(bytes.data() + c_headBytes - sizeof(tables), &tables, sizeof(tables));
-
-  RSeEvent after(this, RSeEvent::DatabaseSaved, false);
-  RSeNotifier::NotifyOf(after);
+  std::memcpy(bytes.data() + RSeLayout::c_tablesAt, &tables, sizeof(tables));
   return bytes;
 }
 
@@ -78,14 +115,17 @@ class RSeRestore {
     if (--s_underWay == 0) RSeMigrationPacket::RSeMigrationPacketManager::Get().DeleteAll();
   }
 
-  UTxResult Run() {
+  RSeRestoreResult Run() {
     try {
       ReadTables();
       Construct();
       Load();
+      // What objects hold is known by now, and a circle of it could never be taken apart once it is tied.
+      CheckLinks(m_context, m_classes, RSeRefusal::Loading);
       FixPtrs();
-      m_isFixed = true;
-      const UTxResult result = PostRestore();
+      CheckLinks(m_context, m_classes, RSeRefusal::Loading);
+      m_mayBeWalked = true;
+      RSeRestoreResult result{PostRestore(), SkippedClasses()};
       EndLoading();
       RSe::RunMigrators(&m_database);
       return result;
@@ -107,6 +147,7 @@ class RSeRestore {
   void Load();
   void FixPtrs();
   UTxResult PostRestore();
+  std::vector<WString> SkippedClasses() const;
   void EndLoading();
   void TakeBack();
 
@@ -125,10 +166,11 @@ class RSeRestore {
   RSeStream m_stream;
   std::uint32_t m_count = 0;      // of records in the data
   std::vector<Record> m_records;  // by stored index
-  bool m_isFixed = false;
+  Classes m_classes;
+  bool m_mayBeWalked = false;
 };
 
-UTxResult RSeDatabase::Restore(std::span<const std::uint8_t> bytes) {
+RSeRestoreResult RSeDatabase::Restore(std::span<const std::uint8_t> bytes) {
   assert(m_segments.empty());
   return RSeRestore(*this, bytes).Run();
 }
@@ -160,6 +202,7 @@ void RSeRestore::ReadTables() {
   m_stream.Read(objects);
   if (objects > m_stream.Position() / sizeof(objects)) UTX_THROW_BAD_DATA();
   m_records.resize(std::size_t{objects} + 1);
+  m_classes.resize(m_records.size());
   m_context.AddrVector().Reset(objects);
 }
 
@@ -184,12 +227,15 @@ void RSeRestore::Construct() {
     auto* object = isObject ? static_cast<RSeVMeta*>(record.type->Construct(record.segment)) : nullptr;
     if (!object) continue;
     object->Placement()->storedIndex = i;
+    m_classes[i] = record.type->CurrentInst();
     m_context.AddrVector().Set(i, object);
   }
+  m_context.AddrVector().HoldCounted();
 }
 
 void RSeRestore::Load() {
-  ForEachObject([this](std::uint32_t, const Record& record, RSeVMeta* object) {
+  ForEachObject([this](std::uint32_t index, const Record& record, RSeVMeta* object) {
+    m_context.Links().SetHolder(index);
     m_stream.SetSegment(record.segment);
     m_stream.MoveTo(record.position);
     record.type->_Load(object, m_stream);
@@ -199,11 +245,10 @@ void RSeRestore::Load() {
 void RSeRestore::FixPtrs() {
   RSeAddrVector& objects = m_context.AddrVector();
   ForEachObject([&](std::uint32_t index, const Record& record, RSeVMeta* object) {
-    objects.SetHolder(index);
+    m_context.Links().SetHolder(index);
     record.type->_vFixPtrs(object, m_context);
     record.type->FixPtrsAuxData(object, m_context);
   });
-  objects.CheckHolders();
   for (const auto& segment : m_database.Segments())
     for (RSeRef<RSeIDed>& root : segment->m_roots) objects.Fix(root);
 }
@@ -217,22 +262,31 @@ UTxResult RSeRestore::PostRestore() {
   return first;
 }
 
+std::vector<WString> RSeRestore::SkippedClasses() const {
+  std::unordered_set<const RSeMetaType*> skipped;
+  for (std::size_t i = 1; i < m_records.size(); ++i)
+    if (m_records[i].type && !m_classes[i]) skipped.insert(m_records[i].type);
+  std::vector<WString> names;
+  for (const RSeMetaType* type : skipped) names.push_back(type->Name());
+  std::ranges::sort(names);
+  return names;
+}
+
 void RSeRestore::EndLoading() {
+  m_context.AddrVector().ReleaseCounted();
   for (const auto& segment : m_database.Segments()) {
     segment->SetLoading(false);
     segment->m_restored = nullptr;
   }
 }
 
-// Pointers may still hold stored indices, which destructors must not meet.
+// No step of a class runs any more. Pointers that still hold stored indices read as null; references that may lead in
+// a circle are cut, so that destructors find nothing to follow.
 void RSeRestore::TakeBack() {
-  m_context.AddrVector().Blank();
-  for (const auto& segment : m_database.Segments()) {
-    segment->StartWalk();
-    while (const RSePlacement* placement = m_isFixed ? nullptr : segment->NextPlacement())
-      if (const std::uint32_t index = placement->storedIndex)
-        m_records[index].type->_vFixPtrs(placement->Object(), m_context);
-  }
+  if (!m_mayBeWalked)
+    ForEachObject([](std::uint32_t, const Record&, RSeVMeta* object) {
+      if (const auto* identified = dynamic_cast<RSeIDed*>(object)) RSeSlots::CutOff(*identified);
+    });
   EndLoading();
   m_database.Clear();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/runtime/RSeLinks.h"
 #include "host/runtime/RSeMetaType.h"
 #include "host/runtime/RSeRef.h"
 #include "host/runtime/SmartPtr.h"
@@ -11,59 +12,50 @@
 // The objects of a document by their stored index, while it is restored. Index 0 and objects that were not stored
 // give null, and an empty vector gives null for everything. An index beyond it, an object of another class than
 // expected and a second owner of one object throw UTxException.
-//
-// A blank vector takes everything back: stored indices and pointers between restored objects become null, after which
-// the objects of a failed restore can go one by one.
 class RSeAddrVector {
  public:
   void Reset(std::uint32_t count);
-  void Blank() { m_blank = true; }
-  bool IsBlank() const { return m_blank; }
   void Set(std::uint32_t index, RSeVMeta* object);  // makes room where needed
   RSeVMeta* At(std::uint32_t index) const;
   std::uint32_t Count() const { return static_cast<std::uint32_t>(m_entries.size()) - 1; }
 
   // Values that are no stored index stay as they are.
   template <class T>
-  void Fix(RSeRef<T>& ref) const {
-    if (ref.IsStoredIndex()) ref = RSeRef<T>(AsTarget(Find(IndexOf(ref), RSeMeta<T>::Get())));
+  void Fix(RSeRef<T>& ref) {
+    if (ref.IsStoredIndex()) ref = RSeRef<T>::UncheckedCast(AsTarget(Refer(IndexOf(ref), RSeMeta<T>::Get())));
   }
   template <class T>
   void Fix(SmartPtr<T>& pointer) {
-    if (m_blank) pointer = nullptr;
-    else if (pointer.IsStoredIndex()) pointer = static_cast<T*>(Share(pointer.StoredIndex(), RSeMeta<T>::Get()));
+    if (pointer.IsStoredIndex()) pointer = static_cast<T*>(Use(pointer.StoredIndex(), RSeMeta<T>::Get(), Shared));
   }
-  // A raw pointer always holds an index, in its low 32 bits.
+  // A raw pointer always holds an index, in its low 32 bits. It keeps that when the restore fails, so it never owns.
   template <class T>
-  void Fix(T*& pointer) const {
-    pointer = static_cast<T*>(Find(IndexOf(pointer), RSeMeta<T>::Get()));
+  void Fix(T*& pointer) {
+    pointer = static_cast<T*>(Refer(IndexOf(pointer), RSeMeta<T>::Get()));
   }
 
   // The same for the one owner of an object.
   template <class T>
   void Own(RSeOwned<T>& pointer) {
-    if (m_blank && (pointer.IsStoredIndex() || IsRestored(pointer.get()))) pointer.release();
-    else if (pointer.IsStoredIndex())
-      pointer = RSeOwned<T>(static_cast<T*>(Claim(pointer.StoredIndex(), RSeMeta<T>::Get())));
+    if (pointer.IsStoredIndex())
+      pointer = RSeOwned<T>(static_cast<T*>(Use(pointer.StoredIndex(), RSeMeta<T>::Get(), Owned)));
   }
-  template <class T>
-  void Own(T*& pointer) {
-    pointer = static_cast<T*>(Claim(IndexOf(pointer), RSeMeta<T>::Get()));
-  }
+  // For an owner that holds a restored object by a reference, which is fixed already and followed.
+  void Claim(const RSeVMeta& object);
 
-  // The object whose pointers are being fixed: it becomes the holder of what they own or share.
-  void SetHolder(std::uint32_t index) { m_holder = index; }
-  // Throws when objects hold each other in a circle, or in a chain too long to be taken down.
-  void CheckHolders() const;
+  // Counted objects stay from the one call to the other, whoever lets go of them. Then those go that the document
+  // shared and nobody wants any more.
+  void HoldCounted();
+  void ReleaseCounted();
+
+  RSeLinks& Links() { return m_links; }
 
  private:
   enum EUse : std::uint8_t { Free, Owned, Shared };
   struct Entry {
     RSeVMeta* object = nullptr;
     EUse use = Free;
-  };
-  struct Hold {
-    std::uint32_t holder, held;
+    bool isHeld = false;
   };
 
   static std::uint32_t IndexOf(const RSeRefBase& ref) { return static_cast<std::uint32_t>(ref.Value() >> 1); }
@@ -71,16 +63,12 @@ class RSeAddrVector {
     return static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(pointer));
   }
   static const RSeIDed* AsTarget(RSeVMeta* object) { return static_cast<const RSeIDed*>(object); }
-  static bool IsRestored(const RSeVMeta* object);
   RSeVMeta* Find(std::uint32_t index, const RSeMetaType* expected) const;
-  RSeVMeta* Claim(std::uint32_t index, const RSeMetaType* expected);
-  RSeVMeta* Share(std::uint32_t index, const RSeMetaType* expected);
+  RSeVMeta* Refer(std::uint32_t index, const RSeMetaType* expected);
   RSeVMeta* Use(std::uint32_t index, const RSeMetaType* expected, EUse use);
 
   std::vector<Entry> m_entries = std::vector<Entry>(1);  // the first stands for "none"
-  std::vector<Hold> m_holds;
-  std::uint32_t m_holder = 0;
-  bool m_blank = false;
+  RSeLinks m_links;
 };
 
 // What the steps of one save, restore or clone pass share.
@@ -96,6 +84,7 @@ class RSeMetaContext {
   RSeMetaType* GetEmbeddedMT(const RSeMetaType* type) const { return AsStored(const_cast<RSeMetaType*>(type)); }
 
   RSeAddrVector& AddrVector() { return m_objects; }
+  RSeLinks& Links() { return m_objects.Links(); }
 
   // Documents of an older version name here the descriptor that stands for a class.
   void SetStoredForm(const RSeMetaType* type, RSeMetaType* stored) { m_storedForms[type] = stored; }

@@ -97,6 +97,13 @@ void RSeMetaType::SetParent(RSeMetaType* parent) {
   if (parent) m_contained.insert(m_contained.begin(), parent);
 }
 
+const RSeMetaType* RSeMetaType::Family() const {
+  if (const RSeMetaType* counted = RSeMeta<RSeCountedObj>::Get(); counted->IsMetaBaseOf(this)) return counted;
+  std::size_t depth = 0;
+  while (depth < m_depth && m_lineage[depth]->m_isRoot) ++depth;
+  return m_lineage[depth];
+}
+
 void RSeMetaType::SetHooks(LoadHook load, FixPtrsHook fixPtrs, PostRestoreHook postRestore) {
   m_load = load;
   m_fixPtrs = fixPtrs;
@@ -140,12 +147,7 @@ void RSeMetaType::_Load(void* object, RSeStream& stream) {
 void RSeMetaType::_vFixPtrs(void* object, RSeMetaContext& context) {
   if (m_isRoot) return;
   RSeMetaContext::Level level(context, this);
-  try {
-    if (m_fixPtrs) m_fixPtrs(object, context);
-  } catch (...) {
-    // While a failed restore is taken back, the levels below still have pointers to clear.
-    if (!context.AddrVector().IsBlank()) throw;
-  }
+  if (m_fixPtrs) m_fixPtrs(object, context);
 }
 
 UTxResult RSeMetaType::_vPostRestore(void* object, RSeMetaContext& context) {

@@ -72,6 +72,9 @@ class RSeMetaType {
   bool IsRoot() const { return m_isRoot; }
   void SetRoot() { m_isRoot = true; }
 
+  // The highest class above this one that is no root, as that of all nodes. Counted objects are all of one family.
+  const RSeMetaType* Family() const;
+
   void SetHooks(LoadHook load, FixPtrsHook fixPtrs, PostRestoreHook postRestore);
 
   // The last step of creation: from now on the runtime finds the class. Throws when the name or the identifier is

@@ -8,14 +8,13 @@
 #include <utility>
 
 // Places an object in a segment. Its place is recorded before the constructor runs. The memory is ordinary heap memory:
-// plain delete works and takes the object out of the segment. Null when refused. A null segment is the plain heap, and
-// so it is for types that are no runtime objects.
-void* operator new(std::size_t size, RSeMetaType* type, RSeSegment* segment,
-                   RSe::EDataStorage storage = RSe::Saved) noexcept;
+// plain delete works and takes the object out of the segment. Throws std::bad_alloc without memory. A null
+// segment is the plain heap, and so it is for types that are no runtime objects.
+void* operator new(std::size_t size, RSeMetaType* type, RSeSegment* segment, RSe::EDataStorage storage = RSe::Saved);
 void operator delete(void* block, RSeMetaType* type, RSeSegment* segment, RSe::EDataStorage storage) noexcept;
 
 // Plain heap, nothing recorded: for contexts, observers, builders and other helpers of a segment.
-void* operator new(std::size_t size, RSeSegment* segment) noexcept;
+void* operator new(std::size_t size, RSeSegment* segment);
 void operator delete(void* block, RSeSegment* segment) noexcept;
 
 namespace RSe {
@@ -31,7 +30,7 @@ struct Owner {
   EDataStorage storage;
 };
 
-// Makes an object in its owner's segment; null when refused.
+// Makes an object in its owner's segment.
 template <class T, class... A>
 T* New(Owner owner, A&&... arguments) {
   static_assert(std::same_as<typename T::RSeClass, T>, "RSE_CLASS is missing: the class would pass for its base");
@@ -40,6 +39,6 @@ T* New(Owner owner, A&&... arguments) {
 
 // Room for a block of adjacent objects that goes as one, with its segment. They are constructed from the last to the
 // first.
-void* PlaceBlock(std::uint32_t count, RSeMetaType* type, RSeSegment* segment) noexcept;
+void* PlaceBlock(std::uint32_t count, RSeMetaType* type, RSeSegment* segment);
 
 }  // namespace RSe

@@ -12,7 +12,7 @@ struct RSeSubscriptions {
     bool subjectGoes;  // subscribed with the empty set
   };
 
-  std::shared_ptr<RSeSubscriptions> self{this};  // until the subject is gone
+  std::shared_ptr<RSeSubscriptions> self;  // until the subject is gone
   std::vector<Entry> entries;
   std::size_t blank = 0;
   std::int32_t deliveries = 0;  // under way
@@ -63,12 +63,21 @@ void RSeNotifier::NotifyOnEventTo(RSeRef<RSeIDed> subject, RSeEventSet events, R
                                   std::int32_t) {
   if (!subject.HasTarget() || !observer) return;
   RSeSlot* slot = subject.Slot();
-  if (!slot->subscriptions) slot->subscriptions = new RSeSubscriptions;
+  if (!slot->subscriptions) {
+    const auto made = std::make_shared<RSeSubscriptions>();
+    made->self = made;
+    slot->subscriptions = made.get();
+  }
   // An observer has few subjects, while an object may have very many observers.
   const bool isKnown = std::ranges::find(observer->m_subjects, subject) != observer->m_subjects.end();
   if (!isKnown) {
-    slot->subscriptions->entries.push_back({observer, 0, false});
     observer->m_subjects.push_back(subject);
+    try {
+      slot->subscriptions->entries.push_back({observer, 0, false});
+    } catch (...) {
+      observer->m_subjects.pop_back();
+      throw;
+    }
   }
   RSeSubscriptions::Entry* entry = isKnown ? slot->subscriptions->Find(observer) : &slot->subscriptions->entries.back();
   entry->events |= events;
@@ -76,29 +85,30 @@ void RSeNotifier::NotifyOnEventTo(RSeRef<RSeIDed> subject, RSeEventSet events, R
 }
 
 void RSeNotifier::EraseObserverOf(RSeRef<RSeIDed> subject, RSeObjectObserver* observer) {
-  if (!subject.Value() || subject.IsStoredIndex() || !observer) return;
+  if (!observer) return;
   observer->Forget(subject);
-  if (RSeSubscriptions* subscriptions = subject.Slot()->subscriptions) subscriptions->Erase(observer);
+  if (const RSeSlot* slot = subject.Slot(); slot && slot->subscriptions) slot->subscriptions->Erase(observer);
 }
 
 void RSeNotifier::NotifyOf(RSeEvent& event, RSeEventSet scope) {
-  const RSeRef<RSeIDed> subject = event.Subject();
-  RSeSubscriptions* subscriptions =
-      subject.Value() && !subject.IsStoredIndex() ? subject.Slot()->subscriptions : nullptr;
-  if (!subscriptions) return;
+  const RSeEventSet set = SetOf(event) & scope;
+  const auto takes = [&](const RSeSubscriptions::Entry& entry) {
+    return event.Event() >= c_firstHighCode ? entry.subjectGoes : (entry.events & set) != 0;
+  };
   const auto tell = [&](RSeObjectObserver* observer) { observer->OnEvent(&event); };
-  if (event.Event() >= c_firstHighCode) {
-    RSeSubscriptions::Deliver(
-        subscriptions->self, [](const auto& entry) { return entry.subjectGoes; }, tell);
-  } else {
-    const RSeEventSet set = SetOf(event) & scope;
-    RSeSubscriptions::Deliver(
-        subscriptions->self, [&](const auto& entry) { return (entry.events & set) != 0; }, tell);
+
+  // A target that was loaded on demand has further slots, each with observers of its own. Observers may end them.
+  RSeRefBase subject = event.Subject();
+  if (subject.IsLoaded()) subject = subject.Target();
+  while (const RSeSlot* slot = subject.Slot()) {
+    subject = RSeRefBase(slot->next ? slot->next->identity.load(std::memory_order_relaxed) : 0);
+    if (slot->subscriptions) RSeSubscriptions::Deliver(slot->subscriptions->self, takes, tell);
   }
 }
 
-void RSeNotifier::TargetGoes(RSeIDed* target, RSeSlot* slot) {
-  const RSeRef<RSeIDed> subject(RSeRefBase(reinterpret_cast<std::uint64_t>(slot)));
+void RSeNotifier::TargetGoes(RSeIDed* target, const RSeRefBase& ending) {
+  const RSeRef<RSeIDed> subject(ending);
+  RSeSlot* slot = subject.Slot();
   for (std::int32_t code : {RSeEvent::ObjectGoes, RSeEvent::SubjectGoes}) {
     RSeEvent event(subject, code, true);
     NotifyOf(event);

@@ -77,6 +77,6 @@ class RSeNotifier {
   static void NotifyOf(RSeEvent& event, RSeEventSet scope = ~0ull);
 
  private:
-  friend class RSeIDed;
-  static void TargetGoes(RSeIDed* target, RSeSlot* slot);
+  friend class RSeSlots;
+  static void TargetGoes(RSeIDed* target, const RSeRefBase& ending);
 };

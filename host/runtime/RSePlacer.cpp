@@ -27,7 +27,7 @@ constinit RSePlacement s_heap{};
 class PlacementPool {
  public:
   RSePlacement* Take() {
-    if (!m_free && !Refill()) return nullptr;
+    if (!m_free) Refill();
     return std::exchange(m_free, m_free->next);
   }
   void Return(RSePlacement* placement) {
@@ -38,10 +38,9 @@ class PlacementPool {
  private:
   static constexpr std::size_t c_chunk = 256;
 
-  bool Refill() {
-    auto* chunk = new (std::nothrow) RSePlacement[c_chunk];
-    for (std::size_t i = 0; chunk && i < c_chunk; ++i) Return(chunk + i);
-    return chunk;
+  void Refill() {
+    auto* chunk = new RSePlacement[c_chunk];
+    for (std::size_t i = 0; i < c_chunk; ++i) Return(chunk + i);
   }
 
   RSePlacement* m_free = nullptr;
@@ -67,6 +66,7 @@ class AddressMap {
   void Remove(RSePlacement* placement) {
     ForEachPage(*placement, [&](std::uintptr_t number) {
       auto page = m_pages.find(number);
+      if (page == m_pages.end()) return;  // memory ran out while it was entered
       std::erase(page->second, placement);
       if (page->second.empty()) m_pages.erase(page);
     });
@@ -78,12 +78,11 @@ class AddressMap {
   static constexpr int c_pageBits = 12;
 
   void CatchUp() {
-    for (RSeSegment* segment : unmapped)
-      RSePlacer::TakeUnmapped(segment, [&](RSePlacement* placement) {
+    for (; !unmapped.empty(); unmapped.pop_back())
+      RSePlacer::TakeUnmapped(unmapped.back(), [&](RSePlacement* placement) {
         placement->isMapped = true;
         ForEachPage(*placement, [&](std::uintptr_t page) { m_pages[page].push_back(placement); });
       });
-    unmapped.clear();
   }
 
   template <class F>
@@ -97,10 +96,13 @@ class AddressMap {
 
 }  // namespace
 
-bool RSePlacer::Enter(void* block, std::size_t size, std::uint32_t count, RSeMetaType* type, RSeSegment* segment,
+void RSePlacer::Enter(void* block, std::size_t size, std::uint32_t count, RSeMetaType* type, RSeSegment* segment,
                       RSe::EDataStorage storage) {
+  if (!segment->m_awaitsMapping) {
+    AddressMap::Get().unmapped.push_back(segment);
+    segment->m_awaitsMapping = true;
+  }
   RSePlacement* placement = s_pool.Take();
-  if (!placement) return false;
   *placement = {.block = AddressOf(block),
                 .size = size,
                 .type = type,
@@ -112,11 +114,7 @@ bool RSePlacer::Enter(void* block, std::size_t size, std::uint32_t count, RSeMet
   (segment->m_last ? segment->m_last->next : segment->m_first) = placement;
   segment->m_last = placement;
   if (!segment->m_walk) segment->m_walk = placement;
-  if (!segment->m_unmapped) {
-    segment->m_unmapped = placement;
-    if (!std::exchange(segment->m_awaitsMapping, true)) AddressMap::Get().unmapped.push_back(segment);
-  }
-  return true;
+  if (!segment->m_unmapped) segment->m_unmapped = placement;
 }
 
 void RSePlacer::Unlink(RSePlacement* placement) {
@@ -189,16 +187,19 @@ void RSeVMeta::SetOwned(bool owned) const {
 namespace {
 
 void* Place(std::size_t size, std::uint32_t count, RSeMetaType* type, RSeSegment* segment, RSe::EDataStorage storage) {
-  void* block = ::operator new(size, std::nothrow);
-  if (!block || !segment || !type || !type->IsObject()) return block;
-  if (RSePlacer::Enter(block, size, count, type, segment, storage)) return block;
-  ::operator delete(block);
-  return nullptr;
+  void* block = ::operator new(size);
+  try {
+    if (segment && type && type->IsObject()) RSePlacer::Enter(block, size, count, type, segment, storage);
+  } catch (...) {
+    ::operator delete(block);
+    throw;
+  }
+  return block;
 }
 
 }  // namespace
 
-void* operator new(std::size_t size, RSeMetaType* type, RSeSegment* segment, RSe::EDataStorage storage) noexcept {
+void* operator new(std::size_t size, RSeMetaType* type, RSeSegment* segment, RSe::EDataStorage storage) {
   return Place(size, 1, type, segment, storage);
 }
 
@@ -207,10 +208,10 @@ void operator delete(void* block, RSeMetaType*, RSeSegment*, RSe::EDataStorage) 
   ::operator delete(block);
 }
 
-void* operator new(std::size_t size, RSeSegment*) noexcept { return ::operator new(size, std::nothrow); }
+void* operator new(std::size_t size, RSeSegment*) { return ::operator new(size); }
 void operator delete(void* block, RSeSegment*) noexcept { ::operator delete(block); }
 
-void* RSe::PlaceBlock(std::uint32_t count, RSeMetaType* type, RSeSegment* segment) noexcept {
+void* RSe::PlaceBlock(std::uint32_t count, RSeMetaType* type, RSeSegment* segment) {
   return count ? Place(std::size_t{type->Size()} * count, count, type, segment, Saved) : nullptr;
 }
 

@@ -4,7 +4,7 @@
 
 // Enters objects in their segments and takes them out again. Everybody else asks RSeVMeta::Placement.
 struct RSePlacer {
-  static bool Enter(void* block, std::size_t size, std::uint32_t count, RSeMetaType* type, RSeSegment* segment,
+  static void Enter(void* block, std::size_t size, std::uint32_t count, RSeMetaType* type, RSeSegment* segment,
                     RSe::EDataStorage storage);
   static void Leave(RSePlacement* placement);
   static void Detach(RSePlacement* placement);  // the object outlives its segment
@@ -20,8 +20,7 @@ struct RSePlacer {
   // The objects that the map of addresses does not know yet.
   template <class F>
   static void TakeUnmapped(RSeSegment* segment, F f) {
-    for (RSePlacement* p = segment->m_unmapped; p; p = p->next) f(p);
-    segment->m_unmapped = nullptr;
+    for (RSePlacement*& next = segment->m_unmapped; next; next = next->next) f(next);
     segment->m_awaitsMapping = false;
   }
 

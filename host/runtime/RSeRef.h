@@ -10,13 +10,19 @@
 
 class RSeSegment;
 
-// What all references to one object share. Slots are never freed, so a reference may outlive its target.
+// What all references to one object share. When the object has gone the slot serves another, in its next generation;
+// its memory is never freed, so a reference may outlive its target.
 struct RSeSlot {
   // Stand in place of the target's address.
   enum EMark : std::uintptr_t { Deleted = 1, NotInMemory, Unresolved, c_lastMark = Unresolved };
+  static constexpr std::uint64_t c_generation = std::uint64_t{1} << 48;  // counted above the bits of an address
 
   std::atomic<std::uintptr_t> target;
+  std::atomic<std::uint64_t> identity;     // the value of this generation's references: it, and the slot's address
   struct RSeSubscriptions* subscriptions;  // of the target's observers; null while there are none
+  RSeSlot* next;                           // of the same target, which was loaded on demand; or the next free one
+
+  static RSeSlot* Of(std::uint64_t identity) { return reinterpret_cast<RSeSlot*>(identity % c_generation); }
 };
 
 // A reference to an identified object: eight bytes, copied bytewise, keeps nothing alive and notices deletion.
@@ -31,12 +37,15 @@ struct RSeSlot {
 class RSeRefBase {
  public:
   constexpr RSeRefBase() = default;
-  RSeRefBase(const RSeIDed* target) : m_value(target ? reinterpret_cast<std::uint64_t>(target->Slot()) : 0) {}
+  RSeRefBase(const RSeIDed* target) : m_value(target ? target->Identity() : 0) {}
 
-  // A target that the function makes on demand; when it answers null the target cannot be found.
-  static RSeRefBase Unloaded(std::function<RSeIDed*()> load);
+  // A target that the function finds on demand, as in another document; when it answers null the target cannot be
+  // found. Saving loads nothing, and stores the reference as an empty one. Observers may subscribe at any time, but the
+  // reference equals direct ones only if the target had none before: compare the targets.
+  // It serves as long as the segment of those who use it; without one, for ever.
+  static RSeRefBase Unloaded(std::function<RSeIDed*()> load, RSeSegment* users = nullptr);
 
-  // 0 when empty, `index << 1 | 1` between load and fix-up, else the address of the target's slot.
+  // 0 when empty, `index << 1 | 1` between load and fix-up, else the identity of the target's slot.
   std::uint64_t Value() const { return m_value; }
   static RSeRefBase FromStoredIndex(std::uint32_t index) {
     return RSeRefBase(std::uint64_t{index} << 1 | (index != 0));
@@ -61,13 +70,17 @@ class RSeRefBase {
 
  private:
   friend class RSeNotifier;
+  friend class RSeSlots;
 
   explicit constexpr RSeRefBase(std::uint64_t value) : m_value(value) {}
   // The target's address, a mark, or 0 without target.
   std::uintptr_t State() const {
-    return m_value && !IsStoredIndex() ? Slot()->target.load(std::memory_order_acquire) : 0;
+    if (!m_value || IsStoredIndex()) return 0;
+    const RSeSlot* slot = RSeSlot::Of(m_value);
+    const std::uintptr_t target = slot->target.load(std::memory_order_acquire);
+    return slot->identity.load(std::memory_order_relaxed) == m_value ? target : RSeSlot::Deleted;
   }
-  RSeSlot* Slot() const { return reinterpret_cast<RSeSlot*>(m_value); }
+  RSeSlot* Slot() const;  // null without one, and once it has been given back
   RSeIDed* Load() const;
 
   std::uint64_t m_value = 0;
@@ -86,10 +99,21 @@ class RSeRef : public RSeRefBase {
   constexpr RSeRef(std::nullptr_t) {}
   RSeRef(const T* target) : RSeRefBase(target) {}
 
-  // Implicitly upwards, where RSeIDed also takes classes that are only declared; explicitly and unchecked downwards.
+  // Implicitly upwards, where RSeIDed also takes classes that are only declared. Explicitly downwards: empty when the
+  // target is in memory and is no T. Other references pass as they are, and nothing is loaded.
   template <class D>
-  requires(!std::same_as<D, T>) explicit(!UpCast<D>()) RSeRef(const RSeRef<D>& other) : RSeRefBase(other) {}
-  explicit RSeRef(const RSeRefBase& other) : RSeRefBase(other) {}
+  requires(!std::same_as<D, T> && UpCast<D>()) RSeRef(const RSeRef<D>& other) : RSeRefBase(other) {}
+  explicit RSeRef(const RSeRefBase& other) : RSeRefBase(other) {
+    if constexpr (!std::same_as<T, RSeIDed>)
+      if (IsLoaded() && !dynamic_cast<T*>(Target())) *this = {};
+  }
+
+  // For whoever has made sure of the target's class in another way. T may be only declared.
+  static RSeRef UncheckedCast(const RSeRefBase& other) {
+    RSeRef ref;
+    static_cast<RSeRefBase&>(ref) = other;
+    return ref;
+  }
 
   T* GetTarget() const { return static_cast<T*>(Target()); }
   T* operator->() const { return GetTarget(); }

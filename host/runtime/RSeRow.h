@@ -18,6 +18,11 @@
 // fields: `Save`, `Load`, `FixPtrs`, `PostRestore`, `Clone`, `PostClone`, `SeedPtrs`. For objects stored in an older
 // version `LoadMigrate` reads the whole own part, fields included; `FixPtrsMigrate` and `PostRestoreMigrate` run in
 // place of `FixPtrs` and `PostRestore`. A class with nothing of its own says `basePartOnly`.
+// `BeforeSave(stream)` brings the fields up to date just before they are written.
+//
+// A field says what makes it safe to load: `Followed()` of references that walks go on through, `Within(least, most)`
+// or `Finite()` of numbers and enumerations. Steps by hand say the same with `RSeFollowing` and `RSeStream::Require`.
+// `FixPtrs` walks nowhere: only from the first `PostRestore` on is the document known to be free of circles.
 //
 // Further entries, where the default does not fit:
 //   guid              made from the name             version     0

@@ -5,6 +5,7 @@
 #include "host/runtime/RSeNew.h"
 
 #include <array>
+#include <cfloat>
 #include <tuple>
 #include <utility>
 
@@ -12,6 +13,12 @@
 
 template <class T>
 struct RSeRow;
+
+// Members that can have a range: numbers, enumerations and vectors of them.
+template <class M>
+inline constexpr bool RSeIsNumeric = std::is_arithmetic_v<M> || std::is_enum_v<M>;
+template <class E, class A>
+inline constexpr bool RSeIsNumeric<std::vector<E, A>> = std::is_arithmetic_v<E> || std::is_enum_v<E>;
 
 // One stored member of a class, as its row lists it.
 template <class C, class M>
@@ -22,11 +29,37 @@ struct RSeField {
   std::uint16_t since = 0;  // the version that first stored it; older documents leave its default
   bool cloned = true;
   const char16_t* name = nullptr;  // in dumps and XML; null: not shown
+  RSeFollow follow = RSeFollow::Never;
+  bool hasRange = false;
+  double least = 0, most = 0;
 
   explicit constexpr RSeField(M C::*m) : member(m) {}
   constexpr RSeField Since(std::uint16_t version) const { return With(&RSeField::since, version); }
   constexpr RSeField NotCloned() const { return With(&RSeField::cloned, false); }
   constexpr RSeField Named(const char16_t* shown) const { return With(&RSeField::name, shown); }
+
+  // Walks go on through its references, so they may form no circle (RSeLinks.h). What is owned or shared needs no word.
+  constexpr RSeField Followed(RSeFollow how = RSeFollow::Always) const requires RSeIsFixed<M> {
+    return With(&RSeField::follow, how);
+  }
+
+  // Nothing outside is saved or loaded, nor what is no number. For whatever reaches a loop, an index or a cast.
+  template <class Least, class Most>
+  constexpr RSeField Within(Least from, Most to) const requires RSeIsNumeric<M> {
+    return With(&RSeField::hasRange, true)
+        .With(&RSeField::least, static_cast<double>(from))
+        .With(&RSeField::most, static_cast<double>(to));
+  }
+  constexpr RSeField Finite() const requires RSeIsNumeric<M> { return Within(-DBL_MAX, DBL_MAX); }
+
+  void CheckRange([[maybe_unused]] const M& value, [[maybe_unused]] RSeStream& stream) const {
+    if constexpr (std::is_scalar_v<M> && RSeIsNumeric<M>) {
+      if (hasRange) stream.RequireWithin(static_cast<double>(value), least, most);
+    } else if constexpr (RSeIsNumeric<M>) {
+      if (hasRange)
+        for (const auto element : value) stream.RequireWithin(static_cast<double>(element), least, most);
+    }
+  }
 
  private:
   template <class V>
@@ -89,6 +122,12 @@ struct RSeRowOf {
     else return false;
   }
 
+  static constexpr bool HasRanges() {
+    if constexpr (hasFields)
+      return std::apply([](const auto&... field) { return (field.hasRange || ...); }, Row::fields);
+    else return false;
+  }
+
   template <class F>
   static void ForEachField(F f) {
     if constexpr (hasFields)
@@ -141,23 +180,34 @@ struct RSeOwnSteps {
   }
 
   static void Save(void* object, RSeStream& stream) {
-    Of::ForEachField([&]<class F>(const F& field) { F::Codec::Save(Member(object, field), stream); });
+    BeforeSave(object, stream);
+    Of::ForEachField([&]<class F>(const F& field) {
+      const RSeFollowing following(stream.GetMetaContext().Links(), field.follow);
+      F::Codec::Save(Member(object, field), stream);
+    });
+    CheckRanges(object, stream);
     RSE_RUN_STEP(Save, object, stream)
   }
 
   static void Load(void* object, RSeStream& stream, std::uint16_t stored) {
-    if (stored < Of::Version()) {
-      RSE_RUN_STEP(LoadMigrate, object, stream)
-    }
+    if constexpr (requires { Row::LoadMigrate; })
+      if (stored < Of::Version()) {
+        LoadMigrate(object, stream);
+        return CheckRanges(object, stream);
+      }
     Of::ForEachField([&]<class F>(const F& field) {
       if (field.since <= stored) F::Codec::Load(Member(object, field), stream);
     });
+    CheckRanges(object, stream);
     RSE_RUN_STEP(Load, object, stream)
   }
 
   static void FixPtrs(void* object, RSeMetaContext& context) {
     Of::ForEachField([&]<class C, class M>(const RSeField<C, M>& field) {
-      if constexpr (RSeIsFixed<M>) RSeCodec<M>::Fix(Member(object, field), context);
+      if constexpr (RSeIsFixed<M>) {
+        const RSeFollowing following(context.Links(), field.follow);
+        RSeCodec<M>::Fix(Member(object, field), context);
+      }
     });
     if (context.GetMT()->IsMigrationCopy()) {
       RSE_RUN_STEP(FixPtrsMigrate, object, context)
@@ -227,7 +277,9 @@ struct RSeOwnSteps {
       constexpr bool postRestores = Of::AnyField([]<class M>() { return RSeIsPostRestored<M>; });
       constexpr bool postClones = Of::AnyField([]<class M>() { return RSeIsPostCloned<M>; });
       if constexpr (seeds || requires { Row::SeedPtrs; }) row.seedPtrs = &SeedPtrs;
-      if constexpr (Of::hasFields || requires { Row::Save; }) row.save = &Save;
+      if constexpr (
+          Of::hasFields || requires { Row::Save; } || requires { Row::BeforeSave; })
+        row.save = &Save;
       if constexpr (
           Of::hasFields || requires { Row::Load; } || requires { Row::LoadMigrate; })
         row.load = &Load;
@@ -241,6 +293,16 @@ struct RSeOwnSteps {
       if constexpr (postClones || requires { Row::PostClone; }) row.postClone = &PostClone;
     }
     return row;
+  }
+
+  static void BeforeSave([[maybe_unused]] void* object, [[maybe_unused]] RSeStream& stream) {
+    RSE_RUN_STEP(BeforeSave, object, stream)
+  }
+  static void LoadMigrate(void* object, RSeStream& stream) { RSE_RUN_STEP(LoadMigrate, object, stream) }
+
+  static void CheckRanges([[maybe_unused]] void* object, [[maybe_unused]] RSeStream& stream) {
+    if constexpr (Of::HasRanges())
+      Of::ForEachField([&](const auto& field) { field.CheckRange(Member(object, field), stream); });
   }
 
   template <class C, class M>

@@ -4,15 +4,18 @@
 #include "host/runtime/RSeMetaType.h"
 #include "host/runtime/RSeMigration.h"
 #include "host/runtime/RSePlacer.h"
+#include "host/runtime/RSeSlots.h"
 #include "host/runtime/SmartPtr.h"
 
 #include <algorithm>
+#include <array>
 
 RSeSegment::RSeSegment(RSeDatabase* database, WString name)
     : m_database(database), m_name(std::move(name)), m_acceptsTransactions(database != nullptr) {}
 
 RSeSegment::~RSeSegment() {
   Clear();
+  RSeSlots::EndDemands(this);
   RSe::DropMigrationContexts(this);
   RSePlacer::End(this);
 }
@@ -21,7 +24,9 @@ RSeRef<RSeIDed> RSeSegment::Root(std::uint32_t number) const {
   return number >= 1 && number <= m_roots.size() ? m_roots[number - 1] : RSeRef<RSeIDed>();
 }
 
-void RSeSegment::Clear(const std::vector<RSeSegment*>& segments) {
+void RSeSegment::Clear() { Clear(std::array{this}); }
+
+void RSeSegment::Clear(std::span<RSeSegment* const> segments) {
   for (RSeSegment* segment : segments)
     while (!segment->m_terminators.empty()) {
       RSeTerminator* terminator = segment->m_terminators.front();
@@ -33,7 +38,7 @@ void RSeSegment::Clear(const std::vector<RSeSegment*>& segments) {
   for (RSeSegment* segment : segments) segment->m_roots.clear();
 }
 
-void RSeSegment::EndObjects(const std::vector<RSeSegment*>& segments,
+void RSeSegment::EndObjects(std::span<RSeSegment* const> segments,
                             const std::function<bool(const RSePlacement&)>& which) {
   const auto end = [&](auto isDue) {
     for (RSeSegment* segment : segments) {

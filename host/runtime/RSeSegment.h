@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <span>
 #include <vector>
 
 class RSeAddrVector;
@@ -83,12 +84,11 @@ class RSeSegment {
   }
 
   // Runs the terminators, then ends all objects.
-  void Clear() { Clear({this}); }
-  // The same for several segments at once, since objects may own others across them.
-  static void Clear(const std::vector<RSeSegment*>& segments);
+  void Clear();
+  // The same for several segments at once, since objects may own others across them. Needs no memory.
+  static void Clear(std::span<RSeSegment* const> segments);
   // Ends some objects, owners first.
-  static void EndObjects(const std::vector<RSeSegment*>& segments,
-                         const std::function<bool(const RSePlacement&)>& which);
+  static void EndObjects(std::span<RSeSegment* const> segments, const std::function<bool(const RSePlacement&)>& which);
 
  private:
   friend struct RSePlacer;

@@ -75,8 +75,10 @@ void RSeStorageIndex::SaveClasses(RSeStream& stream) const {
 
 void RSeStorageIndex::LoadClasses(RSeStream& stream) {
   constexpr std::uint32_t c_leastBytes = 26;
+  constexpr std::uint32_t c_mostBases = 64;  // far more than a class can have; steps go up them by recursion
   const std::uint32_t count = stream.ReadCount(c_leastBytes);
   m_classes.reserve(count);
+  std::vector<std::uint32_t> depths(std::size_t{count} + 1);  // by code
   for (RSeTypeCode code = 1; code <= count; ++code) {
     StoredClass entry;
     stream.Read(entry.name);
@@ -84,6 +86,8 @@ void RSeStorageIndex::LoadClasses(RSeStream& stream) {
     stream.Read(entry.version);
     stream.Read(entry.parent);
     if (entry.parent >= code) UTX_THROW_BAD_DATA();  // parents come first
+    depths[code] = depths[entry.parent] + 1;
+    if (depths[code] > c_mostBases) UTX_THROW_BAD_DATA();
     m_classes.push_back(FormOf(entry, entry.parent ? ClassOf(entry.parent) : nullptr));
   }
 }
@@ -100,8 +104,8 @@ RSeMetaType* RSeStorageIndex::FormOf(const StoredClass& stored, RSeMetaType* par
 
   if (!current) {
     // Only what stands in the place of a base of a known class is ever read.
-    auto& unknown =
-        m_owned.emplace_back(new RSeMetaType(stored.name, 0, {}, stored.guid, stored.version, 0, nullptr, 0, 0, false));
+    auto& unknown = m_owned.emplace_back(
+        std::make_unique<RSeMetaType>(stored.name, 0, UTxGUID(), stored.guid, stored.version, 0, nullptr, 0, 0, false));
     unknown->SetParent(parent);
     unknown->SetHooks(&LoadBasePart, &FixBasePart, &PostRestoreBasePart);
     return unknown.get();
@@ -111,9 +115,9 @@ RSeMetaType* RSeStorageIndex::FormOf(const StoredClass& stored, RSeMetaType* par
   if (stored.version == current->Version() && hasSameParent) return current;
   if (!MayBeParent(parent, *current)) UTX_THROW_BAD_DATA();
   const auto types = static_cast<std::uint16_t>(current->ContainedTypes().size());
-  RSeMetaType* copy = current->MigrateInst(stored.version, types);
+  RSeMetaType* copy =
+      m_owned.emplace_back(std::unique_ptr<RSeMetaType>(current->MigrateInst(stored.version, types))).get();
   if (!copy) UTX_THROW_BAD_DATA();
-  m_owned.emplace_back(copy);
   copy->SetParent(parent);
   if (stored.version == current->Version()) copy->SetFlags(current->Flags());  // nothing of its own to migrate
   m_context.SetStoredForm(current, copy);

@@ -1,6 +1,8 @@
 #include "host/runtime/RSeStream.h"
 
+#include "host/runtime/RSeLayout.h"
 #include "host/runtime/RSeMetaContext.h"
+#include "host/runtime/RSeRefusal.h"
 #include "host/runtime/RSeStorageIndex.h"
 
 #include <cstdlib>
@@ -61,7 +63,7 @@ void RSeStream::Read(UTxGUID& guid) {
   Read(guid.data4.data(), 8);
 }
 
-void RSeStream::Write(const RSeRefBase& ref) { _WriteHelper(ref.Target()); }
+void RSeStream::Write(const RSeRefBase& ref) { _WriteHelper(ref.IsLoaded() ? ref.Target() : nullptr); }
 void RSeStream::Read(RSeRefBase& ref) { ref = RSeRefBase::FromStoredIndex(ReadIndex()); }
 void RSeStream::Write(const RSeRefBase* refs, std::uint32_t count) {
   for (std::uint32_t i = 0; i < count; ++i) Write(refs[i]);
@@ -70,12 +72,30 @@ void RSeStream::Read(RSeRefBase* refs, std::uint32_t count) {
   for (std::uint32_t i = 0; i < count; ++i) Read(refs[i]);
 }
 
-void RSeStream::_WriteHelper(const RSeVMeta* object) { Write(m_index ? m_index->IndexOf(object) : 0u); }
+void RSeStream::_WriteHelper(const RSeVMeta* object) { m_context->Links().AddReferred(WriteIndex(object)); }
 void RSeStream::Read(void*& index) { index = reinterpret_cast<void*>(std::uintptr_t{ReadIndex()}); }
+
+void RSeStream::WriteHeld(const RSeVMeta* object) { m_context->Links().AddHeld(WriteIndex(object)); }
+std::uint32_t RSeStream::ReadHeld() {
+  const std::uint32_t index = ReadIndex();
+  m_context->Links().AddHeld(index);
+  return index;
+}
+
+std::uint32_t RSeStream::WriteIndex(const RSeVMeta* object) {
+  const std::uint32_t index = m_index ? m_index->IndexOf(object) : 0;
+  if (m_layout) m_layout->references.push_back({m_bytes.size(), m_context->Links().Holder(), index});
+  Write(index);
+  return index;
+}
 std::uint32_t RSeStream::ReadIndex() {
   std::uint32_t index;
   Read(index);
   return index;
+}
+
+void RSeStream::Refuse(const char* flaw) const {
+  if (!m_layout) throw RSeRefusal(m_input.empty() ? RSeRefusal::Saving : RSeRefusal::Loading, m_context->GetMT(), flaw);
 }
 
 void RSeStream::WriteType(const RSeMetaType* type) {
@@ -111,6 +131,7 @@ std::size_t RSeStream::BeginLevel() {
 }
 void RSeStream::EndLevel(std::size_t start) {
   const std::uint64_t length = m_bytes.size() - start;
+  if (m_layout) m_layout->levels.push_back({start, m_bytes.size()});
   std::memcpy(m_bytes.data() + start - sizeof(length), &length, sizeof(length));
 }
 

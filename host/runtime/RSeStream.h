@@ -12,6 +12,7 @@
 #include <type_traits>
 #include <vector>
 
+struct RSeLayout;
 class RSeMetaContext;
 class RSeSegment;
 class RSeStorageIndex;
@@ -143,16 +144,33 @@ class RSeStream {
   void Write(const RSeRefBase* refs, std::uint32_t count);
   void Read(RSeRefBase* refs, std::uint32_t count);
 
-  // Pointers to objects that are stored on their own. The fix-up must follow, also after a failed load.
+  // Pointers to objects that are stored on their own; the fix-up must follow. First those that hold nothing.
   void _WriteHelper(const RSeVMeta* object);
   void Read(void*& index);
   template <class T>
+  void Write(const SmartPtr<T>& pointer) {
+    WriteHeld(pointer.get());
+  }
+  template <class T>
   void Read(SmartPtr<T>& pointer) {
-    pointer = SmartPtr<T>::FromStoredIndex(ReadIndex());
+    pointer = SmartPtr<T>::FromStoredIndex(ReadHeld());
+  }
+  template <class T>
+  void Write(const RSeOwned<T>& pointer) {
+    WriteHeld(pointer.get());
   }
   template <class T>
   void Read(RSeOwned<T>& pointer) {
-    pointer = RSeOwned<T>::FromStoredIndex(ReadIndex());
+    pointer = RSeOwned<T>::FromStoredIndex(ReadHeld());
+  }
+
+  // What must hold of stored data. Saving and loading ask alike, so that nothing is saved that would not load: both
+  // throw RSeRefusal, which names the class at work and the flaw ("has no height").
+  void Require(bool holds, const char* flaw) {
+    if (!holds) Refuse(flaw);
+  }
+  void RequireWithin(double value, double least, double most) {
+    Require(value >= least && value <= most, "holds a number that is out of range");
   }
 
   // The code of a class in this document. Reading takes the class expected there and gives back the one stored, in
@@ -172,6 +190,7 @@ class RSeStream {
   RSeBytes TakeBytes() { return std::move(m_bytes); }
 
  private:
+  friend class RSeDatabase;
   friend class RSeMetaType;
 
   // Each class level is stored behind its length, 64 bits, filled in when it ends.
@@ -189,7 +208,11 @@ class RSeStream {
     std::size_t m_outerLimit;
   };
 
+  void Refuse(const char* flaw) const;
+  std::uint32_t WriteIndex(const RSeVMeta* object);
   std::uint32_t ReadIndex();
+  void WriteHeld(const RSeVMeta* object);
+  std::uint32_t ReadHeld();
   const std::uint8_t* Take(std::size_t count) {
     if (Remaining() < count) UTX_THROW_BAD_DATA();
     const std::uint8_t* bytes = m_input.data() + m_position;
@@ -204,6 +227,7 @@ class RSeStream {
   std::span<const std::uint8_t> m_input;  // read
   std::size_t m_position = 0;
   std::size_t m_limit = 0;
+  RSeLayout* m_layout = nullptr;  // filled by a save that checks nothing
 };
 
 // Held while references are read in bulk.

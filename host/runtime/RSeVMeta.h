@@ -4,12 +4,12 @@
 
 #include <atomic>
 #include <concepts>
+#include <cstdint>
 
 class RSeAuxData;
 class RSeMetaType;
 class RSeStream;
 struct RSePlacement;
-struct RSeSlot;
 template <class T>
 struct RSeRow;
 
@@ -72,18 +72,18 @@ class RSeIDed : public RSeVMeta {
   RSeIDed& operator=(const RSeIDed&) noexcept { return *this; }
   ~RSeIDed() override;
 
-  // Made at the first reference; outlives the object and is never used again.
-  RSeSlot* Slot() const {
-    RSeSlot* slot = m_slot.load(std::memory_order_acquire);
-    return slot ? slot : MakeSlot();
-  }
-
  private:
   friend class RSeRefBase;
-  RSeSlot* MakeSlot() const;
-  static RSeSlot* NewSlot(std::uintptr_t target);
+  friend class RSeSlots;
 
-  mutable std::atomic<RSeSlot*> m_slot{nullptr};
+  // The value of references to this object, given out at the first of them.
+  std::uint64_t Identity() const {
+    const std::uint64_t identity = m_identity.load(std::memory_order_acquire);
+    return identity ? identity : MakeIdentity();
+  }
+  std::uint64_t MakeIdentity() const;
+
+  mutable std::atomic<std::uint64_t> m_identity{0};
 };
 
 // The argument of loading constructors. It converts to nothing else, so a class without one does not compile instead

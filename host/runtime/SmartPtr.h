@@ -23,6 +23,8 @@ class RSeCountedObj : public RSeVMeta {
   std::int32_t UseCount() const { return m_count.load(std::memory_order_relaxed); }
 
  private:
+  friend class RSeAddrVector;  // holds what is restored
+
   mutable std::atomic<std::int32_t> m_count{0};
 };
 

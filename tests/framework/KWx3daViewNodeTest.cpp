@@ -21,7 +21,7 @@ struct Hook : KWx3daViewNode::Extra {
 class KWx3daViewNodeTest : public testing::Test {
  protected:
   Document document;
-  RSeRef<KWxComponentNode> component{RSeRefBase(document.SceneRoot())};
+  RSeRef<KWxComponentNode> component = RSeRef<KWxComponentNode>::UncheckedCast(document.SceneRoot());
   DUx3daView* view = RSe::New<DUx3daView>(document.Model());
   Hook hook;
 };
@@ -38,7 +38,7 @@ TEST_F(KWx3daViewNodeTest, StandsBelowItsComponent) {
 
   Document loaded(document.Save());
   EXPECT_EQ(hook.initialized, 4);
-  const RSeRef<KWxComponentNode> restored{RSeRefBase(loaded.SceneRoot())};
+  const auto restored = RSeRef<KWxComponentNode>::UncheckedCast(loaded.SceneRoot());
   EXPECT_TRUE(KWx3daViewNode::Get3daViewNode(restored)->Get3daView().HasTarget());
 
   EXPECT_EQ(hook.terminated, 0);

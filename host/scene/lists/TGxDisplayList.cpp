@@ -20,7 +20,6 @@ struct RSeRow<TGxDisplayList> {
   static constexpr auto Save = &TGxDisplayList::Save;
   static constexpr auto Load = &TGxDisplayList::Load;
   static constexpr auto FixPtrs = &TGxDisplayList::FixPtrs;
-  static constexpr auto PostRestore = &TGxDisplayList::PostRestore;
   static constexpr auto Clone = &TGxDisplayList::Clone;
   static constexpr auto SeedPtrs = &TGxDisplayList::SeedPtrs;
 };
@@ -243,6 +242,7 @@ void TGxDisplayList::Save(RSeStream& stream) {
   std::vector<std::uint8_t> own(m_slots.size());
   for (std::size_t i = 0; i < own.size(); ++i)
     if (const TGxDisplayListItem* child = m_slots[i].GetTarget()) own[i] = Owns(*child);
+  const RSeFollowing following(stream.GetMetaContext().Links());
   RSeCodec<decltype(m_slots)>::Save(m_slots, stream);
   RSeCodec<decltype(own)>::Save(own, stream);
 }
@@ -261,37 +261,15 @@ void TGxDisplayList::Load(RSeStream& stream) {
 
 // No stored reference leads to a list that lies inside a node, so each list tells its children whose they are.
 void TGxDisplayList::FixPtrs(RSeMetaContext& context) {
+  const RSeFollowing following(context.Links());
   RSeCodec<decltype(m_slots)>::Fix(m_slots, context);
   const std::vector<std::uint8_t> own = std::exchange(m_storedOwn, {});
-  for (std::size_t i = 0; i < std::min(own.size(), m_slots.size()); ++i) {  // they differ after a failed load
+  for (std::size_t i = 0; i < own.size(); ++i) {
     TGxDisplayListItem* child = own[i] ? m_slots[i].GetTarget() : nullptr;
     if (!child || Owns(*child)) continue;
-    if (child->AsList() && IsWithin(*child)) UTX_THROW_BAD_DATA();
-    auto* owned = reinterpret_cast<TGxDisplayListItem*>(std::uintptr_t{child->Placement()->storedIndex});
-    context.AddrVector().Own(owned);
+    context.AddrVector().Claim(*child);
     child->SetParent(this);
   }
-}
-
-// Whether a walk from one list comes to another.
-static bool Reaches(TGxDisplayList& from, const TGxDisplayList& to, std::unordered_set<const TGxDisplayList*>& seen) {
-  if (&from == &to) return true;
-  if (!seen.insert(&from).second) return false;
-  for (std::int32_t i = 0; i < from.Size(); ++i) {
-    TGxDisplayListItem* child = from.GetItem(i).GetTarget();
-    if (child && child->AsList() && Reaches(*child->AsList(), to, seen)) return true;
-  }
-  return false;
-}
-
-// Lists that contain each other as own items are refused above; here those that do so over items of others.
-UTxResult TGxDisplayList::PostRestore(RSeMetaContext&) {
-  std::unordered_set<const TGxDisplayList*> seen;
-  for (const RSeRef<TGxDisplayListItem>& item : m_slots) {
-    TGxDisplayListItem* child = item.GetTarget();
-    if (child && child->AsList() && !Owns(*child) && Reaches(*child->AsList(), *this, seen)) UTX_THROW_BAD_DATA();
-  }
-  return {};
 }
 
 // Own items are copied with the list, others stay shared, unless they are copied as well.
@@ -344,6 +322,17 @@ void TGxDisplayList::Dump_Children(ChildrenType kind, const WString& name, std::
   if (kind != AllChildren) return;
   for (const RSeRef<TGxDisplayListItem>& item : m_slots)
     if (TGxDisplayListItem* child = item.GetTarget()) children.push_back(child);
+}
+
+// Whether a walk from one list comes to another.
+static bool Reaches(TGxDisplayList& from, const TGxDisplayList& to, std::unordered_set<const TGxDisplayList*>& seen) {
+  if (&from == &to) return true;
+  if (!seen.insert(&from).second) return false;
+  for (std::int32_t i = 0; i < from.Size(); ++i) {
+    TGxDisplayListItem* child = from.GetItem(i).GetTarget();
+    if (child && child->AsList() && Reaches(*child->AsList(), to, seen)) return true;
+  }
+  return false;
 }
 
 bool TGxDisplayList::IsConsistent() const {

@@ -79,7 +79,6 @@ class TGxDisplayList : public TGxDisplayListItem {
   void Save(RSeStream& stream);
   void Load(RSeStream& stream);
   void FixPtrs(RSeMetaContext& context);
-  UTxResult PostRestore(RSeMetaContext& context);
   UTxResult Clone(TGxDisplayList* target, RSeCloneCommander* commander);
   void SeedPtrs(RSeAddrMap& map, std::uint32_t count);
 

@@ -16,7 +16,7 @@ template <>
 struct RSeRow<TGxDisplayListNode> {
   using Parent = TGxGroupNode;
   static constexpr UTxLiteralStr name = u"TGxDisplayListNode";
-  static constexpr std::tuple fields{RSeField(&TGxDisplayListNode::m_displayList)};
+  static constexpr std::tuple fields{RSeField(&TGxDisplayListNode::m_displayList).Followed()};
   static constexpr auto SeedPtrs = &TGxDisplayListNode::SeedPtrs;
 };
 RSE_REGISTER(TGxDisplayListNode)

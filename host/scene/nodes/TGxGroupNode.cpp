@@ -13,7 +13,7 @@ template <>
 struct RSeRow<TGxGroupNode> {
   using Parent = TGxSceneNode;
   static constexpr UTxLiteralStr name = u"TGxGroupNode";
-  static constexpr std::tuple fields{RSeField(&TGxGroupNode::m_children)};
+  static constexpr std::tuple fields{RSeField(&TGxGroupNode::m_children).Followed(RSeFollow::ExceptToItself)};
   static constexpr auto FixPtrs = &TGxGroupNode::FixPtrs;
   static constexpr auto PostClone = &TGxGroupNode::PostClone;
   static constexpr auto SeedPtrs = &TGxGroupNode::SeedPtrs;
@@ -128,10 +128,6 @@ void TGxGroupNode::LinkChildren() {
 void TGxGroupNode::FixPtrs(RSeMetaContext&) {
   const RSeRef<TGxSceneNode> self(this);
   std::erase_if(m_children, [&](const RSeRef<TGxSceneNode>& child) { return !child.HasTarget() || child == self; });
-  if (StandsBelowItself()) {
-    m_children.clear();
-    UTX_THROW_BAD_DATA();
-  }
   LinkChildren();
 }
 

@@ -8,8 +8,8 @@ template <>
 struct RSeRow<TGxInstanceNode> {
   using Parent = TGxSceneNode;
   static constexpr UTxLiteralStr name = u"TGxInstanceNode";
-  static constexpr std::tuple fields{RSeField(&TGxInstanceNode::m_matrix), RSeField(&TGxInstanceNode::m_node)};
-  static constexpr auto FixPtrs = &TGxInstanceNode::FixPtrs;
+  static constexpr std::tuple fields{RSeField(&TGxInstanceNode::m_matrix),
+                                     RSeField(&TGxInstanceNode::m_node).Followed()};
 };
 RSE_REGISTER(TGxInstanceNode)
 
@@ -43,10 +43,4 @@ void TGxInstanceNode::RealizeNode(TGxRealizationContext* context) { RealizeWitho
 
 void TGxInstanceNode::AddToXML(TGxXMLContext* context) const {
   context->Level(u"node", u"TGxInstanceNode", [&] { TGxSceneNode::AddToXML(context); });
-}
-
-void TGxInstanceNode::FixPtrs(RSeMetaContext&) {
-  if (!StandsBelowItself()) return;
-  m_node = {};
-  UTX_THROW_BAD_DATA();
 }

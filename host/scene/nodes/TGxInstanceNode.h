@@ -2,7 +2,6 @@
 
 #include "host/scene/nodes/TGxSceneNode.h"
 
-class RSeMetaContext;
 class UFRxNotificationField;
 
 // Shows another node under a matrix, without owning it.
@@ -41,8 +40,6 @@ class TGxInstanceNode : public TGxSceneNode {
   virtual RSeRef<RSeIDed> GetLaterObjectForUFRxMigration() { return {}; }
 
  private:
-  void FixPtrs(RSeMetaContext& context);
-
   OlGeMatrix3d m_matrix;
   RSeRef<TGxSceneNode> m_node;
   UFRxInstance* m_instance = nullptr;

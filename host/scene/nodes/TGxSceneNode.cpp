@@ -7,7 +7,6 @@
 #include "host/runtime/RSeRow.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/scene/nodes/TGxGroupNode.h"
-#include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxSceneTagMap.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
@@ -16,7 +15,6 @@
 #include "host/scene/view/TGxXMLContext.h"
 
 #include <algorithm>
-#include <unordered_set>
 
 template <>
 struct RSeRow<TGxSceneNode> {
@@ -155,24 +153,4 @@ RSeRef<TGxGroupNode> TGxSceneNode::GetParent() const {
 RSeSegment* TGxSceneNode::TransientSegment() const {
   const RSeDatabase* database = RSe::DatabaseOf(this);
   return database ? database->FindSegment({}) : nullptr;
-}
-
-bool TGxSceneNode::StandsBelowItself() {
-  std::vector<TGxSceneNode*> below{this};
-  std::unordered_set<const TGxSceneNode*> met;
-  bool allFixed = true;
-  const auto enter = [&](const RSeRef<TGxSceneNode>& ref) {
-    allFixed &= !ref.IsStoredIndex();
-    TGxSceneNode* node = ref.GetTarget();
-    if (node && !node->m_isKnownSound && met.insert(node).second) below.push_back(node);
-  };
-  for (std::size_t i = 0; i < below.size() && !met.contains(this); ++i) {
-    if (auto* group = RSe::Cast<TGxGroupNode>(below[i])) std::ranges::for_each(group->GetChildren(), enter);
-    else if (auto* instance = RSe::Cast<TGxInstanceNode>(below[i])) enter(instance->InstancedNode());
-  }
-  if (met.contains(this)) return true;
-  // The last node of a cycle to be fixed finds it, so what is complete need not be looked at again.
-  if (allFixed)
-    for (TGxSceneNode* node : below) node->m_isKnownSound = true;
-  return false;
 }

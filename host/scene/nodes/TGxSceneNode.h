@@ -192,10 +192,6 @@ class TGxSceneNode : public RSeIDed {
   using BoxQuery = BBox (TGxSceneNode::*)(TGxSceneContext*);
   static BBox BoxBelow(const RSeRef<TGxSceneNode>& below, TGxSceneContext* context, BoxQuery query);
 
-  // Does the stored node stand below itself? Groups and instances ask once their references are fixed. They let go of
-  // what is below before they throw, since the fix-up of a failed load comes by again.
-  bool StandsBelowItself();
-
  private:
   friend class TGxGroupNode;  // keeps m_groups
 
@@ -203,7 +199,6 @@ class TGxSceneNode : public RSeIDed {
 
   std::uint8_t m_accessFlags = 0;
   bool m_isInitialized = false;
-  bool m_isKnownSound = false;  // while its document is restored: nothing below stands below itself
   SmartPtr<TGxAttributeStack> m_attributes;
   std::vector<RSeRef<TGxGroupNode>> m_groups;  // that the node was added to; some may have dropped it since
   RSeRef<TGxOccurrenceTree> m_occurrenceTree;

@@ -77,7 +77,7 @@ void KWxComponentNode::Activate() {
 
 RSeRef<KWxCOGNode> KWxComponentNode::GetCOGNode() {
   const RSeMetaType* type = RSeMetaType::Get(u"KWxCOGNode");
-  return RSeRef<KWxCOGNode>(FindChild<TGxSceneNode>(
+  return RSeRef<KWxCOGNode>::UncheckedCast(FindChild<TGxSceneNode>(
       *this, [&](const TGxSceneNode& child) { return type && type->IsMetaBaseOf(child.GetMeta()); }));
 }
 

@@ -39,6 +39,8 @@ PMxPartNode::PMxPartNode(RSeRef<PMxPartNode> source, const BodyDataMap& data, Se
   c_pPartExtra->BuildBodyNodes(this, source, data, bodies);
 }
 
+RSeRef<RDxPart> PMxPartNode::GetPart() const { return RSeRef<RDxPart>(GetLogicalComponent()); }
+
 void PMxPartNode::SetMaterial(const GRxMaterial& material) {
   m_material = material;
   for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(*this)) body->SetMaterial(material);
@@ -148,17 +150,17 @@ static RSeRefBase FindMeshNode(const TGxGroupNode& part, std::int32_t depth, std
 }
 
 RSeRef<TGxMeshGroupNode> PMxPartNode::GetMeshGroupNode(std::uint32_t id) {
-  return RSeRef<TGxMeshGroupNode>(FindMeshNode(*this, 0, id));
+  return RSeRef<TGxMeshGroupNode>::UncheckedCast(FindMeshNode(*this, 0, id));
 }
 RSeRef<TGxMeshFeatureNode> PMxPartNode::GetMeshFeatureNode(std::uint32_t id) {
-  return RSeRef<TGxMeshFeatureNode>(FindMeshNode(*this, 1, id));
+  return RSeRef<TGxMeshFeatureNode>::UncheckedCast(FindMeshNode(*this, 1, id));
 }
 RSeRef<TGxMeshBodyNode> PMxPartNode::GetMeshBodyNode(std::uint32_t id) {
-  return RSeRef<TGxMeshBodyNode>(FindMeshNode(*this, 2, id));
+  return RSeRef<TGxMeshBodyNode>::UncheckedCast(FindMeshNode(*this, 2, id));
 }
 void PMxPartNode::GetMeshBodyNodes(std::vector<RSeRef<TGxMeshBodyNode>>& nodes) {
   ForEachMeshNode(*this, 2, [&](TGxSceneNode& node) {
-    nodes.push_back(RSeRef<TGxMeshBodyNode>(RSeRefBase(&node)));
+    nodes.push_back(RSeRef<TGxMeshBodyNode>::UncheckedCast(&node));
     return false;
   });
 }
@@ -175,8 +177,8 @@ TGxScenePath PMxPartNode::GetNodeScenePath(std::uint32_t id) {
 }
 
 RSeRef<AGxInstanceNode> PMxPartNode::GetEEInstanceNode() {
-  return RSeRef<AGxInstanceNode>(RSeRefBase(
-      FindChild<TGxSceneNode>(*this, [](const TGxSceneNode& child) { return IsA(child, u"AGxInstanceNode"); })));
+  return RSeRef<AGxInstanceNode>::UncheckedCast(
+      FindChild<TGxSceneNode>(*this, [](const TGxSceneNode& child) { return IsA(child, u"AGxInstanceNode"); }));
 }
 
 // --- For all bodies --------------------------------------------------------------------------------------------------

@@ -25,7 +25,7 @@ class KWTG_API PMxPartNode : public KWxComponentNode {
   PMxPartNode(RSeRef<PMxPartNode> source, const BodyDataMap& data, SetOfBodyRefs* bodies);
   explicit PMxPartNode(const RSeStream* stream) : KWxComponentNode(stream) {}
 
-  RSeRef<RDxPart> GetPart() const { return RSeRef<RDxPart>(GetLogicalComponent()); }
+  RSeRef<RDxPart> GetPart() const;
   GRxMaterial GetFaceMaterial() const { return m_material; }
   void SetMaterial(const GRxMaterial& material);  // of all bodies there are
 

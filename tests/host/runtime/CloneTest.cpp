@@ -45,16 +45,16 @@ TEST_F(CloneTest, CarriesReferencesOverInAnyOrder) {
   auto* b = RSe::New<Shape>(segment);
   auto* stranger = RSe::New<Shape>(segment);
   auto* group = RSe::New<Group>(segment);
-  group->members = {RSe::New<Shape>(group)};
+  group->members.emplace_back(RSe::New<Shape>(group));
   a->points = {{1, 2, 3}};
   a->neighbour = b;
-  a->friends = {stranger, group->members[0]};  // owned by what is copied after it
+  a->friends = {stranger, group->members[0].get()};  // owned by what is copied after it
   a->distances = {{b, 4}, {stranger, 5}};
   b->neighbour = a;
   a->paint = b->paint = RSe::New<Paint>(segment);
   a->label.reset(RSe::New<Label>(a));
   a->label->text = WString(u"a");
-  group->first = group->members[0];
+  group->first = group->members[0].get();
 
   const std::vector<RSeVMeta*> copies = commander.Copy({a, b, group}, target);
   ASSERT_EQ(copies.size(), 3u);
@@ -66,9 +66,9 @@ TEST_F(CloneTest, CarriesReferencesOverInAnyOrder) {
   EXPECT_EQ(copyA->neighbour.GetTarget(), copyB);
   EXPECT_EQ(copyB->neighbour.GetTarget(), copyA);
   ASSERT_EQ(copyGroup->members.size(), 1u);
-  EXPECT_NE(copyGroup->members[0], group->members[0]);
-  EXPECT_EQ(copyGroup->first, copyGroup->members[0]);
-  EXPECT_EQ(copyA->friends, (std::list<RSeRef<Shape>>{stranger, copyGroup->members[0]}));
+  EXPECT_NE(copyGroup->members[0].get(), group->members[0].get());
+  EXPECT_EQ(copyGroup->first, copyGroup->members[0].get());
+  EXPECT_EQ(copyA->friends, (std::list<RSeRef<Shape>>{stranger, copyGroup->members[0].get()}));
   EXPECT_EQ(copyA->distances, (std::map<RSeRef<Shape>, std::int32_t>{{copyB, 4}, {stranger, 5}}));
   EXPECT_NE(copyA->paint, a->paint);
   EXPECT_EQ(copyA->paint, copyB->paint);
@@ -93,7 +93,7 @@ TEST_F(CloneTest, LeavesNothingBehindWhenItFails) {
   auto* shape = RSe::New<Shape>(segment);
   shape->label.reset(RSe::New<Label>(shape));
   auto* group = RSe::New<Group>(segment);
-  group->members = {RSe::New<Shape>(group)};
+  group->members.emplace_back(RSe::New<Shape>(group));
   try {
     commander.Copy({shape, group, RSe::New<Unique>(segment)}, target);
     FAIL();

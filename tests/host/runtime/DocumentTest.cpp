@@ -45,9 +45,9 @@ void Fill(RSeDatabase& database, std::int32_t shapeCount, std::int32_t groupCoun
     group->number = shapeCount + i;
     group->capacity = i;
     for (std::int32_t k = 0; k < 2; ++k) {
-      group->members.push_back(RSe::New<Shape>(group));
+      group->members.emplace_back(RSe::New<Shape>(group));
       group->members.back()->number = 10000 + 2 * i + k;
-      shapes[i]->friends.push_back(group->members.back());
+      shapes[i]->friends.push_back(group->members.back().get());
     }
     group->first = shapes[shapeCount - 1 - i];
   }
@@ -87,7 +87,7 @@ void SaveOldGroup(const void* object, RSeStream& stream) {
   auto* group = static_cast<const Group*>(object);
   stream.GetMetaContext().GetBaseMT()->_Save(const_cast<Group*>(group), stream);
   stream.Write(static_cast<std::uint32_t>(group->members.size()));
-  for (const Shape* member : group->members) stream._WriteHelper(member);
+  for (const RSeOwned<Shape>& member : group->members) stream.Write(member);
   stream._WriteHelper(group->first);
 }
 
@@ -141,7 +141,8 @@ TEST_P(DocumentTest, ComesBackAsItWas) {
   const std::vector<Group*> groups = AllOf<Group>(database);
   ASSERT_EQ(groups.size(), std::size_t{c_groups});
   for (std::int32_t i = 0; i < c_groups; ++i) {
-    EXPECT_EQ(groups[i]->members, std::vector(&shapes[c_shapes + 2 * i], &shapes[c_shapes + 2 * i] + 2));
+    ASSERT_EQ(groups[i]->members.size(), 2u);
+    for (std::int32_t k = 0; k < 2; ++k) EXPECT_EQ(groups[i]->members[k].get(), shapes[c_shapes + 2 * i + k]);
     EXPECT_EQ(groups[i]->number, c_shapes + i);
     EXPECT_EQ(groups[i]->first, shapes[c_shapes - 1 - i]);
     EXPECT_EQ(groups[i]->capacity, old ? 8 : i);  // 8 from the migrator

@@ -71,33 +71,21 @@ struct RSeRow<Broken> {
 };
 RSE_REGISTER(Broken)
 
-// Has a plain pointer to delete, which is a stored index until it is fixed.
+// What it owns is still a stored index when its base throws.
 class BrokenOwner : public Broken {
   RSE_CLASS(BrokenOwner)
  public:
   BrokenOwner() = default;
   explicit BrokenOwner(const RSeStream* stream) : Broken(stream) {}
-  ~BrokenOwner() override { delete owned; }
 
-  Shape* owned = nullptr;
-
- private:
-  void Save(RSeStream& stream) { stream._WriteHelper(owned); }
-  void Load(RSeStream& stream) {
-    void* index;
-    stream.Read(index);
-    owned = static_cast<Shape*>(index);
-  }
-  void FixPtrs(RSeMetaContext& context) { context.AddrVector().Own(owned); }
+  RSeOwned<Shape> owned;
 };
 
 template <>
 struct RSeRow<BrokenOwner> {
   using Parent = Broken;
   static constexpr UTxLiteralStr name = u"BrokenOwner";
-  static constexpr auto Save = &BrokenOwner::Save;
-  static constexpr auto Load = &BrokenOwner::Load;
-  static constexpr auto FixPtrs = &BrokenOwner::FixPtrs;
+  static constexpr std::tuple fields{RSeField(&BrokenOwner::owned)};
 };
 RSE_REGISTER(BrokenOwner)
 
@@ -168,7 +156,7 @@ TEST(Restore, TakesBackWhatCannotBeFixed) {
   {
     RSeDatabase saved;
     auto* owner = RSe::New<BrokenOwner>(saved.CreateSegment(u"Parts"));
-    owner->owned = RSe::New<Shape>(owner);
+    owner->owned.reset(RSe::New<Shape>(owner));
     EXPECT_THROW(database.Restore(SaveOne(saved, owner, 1)), UTxException);
   }
   EXPECT_TRUE(database.Segments().empty());

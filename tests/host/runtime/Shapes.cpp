@@ -68,7 +68,7 @@ UTxResult Shape::PostRestore(RSeMetaContext&) {
 
 void Group::Save(RSeStream& stream) {
   stream.Write(static_cast<std::uint32_t>(members.size()));
-  for (const Shape* member : members) stream._WriteHelper(member);
+  for (const RSeOwned<Shape>& member : members) stream.Write(member);
   stream._WriteHelper(first);
   stream.Write(capacity);
 }
@@ -79,18 +79,15 @@ void Group::Load(RSeStream& stream) {
 }
 
 void Group::LoadMigrate(RSeStream& stream) {
-  const auto read = [&](Shape*& pointer) {
-    void* index;
-    stream.Read(index);
-    pointer = static_cast<Shape*>(index);
-  };
   members.resize(stream.ReadCount(4));
-  for (Shape*& member : members) read(member);
-  read(first);
+  for (RSeOwned<Shape>& member : members) stream.Read(member);
+  void* index;
+  stream.Read(index);
+  first = static_cast<Shape*>(index);
 }
 
 void Group::FixPtrs(RSeMetaContext& context) {
-  for (Shape*& member : members) context.AddrVector().Own(member);
+  for (RSeOwned<Shape>& member : members) context.AddrVector().Own(member);
   context.AddrVector().Fix(first);
 }
 
@@ -100,7 +97,7 @@ UTxResult Group::PostRestoreMigrate(RSeMetaContext& context) {
 }
 
 UTxResult Group::Clone(Group* target, RSeCloneCommander* commander) {
-  for (const Shape* member : members) target->members.push_back(commander->ClonePtr(member));
+  for (const RSeOwned<Shape>& member : members) target->members.emplace_back(commander->ClonePtr(member.get()));
   RSeRef<Shape> copy;
   commander->CloneRef(RSeRef<Shape>(first), copy);
   target->first = copy.GetTarget();
@@ -108,7 +105,7 @@ UTxResult Group::Clone(Group* target, RSeCloneCommander* commander) {
 }
 
 void Group::SeedPtrs(RSeAddrMap& map, unsigned long) {
-  for (Shape* member : members) map.Add(member);
+  for (const RSeOwned<Shape>& member : members) map.Add(member.get());
 }
 
 void GroupMigrator::Migrate(RSeSegmentMigrationContext* context) {

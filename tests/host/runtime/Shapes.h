@@ -69,17 +69,14 @@ class Shape : public RSeIDed {
   UTxResult PostRestore(RSeMetaContext& context);
 };
 
-// Written by hand: raw pointers, one kind that owns and one that only looks. Version 0 held one count less.
+// Written by hand: pointers that own, and a raw one that only looks. Version 0 held one count less.
 class Group : public Shape {
   RSE_CLASS(Group)
  public:
   Group() = default;
   explicit Group(const RSeStream* stream) : Shape(stream) {}
-  ~Group() override {
-    for (Shape* member : members) delete member;
-  }
 
-  std::vector<Shape*> members;  // owned
+  std::vector<RSeOwned<Shape>> members;
   Shape* first = nullptr;
   std::int32_t capacity = 7;
 

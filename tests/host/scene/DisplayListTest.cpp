@@ -1,6 +1,7 @@
 #include "host/graphics/targets/GRxStateTarget.h"
 #include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeDatabase.h"
+#include "host/runtime/RSeLayout.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
@@ -246,11 +247,12 @@ TEST_F(DisplayListDocumentTest, OptimizedListsShareNoItem) {
 TEST_F(DisplayListDocumentTest, RefusesListsThatContainEachOther) {
   TGxDisplayList* other = List();
   faces->AddRemoteItem(other);
-  other->AddRemoteItem(body);  // nobody sees that until the document is read again
+  other->AddRemoteItem(body);  // nobody sees that until the document is saved
   EXPECT_FALSE(body->IsConsistent());
-  const RSeBytes bytes = database.Save();
+  EXPECT_THROW(database.Save(), UTxException);
+  RSeLayout layout;
   RSeDatabase restored;
-  EXPECT_THROW(restored.Restore(bytes), UTxException);
+  EXPECT_THROW(restored.Restore(database.SaveUnchecked(layout)), UTxException);
 }
 
 // Whatever a damaged file holds, it is refused or becomes lists that can be drawn, picked and deleted.

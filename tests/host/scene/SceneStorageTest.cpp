@@ -1,5 +1,6 @@
 #include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeDatabase.h"
+#include "host/runtime/RSeLayout.h"
 #include "host/runtime/RSeRow.h"
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/lists/TGxDisplayListBuilder.h"
@@ -14,23 +15,13 @@
 
 namespace {
 
-// Holds a plain pointer, which is a stored index until its fix-up.
+// Holds a pointer, which is a stored index until its fix-up.
 class OwningGroup : public TGxGroupNode {
   RSE_CLASS(OwningGroup)
  public:
   OwningGroup() = default;
   explicit OwningGroup(const RSeStream* stream) : TGxGroupNode(stream) {}
-  ~OwningGroup() override { delete owned; }
-  TGxSceneNode* owned = nullptr;
-
- private:
-  void Save(RSeStream& stream) { stream._WriteHelper(owned); }
-  void Load(RSeStream& stream) {
-    void* index;
-    stream.Read(index);
-    owned = static_cast<TGxSceneNode*>(index);
-  }
-  void FixPtrs(RSeMetaContext& context) { context.AddrVector().Own(owned); }
+  RSeOwned<TGxSceneNode> owned;
 };
 
 }  // namespace
@@ -39,9 +30,7 @@ template <>
 struct RSeRow<OwningGroup> {
   using Parent = TGxGroupNode;
   static constexpr UTxLiteralStr name = u"SceneStorageTest.OwningGroup";
-  static constexpr auto Save = &OwningGroup::Save;
-  static constexpr auto Load = &OwningGroup::Load;
-  static constexpr auto FixPtrs = &OwningGroup::FixPtrs;
+  static constexpr std::tuple fields{RSeField(&OwningGroup::owned)};
 };
 RSE_REGISTER(OwningGroup)
 
@@ -142,7 +131,7 @@ TEST(SceneStorageTest, NodesThatContainThemselvesAreRefused) {
     OwningGroup* groups[3];
     for (OwningGroup*& group : groups) {
       group = RSe::New<OwningGroup>(segment);
-      group->owned = RSe::New<TGxSceneNode>(segment);
+      group->owned.reset(RSe::New<TGxSceneNode>(segment));
     }
     groups[2]->AddChild(groups[1]);
     groups[1]->AddChild(groups[0]);
@@ -153,7 +142,9 @@ TEST(SceneStorageTest, NodesThatContainThemselvesAreRefused) {
     if (loop == OverInstances) instance->SetInstancedNode(groups[1]);
 
     if (loop != None) {
-      EXPECT_THROW(restored.Restore(saved.Save()), UTxException);
+      RSeLayout layout;
+      EXPECT_THROW(saved.Save(), UTxException);
+      EXPECT_THROW(restored.Restore(saved.SaveUnchecked(layout)), UTxException);
       continue;
     }
     segment->AddRoot(RSeRef<TGxGroupNode>(groups[1]));
