@@ -4,10 +4,12 @@
 #include "app/view/Canvas.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
 #include <cstdio>
 #include <cstring>
 #include <exception>
+#include <filesystem>
 
 namespace {
 
@@ -24,7 +26,13 @@ bool Draw(const Scene& scene) {
     std::printf("  failed: %s\n", error.what());
     return false;
   }
-  return pictures.Count() > 0;
+  return pictures.AreWritten();
+}
+
+const char* WhyNotWritten(const std::string& path, int error) {
+  std::error_code ignored;
+  if (std::filesystem::is_directory(path, ignored)) error = EISDIR;
+  return error ? std::strerror(error) : "the picture cannot be encoded";
 }
 
 }  // namespace
@@ -32,8 +40,10 @@ bool Draw(const Scene& scene) {
 void Pictures::Save(Canvas& canvas, const WString& name, const std::string& what) {
   const auto drawn = std::chrono::duration<double, std::milli>(Clock::now() - s_started).count();
   const WString path = u"out/" + name + u".png";
+  errno = 0;
   if (!canvas.Save(path)) {
-    std::printf("  cannot write %s\n", ToUtf8(path).c_str());
+    std::printf("  cannot write %s: %s\n", ToUtf8(path).c_str(), WhyNotWritten(ToUtf8(path), errno));
+    m_hasFailed = true;
     return;
   }
   std::printf("  %s: %s, %.1f ms\n", ToUtf8(path).c_str(), what.c_str(), drawn);
@@ -42,6 +52,7 @@ void Pictures::Save(Canvas& canvas, const WString& name, const std::string& what
 }
 
 int main(int count, char** names) {
+  Canvas::SetFinish(Canvas::Presentable);
   std::vector<const Scene*> scenes = Scene::All();
   std::sort(scenes.begin(), scenes.end(), [](auto* a, auto* b) { return std::strcmp(a->name, b->name) < 0; });
 

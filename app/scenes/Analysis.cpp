@@ -4,6 +4,7 @@
 #include "app/model/Part.h"
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
+#include "app/view/Legend.h"
 #include "bodydl/analysis/TGxAnalysisAttributes.h"
 #include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"
 #include "bodydl/analysis/TGxDraftAnalysisStyle.h"
@@ -89,7 +90,8 @@ void DrawAnalyses(Document& document, TGxSceneNode& node, BodyDL& list, const MI
     AnalysisLines<BodyDL> lines(document.SceneRoot(), list, body, *style.GetTarget());
     CanvasView view(canvas, panel, document.SceneRoot());
     view.Walk().AddObserver(&lines);
-    view.From(from).Draw();
+    view.From(from).Zoom(1.15, {0.05, 0}).Draw();
+    DrawLegend(canvas, panel, *style.GetTarget());
     canvas.Caption(panel++, caption);
     node.GetAttributeStack()->Remove(analysis.get());
   };
@@ -136,7 +138,7 @@ SCENE(analysis, "a ring and a freeform shell in every style of surface analysis"
     PMxBodyNode& ring = part.Add(mix::make_torus(document.Partition(), 3, 1.2), grey);
     Canvas canvas(3, 3);
     DrawAnalyses(document, ring, *ring.GetBodyDL(), ring.GetModelerBody(),
-                 {{-0.5, 0.2}, {0.1, 0.55}, {-0.6, 0.9}, 48, 8, false, 0.8f}, {0.5, -1.3, 1.3}, canvas);
+                 {{-0.6, 0.2}, {0.15, 0.55}, {-0.6, 0.2}, 48, 8, false, 0.8f}, {0.5, -1.3, 1.3}, canvas);
     pictures.Save(canvas, u"analysis", "9 panels");
   }
   {
@@ -149,7 +151,7 @@ SCENE(analysis, "a ring and a freeform shell in every style of surface analysis"
     list.SetFaceMaterial(grey, 0);
     list.GetAttributes(BodyGroup::Edges, true)->Push(new TGxVisibilityPrimAttr(false, 1));  // only the surface counts
     Canvas canvas(3, 3);
-    DrawAnalyses(document, *shell, list, body.GetEntity(), {{-0.25, 0.25}, {-0.1, 0.5}, {-0.4, 0.6}, 8, 1, true, 2},
+    DrawAnalyses(document, *shell, list, body.GetEntity(), {{-0.2, 0.2}, {-0.2, 0.6}, {-0.4, 0.4}, 8, 1, true, 2},
                  {0.9, -1.1, 0.8}, canvas);
     pictures.Save(canvas, u"analysis-freeform", "9 panels");
   }

@@ -1,5 +1,5 @@
-#include "app/model/Decal.h"
 #include "app/model/Document.h"
+#include "app/model/MachineParts.h"
 #include "app/model/Part.h"
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
@@ -9,82 +9,116 @@
 #include "host/modeler/mix.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 
-#include <numbers>
-
 namespace {
 
-constexpr GRxColor c_paint{0.24f, 0.47f, 0.72f, 1}, c_glass{0.24f, 0.47f, 0.72f, 0.3f};
-constexpr GRxColor c_brass{0.88f, 0.68f, 0.32f, 1}, c_steel{0.72f, 0.75f, 0.78f, 1},
-    c_ballColor{0.92f, 0.45f, 0.25f, 1};
-constexpr OlGePoint3d c_axis{6, 4, 0};
-constexpr double c_shaftRadius = 1, c_plateHeight = 1.2;
+constexpr GRxColor c_paint{0.3f, 0.54f, 0.8f, 1}, c_glass{0.3f, 0.54f, 0.8f, 0.3f}, c_iron{0.62f, 0.66f, 0.7f, 1};
+constexpr GRxColor c_brass{0.88f, 0.68f, 0.32f, 1}, c_steel{0.8f, 0.82f, 0.85f, 1}, c_ball{0.92f, 0.45f, 0.25f, 1};
 
-// A shaft in two ball bearings. Bodies touch but never overlap, so that each cut has one colour.
+constexpr BallBearing c_bearing{.ballCount = 10};
+constexpr double c_height = 5.2, c_upperSeat = c_height - c_bearing.width;  // of the housing, which stands on z = 0
+constexpr double c_foot = 0.8, c_plate = 1.2, c_boltCircle = 4.1;
+constexpr OlGePoint2d c_bolts[] = {{c_boltCircle, 0}, {0, c_boltCircle}, {-c_boltCircle, 0}, {0, -c_boltCircle}};
+
+OlGeMatrix3d At(double z, const OlGePoint2d& place = {}) { return OlGeMatrix3d::translation({place.x, place.y, z}); }
+
+std::vector<MIxHole> BoltHoles(double diameter) {
+  std::vector<MIxHole> holes;
+  for (const OlGePoint2d& bolt : c_bolts) holes.push_back({bolt, diameter / 2});
+  return holes;
+}
+
+// A pinion shaft in two ball bearings, in a housing that is bolted to a plate. Bodies touch but never overlap.
 class Unit : public Part {
  public:
-  Unit(Document& document, const GRxColor& housingColor) : Part(document), m_partition(document.Partition()) {
-    SetHole(Add(mix::make_box(m_partition, {12, 8, c_plateHeight})), c_shaftRadius);
-    const MIxBODY housing = mix::make_box(m_partition, {7, 7, 4}, OlGeMatrix3d::translation({2.5, 0.5, c_plateHeight}));
-    PMxBodyNode& node = Add(housing, housingColor);
-    SetHole(node, 2.6);
-    const MIxFACE front = mix::get_all_faces(housing)[2];
-    PushAttr<Decal>(node, front, DrawSign(document.Graphics()),
-                    Placed({4.2, 0.5, 3.2}, OlGeVector3d::kXAxis, OlGeVector3d::kZAxis, 1.8), false);
-
-    AddShaft(c_axis, c_shaftRadius, 8.5, 2.4, 0.4, c_brass);
-    for (const double height : {2.0, 4.4}) AddBearing(height);
-    for (const double x : {1.3, 10.7})
-      for (const double y : {1.3, 6.7}) {
-        Add(mix::make_cone(m_partition, 0.75, 0.75, 0.4, OlGeMatrix3d::translation({x, y, c_plateHeight})), c_steel);
-        AddShaft({x, y, c_plateHeight + 0.4}, 0.4, 1.1, 0.9, 0.2, c_steel);
-      }
+  Unit(Document& document, const GRxColor& housing) : Part(document), m_partition(document.Partition()) {
+    AddPlate();
+    AddHousing(housing);
+    for (const double z : {0.0, c_upperSeat}) AddBearing(z);
+    AddShaft();
+    for (const OlGePoint2d& bolt : c_bolts)
+      Add(MakeBody(m_partition, HexBolt{.length = c_foot + c_plate, .threadLength = 1.5}, At(c_foot, bolt)), c_steel);
   }
 
- private:
-  // With a thread at its end.
-  void AddShaft(const OlGePoint3d& foot, double radius, double height, double threaded, double pitch,
-                const GRxColor& color) {
-    const MIxBODY shaft =
-        mix::make_cone(m_partition, radius, radius, height, OlGeMatrix3d::translation(foot.asVector()));
-    const OlGePoint3d threadStart = foot + OlGeVector3d(0, 0, height - threaded);
-    NMxThreadUtil::SetThreads(mix::get_all_faces(shaft).front(),
-                              {{pitch, 1, threadStart, OlGeVector3d::kZAxis, {}, {}, true, true}});
-    Add(shaft, color);
-  }
-
-  void AddBearing(double height) {
-    constexpr double c_ballRadius = 0.42, c_ballsAround = 1.8, c_race = 0.25;
-    constexpr int c_count = 8;
-    const auto at = [&](double x, double y, double z) { return OlGeMatrix3d::translation({x, y, z}); };
-    for (const double radius : {c_ballsAround - 0.55, c_ballsAround + 0.55})
-      for (const double z : {height - 0.38, height + 0.38})
-        Add(mix::make_torus(m_partition, radius, c_race, at(c_axis.x, c_axis.y, z - c_race)), c_steel);
-    for (int i = 0; i < c_count; ++i) {
-      const double angle = 2 * std::numbers::pi * i / c_count;
-      Add(mix::make_torus(m_partition, 0, c_ballRadius,
-                          at(c_axis.x + c_ballsAround * std::cos(angle), c_axis.y + c_ballsAround * std::sin(angle),
-                             height - c_ballRadius)),
-          c_ballColor);
+  // As on a drawing, what is round and solid stays whole: shaft, balls and bolts.
+  void CutOutQuarter() {
+    for (PMxBodyNode* body : m_cut) {
+      const auto section = PushAttr<TGxSceneSliceCapAttr>(*body);
+      section->SetSlicingMode(TGxSceneSliceCapAttr::CutByBoth);
+      section->SetPlane(0, OlGePlane({}, OlGeVector3d::kYAxis));
+      section->SetPlane(1, OlGePlane({}, -OlGeVector3d::kXAxis));
     }
   }
 
+ private:
+  void AddPlate() {
+    constexpr double a = 5.3, b = 3.6;
+    MIxExtrusion plate{
+        {{a, -b}, {a, b}, {b, a}, {-b, a}, {-a, b}, {-a, -b}, {-b, -a}, {b, -a}}, c_plate, BoltHoles(0.8)};
+    plate.holes.push_back({{0, 0}, 2});
+    m_cut.push_back(&Add(MakeBody(m_partition, plate, At(-c_plate)), c_iron));
+  }
+
+  void AddHousing(const GRxColor& color) {
+    constexpr double seat = c_bearing.diameter / 2, shoulder = seat - 0.3, wall = 3.1, rim = 5,
+                     lowerSeat = c_bearing.width;
+    const MIxRevolution housing{{{seat, 0},
+                                 {rim, 0},
+                                 {rim, c_foot - 0.1},
+                                 {rim - 0.1, c_foot},
+                                 {wall + 0.2, c_foot},
+                                 {wall, c_foot + 0.2},
+                                 {wall, c_height - 0.2},
+                                 {wall - 0.2, c_height},
+                                 {seat, c_height},
+                                 {seat, c_upperSeat},
+                                 {shoulder, c_upperSeat},
+                                 {shoulder, lowerSeat},
+                                 {seat, lowerSeat}},
+                                BoltHoles(0.9)};
+    m_cut.push_back(&Add(MakeBody(m_partition, housing), color));
+  }
+
+  void AddBearing(double z) {
+    Add(MakeBody(m_partition, c_bearing.InnerRace(), At(z)), c_steel);
+    m_cut.push_back(&Add(MakeBody(m_partition, c_bearing.OuterRace(), At(z)), c_steel));
+    const double radius = c_bearing.BallDiameter() / 2;
+    for (const OlGePoint3d& ball : c_bearing.BallCentres())
+      Add(mix::make_torus(m_partition, 0, radius, At(z + ball.z - radius, {ball.x, ball.y})), c_ball);
+  }
+
+  void AddShaft() {
+    constexpr double c_below = 1, c_thread = 1.2;
+    constexpr SpurGear c_pinion{.module = 0.2, .teeth = 16, .width = 1, .bore = 1.5, .holeCount = 0};
+    const Shaft shaft{{{c_bearing.bore, c_below + c_bearing.width},
+                       {2.5, c_upperSeat - c_bearing.width},
+                       {c_bearing.bore, c_bearing.width + 1.4},
+                       {c_pinion.bore, c_pinion.width},
+                       {c_thread, 1.5}}};
+    const double pinion = shaft.StartOf(3) - c_below, nut = shaft.StartOf(4) - c_below;
+    const MIxBODY body = MakeBody(m_partition, shaft, At(-c_below));
+    for (const MIxFACE& face : mix::get_all_faces(body))
+      if (mix::is_CylindricalFace(face) && mix::get_entity_box(face).Center().z > nut)
+        NMxThreadUtil::SetThreads(face, {{0.175, 1, {0, 0, nut}, OlGeVector3d::kZAxis, {}, {}, true, true}});
+    Add(body, c_steel);
+    Add(MakeBody(m_partition, c_pinion, At(pinion)), c_brass);
+    Add(MakeBody(m_partition, HexNut{c_thread}, At(nut)), c_steel);
+  }
+
   RSeRef<MIxPartition> m_partition;
+  std::vector<PMxBodyNode*> m_cut;  // what a section goes through
 };
 
 }  // namespace
 
-SCENE(bearing, "a shaft in its bearings, behind a see-through housing and cut open") {
-  Canvas canvas(2, 1, 800, 640);
-  const auto draw = [&](std::int32_t panel, const GRxColor& housing, std::int32_t slicing) {
+SCENE(bearing, "a pinion shaft in its ball bearings, behind a see-through housing and cut open") {
+  Canvas canvas(2, 1, 760, 780);
+  std::size_t bodies = 0;
+  for (const bool isCut : {false, true}) {
     Document document;
-    Unit unit(document, housing);
-    const auto section = PushAttr<TGxSceneSliceCapAttr>(unit.Node());
-    section->SetSlicingMode(slicing);
-    section->SetPlane(0, OlGePlane(c_axis, OlGeVector3d::kYAxis));
-    section->SetPlane(1, OlGePlane(c_axis, -OlGeVector3d::kXAxis));
-    CanvasView(canvas, panel, document.SceneRoot()).From({0.8, -1.4, 0.9}).Draw();
-  };
-  draw(0, c_glass, TGxSceneSliceCapAttr::Off);
-  draw(1, c_paint, TGxSceneSliceCapAttr::CutByBoth);
-  pictures.Save(canvas, u"bearing", "35 bodies");
+    Unit unit(document, isCut ? c_paint : c_glass);
+    if (isCut) unit.CutOutQuarter();
+    CanvasView(canvas, isCut, document.SceneRoot()).From({0.9, -1.3, 0.85}).Zoom(1.4, {0, -0.04}).Draw();
+    bodies = unit.Node().GetChildren().size();
+  }
+  pictures.Save(canvas, u"bearing", std::to_string(bodies) + " bodies");
 }

@@ -52,7 +52,7 @@ void DrawMachineParts(Pictures& pictures) {
   Part part(document);
   AddMachineParts(part, document.Partition());
   Canvas canvas(1, 1, 1280, 640);
-  CanvasView(canvas, 0, document.SceneRoot()).From({0.4, -2, 1.5}).Draw();
+  CanvasView(canvas, 0, document.SceneRoot()).From({0.4, -2, 1.5}).Zoom(1.35).Draw();
   canvas.Caption(0, u"bracket, flange, spur gear; shaft, bush, bolt and nut");
   pictures.Save(canvas, u"bodies-parts", std::to_string(part.ShownTriangles()) + " triangles");
 }

@@ -17,10 +17,11 @@ class Pictures {
  public:
   // Writes out/<name>.png and prints a line about it.
   void Save(Canvas& canvas, const WString& name, const std::string& what);
-  int Count() const { return m_count; }
+  bool AreWritten() const { return m_count > 0 && !m_hasFailed; }  // all of them, and one at least
 
  private:
   int m_count = 0;
+  bool m_hasFailed = false;
 };
 
 struct Scene {

@@ -19,8 +19,8 @@ static void Paint(PMxBodyNode& body, const GRxColor& color) {
         ->SetMaterial(paint);
 }
 
-SCENE(section, "a drilled plate and a ring, cut by one plane and by two, with capped cuts") {
-  constexpr GRxColor c_metal(0.9f, 0.45f, 0.3f, 1);
+SCENE(section, "a drilled plate and a ring, cut by one plane and by two, with capped and hatched cuts") {
+  constexpr GRxColor c_metal(0.95f, 0.72f, 0.5f, 1);
   Document document;
   Part part(document);
   PMxBodyNode& plate = part.Add(mix::make_box(document.Partition(), {8, 6, 2}), c_metal);

@@ -1,4 +1,5 @@
 #include "app/model/Document.h"
+#include "app/model/MachineParts.h"
 #include "app/model/Part.h"
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
@@ -17,18 +18,16 @@ NMxThreadData ThreadFrom(double low, double high, double pitch, bool rightHanded
   return {pitch, 2, {0, 0, low}, {0, 0, 1}, {0, 0, high}, {0, 0, -1}, true, rightHanded};
 }
 
-MIxFACE SideOf(const MIxBODY& cylinder) { return mix::get_all_faces(cylinder).front(); }
-
+// Standing on its head. The shank may taper.
 void AddBolt(Document& document, Part& part, const OlGePoint3d& place, double tip, const GRxColor& color,
              const NMxThreadData& thread) {
-  const auto add = [&](double bottom, double top, double height, double z) {
-    const MIxBODY body = mix::make_cone(document.Partition(), bottom, top, height,
-                                        OlGeMatrix3d::translation(place.asVector() + OlGeVector3d(0, 0, z)));
-    part.Add(body, color);
-    return body;
-  };
-  add(1.6, 1.6, 0.9, 0);
-  NMxThreadUtil::SetThreads(SideOf(add(1, tip, 6, 0.9)), {thread});
+  constexpr std::size_t c_shank = 8;  // after the faces of the head
+  MIxExtrusion shape = HexBolt{.diameter = 2}.Shape();
+  shape.height = 0.9;
+  shape.stud = {{1, 0}, {tip, 5.8}, {tip - 0.2, 6}, {0, 6}};
+  const MIxBODY bolt = MakeBody(document.Partition(), shape, OlGeMatrix3d::translation(place.asVector()));
+  NMxThreadUtil::SetThreads(mix::get_all_faces(bolt)[c_shank], {thread});
+  part.Add(bolt, color);
 }
 
 }  // namespace
@@ -47,18 +46,14 @@ SCENE(thread, "screw threads on shafts and in holes") {
     CanvasView(canvas, panel, shown.SceneRoot()).From(eye, box).Draw();
     canvas.Caption(panel, caption);
   };
-  draw(0, document, from, {{-1.6, -1.6, 0}, {10.6, 1.6, 6.9}}, u"right-handed, left-handed, tapered");
+  draw(0, document, from, {{-1.9, -1.6, 0}, {10.9, 1.6, 6.9}}, u"right-handed, left-handed, tapered");
   draw(1, document, from, {{-0.8, -1, 2.5}, {0.8, 0, 4}}, u"from near");
   draw(2, document, from, {{-15, -6, -15}, {24, 6, 22}}, u"from afar");
 
   Document nut;
   Part threaded(nut);
-  const MIxBODY plate = mix::make_box(nut.Partition(), {6, 6, 3});
-  PMxBodyNode& node = threaded.Add(plate, c_steel);
-  threaded.SetHole(node, 1.5);
-  for (const MIxFACE& face : mix::get_all_faces(plate))
-    if (mix::is_CylindricalFace(face)) NMxThreadUtil::SetThreads(face, {ThreadFrom(1, 3, 0.3)});
-  draw(3, nut, {0.5, -1, 1.5}, {{0, 0, 0}, {6, 6, 3}}, u"in a hole");
+  threaded.Add(MakeBody(nut.Partition(), HexNut{3.4}, OlGeMatrix3d::translation({3, 3, 0})), c_steel);
+  draw(3, nut, {0.5, -1, 1.5}, {{0, 0, 0}, {6, 6, 3}}, u"in a nut");
   const auto section = PushAttr<TGxSceneSliceCapAttr>(threaded.Node());
   section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
   section->SetPlane(0, OlGePlane({0, 3, 0}, OlGeVector3d::kYAxis));

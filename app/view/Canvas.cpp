@@ -6,6 +6,8 @@
 
 #include <array>
 
+Canvas::EFinish Canvas::s_finish = Plain;
+
 Canvas::Canvas(std::int32_t columns, std::int32_t rows, std::int32_t width, std::int32_t height)
     : m_columns(columns),
       m_width(width),
@@ -22,24 +24,37 @@ CRect Canvas::Panel(std::int32_t number) const {
 }
 
 void Canvas::Caption(std::int32_t panel, const WString& text) {
-  m_target.Picture();  // see-through faces, which come last, are in there before the caption
-  GRxPushedState state(&m_target);
-  GRxWorldCamera pixels(2, 2);  // one unit a pixel, from the panel's lower left corner
-  pixels.SetFieldOfView(0, m_width, 0, m_height);
-  m_target.SetViewport(Panel(panel));
+  CanvasOverlay overlay(*this, panel);
+  overlay.Fill(0, 0, overlay.Width(), 30, GRxColor(1, 1, 1, 1));
+  overlay.Write(overlay.Width() / 2, 10, text, 14, true);
+}
+
+CanvasOverlay::CanvasOverlay(Canvas& canvas, std::int32_t panel)
+    : m_target(canvas.Target()), m_panel(canvas.Panel(panel)), m_state(&m_target) {
+  m_target.Picture();  // see-through faces, which come last, are in there first
+  GRxWorldCamera pixels(2, 2);
+  pixels.SetFieldOfView(0, Width(), 0, Height());
+  m_target.SetViewport(m_panel);
   m_target.SetCamera(pixels);
   m_target.SetModelingMatrix({});
   m_target.EnableLighting(false);
   m_target.EnableDepthTest(false);
-  const float width = static_cast<float>(m_width), height = 30;  // of a strip in front of what the panel shows
-  m_target.SetColor(GRxColor(1, 1, 1, 1));
-  m_target.DrawTriFan(std::array<GRxPoint3f, 4>{{{0, 0, 0}, {width, 0, 0}, {width, height, 0}, {0, height, 0}}});
-  m_target.SetColor(GRxColor(0.2f, 0.2f, 0.25f, 1));
+}
 
+void CanvasOverlay::Fill(float left, float bottom, float width, float height, const GRxColor& color) {
+  const float right = left + width, top = bottom + height;
+  m_target.SetColor(color);
+  m_target.DrawTriFan(
+      std::array<GRxPoint3f, 4>{{{left, bottom, 0}, {right, bottom, 0}, {right, top, 0}, {left, top, 0}}});
+}
+
+void CanvasOverlay::Write(float x, float baseline, const WString& text, float height, bool isCentred) {
   GRxTextStyleTemplate style;
-  style.height = 14;
+  style.height = height;
   const GRxTextStyle font(style);
-  m_target.DrawText({(m_width - font.Width(text)) / 2, 10, 0}, OlGeVector3d::kXAxis, OlGeVector3d::kYAxis, text, font);
+  m_target.SetColor(c_ink);
+  m_target.DrawText({isCentred ? x - font.Width(text) / 2 : x, baseline, 0}, OlGeVector3d::kXAxis, OlGeVector3d::kYAxis,
+                    text, font);
 }
 
 static GRxLight Lamp(const OlGeVector3d& towards, float strength, float ambient) {
@@ -56,10 +71,13 @@ CanvasView::CanvasView(Canvas& canvas, std::int32_t panel, RSeRef<TGxSceneNode> 
       m_panel(canvas.Panel(panel)),
       m_empty(canvas.Target().Save(GRxBuffer::ColorAndDepth, m_panel)),
       m_context(&canvas.Target()),
+      m_hatching(root),
       m_walk(root, &m_context) {
   m_style.UseContrastingColorForEdge(true);
   m_style.SetHiddenLinePattern(0x0F0F);
+  m_style.EnabledSilhouettes(Canvas::IsPresentable());
   m_context.SetVisualStyle(&m_style);
+  if (Canvas::IsPresentable()) m_walk.AddObserver(&m_hatching);
 }
 
 CanvasView& CanvasView::From(const OlGeVector3d& direction, const OlGeVector3d& up) {
@@ -75,6 +93,15 @@ CanvasView& CanvasView::From(const OlGeVector3d& direction, const BBox& box, con
   camera.GetFieldOfView(left, right, bottom, top);
   const double aside = (right - left) * 0.06, below = (top - bottom) * 0.12;
   camera.SetFieldOfView(left - aside, right + aside, bottom - below, top);
+  return *this;
+}
+
+CanvasView& CanvasView::Zoom(double factor, const OlGeVector2d& shift) {
+  double left, right, bottom, top;
+  m_context.GetCamera().GetFieldOfView(left, right, bottom, top);
+  const double width = (right - left) / factor, height = (top - bottom) / factor;
+  const double x = (left + right) / 2 + shift.x * width, y = (bottom + top) / 2 + shift.y * height;
+  m_context.GetCamera().SetFieldOfView(x - width / 2, x + width / 2, y - height / 2, y + height / 2);
   return *this;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/view/CutHatching.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/scene/view/TGxGraphicsContext.h"
@@ -11,6 +12,12 @@
 // One picture with several views side by side. Panels count from 0, row by row.
 class Canvas {
  public:
+  // Of all that are made from now on. Pictures for people show the outlines of round bodies, and hatch cuts; tests and
+  // benchmarks do without.
+  enum EFinish { Plain, Presentable };
+  static void SetFinish(EFinish finish) { s_finish = finish; }
+  static bool IsPresentable() { return s_finish == Presentable; }
+
   explicit Canvas(std::int32_t columns, std::int32_t rows = 1, std::int32_t width = 480, std::int32_t height = 360);
 
   CRect Panel(std::int32_t number) const;
@@ -19,9 +26,29 @@ class Canvas {
   GRxSoftwareTarget& Target() { return m_target; }
 
  private:
+  static EFinish s_finish;
+
   std::int32_t m_columns, m_width, m_height;
   GRxDisplay m_display;
   GRxSoftwareTarget m_target;
+};
+
+// Draws in front of what a panel shows, while it lives. In pixels, from the panel's lower left corner.
+class CanvasOverlay {
+ public:
+  static constexpr GRxColor c_ink{0.2f, 0.2f, 0.25f, 1};
+
+  CanvasOverlay(Canvas& canvas, std::int32_t panel);
+
+  float Width() const { return static_cast<float>(m_panel.Width()); }
+  float Height() const { return static_cast<float>(m_panel.Height()); }
+  void Fill(float left, float bottom, float width, float height, const GRxColor& color);
+  void Write(float x, float baseline, const WString& text, float height, bool isCentred = false);
+
+ private:
+  GRxSoftwareTarget& m_target;
+  CRect m_panel;
+  GRxPushedState m_state;
 };
 
 // A view of a scene in one panel of a canvas. It may draw several frames; each one starts from an empty panel.
@@ -32,6 +59,7 @@ class CanvasView {
   // Shows the whole scene, or the box, seen from that direction.
   CanvasView& From(const OlGeVector3d& direction, const OlGeVector3d& up = OlGeVector3d::kZAxis);
   CanvasView& From(const OlGeVector3d& direction, const BBox& box, const OlGeVector3d& up = OlGeVector3d::kZAxis);
+  CanvasView& Zoom(double factor, const OlGeVector2d& shift = {});  // the window moves by shares of its size
   CanvasView& Draw();
 
   TGxGraphicsContext& Context() { return m_context; }
@@ -43,5 +71,6 @@ class CanvasView {
   void* m_empty;  // the panel before the first frame; the target's
   TGxVisualStyle m_style;
   TGxGraphicsContext m_context;
+  CutHatching m_hatching;
   TGxSceneWalk m_walk;
 };

@@ -20,9 +20,9 @@ OlGePoint3d WindowPoint(const GRxWorldCamera& camera, const Place& place) {
 
 void AimAt(TGxSelectionContextBase& pick, const Place& place, double aperture) {
   const TGxGraphicsContext& view = *pick.GraphicsContext();
-  const OlGeVector3d direction = view.GetCamera().GetViewDirection();
-  pick.PickPoint(WindowPoint(view.GetCamera(), place) - direction * view.GetCamera().GetDistance());
-  pick.PickDirection(direction);
+  const GRxCamera::Ray ray = view.GetCamera().GetRayThrough(place.x, 1 - place.y, CRect(0, 0, 1, 1));
+  pick.PickPoint(ray.origin);
+  pick.PickDirection(ray.direction);
   pick.Aperture(aperture * view.GetModelTolerance());
 }
 

@@ -1,6 +1,7 @@
 #include "host/graphics/values/GRxCamera.h"
 
 #include "host/geometry/BBox.h"
+#include "host/platform/CRect.h"
 
 #include <algorithm>
 #include <cmath>
@@ -88,6 +89,15 @@ OlGeMatrix3d GRxCamera::GetProjectionMatrix() const {
     m(2, 3) = (m_near + m_far) / depth;
   }
   return m;
+}
+
+GRxCamera::Ray GRxCamera::GetRayThrough(double x, double y, const CRect& viewport) const {
+  const double across = m_left + (m_right - m_left) * (x - viewport.left) / viewport.Width();
+  const double up = m_top - (m_top - m_bottom) * (y - viewport.top) / viewport.Height();
+  const OlGeMatrix3d toWorld = GetViewingMatrix().inverse();
+  if (m_projection == Perspective)
+    return {m_position, (toWorld * OlGeVector3d(across, up, -GetDistance())).normalize()};
+  return {toWorld * OlGePoint3d(across, up, std::max(m_near, 0.0)), GetViewDirection()};
 }
 
 OlGePoint3d GRxEyepointCamera::ToWorld(const OlGePoint3d& eyePoint) const {

@@ -5,6 +5,7 @@
 #include <cstdint>
 
 struct BBox;
+struct CRect;
 
 // A view into a scene: where the eye is, where it looks, and the window and depths it shows. The eye looks down its
 // negative z axis. All state lies here; the classes below only add operations, so a copy through the base is whole.
@@ -35,6 +36,13 @@ class GRxCamera {
 
   // Eye to a cube from -1 to 1, whose z rises away from the eye.
   OlGeMatrix3d GetProjectionMatrix() const;
+
+  // What is seen at a place of the device, in pixels with y down. It begins before all that the camera shows.
+  struct Ray {
+    OlGePoint3d origin;
+    OlGeVector3d direction;  // of unit length
+  };
+  Ray GetRayThrough(double x, double y, const CRect& viewport) const;
 
  protected:
   OlGePoint3d m_position;

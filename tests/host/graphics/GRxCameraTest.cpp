@@ -1,5 +1,6 @@
 #include "host/geometry/BBox.h"
 #include "host/graphics/values/GRxCamera.h"
+#include "host/platform/CRect.h"
 
 #include <gtest/gtest.h>
 
@@ -72,6 +73,19 @@ TEST_P(GRxCameraTest, MapsThereAndBackToFarLessThanAPixel) {
 
     const OlGePoint3d eye = camera.GetViewingMatrix() * world;
     EXPECT_LT(camera.ToWorld(eye).distanceTo(world), 1e-9 * (1 + world.asVector().length() + eye.asVector().length()));
+  }
+}
+
+TEST_P(GRxCameraTest, TheRayThroughAPixelMeetsWhatIsDrawnThere) {
+  Dice dice;
+  const CRect viewport(100, 50, 500, 350);
+  for (int i = 0; i < 50; ++i) {
+    const GRxWorldCamera camera = RandomCamera(dice, GetParam());
+    const OlGePoint3d inCube = dice.Point(1);
+    const OlGePoint3d seen = (camera.GetProjectionMatrix() * camera.GetViewingMatrix()).inverse() * inCube;
+    const auto [origin, direction] = camera.GetRayThrough(300 + 200 * inCube.x, 200 - 150 * inCube.y, viewport);
+    const double way = seen.distanceTo(origin);
+    EXPECT_LT(seen.distanceTo(origin + direction * way), 1e-6 * way);
   }
 }
 

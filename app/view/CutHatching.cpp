@@ -1,0 +1,90 @@
+#include "app/view/CutHatching.h"
+
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/core/Children.h"
+#include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/graphics/targets/GRxSlicerCapper.h"
+#include "host/modeler/MIxSlice.h"
+#include "host/scene/nodes/TGxDataUtil.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "modelnodes/part/PMxBodyNode.h"
+#include "modelnodes/part/PMxPartNode.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+namespace {
+
+using Line = std::array<OlGePoint3d, 2>;
+
+// Parallel lines within a border that closes up. They run along one unit vector, and step by the other vector.
+std::vector<Line> Rule(const std::vector<Line>& border, const OlGeVector3d& along, const OlGeVector3d& step) {
+  const auto rowOf = [&](const OlGePoint3d& p) { return p.asVector().dotProduct(step) / step.dotProduct(step); };
+  std::map<double, std::vector<OlGePoint3d>> crossings;  // by row
+  for (const auto& [a, b] : border) {
+    const double from = rowOf(a), to = rowOf(b);
+    for (double row = std::ceil(std::min(from, to)); row < std::max(from, to); ++row)
+      crossings[row].push_back(a + (b - a) * ((row - from) / (to - from)));
+  }
+  std::vector<Line> lines;
+  for (auto& [row, points] : crossings) {
+    std::ranges::sort(points, {}, [&](const OlGePoint3d& p) { return p.asVector().dotProduct(along); });
+    for (std::size_t i = 1; i < points.size(); i += 2) lines.push_back({points[i - 1], points[i]});
+  }
+  return lines;
+}
+
+// To what lies on the plane's positive side. False when nothing does.
+bool Clip(Line& line, const OlGePlane& plane) {
+  const double first = plane.signedDistanceTo(line[0]), second = plane.signedDistanceTo(line[1]);
+  if ((first < 0) != (second < 0)) line[second < 0] = line[0] + (line[1] - line[0]) * (first / (first - second));
+  return first >= 0 || second >= 0;
+}
+
+// The one nearest to the body. Null also for one that spares occurrences, or stands in the frame of one.
+TGxSceneSliceCapAttr* SectionOf(std::initializer_list<TGxSceneNode*> path) {
+  for (TGxSceneNode* node : path)
+    if (const SmartPtr<TGxSceneSliceCapAttr> section = FindAttr<TGxSceneSliceCapAttr>(*node))
+      return section->GetExceptionPaths().empty() && !section->GetReferenceNode().HasTarget() ? section.get() : nullptr;
+  return nullptr;
+}
+
+}  // namespace
+
+void HatchCuts(TGxGraphicsContext& view, const MIxBODY& body, const GRxSlicerCapper& cuts, std::int32_t number) {
+  const double pixelsApart = number / 2 % 2 ? 4.5 : 7;
+  GRxDrawTarget& target = *view.GetDrawTarget();
+  const double pixel = 1 / target.WorldToDevice(1.0, view.GetCamera().GetDistance());
+  for (std::int32_t i = 0; i < cuts.GetPlaneCount(); ++i) {
+    OlGePoint3d origin;
+    OlGeVector3d u, v;
+    cuts.GetPlane(i).getCoordSystem(origin, u, v);
+    if (number % 2) v = -v;
+    const std::vector<Line> border = mix::slice_body(body, cuts.GetPlane(i), pixel / 4);
+    for (Line& line : Rule(border, (u + v).normalize(), (u - v).normalize() * (pixelsApart * pixel)))
+      if (cuts.GetPlaneCount() == 1 || Clip(line, cuts.GetLimit(i))) target.DrawLineStrip(line);
+  }
+}
+
+void CutHatching::OnRenderScene(TGxGraphicsContext* view) {
+  auto* root = RSe::Cast<TGxGroupNode>(Root().GetTarget());
+  if (!root || !view->IsRenderStyleOn(TGxRenderStyle::Faces)) return;
+  GRxDrawTarget& target = *view->GetDrawTarget();
+  const GRxPushedState state(&target);
+  target.SetModelingMatrix({});
+  target.EnableLighting(false);
+  target.SetColor(GRxColor(0.12f, 0.12f, 0.14f, 1));
+  target.SetLineStyle(GRxLineStyle(GRxLineStyle::Solid, 0.6f));
+
+  std::int32_t number = 0;
+  for (PMxPartNode* part : ChildrenOf<PMxPartNode>(*root))
+    for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(*part)) {
+      TGxSceneSliceCapAttr* section = SectionOf({body, part, root});
+      if (!section || !section->GetSlicingMode() || !body->IsVisible() || body->GetType() == FBx::Surface) continue;
+      GRxSlicerCapper1Q1H3Q cuts;
+      TGxDataUtil::InitSlicerCapper(cuts, section, nullptr, GRxMaterial::notAMaterial, true);
+      HatchCuts(*view, body->GetModelerBody(), cuts, number++);
+    }
+}
