@@ -21,7 +21,7 @@ void Draw(Canvas& canvas, Stage stage) {
   view.From({0.6, -1.4, 1.1}).Draw();
   if (stage == Coarse) return;
 
-  view.Context().SetModelTolerance(0.01);
+  view.Context().SetModelTolerance(0.003);  // finer than the saved levels, which are always made to the end
   view.Context().SetFlag(TGxGraphicsContext::MayInterruptFaceting | TGxGraphicsContext::FacetingTimerArmed, true);
   mix::zsk_timer_interrupt_enabler::ForceTimeoutAfter(2);
   view.Draw();

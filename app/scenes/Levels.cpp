@@ -1,22 +1,34 @@
 #include "app/model/Document.h"
-#include "app/model/Freeform.h"
+#include "app/model/MachineParts.h"
 #include "app/model/Part.h"
+#include "app/model/UserSettings.h"
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
+#include "framework/core/Children.h"
 #include "host/modeler/MIxPartition.h"
+
+#include <algorithm>
+#include <array>
 
 namespace {
 
-// A drilled plate with a rounded rim around its hole, a ring, a pin and a dome.
-std::vector<MIxBODY> MakeFitting(const RSeRef<MIxPartition>& partition) {
-  const MIxBODY plate = mix::make_box(partition, {12, 8, 1.6});
-  mix::set_hole(plate, 2);
-  const MIxBODY rim = mix::make_torus(partition, 2.3, 0.3, OlGeMatrix3d::translation({6, 4, 1.3}));
-  const MIxBODY ring = mix::make_torus(partition, 0.7, 0.5, OlGeMatrix3d::translation({1.8, 6.2, 1.5}));
-  const MIxBODY pin = mix::make_cone(partition, 0.7, 0.5, 1.2, OlGeMatrix3d::translation({1.8, 1.8, 1.6}));
-  constexpr OlGePoint2d c_dome[] = {{1.7, -0.5}, {1.7, 0.3}, {1.2, 1.3}, {0.5, 1.8}};
-  const MIxBODY dome = MakeTurnedShell(partition, c_dome, OlGeMatrix3d::translation({10, 2.2, 1.6}));
-  return {plate, rim, ring, pin, dome};
+// A flange with a sealing ring around its hub.
+void AddFlange(Document& document) {
+  const Flange flange;
+  constexpr double c_cord = 0.25;
+  Part part(document);
+  part.Add(MakeBody(document.Partition(), flange, {}));
+  const OlGeMatrix3d onDisc = OlGeMatrix3d::translation({0, 0, flange.thickness});
+  part.Add(mix::make_torus(document.Partition(), flange.hub / 2 + c_cord, c_cord, onDisc), {0.75f, 0.35f, 0.25f, 1});
+}
+
+// However little of the part is seen, none of it is cut off in front or behind.
+CanvasView& LookAt(CanvasView& view, const BBox& seen) {
+  constexpr double c_reach = 8;
+  view.From({1.2, -0.9, 1.3}, seen);
+  GRxWorldCamera& camera = view.Context().GetCamera();
+  camera.SetDepthLimits(c_reach - camera.GetDistance(), -c_reach - camera.GetDistance());
+  return view;
 }
 
 // The box as it is seen from so many times as far.
@@ -25,29 +37,54 @@ BBox Seen(const BBox& box, double farness) {
   return BBox(box.Center() - reach, box.Center() + reach);
 }
 
-}  // namespace
+struct Distance {
+  const char16_t* name;
+  BBox seen;
+};
 
-SCENE(levels, "a part that comes nearer; and what each view draws of it, seen from near") {
-  Document document;
-  Part part(document);
-  for (const MIxBODY& body : MakeFitting(document.Partition())) part.Add(body);
-
-  Canvas canvas(3, 2);
+// Above, what a view shows from each distance; below, the same triangles of the detail. Answers how many there were.
+std::string ComeNearer(Canvas& canvas, Document& document, const std::array<Distance, 3>& distances,
+                       const BBox& detail) {
   std::string counts;
   std::int32_t panel = 0;
-  for (const auto& [name, farness] : {std::pair{u"far", 36.0}, {u"half way", 6.0}, {u"near", 1.0}}) {
+  for (const auto& [name, seen] : distances) {
     CanvasView view(canvas, panel, document.SceneRoot());
-    view.From({0.6, -1.4, 1.1}, Seen(view.Walk().Bounds(), farness)).Draw();
-    const std::string triangles = std::to_string(part.ShownTriangles()) + " triangles";
+    LookAt(view, seen).Draw();
+    const std::string triangles = std::to_string(Part(document).ShownTriangles()) + " triangles";
     canvas.Caption(panel, name + (u": " + FromUtf8(triangles)));
 
     CanvasView closer(canvas, panel + 3, document.SceneRoot());
     closer.Context().SetModelTolerance(view.Context().GetModelTolerance());
-    closer.From({0.6, -1.4, 1.1}).Draw();
+    LookAt(closer, detail).Draw();
     canvas.Caption(panel + 3, u"the same triangles");
     counts += (panel++ ? ", " : "") + triangles;
   }
-  pictures.Save(canvas, u"levels", counts);
+  return counts;
+}
+
+}  // namespace
+
+SCENE(levels, "a part that comes nearer, new and then loaded without the modeller; and what each view draws of it") {
+  UserSettings settings;
+  settings.SetRefinesLoadedParts(true);
+  Document document;
+  settings.ApplyTo(document);
+  AddFlange(document);
+
+  const BBox whole({-3.5, -3.5, 0}, {3.5, 3.5, 2.4}), boltHole({1.9, -0.6, 0.7}, {3.1, 0.6, 1.1});
+  Canvas fresh(3, 2);
+  const std::string counts = ComeNearer(
+      fresh, document, {{{u"far", Seen(whole, 36)}, {u"half way", Seen(whole, 6)}, {u"near", whole}}}, whole);
+  pictures.Save(fresh, u"levels", counts);
+
+  Document loaded(Part(document).Save());
+  Canvas stored(3, 2);
+  const std::string derived = ComeNearer(
+      stored, loaded,
+      {{{u"loaded, half way", Seen(whole, 6)}, {u"near", whole}, {u"close, subdivided", Seen(boltHole, 0.7)}}},
+      boltHole);
+  const bool isActive = std::ranges::any_of(ChildrenOf<PMxBodyNode>(Part(loaded).Node()), &PMxBodyNode::IsActive);
+  pictures.Save(stored, u"levels-loaded", derived + (isActive ? ", with the modeller" : ", without the modeller"));
 }
 
 namespace {

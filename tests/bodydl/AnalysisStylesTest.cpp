@@ -200,6 +200,12 @@ TEST_F(AnalysisStyles, CompareWhatShows) {
   flipped.SetFlip(true);
   EXPECT_FALSE(AreEqual(draft, flipped));
 
+  TGxAnalysisStyle plain(u"same");
+  TGxCurvatureCombAnalysisStyle combs(u"same");
+  TGxCrossSectionAnalysisStyle sections(u"same");
+  EXPECT_TRUE(AreEqual(plain, combs)) << "combs are none of the kinds that are asked for";
+  EXPECT_FALSE(AreEqual(plain, sections));
+
   const FWxStyle none(u"draft");
   EXPECT_THROW(static_cast<FWxStyle&>(draft) = none, std::bad_cast);
 }

@@ -180,7 +180,7 @@ TEST_F(DrawingTest, WhenTimeRunsOutTheCoarsePictureStaysUntilAnIdleFrame) {
 
   mix::zsk_timer_interrupt_enabler::ForceTimeoutAfter(1);
   scene.view.SetFlag(TGxGraphicsContext::MayInterruptFaceting | TGxGraphicsContext::FacetingTimerArmed, true);
-  EXPECT_EQ(scene.Frame(0.005), coarse);
+  EXPECT_EQ(scene.Frame(0.001), coarse);  // finer than the saved levels, which are always made to the end
   EXPECT_GT(scene.Frame(), 3 * coarse);
   const std::int32_t levels = scene.Builder().Levels().GetNumLevels();
   scene.Frame();

@@ -89,6 +89,7 @@ TEST_F(EntitiesTest, GoAndAreForgotten) {
   box.list.DeleteFace(faces[0], false);
   box.list.DeleteFace(faces[0], false);
   box.list.DeleteFace(faces[1], true);
+  box.list.DeleteFace(faces[1], false);
   EXPECT_EQ(box.builder.GetEntityMap()->Size(), 17) << "a kept place";
   box.builder.Compact();
   EXPECT_EQ(box.builder.GetEntityMap()->Size(), 16);

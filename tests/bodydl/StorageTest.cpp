@@ -10,6 +10,9 @@
 #include "tests/support/OldVersion.h"
 #include "tests/support/Settings.h"
 
+#include <algorithm>
+#include <ranges>
+
 namespace {
 
 // As nodes do: embeds a display list.
@@ -274,4 +277,14 @@ TEST_F(StorageTest, FaceProxiesAndDrawAttributesComeBack) {
   EXPECT_EQ(face.GetPoint(), OlGePoint3d(1, 2, 3));
   const auto attribute = loaded.SceneRoot()->GetAttributeStack()->Find(typeid(PMxPartDrawAttr));
   EXPECT_EQ(dynamic_cast<PMxPartDrawAttr&>(*attribute).GetDrawMode(), PMxPartDrawAttr::WireFrame);
+}
+
+TEST_F(StorageTest, AnUnknownDrawModeIsNotDumped) {
+  for (const std::int32_t mode : {0, 1, 2}) {
+    PMxPartDrawAttr look;
+    look.SetDrawMode(static_cast<PMxPartDrawAttr::EDrawMode>(mode));
+    RSeDumpAttrs dump;
+    look.Dump_Attributes(dump);
+    EXPECT_EQ(std::ranges::count(dump.Attrs() | std::views::keys, WString(u"DrawMode")), mode < 2);
+  }
 }

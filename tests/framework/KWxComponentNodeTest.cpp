@@ -4,12 +4,16 @@
 #include "app/model/OutlinedPart.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
+#include "framework/core/Held.h"
 #include "framework/outlines/PMxBodyOutline.h"
 #include "framework/outlines/PMxPatternOutline.h"
+#include "host/framework/IFxRemoveZSKDataFromGraphicsSegmentUtil.h"
 #include "host/graphics/targets/GRxRecordingTarget.h"
+#include "host/runtime/RSeMigration.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxXMLContext.h"
 #include "host/scene/walk/TGxSceneWalk.h"
+#include "host/utility/UTxState.h"
 
 #include <gtest/gtest.h>
 
@@ -84,7 +88,7 @@ struct SomeBody : RSeIDed, ActivatableBody {
 struct WithBodies : KWxComponentNode {
   std::vector<SomeBody*> bodies;
   void GetBodyNodes(std::vector<RSeRef<PMxBodyNode>>& nodes) override {
-    for (SomeBody* body : bodies) nodes.emplace_back(RSeRefBase(body));
+    for (SomeBody* body : bodies) nodes.push_back(RSeRef<PMxBodyNode>::UncheckedCast(body));
   }
 };
 
@@ -336,10 +340,11 @@ TEST_F(OldVersions, OfRectangularPatternOutlines) {
         }
         if (version >= 2) stream.Write(d.hookFlags[0]);
         if (version >= 2) stream.Write(d.hookFlags[1]);
+        if (version >= 6) stream.Write(d.hookFlags[2]);
       }
       if (version >= 3) RSeCodec<PlainList<OlGeMatrix3d>>::Save(stored.GetTransforms(), stream);
     };
-    if (version < 6) StoreAs<PMxRectangularPatternOutline>(version, write);
+    StoreAs<PMxRectangularPatternOutline>(version, write);
     auto* restored = Reload<PMxRectangularPatternOutline>();
     std::uint32_t count = 3;
     for (const Direction& d : {restored->GetDirection1(), restored->GetDirection2()}) {
@@ -350,7 +355,24 @@ TEST_F(OldVersions, OfRectangularPatternOutlines) {
       EXPECT_EQ(d.hookFlags, (std::array{version >= 2, false, version >= 6}));
     }
     EXPECT_EQ(restored->GetTransforms().size(), version >= 3);
+
+    EXPECT_TRUE(restored->GetDirection1().path.IsEmpty() && restored->GetDirection2().path.IsEmpty());
+    const Held viewer(false, true, [](bool is) { UTxState::Get().viewer = is; });  // which leaves the paths
+    StoreAs<PMxRectangularPatternOutline>(version, write);
+    const std::size_t curves = version == 4 ? 2 : version == 2 || version == 3;
+    EXPECT_EQ(Reload<PMxRectangularPatternOutline>()->GetDirection2().path.Curves().size(), curves);
   }
+}
+
+TEST_F(OldVersions, LoseWhatTheApplicationQueuesForRemoval) {
+  auto* util = RSe::Find<IFxRemoveZSKDataFromGraphicsSegmentUtil>(RSe::StaticInterfaceSet(),
+                                                                  UTxGuidForIFxRemoveZSKDataFromGraphicsSegmentUtil);
+  ASSERT_NE(util, nullptr);
+  const RSeRef<RSeIDed> object(RSe::New<RDxFeature>(document.Graphics()));
+  for (int twice = 0; twice < 2; ++twice) util->QueueForRemoval(document.Graphics(), object);
+  EXPECT_TRUE(object.HasTarget());
+  RSe::RunMigrators();
+  EXPECT_FALSE(object.HasTarget());
 }
 
 TEST_F(OldVersions, OfPolarPatternOutlines) {

@@ -155,7 +155,7 @@ TEST_F(BodyUpdateTest, ALoadedPartLooksTheSameWithoutTheModeller) {
     shown.part.SetHole(shown.box, 0.3);
     TGxToleranceList saved;
     shown.box.GetMustBeSavedTolerances(saved);
-    tolerance = 2 * saved[saved.Size() - 1] * shown.box.GetBodyDL()->GetBuilder()->GetDiagonal();
+    tolerance = 2 * saved[0] * shown.box.GetBodyDL()->GetBuilder()->GetDiagonal();
     stored = shown.part.Save();
     shown.view.context.SetModelTolerance(tolerance);
     picture = Shown(shown.view);

@@ -11,8 +11,9 @@ class TGxToleranceList {
   std::int32_t Size() const { return static_cast<std::int32_t>(m_tolerances.size()); }
   double operator[](std::int32_t index) const { return m_tolerances[index]; }
 
-  // The one level of a body that fills the view.
-  void SetStandard() { m_tolerances = {0.00015}; }
+  // For a body that fills the view, a small one and a far one. The finest comes first: closer views derive theirs from
+  // it.
+  void SetStandard() { m_tolerances = {0.0008, 0.005, 0.03}; }
 
   // The first entry that is at most `factor` times as large or small; -1 without one.
   std::int32_t FindApproximateEntry(double tolerance, double factor) const {

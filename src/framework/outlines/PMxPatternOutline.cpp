@@ -1,9 +1,11 @@
 #include "framework/outlines/PMxPatternOutline.h"
 
 #include "framework/core/Registry.h"
+#include "framework/outlines/ModelerDataRemoval.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/values/GRxCurveCache.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/utility/UTxUtil.h"
 
 template <>
 struct RSeRow<PMxPatternOutline> {
@@ -52,18 +54,21 @@ struct RSeCodec<PMxRectangularPatternOutline::Direction> : RSeCodecSteps {
     if (stored >= 1) stream.Read(direction.isFitted);
     if (stored < 2) return;
     stream.Read(direction.isLinear);
-    if (stored <= 4) SkipPath(stream, stored == 4);
+    if (stored <= 4) LoadPath(direction.path, stream, stored == 4);
     stream.Read(direction.hookFlags[0]);
     stream.Read(direction.hookFlags[1]);
     if (stored >= 6) stream.Read(direction.hookFlags[2]);
   }
 
  private:
-  static void SkipPath(RSeStream& stream, bool tellsExternalCurves) {
+  static void LoadPath(WireGeometry& path, RSeStream& stream, bool tellsExternalCurves) {
     for (std::uint32_t left = stream.ReadCount(2); left; --left) {
-      std::int16_t isExternal = 0;  // then nothing more of it is stored
+      std::int16_t isExternal = 0;
       if (tellsExternalCurves) stream.Read(isExternal);
-      if (!isExternal) delete LoadOlGeCurve3dObject(stream, stream.GetSegment());
+      std::unique_ptr<OlGeCurve3d> curve(isExternal ? new OlGeExternalCurve3d
+                                                    : LoadOlGeCurve3dObject(stream, stream.GetSegment()));
+      if (isExternal) RSeLoadData(static_cast<OlGeExternalCurve3d&>(*curve), stream);
+      path.AddCurve(std::move(curve));
     }
     OlGePoint3d point;
     stream.Read(point);
@@ -79,6 +84,7 @@ struct RSeRow<PMxRectangularPatternOutline> {
   static constexpr std::uint16_t version = 6;
   static constexpr std::tuple fields{RSeField(&T::m_Direction1), RSeField(&T::m_Direction2),
                                      RSeField(&T::m_Transforms).Since(3)};
+  static constexpr auto PostRestoreMigrate = &T::PostRestoreMigrate;
 };
 KWTG_REGISTER(PMxRectangularPatternOutline)
 KWTG_HOOK(PMxRectangularPatternOutline, c_pExtra)
@@ -185,6 +191,32 @@ void PMxPatternOutline::NotifyDelete(PMxFeatureOutline* going) {
 }
 
 // --- Rectangular
+
+using ModelerDataRemoval = PMxRemoveZSKDataFromGraphicsSegmentMigratorContext;
+
+PMxRectangularPatternOutline::~PMxRectangularPatternOutline() {
+  ModelerDataRemoval* removal = m_awaitsMigrator ? ModelerDataRemoval::Of(RSe::SegmentOf(this), false) : nullptr;
+  if (removal) std::erase(removal->outlines, this);
+}
+
+UTxResult PMxRectangularPatternOutline::PostRestoreMigrate(RSeMetaContext& context) {
+  const std::uint16_t stored = context.GetMT()->Version();
+  if (stored < 2 || stored > 4) return {};
+  for (const Direction* direction : {&m_Direction1, &m_Direction2})
+    for (const auto& curve : direction->path.Curves())
+      if (stored == 4 && curve->type() == OlGeCurve3d::External)
+        RSePostRestoreData(static_cast<OlGeExternalCurve3d*>(curve.get()), context);
+
+  ModelerDataRemoval* removal = UTxUtil::IsVornick() ? nullptr : ModelerDataRemoval::Of(RSe::SegmentOf(this), true);
+  if (removal) removal->outlines.push_back(this);
+  m_awaitsMigrator = removal;
+  return {};
+}
+
+void PMxRectangularPatternOutline::DeletePaths() {
+  m_Direction1.path = m_Direction2.path = {};
+  m_awaitsMigrator = false;
+}
 
 bool PMxRectangularPatternOutline::IsLinear() const {
   const auto isStraight = [](const Direction& direction) { return !direction.isEnabled || direction.isLinear; };

@@ -102,13 +102,16 @@ class KWTG_API PMxRectangularPatternOutline
     bool isFitted = false;
     bool isLinear = true;             // otherwise the outline has the transforms
     std::array<bool, 3> hookFlags{};  // stored for the hook, which alone knows what they mean
+    WireGeometry path{};              // only in old documents, until they are migrated; never used or saved
   };
 
   using PatternOutlineOf::PatternOutlineOf;
+  ~PMxRectangularPatternOutline() override;
 
   RSeRef<RDxRectangularPattern> GetRectangularPattern() const { return GetPattern(); }
   OlGeMatrix3d GetOccurenceTransform(std::uint32_t occurrence) const override;
   bool IsLinear() const;
+  void DeletePaths();  // for the migrator that it waits for
 
   // For the hook.
   TGX_GET(Direction, Direction1)
@@ -118,6 +121,10 @@ class KWTG_API PMxRectangularPatternOutline
  private:
   friend PatternOutlineOf;
   static HookHead<Extra> c_pExtra;
+
+  UTxResult PostRestoreMigrate(RSeMetaContext& context);
+
+  bool m_awaitsMigrator = false;
 };
 
 class KWTG_API PMxRectangularPatternOutline::Extra

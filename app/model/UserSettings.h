@@ -1,0 +1,25 @@
+#pragma once
+
+#include "host/scene/view/TGxDisplayPreferences.h"
+
+class Document;
+
+// What the user has chosen. Holds for all views while it lives; the former choices come back afterwards.
+class UserSettings {
+ public:
+  UserSettings() = default;
+  ~UserSettings() { Preferences() = m_former; }
+  UserSettings(const UserSettings&) = delete;
+  UserSettings& operator=(const UserSettings&) = delete;
+
+  // A loaded part gets rounder from near, although the modeller is not asked. Its document must have been made with
+  // this choice, which stores how the finest triangles bend.
+  void SetRefinesLoadedParts(bool refines);
+
+  void ApplyTo(Document& document) const;  // a new one, before it gets bodies
+
+ private:
+  static TGxDisplayPreferences& Preferences() { return *TGxDisplayPreferences::GetDisplayPreferences(); }
+
+  TGxDisplayPreferences m_former = Preferences();
+};
