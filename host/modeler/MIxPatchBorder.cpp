@@ -1,12 +1,22 @@
 #include "host/modeler/MIxPatchBorder.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 
 void MIxPatchBorder::Measure::Include(const Measure& other) {
   bend = std::max(bend, other.bend);
   turn = std::max(turn, other.turn);
   length = std::max(length, other.length);
+}
+
+std::int32_t MIxPatchBorder::Measure::StepsFor(double chordTolerance, double maxAngleDegrees, double maxLength) const {
+  constexpr double c_most = 256;  // a patch is the square of it
+  double steps = 1;
+  if (chordTolerance > 0) steps = std::max(steps, std::sqrt(bend / (8 * chordTolerance)));
+  if (maxAngleDegrees > 0) steps = std::max(steps, turn / maxAngleDegrees);
+  if (maxLength > 0) steps = std::max(steps, length / maxLength);
+  return static_cast<std::int32_t>(std::ceil(std::min(steps, c_most) - 1e-9));
 }
 
 MIxPatchBorder::Measure MIxPatchBorder::OwnMeasure() const {
@@ -49,10 +59,7 @@ OlGePoint3d MIxPatchBorder::evalPoint(double t) const {
 }
 
 std::int32_t MIxPatchBorder::segmentsFor(double chordTolerance, double maxAngleDegrees, double maxLength) const {
-  constexpr double c_most = 256;  // a patch is the square of it
-  double steps = 1;
-  if (chordTolerance > 0) steps = std::max(steps, std::sqrt(m_measure.bend / (8 * chordTolerance)));
-  if (maxAngleDegrees > 0) steps = std::max(steps, m_measure.turn / maxAngleDegrees);
-  if (maxLength > 0) steps = std::max(steps, m_measure.length / maxLength);
-  return static_cast<std::int32_t>(std::ceil(std::min(steps, c_most) - 1e-9));
+  Measure both = m_beside[0];
+  both.Include(m_beside[1]);
+  return both.StepsFor(chordTolerance, maxAngleDegrees, maxLength);
 }

@@ -281,20 +281,23 @@ class MIxShapeBuilder {
     for (const OlGePoint3d& point : m_recipe.points) cage.push_back(m_place * point);
     const MIxQuadPatches patches(cage, m_recipe.corners, edges);
     m_shape.vertices = patches.Points();
-    MIxPatchBorder::Measure measure;
+    std::vector<MIxPatchBorder::Measure> ofBorders;
     for (std::int32_t i = 0; i < std::ssize(edges); ++i) {
       auto border = std::make_unique<MIxPatchBorder>(patches.BorderOf(i));
       border->SetUneven(patches.IsUneven(i));
-      measure.Include(border->OwnMeasure());
+      ofBorders.push_back(border->OwnMeasure());
       AddEdge(std::move(border), edges[i].start, edges[i].end);
     }
     for (std::int32_t side = 0; side < std::ssize(m_recipe.corners); side += 4) {
       auto patch = std::make_unique<MIxPatch>(patches.PatchOf(side / 4));
-      measure.Include({patch->Bend(), 0, 0});
       const auto use = [&](std::int32_t k) { return Use{patches.EdgeAt(side + k), patches.RunsAgainst(side + k)}; };
-      AddLoop(AddFace(std::move(patch)), {use(0), use(1), use(2), use(3)});
+      const Use uses[] = {use(0), use(1), use(2), use(3)};
+      MIxPatchBorder::Measure measure{patch->Bend(), 0, 0};
+      for (const Use& border : uses) measure.Include(ofBorders[border.edge]);
+      for (const Use& border : uses)
+        static_cast<MIxPatchBorder&>(*m_shape.edges[border.edge].curve).SetMeasureBeside(border.reversed, measure);
+      AddLoop(AddFace(std::move(patch)), uses);
     }
-    for (const MIxShape::Edge& edge : m_shape.edges) static_cast<MIxPatchBorder&>(*edge.curve).SetMeasure(measure);
   }
 
   MIxShape& m_shape;

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numbers>
 
 namespace {
@@ -95,31 +96,36 @@ class Tessellator {
     }
   }
 
+  // A grid as fine as the patch itself asks for, sewn to its borders, which may be finer for a neighbour's sake.
   void Patch(const MIxPatch& patch) {
     AddLoop(m_face.loops.front());
-    const std::int32_t n = Count() / 4;
+    const std::int32_t around = Count();
+    std::int32_t corners[5] = {0, 0, 0, 0, around};
+    for (std::int32_t side = 0; side < 4; ++side) corners[side] = m_mesh.borders[side].a;
+    for (std::int32_t side = 0; side < 4; ++side)
+      for (std::int32_t steps = corners[side + 1] - corners[side], i = 0; i < steps; ++i)
+        m_mesh.uvs.push_back(PlaceOn(side, double(i) / steps));
+    for (const OlGePoint2d& uv : m_mesh.uvs) m_mesh.normals.push_back(patch.NormalAt(uv));
+
+    const std::int32_t n = std::max(OwnSteps(), around > 4 ? 2 : 1);
     for (std::int32_t j = 1; j < n; ++j)
-      for (std::int32_t i = 1; i < n; ++i) m_mesh.points.emplace_back();
-    m_mesh.normals.resize(m_mesh.points.size());
-    m_mesh.uvs.resize(m_mesh.points.size());
-    const auto at = [n](std::int32_t i, std::int32_t j) {
-      if (j == 0) return i;
-      if (i == n) return n + j;
-      if (j == n) return 3 * n - i;
-      if (i == 0) return 4 * n - j;
-      return 4 * n + (n - 1) * (j - 1) + i - 1;
-    };
-    for (std::int32_t j = 0; j <= n; ++j)
-      for (std::int32_t i = 0; i <= n; ++i) {
-        const std::int32_t index = at(i, j);
+      for (std::int32_t i = 1; i < n; ++i) {
         const OlGePoint2d uv{double(i) / n, double(j) / n};
         const MIxSurface::Point there = patch.At(uv);
-        if (index >= 4 * n) m_mesh.points[index] = there.position;
-        m_mesh.normals[index] = patch.NormalAt(uv, there);
-        m_mesh.uvs[index] = uv;
+        Add(there.position, patch.NormalAt(uv, there), uv);
       }
-    EvenOutNormals(n, at);
-    AddGrid(n, n, m_face.reversed, at);
+    EvenOutNormals();
+
+    if (n == 1) return m_mesh.triangles.assign({0, 1, 2, 0, 2, 3});
+    const auto inner = [&](std::int32_t i, std::int32_t j) { return around + (n - 1) * j + i; };
+    AddGrid(n - 2, n - 2, false, inner);
+    for (std::int32_t side = 0; side < 4; ++side)
+      Sew(
+          corners[side + 1] - corners[side], [&](std::int32_t i) { return (corners[side] + i) % around; }, n,
+          [&](std::int32_t k) {
+            const std::int32_t last = n - 2, u[] = {k, last, last - k, 0}, v[] = {0, k, last, last - k};
+            return inner(u[side], v[side]);
+          });
   }
 
  private:
@@ -146,31 +152,58 @@ class Tessellator {
     }
   }
 
+  // The parameters at a share of a patch's side.
+  static OlGePoint2d PlaceOn(std::int32_t side, double t) {
+    const OlGePoint2d places[] = {{t, 0}, {1, t}, {1 - t, 1}, {0, 1 - t}};
+    return places[side];
+  }
+
+  const MIxPatchBorder& BorderOf(const MIxShape::Coedge& coedge) const {
+    return static_cast<const MIxPatchBorder&>(*m_shape.edges[coedge.edge].curve);
+  }
+
+  std::int32_t OwnSteps() const {
+    const MIxShape::Coedge& any = m_shape.coedges[m_face.loops.front().first];
+    return BorderOf(any)
+        .MeasureBeside(any.reversed)
+        .StepsFor(m_refinement.tolerance, m_refinement.angle, m_refinement.maxEdgeLength);
+  }
+
+  // Fills the strip between a border and the first row of a grid of n steps, which begins and ends one step inside.
+  template <class OnBorder, class InRow>
+  void Sew(std::int32_t steps, OnBorder onBorder, std::int32_t n, InRow inRow) {
+    for (std::int32_t i = 0, k = 0; i < steps || k < n - 2;) {
+      const bool isBorderBehind = k == n - 2 || (i < steps && (2 * i + 1) * n <= (2 * k + 3) * steps);  // by middles
+      AddTriangle(onBorder(i), isBorderBehind ? onBorder(i + 1) : inRow(k + 1), inRow(k), false);
+      ++(isBorderBehind ? i : k);
+    }
+  }
+
   // Along uneven borders both patches take the normal between theirs, and lead over to it.
-  template <class At>
-  void EvenOutNormals(std::int32_t n, At at) {
-    const auto placeOn = [](std::int32_t side, double t) {
-      constexpr OlGePoint2d c_corners[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
-      const OlGePoint2d &from = c_corners[side], &to = c_corners[(side + 1) % 4];
-      return OlGePoint2d{from.x + (to.x - from.x) * t, from.y + (to.y - from.y) * t};
-    };
+  void EvenOutNormals() {
     for (std::int32_t side = 0; side < 4; ++side) {
-      const std::int32_t coedge = m_face.loops.front().first + side;
-      const MIxShape::Edge& edge = m_shape.edges[m_shape.coedges[coedge].edge];
-      if (!static_cast<const MIxPatchBorder&>(*edge.curve).IsUneven()) continue;
-      const std::int32_t other = edge.coedges[edge.coedges[0] == coedge];
-      const MIxShape::Face& neighbour = m_shape.faces[m_shape.coedges[other].face];
-      for (std::int32_t i = 0; i <= n; ++i) {
-        const double t = double(i) / n;
-        const OlGeVector3d there = neighbour.surface->NormalAt(placeOn(other - neighbour.loops.front().first, 1 - t));
-        const OlGeVector3d shift = (there - m_face.surface->NormalAt(placeOn(side, t))) / 2;
-        for (std::int32_t j = 0; j < n; ++j) {  // from the border inwards
-          const std::int32_t u[] = {i, n - j, n - i, j}, v[] = {j, i, n - j, n - i};
-          m_mesh.normals[at(u[side], v[side])] += shift * ((1 - double(j) / n) * (1 - double(j) / n));
-        }
+      if (!BorderOf(m_shape.coedges[m_face.loops.front().first + side]).IsUneven()) continue;
+      std::map<double, OlGeVector3d> shifts;  // a whole row of the grid shares one
+      for (std::size_t i = 0; i < m_mesh.uvs.size(); ++i) {
+        const auto [u, v] = m_mesh.uvs[i];
+        const double along[] = {u, v, 1 - u, 1 - v}, nearness[] = {1 - v, u, v, 1 - u};
+        const auto [shift, isNew] = shifts.try_emplace(along[side]);
+        if (isNew) shift->second = HalfWayToNeighbour(side, along[side]);
+        m_mesh.normals[i] += shift->second * (nearness[side] * nearness[side]);
       }
     }
     for (OlGeVector3d& normal : m_mesh.normals) normal.normalize();
+  }
+
+  // Nothing across a fold, where the two normals would cancel.
+  OlGeVector3d HalfWayToNeighbour(std::int32_t side, double t) const {
+    const std::int32_t coedge = m_face.loops.front().first + side;
+    const MIxShape::Edge& edge = m_shape.edges[m_shape.coedges[coedge].edge];
+    const std::int32_t other = edge.coedges[edge.coedges[0] == coedge];
+    const MIxShape::Face& neighbour = m_shape.faces[m_shape.coedges[other].face];
+    const OlGeVector3d here = m_face.surface->NormalAt(PlaceOn(side, t));
+    const OlGeVector3d there = neighbour.surface->NormalAt(PlaceOn(other - neighbour.loops.front().first, 1 - t));
+    return here.dotProduct(there) > 0 ? (there - here) / 2 : OlGeVector3d();
   }
 
   // Both directions bend, so each gets half the tolerance.

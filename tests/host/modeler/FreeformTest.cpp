@@ -78,6 +78,42 @@ TEST(Freeform, AnyNumberOfQuadsMayMeet) {
   }
 }
 
+// A closed cage, long and even, with a spike at one end.
+MIxBODY MakeSpikedRod(MIxPartition& partition, double spike) {
+  constexpr std::uint32_t c_rings = 12, c_last = 4 * (c_rings - 1);
+  std::vector<OlGePoint3d> cage;
+  std::vector<std::uint32_t> corners{3, 2, 1, 0, c_last, c_last + 1, c_last + 2, c_last + 3};
+  for (std::uint32_t i = 0; i < 4 * c_rings; ++i) {
+    cage.push_back({std::cos(i * c_pi / 2), std::sin(i * c_pi / 2), double(i / 4)});
+    const std::uint32_t next = i / 4 * 4 + (i + 1) % 4;
+    if (i < c_last) corners.insert(corners.end(), {i, next, next + 4, i + 4});
+  }
+  cage[0].x += spike;
+  return mix::make_quads(&partition, cage, corners);
+}
+
+TEST(Freeform, EachPatchIsAsFineAsItNeeds) {
+  MIxPartition partition;
+  const MIxBODY even = MakeSpikedRod(partition, 0), spiked = MakeSpikedRod(partition, 12);
+  for (const double tolerance : {0.1, 0.03, 0.004}) {
+    const std::vector<FacetedFace> faces = Facet(spiked, {.tolerance = tolerance}).faces;
+    EXPECT_EQ(faces[30].indices.size(), Facet(even, {.tolerance = tolerance}).faces[30].indices.size());
+    EXPECT_GT(faces[0].indices.size(), 4 * faces[30].indices.size());
+    EXPECT_GT(VolumeOfClosed(faces), 0);
+  }
+}
+
+TEST(Freeform, NormalsOutliveAFold) {
+  MIxPartition partition;
+  const OlGePoint3d cage[] = {{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}};
+  const std::uint32_t backToBack[] = {0, 1, 2, 3, 3, 2, 1, 0};
+  const std::vector<FacetedFace> faces =
+      Facet(mix::make_quads(&partition, cage, backToBack), {.tolerance = 0.01}).faces;
+  ASSERT_EQ(faces.size(), 2);
+  for (const OlGeVector3d& normal : faces[0].normals) EXPECT_NEAR(normal.z, 1, 1e-9);
+  for (const OlGeVector3d& normal : faces[1].normals) EXPECT_NEAR(normal.z, -1, 1e-9);
+}
+
 TEST(Freeform, CurvatureRunsOnWhereFourQuadsMeet) {
   constexpr std::uint32_t c_around = 9, c_section = 7;
   std::vector<OlGePoint3d> cage;

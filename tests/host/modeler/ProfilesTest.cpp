@@ -1,4 +1,5 @@
 #include "FacetedBody.h"
+#include "host/modeler/MIxSlice.h"
 
 #include <algorithm>
 #include <cmath>
@@ -69,6 +70,20 @@ TEST(Profiles, ThinWallsOutliveCoarseFacets) {
   for (const MIxRevolution& revolution : {tube, disc})
     for (double tolerance = 5; tolerance > 0.01; tolerance *= 0.7)
       EXPECT_GT(VolumeOfClosed(Facet(mix::make_revolution(&partition, revolution), {.tolerance = tolerance}).faces), 0);
+}
+
+// Through the axis, the plane runs through every vertex and along every seam.
+TEST(Profiles, ComeBackAsTheSliceOfTheirBody) {
+  MIxPartition partition;
+  const MIxBODY body = mix::make_revolution(&partition, {c_hook});
+  std::map<std::array<double, 3>, int> ends;
+  double length = 0;
+  for (const auto& chord : mix::slice_body(body, OlGePlane({}, OlGeVector3d::kYAxis), 1e-3)) {
+    length += chord[0].distanceTo(chord[1]);
+    for (const OlGePoint3d& end : chord) ++ends[{end.x, end.y, end.z}];
+  }
+  EXPECT_NEAR(length, 2 * (24 - 4), 0.02);
+  for (const auto& [end, count] : ends) EXPECT_EQ(count % 2, 0);
 }
 
 // Faces that are not named keep their triangles, and still close with the new ones.
