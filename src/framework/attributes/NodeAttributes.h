@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "host/runtime/RSeNew.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/scene/nodes/TGxSceneContext.h"
@@ -19,6 +21,17 @@ SmartPtr<A> FindAttr(const TGxSceneNode& node) {
 template <class A>
 SmartPtr<A> FindAttr(const TGxSceneContext* context) {
   return context ? static_cast<A*>(context->AttributeInForce(typeid(A))) : nullptr;
+}
+
+// All of that class that count where the context stands, the outermost first.
+template <class A>
+std::vector<SmartPtr<A>> FindAllAttrs(const TGxSceneContext* context) {
+  std::vector<SmartPtr<A>> found;
+  if (const SmartPtr<TGxAttributeStack> stack = context ? context->AttributeStack() : nullptr)
+    for (const SmartPtr<TGxAttribute>& attribute : *stack)
+      if (attribute->GetTypeId() == typeid(A) && context->Concerns(*attribute))
+        found.emplace_back(static_cast<A*>(attribute.get()));
+  return found;
 }
 
 // Makes an attribute in the node's segment and puts it on the node's stack.

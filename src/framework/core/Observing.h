@@ -3,8 +3,10 @@
 #include "framework/core/Hook.h"
 #include "host/runtime/RSeNotifier.h"
 #include "host/runtime/RSeRef.h"
+#include "host/runtime/RSeSegment.h"
 #include "host/utility/UTxResult.h"
 
+class RSeCloneCommander;
 class RSeMetaContext;
 
 // Between a node class and its scene base: the node may observe model objects, and whatever happens to it or to them
@@ -18,7 +20,7 @@ class RSeMetaContext;
 //     static HookHead<Extra> c_pExtra;
 //   };
 //
-// The hook has the same four operations, with the node put first. OnTerminate gets `Model()` too where the hook takes
+// The hook has the same four operations, with the node put first. The first two get the model too where the hook takes
 // it. A class that does more than forward overrides and calls Observing's. Its destructor calls Terminate: any later
 // the node would not reach the hook. In the row of a class that is stored, `PostRestore = &T::InitializeRestored`.
 template <class Self, class Base>
@@ -26,7 +28,11 @@ class Observing : public Base, public RSeObjectObserver {
  public:
   using Base::Base;
 
-  void OnInitialize(RSeRef<RSeIDed> model) override { Self::c_pExtra->OnInitialize(Node(), model); }
+  void OnInitialize([[maybe_unused]] RSeRef<RSeIDed> model) override {
+    if constexpr (requires(Self * node) { Self::c_pExtra->OnInitialize(node, model); })
+      Self::c_pExtra->OnInitialize(Node(), model);
+    else Self::c_pExtra->OnInitialize(Node());
+  }
   void OnTerminate() override {
     if constexpr (requires(Self * node) { Self::c_pExtra->OnTerminate(node, node->Model()); })
       Self::c_pExtra->OnTerminate(Node(), Node()->Model());
@@ -38,6 +44,13 @@ class Observing : public Base, public RSeObjectObserver {
  protected:
   UTxResult InitializeRestored(RSeMetaContext&) {
     this->Initialize(Node()->Model());
+    return {};
+  }
+
+  // The same for `PostClone`; what is still being loaded initialises itself later.
+  UTxResult InitializeCloned(Self*, RSeCloneCommander*) {
+    const RSeSegment* segment = RSe::SegmentOf(static_cast<const RSeVMeta*>(this));
+    if (Node()->Model().HasTarget() && !(segment && segment->IsLoading())) this->Initialize(Node()->Model());
     return {};
   }
 

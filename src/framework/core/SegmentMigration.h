@@ -34,3 +34,8 @@ struct MigratorKey {
 // for steps that it skips, nothing is queued.
 void QueueForMigration(const RSeRef<RSeIDed>& object, RSeSegment* segment, const MigratorKey& key,
                        bool skipInViewer = false);
+
+// Lets a node that was stored before nodes had ids wait for the application to give it one; not in the viewer.
+inline void QueueForNodeId(const RSeRef<RSeIDed>& node, RSeSegment* segment) {
+  QueueForMigration(node, segment, UTxLiteralStr(u"TGxSceneNodeIdMigrator"), true);
+}

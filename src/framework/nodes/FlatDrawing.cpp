@@ -44,6 +44,11 @@ void RenderInDepthRange(TGxDisplayListNode* node, TGxRenderContext* context, std
   node->TGxDisplayListNode::Render(context);
 }
 
+bool IsLeftOutOfShadows(const TGxGraphicsContext* view, std::int32_t kind) {
+  return view && view->IsRenderStyleOn(TGxRenderStyle::ShadowPass) &&
+         !TGxDisplayPreferences::GetDisplayPreferences()->GetShadowOption(kind);
+}
+
 bool Retains2D() { return TGxDisplayPreferences::GetDisplayPreferences()->GetUse2DRetained(); }
 
 void Realize2D(TGxSceneNode& node, TGxRealizationContext* context, const Retained2D& how) {

@@ -5,6 +5,7 @@
 #include "framework/core/Export.h"
 
 class TGxDisplayListNode;
+class TGxGraphicsContext;
 class TGxRealizationContext;
 class TGxRenderContext;
 class TGxSceneNode;
@@ -21,6 +22,9 @@ struct DepthBand {
 
 // Draws the node as a plain display-list node does, within the band.
 KWTG_API void RenderInDepthRange(TGxDisplayListNode* node, TGxRenderContext* context, std::int32_t kind);
+
+// Is the view drawing shadows, which the user does not want of this kind (TGxDisplayPreferences::EShadowOption)?
+KWTG_API bool IsLeftOutOfShadows(const TGxGraphicsContext* view, std::int32_t kind);
 
 // How a class of nodes tells what it records.
 struct Retained2D {
