@@ -175,6 +175,26 @@ TEST_F(FillingTest, AQueryAnswersWhatADrawWouldTakeAndMakesNothing) {
   }
 }
 
+TEST_F(FillingTest, ASavedLevelServesViewsThatAreNoFiner) {
+  struct Builder : TGxBodyDLBuilder {
+    using TGxBodyDLBuilder::EnsureLevelOfDetail, TGxBodyDLBuilder::QueryLevelOfDetail;
+    using TGxBodyDLBuilder::MakeLevelUnsaved, TGxBodyDLBuilder::NeedMakeFineLevel;
+  } builder;
+  const std::int32_t saved = builder.EnsureLevelOfDetail(0.001, 0, 0, true, false);
+  builder.CheckCompleteness(saved);
+  std::int32_t level = -7;
+  EXPECT_TRUE(builder.NeedMakeFineLevel({0.0001}, level));
+  EXPECT_EQ(level, -7);
+  EXPECT_FALSE(builder.NeedMakeFineLevel({0.1}, level));
+  EXPECT_EQ(level, saved);
+  EXPECT_EQ(builder.QueryLevelOfDetail(0.0001, 0, 0, true, false), -1);
+  EXPECT_EQ(builder.QueryLevelOfDetail(0.0001, 0, 0, false, false), saved);
+
+  builder.MakeLevelUnsaved(saved);
+  EXPECT_TRUE(builder.GetLODs().IsValid(saved));
+  EXPECT_TRUE(builder.NeedMakeFineLevel({0.1}, level));
+}
+
 TEST_F(FillingTest, CoarseViewsShareTheItemsOfAnotherLevel) {
   preferences.SetMinIcosaWrapTolerance(0.05);
   ShownBody box;

@@ -1,3 +1,4 @@
+#include "bodydl/caps/BLxSourceMeshMap.h"
 #include "bodydl/engine/BodyDLMerge.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
@@ -149,6 +150,29 @@ TEST_F(MergingTest, ItemsCanBeCollectedInsteadOfCopied) {
   const auto& edges = dynamic_cast<TGxDisplayListCoalescedItem&>(*Edges(box, level).GetItem(0).GetTarget());
   EXPECT_EQ(edges.Size(), 12);
   EXPECT_TRUE(box.list.IsConsistent());
+}
+
+TEST_F(MergingTest, CachedGeometryGoesWithTheMergedItems) {
+  ShownBody box;
+  box.list.GetAttributes(mix::get_all_edges(box.body)[0], true)
+      ->Push(new TGxColorMaterialPrimAttr(GRxColor(1, 0, 0, 1), 1));
+  const std::int32_t coarse = box.Prepare(0.1), fine = box.Prepare(0.001);
+  GRxGeometryResourceList* faces = box.builder.CachedSourceMesh().FaceResources();
+  GRxGeometryResourceList* edges = box.builder.CachedSourceMesh().EdgeResources();
+  for (const std::int32_t level : {coarse, fine}) {
+    faces->EnsureList(level)->EnsureResource(&Mesh(Faces(box, level), 0, 0));
+    for (const std::int32_t look : {0, 1})
+      edges->EnsureList(level)->EnsureResource(Edges(box, level).GetItem(look).GetTarget());
+  }
+
+  box.builder.DeleteLevel(fine);
+  for (const GRxGeometryResourceList* resources : {faces, edges}) {
+    EXPECT_FALSE(resources->GetChild(fine)->HasEntries());
+    EXPECT_TRUE(resources->GetChild(coarse)->HasEntries());
+  }
+  GRxGeometryResourceList* path[] = {faces, nullptr, nullptr};
+  TGxBodyDLBuilder::CleanupGeometryResource(box.builder.GetCoalescedFaceDL(), path, 0);
+  EXPECT_FALSE(faces->GetChild(coarse)->HasEntries());
 }
 
 TEST_F(MergingTest, AnotherListCanTakeTheMergedFaces) {

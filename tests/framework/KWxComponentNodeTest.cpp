@@ -201,6 +201,16 @@ TEST_F(KWxComponentNodeTest, IsCopiedWithItsOutlines) {
   EXPECT_TRUE(copied->Wires().IsEmpty()) << "until it is refreshed";
 }
 
+TEST_F(KWxComponentNodeTest, IsDumpedWithTheNameOfItsFile) {
+  KWxComponentNode* node = MakeNode();
+  std::list<WString> unsaved, saved;
+  node->Dump_Name(unsaved);
+  document.SceneDoc().SetPath(u"/parts/flange.part");
+  node->Dump_Name(saved);
+  unsaved.push_back(u"\"flange.part\"");
+  EXPECT_EQ(saved, unsaved);
+}
+
 // --- Older versions
 
 class OldVersions : public KWxComponentNodeTest {

@@ -127,6 +127,10 @@ bool TGxTSBodyDLBuilder::PopulateLevelOfDetail(std::int32_t level) {
 }
 
 void TGxTSBodyDLBuilder::PopulateEntity(BodyEntity* entity, std::int32_t level) {
+  PopulateLevelOfDetail(static_cast<TGxTSBodyDLEntity*>(entity), level);
+}
+
+void TGxTSBodyDLBuilder::PopulateLevelOfDetail(TGxTSBodyDLEntity* entity, std::int32_t level) {
   if (!entity || TryPopulatingBySimplifying(level) || !m_lods.At(level) || m_lods.IsComplete(level)) return;
   RunPopulateAction(entity, level);
 }

@@ -69,6 +69,7 @@ class KWTG_API TGxTSBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   std::int32_t EnsureLevelOfDetail(TGxGraphicsContext* view) override;
   bool PopulateLevelOfDetail(TGxGraphicsContext*, std::int32_t level) override { return PopulateLevelOfDetail(level); }
   bool PopulateLevelOfDetail(std::int32_t level);
+  void PopulateLevelOfDetail(TGxTSBodyDLEntity* entity, std::int32_t level);
   void PopulateEntity(BodyEntity* entity, std::int32_t level) override;
 
   bool GetRefacetAtWill() const { return m_refacetAtWill; }
@@ -87,6 +88,13 @@ class KWTG_API TGxTSBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   std::int32_t SetSpecialHandler(std::int32_t slot, TGxTSBodyDLSpecialHandler* handler);
   TGxTSBodyDLSpecialHandler* GetSpecialHandler(std::int32_t slot) const { return m_handlers.Get(slot); }
   const SpecialHandlerSlots<TGxTSBodyDLSpecialHandler>& SpecialHandlers() const { return m_handlers; }
+
+ protected:
+  // The step of choosing that needs no view. Lengths are fractions of the body's diagonal.
+  std::int32_t EnsureLevelOfDetail(double tolerance, double maxFacetLength, std::int32_t handlerMask, bool mayFacet,
+                                   bool mayWrap) {
+    return EnsureForView({{tolerance, maxFacetLength, handlerMask}, mayFacet, mayWrap});
+  }
 
  private:
   TGxTSBodyDLEntity* AddEntity(TGxDisplayList* list, const TSxENTITY& live, std::uint32_t id, std::int32_t userData,

@@ -167,13 +167,40 @@ void TGxTSBodyDLNode::Render(TGxRenderContext* context) {
 
   const GRxPushedState state(view.GetDrawTarget(), GRxState::ModelingMatrix);
   view.GetDrawTarget()->SetModelingMatrix(context->NetXform());
-  const AnalysisPass analyses(AnalysisPass::InForce(*context), view);
-  analyses.InstallHandlers([&](std::int32_t slot, TGxAnalysisStyle& style) {
+  const AnalysisPass::Analyses inForce = AnalysisPass::InForce(*context);
+  const AnalysisPass suitsAnalyses(inForce, view);  // and puts the view back on every way out
+  const Attributes analyses(inForce.begin(), inForce.end());
+  BeginAnalysisHandling(&view, analyses);
+  m_bodyDL.Draw(mask, &view, view.GetPrimAttrCtx(), nullptr);
+  EndAnalysisHandling(context, analyses);
+}
+
+static AnalysisPass::Analyses AnalysesAmong(const std::vector<SmartPtr<TGxAttribute>>& attributes) {
+  AnalysisPass::Analyses analyses;
+  for (const SmartPtr<TGxAttribute>& attribute : attributes)
+    if (auto* analysis = dynamic_cast<TGxAnalysisStyleAttribute*>(attribute.get())) analyses.emplace_back(analysis);
+  return analyses;
+}
+
+void TGxTSBodyDLNode::BeginAnalysisHandling(TGxGraphicsContext* view, const Attributes& analyses) {
+  if (!view || analyses.empty()) return;
+  std::int32_t handlers = 0;
+  AnalysisPass(AnalysesAmong(analyses), *view).InstallHandlers([&](std::int32_t slot, TGxAnalysisStyle& style) {
+    handlers |= 1 << slot;
     if (auto* curvature = RSe::Cast<TGxCurvatureAnalysisStyle>(&style))
       m_bodyDL.GetBuilder()->SetSpecialHandler(slot, curvature->GetTSplineSpecialHandler());
   });
-  m_bodyDL.Draw(mask, &view, view.GetPrimAttrCtx(), nullptr);
-  analyses.Draw(4, [&](TGxAnalysisStyleAttribute&) { m_bodyDL.DrawFaces(&view, view.GetPrimAttrCtx()); });
+  view->SetSpecialHandlerMask(handlers);
+}
+
+void TGxTSBodyDLNode::EndAnalysisHandling(TGxRenderContext* context, const Attributes& analyses) {
+  constexpr std::int32_t c_aboveBody = 4;
+  TGxGraphicsContext* view = context ? context->GraphicsContext() : nullptr;
+  if (!view || analyses.empty()) return;
+  AnalysisPass(AnalysesAmong(analyses), *view).Draw(c_aboveBody, [&](TGxAnalysisStyleAttribute&) {
+    m_bodyDL.DrawFaces(view, view->GetPrimAttrCtx());
+  });
+  view->SetSpecialHandlerMask(0);
 }
 
 BBox TGxTSBodyDLNode::BoundingBox(TGxSceneContext* context) {

@@ -6,6 +6,7 @@
 
 class GRxMaterial;
 class RDxBody;
+class TGxGraphicsContext;
 
 // How opaque a T-spline body is: 1 for a solid look. The application may make all of them more see-through.
 class KWTG_API TGxTSplineBodyTranslucencyAttr : public KWxBodyTransparencyAttr {
@@ -48,6 +49,12 @@ class KWTG_API TGxTSBodyDLNode : public TGxSceneNode {
  protected:
   virtual void PopulateBodyDL(const TSxBODY& body);
   void PopulateBodyDLFromFaces(const std::vector<TSxFACE>& faces);
+
+  // Before and after the body is drawn: the first has the view ask for meshes that the analyses' handlers have treated,
+  // the second draws the faces once more for each analysis and ends that. Other attributes are passed over.
+  using Attributes = std::vector<SmartPtr<TGxAttribute>>;
+  void BeginAnalysisHandling(TGxGraphicsContext* view, const Attributes& analyses);
+  void EndAnalysisHandling(TGxRenderContext* context, const Attributes& analyses);
 
   TGxTSBodyDisplayList m_bodyDL;
 

@@ -32,7 +32,7 @@ bool TGxTSBodyDLRenderer::Draw(const TSxENTITY& entity, TGxGraphicsContext* grap
 }
 
 void TGxTSBodyDLSelector::Select(TGxSelectionContextBase* selection, TGxDisplayListSelector* selector) {
-  TGxGraphicsContext* view = selection->GraphicsContext();
+  TGxGraphicsContext* view = selection ? selection->GraphicsContext() : nullptr;
   if (!HasEntities(m_builder) || !view) return;
   const std::int32_t level = m_builder.EnsureLevelOfDetail(view);
   m_builder.PopulateLevelOfDetail(view, level);

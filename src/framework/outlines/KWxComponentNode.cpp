@@ -198,6 +198,14 @@ void KWxComponentNode::Dump_Attributes(RSeDumpAttrs& attrs) {
   attrs.AddAttr(u"Destroy", IsDestroy());
 }
 
+void KWxComponentNode::Dump_Name(std::list<WString>& names) {
+  Observing::Dump_Name(names);
+  const FWxSceneDoc* document = SVxDocUtil::DocumentOf(this);
+  if (!document || document->GetPath().empty()) return;
+  const WString& path = document->GetPath();
+  names.push_back(u'"' + path.substr(path.find_last_of(u"/\\") + 1) + u'"');
+}
+
 void KWxComponentNode::Dump_Children(ChildrenType kind, const WString& name, std::list<IDumpObj*>& children) {
   Observing::Dump_Children(kind, name, children);
   if (kind != AllChildren) return;

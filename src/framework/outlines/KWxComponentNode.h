@@ -89,6 +89,7 @@ class KWTG_API KWxComponentNode : public Observing<KWxComponentNode, TGxGroupNod
   void InvalidateCompositeFeatureOutline(RSeRef<RDxBrowserCollector> feature);
 
   std::int32_t SecondaryNodeType() const override { return 0x10000; }
+  void Dump_Name(std::list<WString>& names) override;  // with that of its document's file
   void Dump_Children(ChildrenType kind, const WString& name, std::list<IDumpObj*>& children) override;
   void Dump_Attributes(RSeDumpAttrs& attrs) override;
   void AddToDump(CStringArray& lines) override;
