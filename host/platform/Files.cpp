@@ -3,10 +3,13 @@
 #include "host/platform/HostState.h"
 #include "host/utility/UTx.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
+#include <cerrno>
 #include <cstdlib>
 #include <filesystem>
 #include <mutex>
@@ -65,27 +68,32 @@ bool CreateFolder(const WString& path) {
 }
 
 bool DeleteFolder(const WString& path) {
-  std::string folder = ToNativePath(path);
-  folder.erase(folder.find_last_not_of('/') + 1);  // with a separator at its end, the name of a link means its target
+  fs::path folder = ToNativePath(path);
+  // With a separator or a dot after it, the name of a link means its target.
+  while (folder.has_relative_path() && (folder.filename().empty() || folder.filename() == "."))
+    folder = folder.parent_path();
   std::error_code error;
-  return !folder.empty() && fs::is_directory(fs::symlink_status(folder, error)) && fs::remove_all(folder, error) > 0 &&
-         !error;
+  return folder.has_relative_path() && fs::is_directory(fs::symlink_status(folder, error)) &&
+         fs::remove_all(folder, error) > 0 && !error;
 }
 
 bool DeleteFile(const WString& path) { return unlink(ToNativePath(path).c_str()) == 0; }
 
 bool IsFileSpec(const WString& path) { return !path.empty() && path.find_first_of(u"\\/:") == WString::npos; }
 
-bool HostFile::Create(const WString& path) { return Open(path, "w+b"); }
-bool HostFile::CreateNew(const WString& path) { return Open(path, "w+bx"); }
-bool HostFile::Open(const WString& path) { return Open(path, "rb"); }
+bool HostFile::Create(const WString& path) { return Open(path, O_RDWR | O_CREAT | O_TRUNC | O_NOFOLLOW); }
+bool HostFile::CreateNew(const WString& path) { return Open(path, O_RDWR | O_CREAT | O_EXCL); }
+bool HostFile::Open(const WString& path) { return Open(path, O_RDONLY); }
 
-bool HostFile::Open(const WString& path, const char* mode) {
+bool HostFile::Open(const WString& path, int flags) {
   m_file.reset();
   std::error_code error;
   const fs::file_status status = fs::status(ToNativePath(path), error);
   if (fs::is_directory(status) || fs::is_fifo(status)) return false;  // opening a pipe would wait for its other end
-  m_file.reset(std::fopen(ToNativePath(path).c_str(), mode));
+  const int descriptor = open(ToNativePath(path).c_str(), flags | O_CLOEXEC, 0666);
+  if (descriptor < 0) return false;
+  m_file.reset(fdopen(descriptor, flags == O_RDONLY ? "rb" : "w+b"));
+  if (!m_file) close(descriptor);
   return m_file != nullptr;
 }
 
@@ -117,4 +125,84 @@ std::uint32_t HostFile::ReadAt(std::uint64_t position, void* bytes, std::uint32_
     done += static_cast<std::uint32_t>(count);
   }
   return done;
+}
+
+// --- Whole files -----------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr std::size_t c_largestTransfer = 1u << 30;
+
+// A new file in the folder of another. It goes again unless it is given that one's name.
+class Draft {
+ public:
+  ~Draft() {
+    const int reason = errno;
+    if (!m_path.empty()) DeleteFile(m_path);
+    errno = reason;
+  }
+
+  bool Create(HostFile& file, const fs::path& beside) {
+    static std::atomic<std::uint32_t> drafts = 0;
+    do {
+      const std::string name = ".draft-" + std::to_string(getpid()) + "-" + std::to_string(++drafts);
+      WString path = FromUtf8((beside.parent_path() / name).string());
+      errno = 0;
+      if (file.CreateNew(path)) m_path = std::move(path);
+    } while (m_path.empty() && errno == EEXIST);
+    return !m_path.empty();
+  }
+
+  bool Rename(const std::string& name) {
+    if (std::rename(ToNativePath(m_path).c_str(), name.c_str()) != 0) return false;
+    m_path.clear();
+    return true;
+  }
+
+ private:
+  WString m_path;
+};
+
+}  // namespace
+
+bool ReplaceFile(const WString& path, const std::function<bool(HostFile&)>& write) {
+  const std::string name = ToNativePath(path);
+  struct stat old;
+  const bool exists = lstat(name.c_str(), &old) == 0;
+  if (exists && !S_ISREG(old.st_mode)) {
+    errno = S_ISDIR(old.st_mode) ? EISDIR : EPERM;
+    return false;
+  }
+  if (exists && access(name.c_str(), W_OK) != 0) return false;
+
+  Draft draft;
+  HostFile file;
+  if (!draft.Create(file, name)) return false;
+  if (exists) fchmod(fileno(file.m_file.get()), old.st_mode & ACCESSPERMS);  // where the file system has rights
+  if (!write(file) || !file.m_file) return false;
+  std::FILE* written = file.m_file.get();
+  return std::fflush(written) == 0 && !std::ferror(written) && fsync(fileno(written)) == 0 && file.Close() &&
+         draft.Rename(name);
+}
+
+bool ReplaceFile(const WString& path, std::span<const std::uint8_t> bytes) {
+  return ReplaceFile(path, [&](HostFile& file) {
+    for (std::size_t done = 0; done < bytes.size(); done += c_largestTransfer) {
+      const auto size = static_cast<std::uint32_t>(std::min(bytes.size() - done, c_largestTransfer));
+      if (file.Write(bytes.data() + done, size) != size) return false;
+    }
+    return true;
+  });
+}
+
+bool ReadWholeFile(const WString& path, std::vector<std::uint8_t>& bytes) {
+  HostFile file;
+  if (!file.Open(path)) return false;
+  std::vector<std::uint8_t> read(file.Size());
+  for (std::size_t done = 0; done < read.size(); done += c_largestTransfer) {
+    const auto size = static_cast<std::uint32_t>(std::min(read.size() - done, c_largestTransfer));
+    if (file.ReadAt(done, read.data() + done, size) != size) return false;
+  }
+  bytes = std::move(read);
+  return true;
 }

@@ -4,7 +4,10 @@
 
 #include <cstdint>
 #include <cstdio>
+#include <functional>
 #include <memory>
+#include <span>
+#include <vector>
 
 // The folder for files that nobody misses, ending with a separator; false when its path is longer than 259 characters.
 // It is this process's alone, and goes with it.
@@ -20,7 +23,7 @@ bool IsFileSpec(const WString& path);
 // An open file; closes itself. While closed all operations answer false or 0.
 class HostFile {
  public:
-  bool Create(const WString& path);     // for reading and writing; what was in the file is gone
+  bool Create(const WString& path);     // for reading and writing; what was in the file is gone. False for a link
   bool CreateNew(const WString& path);  // the same, but false when anything has that name, a link too
   bool Open(const WString& path);       // for reading
   bool Close();                         // false when something could not be written
@@ -34,10 +37,20 @@ class HostFile {
   std::uint32_t ReadAt(std::uint64_t position, void* bytes, std::uint32_t size) const;
 
  private:
+  friend bool ReplaceFile(const WString& path, const std::function<bool(HostFile&)>& write);
+
   struct Closer {
     void operator()(std::FILE* file) const { std::fclose(file); }
   };
-  bool Open(const WString& path, const char* mode);
+  bool Open(const WString& path, int flags);
 
   std::unique_ptr<std::FILE, Closer> m_file;
 };
+
+// Writes a file whole or not at all: beside its place first, and it takes the name only when all is on the disk. What
+// had the name stays as it was when anything fails; errno then tells the reason. `write` leaves the file open, and may
+// answer false or throw. False for a link, and for whatever else is no plain file that may be written.
+bool ReplaceFile(const WString& path, const std::function<bool(HostFile&)>& write);
+bool ReplaceFile(const WString& path, std::span<const std::uint8_t> bytes);
+
+bool ReadWholeFile(const WString& path, std::vector<std::uint8_t>& bytes);  // false, with nothing changed, on failure

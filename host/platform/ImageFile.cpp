@@ -8,7 +8,6 @@
 #include <csetjmp>
 #include <cstdio>
 #include <cstdlib>
-#include <filesystem>
 
 #include <jpeglib.h>
 #include <png.h>
@@ -242,18 +241,14 @@ bool WriteImageFile(const WString& path, EImageFormat format, std::int32_t width
   if (format == EImageFormat::Png) bytes = EncodePng(width, height, rgba, dotsPerInch);
   else if (format == EImageFormat::Jpeg) bytes = EncodeJpeg(width, height, rgba, dotsPerInch);
   else if (format == EImageFormat::Bmp) bytes = EncodeBmp(width, height, rgba, dotsPerInch);
-  HostFile file;
-  const auto size = static_cast<std::uint32_t>(bytes.size());
-  return size && file.Create(path) && file.Write(bytes.data(), size) == size && file.Close();
+  return !bytes.empty() && ReplaceFile(path, bytes);
 }
 
 bool ReadImageFile(const WString& path, std::int32_t& width, std::int32_t& height, std::vector<std::uint8_t>& rgba) {
-  std::error_code error;
-  const std::uintmax_t size = std::filesystem::file_size(ToNativePath(path), error);
   HostFile file;
-  if (error || size > UINT32_MAX || !file.Open(path)) return false;
-  Bytes bytes(size);
-  return file.Read(bytes.data(), static_cast<std::uint32_t>(size)) == size && ReadImage(bytes, width, height, rgba);
+  Bytes bytes;
+  return file.Open(path) && file.Size() <= UINT32_MAX && ReadWholeFile(path, bytes) &&
+         ReadImage(bytes, width, height, rgba);
 }
 
 bool ReadImage(std::span<const std::uint8_t> bytes, std::int32_t& width, std::int32_t& height,

@@ -8,8 +8,8 @@ template <>
 struct RSeRow<GRxColor> {
   using Parent = void;
   static constexpr UTxLiteralStr name = u"GRxColor";
-  static constexpr std::tuple fields{RSeField(&GRxColor::red), RSeField(&GRxColor::green), RSeField(&GRxColor::blue),
-                                     RSeField(&GRxColor::alpha)};
+  static constexpr std::tuple fields{RSeField(&GRxColor::red).Finite(), RSeField(&GRxColor::green).Finite(),
+                                     RSeField(&GRxColor::blue).Finite(), RSeField(&GRxColor::alpha).Finite()};
 };
 RSE_REGISTER_VALUE(GRxColor)
 

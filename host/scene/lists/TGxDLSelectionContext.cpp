@@ -5,6 +5,7 @@
 #include "host/runtime/RSeRow.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayList.h"
+#include "host/scene/lists/TGxIndexKey.h"
 #include "host/scene/lists/TGxItemIndex.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxGraphicsContext.h"
@@ -121,7 +122,7 @@ class Reached : public TraverserContextBase {
   bool AcceptBox(const BBox& box) override { return m_region.AcceptBox(box); }
 
   std::int32_t VisitEntry(const CRTreeNode&, void* entry) override {
-    auto* item = static_cast<TGxDisplayListItem*>(entry);
+    TGxDisplayListItem* item = TGxItemOfKey(entry);
     OlGePoint3d point;
     if (m_action.QualifyInContext(item, &m_context, point) && m_context.GetSelector())
       m_context.GetSelector()->OnHit(item, point);

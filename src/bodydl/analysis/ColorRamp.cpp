@@ -15,7 +15,7 @@ void ColorRampFilter::Apply(std::uint32_t* pixels, std::int32_t width, std::int3
   for (std::int32_t i = 0; i < width; ++i) {
     const GRxColor color = ColorAt(width > 1 ? static_cast<double>(i) / (width - 1) : 0);
     const auto byte = [](float component) {
-      return static_cast<std::uint8_t>(std::clamp(component, 0.0f, 1.0f) * 255);
+      return static_cast<std::uint8_t>(component > 0 ? std::min(component, 1.0f) * 255 : 0);
     };
     const std::uint8_t pixel[4] = {byte(color.red), byte(color.green), byte(color.blue), 255};
     std::memcpy(pixels + i, pixel, sizeof pixel);

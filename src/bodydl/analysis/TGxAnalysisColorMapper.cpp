@@ -23,7 +23,7 @@ struct RSeRow<TGxColorBandAnalysisColorMapper> {
   static constexpr UTxLiteralStr name = u"TGxColorBandAnalysisColorMapper";
   static constexpr UTxGUID guid = AnalysisClassId(0xFD1E8993);
   static constexpr std::tuple fields{RSeField(&TGxColorBandAnalysisColorMapper::m_colors),
-                                     RSeField(&TGxColorBandAnalysisColorMapper::m_values)};
+                                     RSeField(&TGxColorBandAnalysisColorMapper::m_values).Finite()};
 };
 KWTG_REGISTER(TGxColorBandAnalysisColorMapper)
 
@@ -32,10 +32,12 @@ struct RSeRow<TGxStandardHueAnalysisColorMapper> {
   using Parent = TGxAnalysisColorMapper;
   static constexpr UTxLiteralStr name = u"TGxStandardHueAnalysisColorMapper";
   static constexpr UTxGUID guid = AnalysisClassId(0xFD1E8992);
-  static constexpr std::tuple fields{
-      RSeField(&TGxStandardHueAnalysisColorMapper::m_lowerHue),
-      RSeField(&TGxStandardHueAnalysisColorMapper::m_upperHue), RSeField(&TGxStandardHueAnalysisColorMapper::m_lower),
-      RSeField(&TGxStandardHueAnalysisColorMapper::m_upper), RSeField(&TGxStandardHueAnalysisColorMapper::m_bands)};
+  static constexpr std::int32_t c_mostBands = 65536;  // legends go through them; no texture has as many columns
+  static constexpr std::tuple fields{RSeField(&TGxStandardHueAnalysisColorMapper::m_lowerHue).Finite(),
+                                     RSeField(&TGxStandardHueAnalysisColorMapper::m_upperHue).Finite(),
+                                     RSeField(&TGxStandardHueAnalysisColorMapper::m_lower).Finite(),
+                                     RSeField(&TGxStandardHueAnalysisColorMapper::m_upper).Finite(),
+                                     RSeField(&TGxStandardHueAnalysisColorMapper::m_bands).Within(0, c_mostBands)};
 };
 KWTG_REGISTER(TGxStandardHueAnalysisColorMapper)
 

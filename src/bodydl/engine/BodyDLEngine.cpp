@@ -8,6 +8,7 @@
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayListMesh.h"
 #include "host/scene/lists/TGxDisplayListPolyLine.h"
+#include "host/scene/lists/TGxIndexKey.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
@@ -135,20 +136,20 @@ void BodyDLEngine::AddToList(TGxDisplayList& list, BodyEntity& entity, std::uint
   entity.SetModelProxy(proxy);
   if (proxy) proxy->SetDisplayListItem(&entity);
   list.Add(&entity, id);
-  if (m_spatialDB) m_spatialDB->Insert(entity.BoundingBox(), static_cast<TGxDisplayListItem*>(&entity));
+  if (m_spatialDB) m_spatialDB->Insert(entity.BoundingBox(), TGxIndexKey(&entity));
   EntitiesChanged();
 }
 
 void BodyDLEngine::AddRemote(BodyEntity& entity) {
   TGxDisplayList* list = entity.IsFace() ? GetFaceList() : entity.IsEdge() ? GetEdgeList() : nullptr;
   if (list) list->AddRemoteItem(&entity);
-  if (m_spatialDB) m_spatialDB->Insert(entity.BoundingBox(), static_cast<TGxDisplayListItem*>(&entity));
+  if (m_spatialDB) m_spatialDB->Insert(entity.BoundingBox(), TGxIndexKey(&entity));
 }
 
 void BodyDLEngine::RemoveFromList(BodyEntity& entity, bool keepSlot) {
   InvalidateCoalesced();
   if (m_spatialDB) {
-    const auto* item = static_cast<TGxDisplayListItem*>(&entity);
+    const void* item = TGxIndexKey(&entity);
     const BBox box = entity.BoundingBox();
     if (!m_spatialDB->Remove(item, &box)) m_spatialDB->Remove(item);
   }

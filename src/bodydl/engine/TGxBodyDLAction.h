@@ -3,6 +3,7 @@
 #include "bodydl/engine/BodyDLWalk.h"
 #include "host/rtree/CRTree.h"
 #include "host/rtree/CRTreeTraverser.h"
+#include "host/scene/lists/TGxIndexKey.h"
 
 // Visits the entities of a body's display list: all of them, one, or those that the spatial index finds. Lives on its
 // user's stack.
@@ -43,7 +44,7 @@ class BodyDLActionOf {
     struct Traverser : CRTreeTraverser {
       explicit Traverser(BodyDLActionOf& a) : action(a) {}
       std::int32_t OnEntry(CRTreeRecord& record) override {
-        action.Apply(static_cast<TGxDisplayListItem*>(record.item));
+        action.Apply(TGxItemOfKey(record.item));
         return 1;
       }
       BodyDLActionOf& action;

@@ -5,6 +5,7 @@
 #include "bodydl/solid/TGxBodyDLFaceter.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/modeler/mix.h"
+#include "host/scene/lists/TGxIndexKey.h"
 #include "host/scene/view/TGxDebugPreferences.h"
 #include "host/scene/view/TGxToleranceList.h"
 
@@ -178,7 +179,7 @@ void TGxBodyDLBuilder::AddAsRemoteFacesEdges(std::uint32_t bodyId, std::span<con
     shown->SetAttributes(source->GetAttributes());
     ForEachEntity<TGxBodyDLEntity>(entities, [&](TGxBodyDLEntity& entity) {
       CRTree* index = target.GetSpatialDB();
-      if (index) index->Insert(entity.BoundingBox(), static_cast<TGxDisplayListItem*>(&entity));
+      if (index) index->Insert(entity.BoundingBox(), TGxIndexKey(&entity));
       if (target.m_entityMap) target.m_entityMap->Add(entity.GetEntity(), &entity);
     });
   };
@@ -281,7 +282,7 @@ bool TGxBodyDLBuilder::BuildSpatialDB() {
   if (!index) return false;
   std::vector<CRTree::Item> items;
   ForEachEntity(GetDisplayList(), [&](BodyEntity& entity) {
-    items.push_back({entity.BoundingBox(), static_cast<TGxDisplayListItem*>(&entity)});
+    items.push_back({entity.BoundingBox(), TGxIndexKey(&entity)});
   });
   index->Fill(items);
   return true;

@@ -1,7 +1,9 @@
+#include "host/runtime/RSeNotifier.h"
 #include "tests/host/runtime/Shapes.h"
 
 #include <gtest/gtest.h>
 
+#include <set>
 #include <thread>
 
 namespace {
@@ -79,7 +81,100 @@ TEST(Reference, ConvertsUpwardsAlsoForDeclaredClasses) {
   static_assert(std::is_trivially_copyable_v<RSeRef<Shape>> && sizeof(RSeRef<Shape>) == 8);
 }
 
-TEST(Reference, HasOneSlotWhicheverThreadMakesIt) {
+TEST(Reference, ConvertsDownwardsOnlyToTheClassOfItsTarget) {
+  Shape shape;
+  EXPECT_EQ(RSeRef<Group>(RSeRef<Shape>(&shape)), RSeRef<Group>());
+  EXPECT_EQ(RSeRef<Label>(RSeRefBase(&shape)), RSeRef<Label>());
+  EXPECT_EQ(RSeRef<Unseen>::UncheckedCast(&shape), RSeRefBase(&shape));
+
+  auto* gone = new Shape;
+  const RSeRefBase deleted(gone);
+  delete gone;
+  const RSeRefBase unloaded = RSeRefBase::Unloaded([&] { return &shape; });
+  for (const RSeRefBase& ref : {deleted, unloaded, RSeRefBase::FromStoredIndex(5)}) EXPECT_EQ(RSeRef<Group>(ref), ref);
+  EXPECT_FALSE(unloaded.IsLoaded());
+}
+
+// More objects than one slot has generations.
+TEST(Reference, StaysDeletedWhileItsSlotServesOthers) {
+  const RSeRefBase first = RSeRefBase(std::make_unique<RSeIDed>().get());
+  std::set<const RSeSlot*> slots;
+  for (std::int32_t i = 0; i < 70000; ++i) {
+    const RSeIDed object;
+    const RSeRefBase ref(&object);
+    slots.insert(RSeSlot::Of(ref.Value()));
+    ASSERT_TRUE(ref != first && ref.Target() == &object && first.IsTargetDeleted() && !first.Target());
+  }
+  EXPECT_LE(slots.size(), 3u);
+}
+
+struct Listener : RSeObjectObserver {
+  bool OnEvent(const RSeEvent* event) override { return changes += event->Event() == RSeEvent::ObjectChanged; }
+  std::int32_t changes = 0;
+};
+
+void Change(const RSeRefBase& subject) {
+  RSeEvent event(RSeRef<RSeIDed>(subject), RSeEvent::ObjectChanged, false);
+  RSeNotifier::NotifyOf(event);
+}
+
+TEST(Reference, ThatIsDeletedReachesNoObserverOfTheNextTarget) {
+  const RSeRefBase old = RSeRefBase(std::make_unique<RSeIDed>().get());
+  const RSeIDed next;
+  Listener listener;
+  RSeNotifier::NotifyOnEventTo(&next, ~RSeEventSet(), &listener);
+  Change(old);
+  RSeNotifier::EraseObserverOf(RSeRef<RSeIDed>(old), &listener);
+  Change(&next);
+  EXPECT_EQ(listener.changes, 1);
+}
+
+TEST(Reference, IntoAnotherDocumentLoadsItOnlyWhenAsked) {
+  RSeBytes file;
+  {
+    RSeDatabase saved;
+    RSeSegment* segment = saved.CreateSegment(u"Part");
+    segment->AddRoot(RSe::New<Shape>(segment));
+    file = saved.Save();
+  }
+  RSeDatabase part, assembly;
+  const auto open = [&] {
+    if (part.Segments().empty()) part.Restore(file);
+    return part.FindSegment(u"Part")->Root(1).Target();
+  };
+  RSeSegment* segment = assembly.CreateSegment(u"Assembly");
+  const RSeRef<Shape> asked(RSeRefBase::Unloaded(open, segment)), neverAsked(RSeRefBase::Unloaded(open, segment));
+  RSe::New<Shape>(segment)->neighbour = asked;
+  Listener listener;
+  RSeNotifier::NotifyOnEventTo(asked, ~RSeEventSet(), &listener);
+  assembly.Save();
+  EXPECT_TRUE(part.Segments().empty());
+
+  const RSeRef<Shape> direct = asked.GetTarget();
+  EXPECT_EQ(RSe::DatabaseOf(direct), &part);
+  Change(direct);
+  EXPECT_EQ(listener.changes, 1);
+
+  assembly.Clear();
+  EXPECT_TRUE(asked.IsTargetDeleted() && neverAsked.IsTargetDeleted() && direct.IsLoaded());
+  EXPECT_FALSE(listener.HasSubject());
+}
+
+TEST(Reference, SurvivesALoaderThatThrowsOrAsksForIt) {
+  Shape shape;
+  bool isReadable = false;
+  RSeRefBase ref;
+  ref = RSeRefBase::Unloaded([&]() -> RSeIDed* {
+    if (!isReadable) UTX_THROW_BAD_DATA();
+    EXPECT_FALSE(ref.Target());
+    return &shape;
+  });
+  EXPECT_THROW(ref.Target(), UTxException);
+  isReadable = true;
+  EXPECT_EQ(ref.Target(), &shape);
+}
+
+TEST(Reference, HasOneSlotAmongSeveralThreads) {
   for (int round = 0; round < 50; ++round) {
     Shape shape;
     std::array<RSeRefBase, 3> refs;

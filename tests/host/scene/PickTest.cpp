@@ -10,6 +10,7 @@
 #include "host/scene/lists/TGxDisplayListMesh.h"
 #include "host/scene/lists/TGxDisplayListPolyLine.h"
 #include "host/scene/lists/TGxDisplayListSymbols.h"
+#include "host/scene/lists/TGxIndexKey.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
@@ -246,7 +247,7 @@ TEST_F(PickTest, TheIndexLeadsToTheItemsAndTheSelectorHearsOfThem) {
   for (int i = 0; i < 100; ++i) {
     auto point = TGxDisplayListBuilder::GenItemHotPoint(list, {i * 1.0, 0, 0}, 1);
     point->SetId(i);
-    index.Insert(point->BoundingBox(), static_cast<TGxDisplayListItem*>(point.GetTarget()));
+    index.Insert(point->BoundingBox(), TGxIndexKey(point));
   }
   const auto ids = [](const TGxDisplayListSelector& selector) {
     std::vector<std::uint32_t> all;
