@@ -34,7 +34,7 @@ struct Flange {
   MIxRevolution Shape() const;
 };
 
-// Every outer corner is chamfered.
+// Outer corners are chamfered where the step is high enough.
 struct Shaft {
   struct Step {
     double diameter, length;

@@ -21,7 +21,7 @@ static void DrawStyles(Pictures& pictures) {
   part.SetHole(plate, 2);
   part.Add(mix::make_cone(document.Partition(), 1.1, 0.8, 3.4, OlGeMatrix3d::translation({2, 4, 1.6})),
            {0.9, 0.6, 0.3, 1});
-  part.Add(mix::make_torus(document.Partition(), 1.3, 0.5, OlGeMatrix3d::translation({10, 4, 2.1})),
+  part.Add(mix::make_torus(document.Partition(), 1.3, 0.5, OlGeMatrix3d::translation({10, 4, 1.6})),
            {0.5, 0.72, 0.5, 1});
 
   using Style = TGxRenderStyle;
@@ -70,7 +70,7 @@ SCENE(part, "a part: its bodies, selected, hidden, cut, changed, saved and loade
 
   Canvas canvas(3, 2);
   const auto draw = [&](std::int32_t panel, Document& shown, const WString& caption) {
-    CanvasView(canvas, panel, shown.SceneRoot()).From(from).Draw();
+    CanvasView(canvas, panel, shown.SceneRoot()).From(from, {{0, 0, 0}, {12, 8, 5}}).Draw();
     canvas.Caption(panel, caption);
   };
   draw(0, document, u"three bodies");

@@ -1,5 +1,8 @@
-// A part viewer: models a drilled plate and writes a picture of it.
+// A part viewer: models a drilled plate, cuts it open, picks the face under a pixel, and writes a picture in which that
+// face is lit up.
 
+#include "bodydl/solid/TGxBodyDLEntity.h"
+#include "framework/attributes/NodeAttributes.h"
 #include "host/framework/ModelObjects.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/values/GRxDevice.h"
@@ -8,13 +11,24 @@
 #include "host/modeler/mix.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/lists/TGxDLSelectionContext.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
+#include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxPrimAttrCtx.h"
+#include "host/scene/walk/TGxSceneViewObserver.h"
 #include "host/scene/walk/TGxSceneWalk.h"
 #include "modelnodes/part/PMxBodyNode.h"
 #include "modelnodes/part/PMxPartNode.h"
 
-// Serves all body nodes: fills their display lists from the modeller.
+#include <cmath>
+#include <cstdio>
+
+// Serves all body nodes.
 class BodyNodes : public PMxBodyNode::Extra {
+  // To be drawn: fills the display list from the modeller.
   void PopulateBodyDL(PMxBodyNode* node) override {
     const MIxBODY body = node->GetBody()->GetBody();
     TGxBodyDisplayList& list = *node->GetBodyDL();
@@ -22,7 +36,68 @@ class BodyNodes : public PMxBodyNode::Extra {
     for (const MIxFACE& face : mix::get_all_faces(body)) list.AddFace(face, nullptr, 0, false);
     for (const MIxEDGE& edge : mix::get_all_edges(body)) list.AddEdge(edge, nullptr, 0, true);
   }
+
+  // To be told apart: takes the modeller's number.
+  void CtorInit(PMxBodyNode* node, RSeRef<RDxBody> body) override {
+    node->SetNodeId(MIxDualCurrency(body->GetBody(), MIxDualCurrency::c_anyType).GetId());
+  }
+
+  // To be picked: says which of the things that the ray meets count. Here faces do.
+  void Select(PMxBodyNode* node, TGxSelectionContextBase* pick) override {
+    TGxDisplayListSelector selector;
+    node->GetBodyDL()->Select(pick, &selector);
+    for (const TGxSelection& hit : selector.Hits())
+      if (auto* entity = dynamic_cast<TGxBodyDLEntity*>(hit.GetItem().GetTarget()); entity && !entity->IsEdge())
+        pick->TakeHit(new TGxSelection(hit.GetItem(), pick->NetXform() * hit.GetPoint()));
+  }
 } s_bodyNodes;
+
+struct Picked {
+  PMxBodyNode* body = nullptr;
+  MIxDualCurrency face;
+};
+
+// The foremost face that the section has left.
+Picked PickAt(const GRxCamera::Ray& ray, const OlGePlane& cut, TGxSceneWalk& walk, TGxGraphicsContext& view) {
+  TGxSelectionContextBase pick(&view);
+  pick.PickPoint(ray.origin);
+  pick.PickDirection(ray.direction);
+  walk.Select(&pick);
+
+  Picked picked;
+  double nearest = INFINITY;
+  for (const auto& [selection, path] : pick.Hits()) {
+    const double distance = selection->GetPoint().distanceTo(ray.origin);
+    if (distance >= nearest || cut.signedDistanceTo(selection->GetPoint()) < 0) continue;
+    nearest = distance;
+    picked = {RSe::Cast<PMxBodyNode>(path.Top().GetTarget()),
+              static_cast<TGxBodyDLEntity*>(selection->GetItem().GetTarget())->GetEntity()};
+  }
+  return picked;
+}
+
+// Draws a face once more, on top of the picture.
+class Highlight : public TGxSceneViewObserver {
+ public:
+  Highlight(TGxSceneNode* root, const Picked& picked, const OlGePlane& cut)
+      : TGxSceneViewObserver(root), m_picked(picked), m_cut(cut) {}
+
+  void OnRenderScene(TGxGraphicsContext* view) override {
+    constexpr std::int32_t c_aboveTheBodys = 100;  // priority
+    TGxColorMaterialPrimAttr blue(GRxMaterial(GRxColor(0, 0.5f, 1, 1)), c_aboveTheBodys);
+    TGxDepthPriorityPrimAttr onTop(1, c_aboveTheBodys);
+    const GRxPushedState state(view->GetDrawTarget());
+    view->GetDrawTarget()->AddSlicingPlanes({&m_cut, 1});
+    TGxPrimAttrCtx::Scope scope(*view->GetPrimAttrCtx(), view->GetDrawTarget());
+    scope.Apply(blue);
+    scope.Apply(onTop);
+    m_picked.body->DrawFace(m_picked.face, view, view->GetPrimAttrCtx());
+  }
+
+ private:
+  Picked m_picked;
+  OlGePlane m_cut;
+};
 
 int main(int count, char** arguments) {
   // A document with a body in its model.
@@ -32,19 +107,36 @@ int main(int count, char** arguments) {
   body->SetBody(mix::make_box(RSe::New<MIxPartition>(model), {8, 6, 2}));
   mix::set_hole(body->GetBody(), 1.6);
 
-  // Its scene: a node for the part, and one for the body.
+  // Its scene: a node for the part, and one for the body. The front half is cut away.
   RSeSegment* graphics = document.CreateSegment(u"PmGraphicsSegment");
   auto* part = RSe::New<PMxPartNode>(graphics, RSe::New<RDxPart>(model));
   part->AddChild(RSe::New<PMxBodyNode>(graphics, part, body, true, PMxBodyNode::None));
+  const OlGePlane cut({0, 3, 0}, OlGeVector3d::kYAxis);
+  const auto section = PushAttr<TGxSceneSliceCapAttr>(*part);
+  section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+  section->SetPlane(0, cut);
 
-  // A view of it, as a picture.
-  GRxDisplay display({0, 0, 400, 300});
+  // A view of it.
+  const CRect window(0, 0, 400, 300);
+  GRxDisplay display(window);
   GRxSoftwareTarget target(&display);
   TGxGraphicsContext view(&target);
   TGxSceneWalk walk(part, &view);
   view.GetCamera().SetPositionTargetUpVector({3, -7, 6}, {0, 0, 0}, {0, 0, 1});
   view.GetCamera().Fit(walk.Bounds(), 4.0 / 3);
-  target.Clear(GRxBuffer::ColorAndDepth);
-  walk.Frame();
+  const auto draw = [&] {
+    target.Clear(GRxBuffer::ColorAndDepth);
+    walk.Frame();
+  };
+  draw();
+
+  // A click into the hole.
+  const Picked picked = PickAt(view.GetCamera().GetRayThrough(200, 120, window), cut, walk, view);
+  if (!picked.body) return 1;
+  std::printf("face %d of body %u\n", picked.face.GetId(), picked.body->GetNodeId());
+  Highlight highlight(part, picked, cut);
+  walk.AddObserver(&highlight);
+  draw();
+  walk.RemoveObserver(&highlight);
   return target.SaveImage(FromUtf8(count > 1 ? arguments[1] : "part.png")) ? 0 : 1;
 }

@@ -1,9 +1,11 @@
 #pragma once
 
+#include "host/graphics/values/GRxPoint3f.h"
 #include "host/scene/lists/TGxPickRegion.h"
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <vector>
 
 // The triangles or segments of a mesh in short runs of neighbours, each with a box around it, so that a pick looks at a
