@@ -13,6 +13,15 @@ class GRxPointCloud;
 class ILVQueryObserver;
 class TGxScenePath;
 
+// Colours as points have them: opaque, and in bytes with the fractions cut off.
+inline GRxColorBGRA32 PointColorBytes(const GRxColor& color) {
+  const auto byte = [gdi = color.ToGdi()](int shift) { return static_cast<std::uint8_t>(gdi >> shift); };
+  return {byte(16), byte(8), byte(0), 255};
+}
+inline std::uint32_t PointColor(const GRxColorBGRA32& color) {  // 0xAARRGGBB
+  return 0xFF000000 | color.red << 16 | color.green << 8 | color.blue;
+}
+
 // How a cloud's points look. A value.
 class GRxPointCloudStyle {
  public:
@@ -22,7 +31,9 @@ class GRxPointCloudStyle {
   void setPointSize(std::int32_t smallest, std::int32_t largest, std::int32_t size) {
     m_smallest = smallest, m_largest = largest, m_size = size;
   }
-  std::int32_t GetPointSize() const { return m_size; }
+  std::int32_t GetSmallestPointSize() const { return m_smallest; }  // in pixels
+  std::int32_t GetLargestPointSize() const { return m_largest; }
+  std::int32_t GetPointSize() const { return m_size; }  // in distances between neighbours
   std::int32_t GetMode() const { return m_mode; }
   void SetMode(std::int32_t mode) { m_mode = mode; }
   std::uint32_t GetFlags() const { return m_flags; }
