@@ -1,6 +1,10 @@
 # cmake --install: the two libraries, their headers below include/kwtg, and what find_package(kwtg) reads.
 include(CMakePackageConfigHelpers)
 
+# The library registers its classes when it is loaded. A program that only opens documents names none of its symbols,
+# and the linker would drop it.
+target_link_options(kwtg INTERFACE "LINKER:--push-state,--no-as-needed,$<TARGET_FILE:kwtg>,--pop-state")
+
 install(TARGETS kwtg kwhost EXPORT kwtg
   LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR}
   INCLUDES DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/kwtg)

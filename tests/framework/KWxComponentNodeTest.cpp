@@ -409,11 +409,10 @@ TEST_F(OldVersions, OfPolarPatternOutlines) {
 
 // --- What cannot be
 
-TEST_F(OldVersions, AreRefusedWithMoreOccurrencesThanAnyPatternHas) {
+TEST_F(OldVersions, LoadWithAnyNumberOfOccurrences) {
   auto* pattern = AddPattern<PMxPolarPatternOutline, RDxPolarPattern>();
-  Reload<PMxPolarPatternOutline>();
-  pattern->SetOccurrenceCount(INT32_MAX);
-  EXPECT_THROW(Reload<PMxPolarPatternOutline>(), UTxException);
+  pattern->SetOccurrenceCount(UINT32_MAX);
+  EXPECT_EQ(Reload<PMxPolarPatternOutline>()->GetOccurrenceCount(), UINT32_MAX);
 }
 
 TEST_F(OldVersions, AreRefusedWhenTheyMakeNoSense) {

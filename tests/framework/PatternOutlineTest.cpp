@@ -20,6 +20,35 @@ std::vector<OlGePoint3d> Places(const PMxPatternOutline& pattern, std::uint32_t 
   return places;
 }
 
+TEST(PatternOutline, ShowsOnlySomeOfVeryManyOccurrences) {
+  struct Counter : GRxStateTarget {
+    void DrawLineStrip(Points, Normals, Colors, TexCoords, Indices, GRxGeometryResource*) override {
+      places.push_back(GetModelingMatrix() * OlGePoint3d());
+    }
+    std::vector<OlGePoint3d> places;
+  } target;
+  TGxGraphicsContext view(&target);
+  PMxSingleFeatureOutline seed(c_noCollector, {}, PMxFeatureOutline::General);
+  seed.SetGeometry(WireGeometry({}, {std::vector<OlGePoint3d>(1000)}), {{0, 0, 0}, {1, 1, 1}});
+  PMxRectangularPatternOutline row(c_noCollector, {}, false), rows(c_noCollector, {}, false);
+  for (PMxRectangularPatternOutline* pattern : {&row, &rows}) {
+    pattern->SetDirection1({.isEnabled = true, .count = UINT32_MAX, .spacing = 1, .vector = {1, 0, 0}});
+    pattern->SetOccurrenceCount(UINT32_MAX);
+  }
+  row.AddMember(&seed);
+  rows.AddMember(&row);
+
+  row.Draw(&view, {}, nullptr);
+  EXPECT_NEAR(target.places.size(), 4000, 500);
+  EXPECT_NEAR(target.places[target.places.size() / 2].x / UINT32_MAX, 0.5, 0.01);
+  EXPECT_EQ(target.places.back().x, UINT32_MAX - 1.0);
+  EXPECT_EQ(row.GetBox().max.x, UINT32_MAX);
+
+  target.places.clear();
+  rows.Draw(&view, {}, nullptr);
+  EXPECT_NEAR(target.places.size(), 4000, 500);
+}
+
 TEST(PatternOutline, RunsAlongRowsOfARectangle) {
   using Direction = PMxRectangularPatternOutline::Direction;
   const Direction along{.isEnabled = true, .count = 3, .spacing = 2, .vector = {5, 0, 0}};

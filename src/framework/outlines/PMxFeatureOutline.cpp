@@ -2,6 +2,7 @@
 
 #include "framework/core/Registry.h"
 #include "framework/outlines/KWxComponentNode.h"
+#include "framework/outlines/OutlineBudget.h"
 #include "framework/outlines/PMxFeatureOutlineCollector.h"
 #include "host/framework/ModelObjects.h"
 
@@ -35,7 +36,7 @@ struct RSeRow<PMxCompositeFeatureOutline> {
   using Parent = PMxFeatureOutline;
   static constexpr UTxLiteralStr name = u"PMxCompositeFeatureOutline";
   static constexpr UTxGUID guid{0x7DFC2448, 0x11D4, 0x61A0, {0x10, 0x00, 0xC8, 0x95, 0xBB, 0xA6, 0x47, 0xB5}};
-  static constexpr std::tuple fields{RSeField(&PMxCompositeFeatureOutline::m_members).NotCloned(),
+  static constexpr std::tuple fields{RSeField(&PMxCompositeFeatureOutline::m_members).Followed().NotCloned(),
                                      RSeField(&PMxCompositeFeatureOutline::m_model)};
   static constexpr auto PostRestore = &PMxCompositeFeatureOutline::PostRestore;
 };
@@ -47,7 +48,7 @@ struct RSeRow<AMxAssemblyFeatureOutline> {
   using Parent = PMxFeatureOutline;
   static constexpr UTxLiteralStr name = u"AMxAssemblyFeatureOutline";
   static constexpr UTxGUID guid{0x5FA87956, 0x4912, 0x3CDC, {0x90, 0x09, 0xF9, 0xBF, 0xBB, 0x41, 0x20, 0xDF}};
-  static constexpr std::tuple fields{RSeField(&AMxAssemblyFeatureOutline::m_members).NotCloned(),
+  static constexpr std::tuple fields{RSeField(&AMxAssemblyFeatureOutline::m_members).Followed().NotCloned(),
                                      RSeField(&AMxAssemblyFeatureOutline::m_model)};
   static constexpr auto PostRestore = &AMxAssemblyFeatureOutline::PostRestore;
 };
@@ -128,32 +129,21 @@ void PMxFeatureOutline::DumpSection(std::list<IDumpObj*>& children, const WStrin
 // --- Outlines with members
 
 void PMxMemberOutline::Draw(TGxGraphicsContext* context, const OlGeMatrix3d& matrix, CurveCache* cache) {
+  OutlineBudget budget;
   for (PMxFeatureOutline* member : m_members)
-    if (member) member->Draw(context, matrix * PlaceOf(*member), cache);
+    if (budget.Spend() && member) member->Draw(context, matrix * PlaceOf(*member), cache);
 }
 
 BBox PMxMemberOutline::GetBox() const {
+  OutlineBudget budget;
   BBox box;
   for (const PMxFeatureOutline* member : m_members)
-    if (member) box.Extend(member->GetBox().TransformedBy(PlaceOf(*member)));
+    if (budget.Spend() && member) box.Extend(member->GetBox().TransformedBy(PlaceOf(*member)));
   return box;
 }
 
 void PMxMemberOutline::DumpMembers(std::list<IDumpObj*>& children) const {
   DumpSection(children, u"[FeatureOutlines]", {m_members.begin(), m_members.end()});
-}
-
-void PMxMemberOutline::CheckMembers() const {
-  constexpr int deepest = 100;
-  int depth = 0;
-  for (std::set<const PMxFeatureOutline*> level{this}; !level.empty();) {
-    if (++depth > deepest) UTX_THROW_BAD_DATA();
-    std::set<const PMxFeatureOutline*> below;
-    for (const PMxFeatureOutline* outline : level)
-      if (auto* shows = dynamic_cast<const PMxMemberOutline*>(outline))
-        below.insert(shows->m_members.begin(), shows->m_members.end());
-    level = std::move(below);
-  }
 }
 
 // --- Of a single feature

@@ -122,9 +122,6 @@ class KWTG_API PMxMemberOutline : public PMxFeatureOutline {
   virtual OlGeMatrix3d PlaceOf(const PMxFeatureOutline&) const { return {}; }  // of a member
   void DumpMembers(std::list<IDumpObj*>& children) const;
 
-  // Refuses stored outlines that show each other in a circle, or in a chain that is too long to follow.
-  void CheckMembers() const;
-
   std::vector<PMxFeatureOutline*> m_members;
 };
 template <>
@@ -154,7 +151,6 @@ class OutlineOf : public Base {
 
  protected:
   UTxResult PostRestore(RSeMetaContext&) {
-    if constexpr (requires { this->CheckMembers(); }) this->CheckMembers();
     this->Observe(m_model);
     return {};
   }

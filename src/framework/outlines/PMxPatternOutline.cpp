@@ -2,6 +2,7 @@
 
 #include "framework/core/Registry.h"
 #include "framework/outlines/ModelerDataRemoval.h"
+#include "framework/outlines/OutlineBudget.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/values/GRxCurveCache.h"
 #include "host/scene/view/TGxGraphicsContext.h"
@@ -14,7 +15,7 @@ struct RSeRow<PMxPatternOutline> {
   static constexpr UTxLiteralStr name = u"PMxPatternOutline";
   static constexpr UTxGUID guid{0xA94779E1, 0x11D4, 0x3806, {0x60, 0x00, 0xB1, 0xB7, 0xB0, 0x35, 0xF1, 0xB0}};
   static constexpr std::uint16_t version = 3;
-  static constexpr std::tuple fields{RSeField(&T::m_members).NotCloned(),
+  static constexpr std::tuple fields{RSeField(&T::m_members).Followed().NotCloned(),
                                      RSeField(&T::m_OccurrenceCount),
                                      RSeField(&T::m_model),
                                      RSeField(&T::m_Quadrilaterals).Since(1),
@@ -24,7 +25,6 @@ struct RSeRow<PMxPatternOutline> {
                                      RSeField(&T::m_isBoxValid).Since(2),
                                      RSeField(&T::m_hasOwnWires).Since(3),
                                      RSeField(&T::m_OwnWires).Since(3)};
-  static constexpr auto Load = &T::Load;
   static constexpr auto PostRestore = &T::PostRestore;
 };
 KWTG_REGISTER(PMxPatternOutline)
@@ -126,21 +126,15 @@ struct RSeRow<PMxSketchDrivenPatternOutline> {
 KWTG_REGISTER(PMxSketchDrivenPatternOutline)
 KWTG_HOOK(PMxSketchDrivenPatternOutline, c_pExtra)
 
-// Nothing else in a document bounds the number, and a view would draw for hours.
-void PMxPatternOutline::Load(RSeStream&) {
-  constexpr std::uint32_t c_mostOccurrences = 100000;
-  if (m_OccurrenceCount > c_mostOccurrences) UTX_THROW_BAD_DATA();
-}
-
 void PMxPatternOutline::Draw(TGxGraphicsContext* context, const OlGeMatrix3d& matrix, CurveCache* cache) {
   struct OwnCache : CurveCache {
     ~OwnCache() {
       for (const auto& [curve, drawn] : *this) delete drawn;
     }
   } own;
-  // Counted from the seed on, which is not drawn.
-  for (std::uint32_t further = 1; further < m_OccurrenceCount; ++further)
-    DrawAt(context, matrix * GetOccurenceTransform(further + 1), cache ? cache : &own);
+  OutlineBudget().Spread(2, m_OccurrenceCount, [&](std::uint32_t occurrence) {
+    DrawAt(context, matrix * GetOccurenceTransform(occurrence), cache ? cache : &own);
+  });
 }
 
 void PMxPatternOutline::DrawOccurence(TGxGraphicsContext* context, std::uint32_t occurrence) const {
@@ -149,11 +143,14 @@ void PMxPatternOutline::DrawOccurence(TGxGraphicsContext* context, std::uint32_t
 
 void PMxPatternOutline::DrawAt(TGxGraphicsContext* context, const OlGeMatrix3d& matrix, CurveCache* cache) const {
   if (!context) return;
+  OutlineBudget budget;
   if (m_hasOwnWires) m_OwnWires.Draw(context, matrix);
   else
     for (PMxFeatureOutline* member : m_members)
-      if (member) member->Draw(context, matrix, cache);
+      if (budget.Spend() && member) member->Draw(context, matrix, cache);
 
+  budget.Spend(OutlineBudget::c_visit *
+               (4 * std::ssize(m_Quadrilaterals) + std::ssize(m_Segments) + std::ssize(m_Markers)));
   GRxDrawTarget* target = context->GetDrawTarget();
   const auto line = [&](const OlGePoint3d& from, const OlGePoint3d& to) {
     target->DrawLine(matrix * from, matrix * to);
@@ -171,10 +168,12 @@ void PMxPatternOutline::DrawAt(TGxGraphicsContext* context, const OlGeMatrix3d& 
 
 BBox PMxPatternOutline::GetBox() const {
   if (m_isBoxValid) return m_box;
+  OutlineBudget budget;
   const BBox seed = PMxMemberOutline::GetBox();
   BBox box;
-  for (std::uint32_t further = 1; further < m_OccurrenceCount && !seed.IsEmpty(); ++further)
-    box.Extend(seed.TransformedBy(GetOccurenceTransform(further + 1)));
+  if (seed.IsEmpty()) return box;
+  budget.Spread(2, m_OccurrenceCount,
+                [&](std::uint32_t occurrence) { box.Extend(seed.TransformedBy(GetOccurenceTransform(occurrence))); });
   return box;
 }
 

@@ -10,7 +10,7 @@ template <std::size_t N>
 inline constexpr bool RSeIsPlainData<std::array<OlGePoint3d, N>> = true;
 
 // Of a pattern, which repeats features: draws its members again for each further occurrence. The first occurrence is
-// the features themselves, which have outlines of their own.
+// the features themselves, which have outlines of their own. Of very many only some are drawn (OutlineBudget.h).
 class KWTG_API PMxPatternOutline : public OutlineOf<PMxPatternOutline, RDxFeature, PMxMemberOutline> {
   RSE_CLASS(PMxPatternOutline)
  public:
@@ -56,7 +56,6 @@ class KWTG_API PMxPatternOutline : public OutlineOf<PMxPatternOutline, RDxFeatur
   static HookHead<Extra> c_pExtra;
 
   void DrawAt(TGxGraphicsContext* context, const OlGeMatrix3d& matrix, CurveCache* cache) const;
-  void Load(RSeStream& stream);
 
   BBox m_box;
   bool m_isBoxValid = false;

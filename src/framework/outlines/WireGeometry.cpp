@@ -1,5 +1,6 @@
 #include "framework/outlines/WireGeometry.h"
 
+#include "framework/outlines/OutlineBudget.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/values/GRxCurveCache.h"
 #include "host/scene/lists/TGxDisplayList.h"
@@ -7,6 +8,8 @@
 #include "host/scene/view/TGxGraphicsContext.h"
 
 namespace {
+
+constexpr double c_degreesOfASegment = 5;  // about as targets draw curves
 
 const GRxCurve& CachedCurve(WireGeometry::CurveCache& cache, OlGeCurve3d* curve) {
   GRxCurve*& cached = cache[curve];
@@ -58,11 +61,16 @@ void WireGeometry::Draw(TGxGraphicsContext* context, const OlGeMatrix3d& matrix,
   GRxDrawTarget* target = context->GetDrawTarget();
   const GRxPushedState state(target, GRxState::ModelingMatrix);
   target->SetModelingMatrix(target->GetModelingMatrix() * matrix);
+  OutlineBudget budget;
   for (const auto& curve : m_curves) {
+    budget.Spend(OutlineBudget::c_visit + curve->segmentsFor(0, c_degreesOfASegment, 0));
     if (cache) target->DrawCurve(CachedCurve(*cache, curve.get()));
     target->DrawCurve(curve.get());
   }
-  for (const std::vector<OlGePoint3d>& polyline : m_polylines) target->DrawLineStrip(polyline);
+  for (const std::vector<OlGePoint3d>& polyline : m_polylines) {
+    budget.Spend(OutlineBudget::c_visit + std::ssize(polyline));
+    target->DrawLineStrip(polyline);
+  }
 }
 
 void WireGeometry::AddTo(const RSeRef<TGxDisplayList>& list, const OlGeMatrix3d* matrix) const {

@@ -94,7 +94,7 @@ TEST(IStorage, HoldsTheObjectsThatWereEntered) {
   HostState::Get() = {};
 }
 
-TEST(System, ThreadsHaveNumbersOfTheirOwn) {
+TEST(System, SeveralThreadsHaveNumbersOfTheirOwn) {
   const std::uint32_t here = GetCurrentThreadId();
   std::uint32_t there = here;
   std::thread([&] { there = GetCurrentThreadId(); }).join();

@@ -1,0 +1,119 @@
+// Every stored class, with its references led astray. A class is here as soon as it is registered. If its case
+// overflows the stack, walks go through a reference that its row does not call Followed().
+#include "host/modeler/MIxPartition.h"
+#include "host/runtime/RSeCodec.h"
+#include "tests/documents/Samples.h"
+#include "tests/documents/Trial.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+namespace {
+
+using Bytes = std::vector<std::uint8_t>;
+using Words = std::vector<std::uint32_t>;
+
+template <class T>
+T At(const Bytes& bytes, std::size_t at) {
+  T value;
+  std::memcpy(&value, &bytes[at], sizeof value);
+  return value;
+}
+template <class T>
+void Put(Bytes& bytes, std::size_t at, T value) {
+  std::memcpy(&bytes[at], &value, sizeof value);
+}
+
+// The object itself, its holder and that one's, and an object of a class that nothing else can stand for.
+std::set<std::uint32_t> WrongTargets(const RSeLayout& layout, std::uint32_t object) {
+  std::set<std::uint32_t> targets{object};
+  for (std::int32_t level = 0; level < 2 && object; ++level) {
+    const auto reference = std::ranges::find(layout.references, object, &RSeLayout::Reference::target);
+    object = reference == layout.references.end() ? 0 : reference->holder;
+    if (object) targets.insert(object);
+  }
+  targets.insert(std::ranges::find(layout.records, RSeMeta<MIxPartition>::Get(), &RSeLayout::Record::type)->index);
+  return targets;
+}
+
+// What follows the count of a container with that mark when it holds just the reference; nothing for other words.
+Words OneEntry(std::uint32_t mark, std::uint32_t target) {
+  constexpr std::uint32_t c_any = RSeStream::c_genericType;
+  if (mark == RSeContainerTag::Vector) return {1, c_any, target};
+  if (mark == RSeContainerTag::ReferenceList) return {c_any, target};
+  if (mark == RSeContainerTag::Map || mark == RSeContainerTag::MultiMap) return {c_any, c_any, target, target};
+  return {};
+}
+
+Bytes Filled(const Sample& sample, std::size_t countAt, const Words& entry) {
+  Bytes bytes = sample.bytes;
+  const std::span added(reinterpret_cast<const std::uint8_t*>(entry.data()), entry.size() * sizeof entry[0]);
+  const auto lengthen = [&](std::size_t at) { Put(bytes, at, At<std::uint64_t>(bytes, at) + added.size()); };
+  lengthen(RSeLayout::c_tablesAt);
+  for (const RSeLayout::Level& level : sample.layout.levels)
+    if (level.begin <= countAt && countAt < level.end) lengthen(level.begin - sizeof(std::uint64_t));
+  Put(bytes, countAt, std::uint32_t{1});
+  bytes.insert(bytes.begin() + countAt + sizeof(std::uint32_t), added.begin(), added.end());
+  return bytes;
+}
+
+void Judge(const Bytes& bytes, const RSeLayout::Record& record, std::size_t at, std::uint32_t target) {
+  EXPECT_NO_THROW(Try(bytes)) << ToUtf8(record.type->Name()) << " " << record.index << ", byte " << at - record.begin
+                              << ", pointed at " << target;
+}
+
+void MisleadReferences(const Sample& sample, const RSeLayout::Record& record) {
+  for (const std::uint32_t target : WrongTargets(sample.layout, record.index))
+    for (const RSeLayout::Reference& reference : sample.layout.references) {
+      if (reference.holder != record.index) continue;
+      Bytes bytes = sample.bytes;
+      Put(bytes, reference.at, target);
+      Judge(bytes, record, reference.at, target);
+    }
+}
+
+void FillEmptyContainers(const Sample& sample, const RSeLayout::Record& record) {
+  for (const std::uint32_t target : WrongTargets(sample.layout, record.index))
+    for (std::size_t at = record.begin + 4; at + 4 <= record.end; ++at) {
+      const Words entry = OneEntry(At<std::uint32_t>(sample.bytes, at - 4), target);
+      if (!entry.empty() && At<std::uint32_t>(sample.bytes, at) == 0)
+        Judge(Filled(sample, at, entry), record, at, target);
+    }
+}
+
+struct EveryClass : testing::TestWithParam<RSeMetaType*> {};
+
+TEST_P(EveryClass, LoadsOrIsRefusedWhereverItsReferencesLead) {
+  const Sample sample = SampleOf(*GetParam());
+  ASSERT_EQ(Try(sample.bytes), Verdict::Loaded);
+  for (const RSeLayout::Record& record : sample.layout.records) {
+    if (record.type != GetParam()) continue;
+    MisleadReferences(sample, record);
+    FillEmptyContainers(sample, record);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(, EveryClass, testing::ValuesIn(StoredClasses()),
+                         [](const auto& info) { return ToUtf8(info.param->Name()); });
+
+struct EveryRecipe : testing::TestWithParam<const Recipe*> {};
+
+TEST_P(EveryRecipe, LoadsOrIsRefusedWhereverItsReferencesLead) {
+  const Sample sample = GetParam()->Make();
+  ASSERT_EQ(Try(sample.bytes), Verdict::Loaded);
+  std::set<const RSeMetaType*> seen;
+  for (const RSeLayout::Record& record : sample.layout.records)
+    if (seen.insert(record.type).second) MisleadReferences(sample, record);
+}
+
+std::vector<const Recipe*> AllRecipes() {
+  std::vector<const Recipe*> all;
+  for (const Recipe& recipe : Recipes()) all.push_back(&recipe);
+  return all;
+}
+
+INSTANTIATE_TEST_SUITE_P(, EveryRecipe, testing::ValuesIn(AllRecipes()),
+                         [](const auto& info) { return info.param->name; });
+
+}  // namespace

@@ -1,0 +1,94 @@
+// What loading does to the memory, and what it does without.
+#include "app/model/Document.h"
+#include "tests/documents/Samples.h"
+#include "tests/documents/Trial.h"
+
+#include <gtest/gtest.h>
+#include <malloc.h>
+
+#include <atomic>
+#include <cstdlib>
+
+namespace {
+
+std::atomic<std::int64_t> s_bytesInUse = 0;
+constinit thread_local std::int64_t t_requestsToGrant = -1;  // before one is refused; negative: all
+
+void* Allocate(std::size_t size) noexcept {
+  if (t_requestsToGrant-- == 0) return nullptr;
+  void* block = std::malloc(std::max<std::size_t>(size, 1));
+  s_bytesInUse += static_cast<std::int64_t>(malloc_usable_size(block));
+  return block;
+}
+
+void Free(void* block) noexcept {
+  s_bytesInUse -= static_cast<std::int64_t>(malloc_usable_size(block));
+  std::free(block);
+}
+
+}  // namespace
+
+// For this whole program and its libraries.
+void* operator new(std::size_t size) {
+  if (void* block = Allocate(size)) return block;
+  throw std::bad_alloc();
+}
+void* operator new[](std::size_t size) { return operator new(size); }
+void* operator new(std::size_t size, const std::nothrow_t&) noexcept { return Allocate(size); }
+void* operator new[](std::size_t size, const std::nothrow_t&) noexcept { return Allocate(size); }
+void operator delete(void* block) noexcept { Free(block); }
+void operator delete[](void* block) noexcept { Free(block); }
+void operator delete(void* block, std::size_t) noexcept { Free(block); }
+void operator delete[](void* block, std::size_t) noexcept { Free(block); }
+
+namespace {
+
+std::size_t ObjectsIn(RSeDatabase& database) {
+  std::size_t count = 0;
+  for (const auto& segment : database.Segments())
+    for (segment->StartWalk(); segment->NextPlacement();) ++count;
+  return count;
+}
+
+TEST(Memory, ThatRunsOutAtAnyMomentLeavesNoHalfDocument) {
+  for (const Recipe& recipe : Recipes()) {
+    SCOPED_TRACE(recipe.name);
+    const Sample sample = recipe.Make();
+    RSeDatabase whole;
+    whole.Restore(sample.bytes);
+    for (std::int64_t granted = 0;; ++granted) {
+      RSeDatabase database;
+      t_requestsToGrant = granted;
+      try {
+        database.Restore(sample.bytes);
+      } catch (const std::bad_alloc&) {
+        ASSERT_TRUE(database.Segments().empty()) << granted;
+        continue;
+      }
+      const bool hadEnough = std::exchange(t_requestsToGrant, -1) >= 0;
+      ASSERT_EQ(ObjectsIn(database), ObjectsIn(whole)) << granted;
+      if (hadEnough) break;
+    }
+  }
+}
+
+// In bytes, from after the first rounds to after the last.
+template <class Round>
+std::int64_t GrowthOver(std::int32_t first, std::int32_t all, Round round) {
+  for (std::int32_t i = 0; i < first; ++i) round();
+  const std::int64_t before = s_bytesInUse;
+  for (std::int32_t i = first; i < all; ++i) round();
+  return s_bytesInUse - before;
+}
+
+TEST(Memory, IsNoLargerAfterTenThousandDocumentsThanAfterAHundred) {
+  const Sample sample = Recipes().front().Make();
+  EXPECT_LE(GrowthOver(100, 10'000, [&] { Document{sample.bytes}; }), 0);
+}
+
+TEST(Memory, StaysTheSameWhileDocumentsAreMadeAndShown) {
+  for (const Recipe& recipe : Recipes())
+    EXPECT_LE(GrowthOver(10, 40, [&] { Try(recipe.Make().bytes); }), 0) << recipe.name;
+}
+
+}  // namespace

@@ -1,0 +1,152 @@
+#include "tests/documents/Samples.h"
+
+#include "app/model/Decal.h"
+#include "app/model/Document.h"
+#include "app/model/FeatureOutlinesNode.h"
+#include "app/model/OutlinedPart.h"
+#include "app/model/Part.h"
+#include "app/model/Review.h"
+#include "bodydl/analysis/TGxAnalysisAttributes.h"
+#include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"
+#include "bodydl/analysis/TGxDraftAnalysisStyle.h"
+#include "bodydl/analysis/TGxZebraAnalysisStyle.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/nodes/TGxPersistentImage.h"
+#include "framework/outlines/PMxFeatureOutline.h"
+#include "host/framework/ModelObjects.h"
+#include "host/modeler/MIxPartition.h"
+#include "host/modeler/mix.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/lists/TGxDisplayListBuilder.h"
+#include "host/scene/lists/TGxDisplayListIndexedMesh.h"
+#include "host/scene/lists/TGxDisplayListMesh.h"
+#include "host/scene/lists/TGxDisplayListPolyLine.h"
+#include "host/scene/nodes/TGxInstanceNode.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
+#include "host/scene/nodes/TGxSpatialDLNode.h"
+
+Sample::Sample(Document& document) {
+  const RSeBytes saved = document.Database().SaveUnchecked(layout);
+  bytes.assign(saved.data(), saved.data() + saved.size());
+}
+
+namespace {
+
+// A node with a triangle and a line.
+TGxDisplayList& AddDrawing(Document& document) {
+  auto* node = RSe::New<TGxSpatialDLNode>(document.Graphics());
+  document.SceneRoot()->AddChild(node);
+  const OlGePoint3d corners[] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 1}};
+  const std::uint32_t triangle[] = {0, 1, 2};
+  TGxDisplayListBuilder::GenItemMesh(node->GetDisplayList(), corners, triangle, {});
+  TGxDisplayListBuilder::GenItemLine(node->GetDisplayList(), corners[0], {1, 1, 1});
+  return *node->GetDisplayList().GetTarget();
+}
+
+void Show(RSeVMeta* object, Document& document) {
+  TGxGroupNode& root = *document.SceneRoot().GetTarget();
+  TGxDisplayList& list = AddDrawing(document);
+  if (auto* node = dynamic_cast<TGxSceneNode*>(object)) {
+    root.AddChild(node);
+  } else if (auto* item = dynamic_cast<TGxDisplayListItem*>(object)) {
+    list.Add(item);
+  } else if (auto* ofItems = dynamic_cast<TGxPrimitiveAttr*>(object)) {
+    list.PushAttribute(ofItems);
+  } else if (auto* proxy = dynamic_cast<TGxDLModelProxy*>(object)) {
+    list.GetItem(0)->SetModelProxy(proxy);
+  } else if (auto* ofNodes = dynamic_cast<TGxAttribute*>(object)) {
+    root.SetAttributeStack(RSe::New<TGxAttributeStack>(&root));
+    root.GetAttributeStack()->Push(ofNodes);
+  } else if (auto* outline = dynamic_cast<PMxFeatureOutline*>(object)) {
+    auto* component = RSe::New<KWxComponentNode>(&root, RSe::New<RDxPart>(document.Model()), false);
+    component->AddCompositeFeatureOutline(1, outline);
+    component->AddChild(RSe::New<FeatureOutlinesNode>(component, component));
+    root.AddChild(component);
+  }
+}
+
+// --- Recipes
+
+void Lists(Document& document) {
+  TGxDisplayList& list = AddDrawing(document);
+  const RSeRef<TGxDisplayListMesh> mesh(list.GetItem(0));
+  auto* inner = RSe::New<TGxDisplayList>(&list);
+  list.Add(inner);
+  inner->AddRemoteItem(mesh);
+  inner->SetTransform(OlGeMatrix3d::translation({0, 0, 1}));
+
+  auto* indexed = RSe::New<TGxDisplayListIndexedMesh>(&list);
+  indexed->SetCoordinateSet(RSe::New<TGxCoordinateSet>(&list, mesh->GetPoints()));
+  indexed->SetCoordinateIndexSet(RSe::New<TGxCoordinateIndexSet>(&list, mesh->GetConnectivity()));
+  inner->Add(indexed);
+  auto* lines = RSe::New<TGxDisplayListPolyLineSet>(&list);
+  lines->AddPolyline(mesh->GetPoints());
+  inner->Add(lines);
+
+  const SmartPtr<TGxPrimAttrStack> pass = RSe::New<TGxPrimAttrStack>(&list);
+  pass->Push(RSe::New<TGxColorMaterialPrimAttr>(&list, GRxColor(1, 0, 0, 0.5f), 1));
+  auto* passes = RSe::New<TGxMultiPassPrimAttr>(&list, 1);
+  passes->AddPass(pass);
+  inner->PushAttribute(passes);
+}
+
+// A box, and what is done to its node.
+template <class Change>
+void Box(Document& document, Change change) {
+  Part part(document);
+  change(part, part.Add(mix::make_box(document.Partition(), {3, 2, 1})));
+  part.Save();  // gives it its triangles
+}
+
+void CutInstances(Document& document) {
+  Box(document, [&](Part& part, PMxBodyNode&) {
+    auto* group = RSe::New<TGxGroupNode>(document.Graphics());
+    group->AddChild(RSe::New<TGxInstanceNode>(group, OlGeMatrix3d::translation({0, 3, 0}), &part.Node()));
+    document.SceneRoot()->AddChild(group);
+    const auto section = PushAttr<TGxSceneSliceCapAttr>(*group);
+    section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+    section->SetPlane(0, OlGePlane({1, 0, 0}, OlGeVector3d::kXAxis));
+  });
+}
+
+void Analysed(Document& document) {
+  Box(document, [&](Part&, PMxBodyNode& body) {
+    const RSeRef<TGxAnalysisStyle> zebra = RSe::New<TGxZebraAnalysisStyle>(
+        document.Graphics(), u"zebra", FWxStyle::FWxStyleEditFlag{}, TGxZebraAnalysisStyle::BarsX);
+    PushAttr<TGxAnalysisStyleAttribute>(body, zebra, nullptr, TGxAnalysisSetup::Faces());
+  });
+}
+
+}  // namespace
+
+std::vector<RSeMetaType*> StoredClasses() {
+  std::vector<RSeMetaType*> classes = RSeMetaType::All();
+  std::erase_if(classes, [](const RSeMetaType* type) {
+    return !type->IsPersistent() || !type->IsObject() || type->IsRoot() || type->Flags() & RSeMetaType::Abstract;
+  });
+  return classes;
+}
+
+Sample SampleOf(RSeMetaType& type) {
+  Document document;
+  Show(static_cast<RSeVMeta*>(type.Construct(document.Graphics())), document);
+  return Sample(document);
+}
+
+Sample Recipe::Make() const {
+  Document document;
+  fill(document);
+  return Sample(document);
+}
+
+const std::vector<Recipe>& Recipes() {
+  static const std::vector<Recipe> recipes = {
+      {"Lists", Lists},
+      {"CutInstances", CutInstances},
+      {"Analysed", Analysed},
+      {"Outlines", [](Document& document) { MakeOutlinedPart(document); }},
+      {"Review", [](Document& document) { MakeReview(document); }},
+  };
+  return recipes;
+}
