@@ -1,0 +1,233 @@
+#include "host/pointcloud/capture/ALVQuery.h"
+
+#include "host/pointcloud/capture/ILVVisiblePointVisitor.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <limits>
+
+namespace {
+
+bool Holds(const BBox& outer, const BBox& inner) {
+  return outer.min.x <= inner.min.x && outer.min.y <= inner.min.y && outer.min.z <= inner.min.z &&
+         outer.max.x >= inner.max.x && outer.max.y >= inner.max.y && outer.max.z >= inner.max.z;
+}
+
+// The foremost point on each pixel of a rectangle.
+class PickedPixels {
+ public:
+  PickedPixels(const LVCameraProjection& camera, std::int32_t x, std::int32_t y, std::int32_t width,
+               std::int32_t height)
+      : m_camera(camera),
+        m_toCube(camera.projection.matrix * camera.view.matrix),
+        m_depth{{camera.view.matrix(2, 0), camera.view.matrix(2, 1), camera.view.matrix(2, 2)},
+                camera.view.matrix(2, 3)},
+        m_left(x),
+        m_top(y),
+        m_width(width),
+        m_height(height) {}
+
+  void Narrow(LVSieve& sieve) const {
+    const auto x = [&](double pixel) { return 2 * (pixel - m_camera.left) / m_camera.width - 1; };
+    const auto y = [&](double pixel) { return 1 - 2 * (pixel - m_camera.top) / m_camera.height; };
+    sieve.Narrow(m_toCube, BBox({x(m_left), y(m_top), -1}, {x(m_left + m_width), y(m_top + m_height), 1}), true);
+  }
+
+  double NearestDepth(const OlCell& cell) const { return m_depth.Least(cell.Box()); }
+  bool Hides(const OlCell& cell) const {
+    const auto isNearer = [depth = NearestDepth(cell)](const auto& pixel) { return pixel.second.depth < depth; };
+    return static_cast<double>(m_pixels.size()) == m_width * m_height && std::ranges::all_of(m_pixels, isNearer);
+  }
+
+  void Add(const OlGePoint3d& point, std::int32_t scan) {
+    const OlGePoint3d inCube = m_toCube * point;
+    const double x = std::floor(m_camera.left + (1 + inCube.x) / 2 * m_camera.width);
+    const double y = std::floor(m_camera.top + (1 - inCube.y) / 2 * m_camera.height);
+    constexpr double c_last = std::numeric_limits<std::int32_t>::max();
+    if (!(x >= m_left && x < std::min(m_left + m_width, c_last) && y >= m_top &&
+          y < std::min(m_top + m_height, c_last)))
+      return;
+    const LVIntersectionPixel pixel{.x = static_cast<std::int32_t>(x),
+                                    .y = static_cast<std::int32_t>(y),
+                                    .depth = m_depth.Value(point),
+                                    .point = point,
+                                    .scanIndex = scan};
+    LVIntersectionPixel& foremost = m_pixels.try_emplace({pixel.y, pixel.x}, pixel).first->second;
+    if (pixel.depth < foremost.depth) foremost = pixel;
+  }
+
+  bool IsEmpty() const { return m_pixels.empty(); }
+  void AppendTo(LVBuffer<LVIntersectionPixel>& pixels) const {
+    for (const auto& [place, pixel] : m_pixels) pixels.push_back(pixel);
+  }
+
+ private:
+  const LVCameraProjection& m_camera;
+  OlGeMatrix3d m_toCube;
+  OlHalfSpace m_depth;  // its value is that of a point
+  double m_left, m_top, m_width, m_height;
+  std::map<std::pair<std::int32_t, std::int32_t>, LVIntersectionPixel> m_pixels;
+};
+
+struct SegmentPoints : ALVRefObject {};
+
+}  // namespace
+
+ALVQuery::ALVQuery(ILVData* data)
+    : m_data(data), m_cache([this] {
+        if (ILVQueryObserver* observer = m_observer) observer->OnQueryUpdated();
+      }) {
+  for (std::int32_t i = 0; i < data->getScanCount(); ++i) m_isScanVisible.push_back(data->getScanInfo(i)->visible);
+  for (std::int32_t i = 0; i < data->getRegionCount(); ++i)
+    if (const LVRegionInfo* region = data->getRegionInfoAt(i); region->valid && !region->visible)
+      m_hiddenRegions.insert(region->slot);
+}
+
+void ALVQuery::SetScanVisibility(const WString& id, bool visible) {
+  for (std::int32_t i = 0; i < m_data->getScanCount(); ++i)
+    if (LVIsSameName(m_data->getScanInfo(i)->id, id)) m_isScanVisible[i] = visible;
+}
+
+void ALVQuery::SetRegionVisibility(const WString& id, bool visible) {
+  const auto set = [&](std::uint32_t slot) {
+    if (visible) m_hiddenRegions.erase(slot);
+    else m_hiddenRegions.insert(slot);
+  };
+  if (id == u"0") set(0);
+  for (std::int32_t i = 0; i < m_data->getRegionCount(); ++i)
+    if (const LVRegionInfo* region = m_data->getRegionInfoAt(i); LVIsSameName(region->id, id)) set(region->slot);
+}
+
+void ALVQuery::RealizeViews() {
+  for (std::int32_t scan = 0; scan < m_data->getScanCount(); ++scan)
+    if (m_isScanVisible[scan]) m_data->File(scan).Cells();
+}
+
+void ALVQuery::ResetQuery() {
+  m_drawn.clear();
+  m_cache.ForgetWants();
+}
+
+void ALVQuery::EndQuery() {
+  m_drawn.clear();
+  m_cache.End();
+  m_observer = nullptr;
+}
+
+// Heads answer for scans that are kept whole, the index for such cells; a cut cell is read if it could widen the box.
+LVBox ALVQuery::GetExtents() const {
+  const LVSieve sieve = Sieve();
+  BBox extents;
+  std::vector<Share> cut;
+  for (std::int32_t scan = 0; scan < m_data->getScanCount(); ++scan) {
+    const OlCellFile& file = m_data->File(scan);
+    if (!m_isScanVisible[scan] || file.Head().box.IsEmpty()) continue;
+    if (sieve.Cover(file.Head().box, file.Head().regions) == OlCover::All) {
+      extents.Extend(file.Head().box);
+      continue;
+    }
+    for (const OlCell& cell : file.Cells()) {
+      const OlCover cover = sieve.Cover(cell);
+      if (cover == OlCover::All) extents.Extend(cell.Box());
+      else if (cover == OlCover::Some) cut.push_back({scan, &cell});
+    }
+  }
+
+  std::vector<CellPoint> points;
+  for (const Share& share : cut) {
+    if (Holds(extents, share.cell->Box())) continue;
+    points.clear();
+    m_data->File(share.scan).Read(*share.cell, 0, share.cell->count, points);
+    sieve.Sift(*share.cell, points);
+    for (const CellPoint& point : points) extents.Extend(point.Point());
+  }
+  return LVBox(extents);
+}
+
+void ALVQuery::VisitVisiblePoints(void* handle, ILVVisiblePointVisitor* visitor) const {
+  if (handle != this || !visitor) return;
+  const LVSieve sieve = Sieve();
+  std::vector<CellPoint> points;
+  for (std::int32_t scan = 0; scan < m_data->getScanCount(); ++scan) {
+    if (!m_isScanVisible[scan]) continue;
+    LVScanProperties properties;
+    std::memcpy(properties.id, &m_data->File(scan).Head().id, sizeof properties.id);
+    properties.index = scan;
+    properties.pointKind = LVScanProperties::Lidar;
+    visitor->BeginScan(properties);
+    visitor->BeginNode({});
+    for (const Share& share : m_drawn) {
+      if (share.scan != scan) continue;
+      points.assign(share.Points().begin(), share.Points().end());
+      sieve.Sift(*share.cell, points);
+      visitor->VisitPoints(points.data(), static_cast<std::uint32_t>(points.size()));
+    }
+    visitor->Clear();
+    visitor->ResetScan();
+  }
+}
+
+bool ALVQuery::PickPoints(const LVCameraProjection& camera, std::int32_t x, std::int32_t y, std::int32_t width,
+                          std::int32_t height, LVBuffer<LVIntersectionPixel>* pixels) const {
+  if (width <= 0 || height <= 0 || camera.width <= 0 || camera.height <= 0) return false;
+  PickedPixels picked(camera, x, y, width, height);
+  LVSieve sieve = Sieve();
+  picked.Narrow(sieve);
+  std::vector<Share> met = CellsIn(sieve);
+  std::ranges::stable_sort(met, {}, [&](const Share& share) { return picked.NearestDepth(*share.cell); });
+
+  std::vector<CellPoint> points;
+  for (const Share& share : met) {
+    if (pixels ? picked.Hides(*share.cell) : !picked.IsEmpty()) break;
+    points.clear();
+    m_data->File(share.scan).Read(*share.cell, 0, share.cell->count, points);
+    sieve.Sift(*share.cell, points);
+    for (const CellPoint& point : points) picked.Add(point.Point(), share.scan);
+  }
+  if (pixels) picked.AppendTo(*pixels);
+  return !picked.IsEmpty();
+}
+
+bool ALVQuery::GetPixelSegment(const LVIntersectionPixel*, std::uint32_t& segment, const WString&) {
+  ++segmentation.segmentCalls;
+  segment = segmentation.segment.value_or(segment);
+  return segmentation.segment.has_value();
+}
+
+bool ALVQuery::GetSegmentPoints(const WString&, std::int32_t, ALVRefObject*& points) {
+  ++segmentation.pointCalls;
+  if (!segmentation.hasPoints) return false;
+  points = new SegmentPoints;
+  points->IncRefCount();
+  return true;
+}
+
+bool ALVQuery::FitSegmentPlane(ALVRefObject*, const OlGePoint3d&, OlGePoint3d& origin, OlGeVector3d& normal) {
+  ++segmentation.fitCalls;
+  if (!segmentation.plane) return false;
+  origin = segmentation.plane->origin();
+  normal = segmentation.plane->normal();
+  return true;
+}
+
+std::vector<ALVQuery::Share> ALVQuery::CellsIn(const LVSieve& sieve) const {
+  std::vector<Share> cells;
+  for (std::int32_t scan = 0; scan < m_data->getScanCount(); ++scan) {
+    const OlCellFile& file = m_data->File(scan);
+    if (!m_isScanVisible[scan] || sieve.Cover(file.Head().box, 0) == OlCover::None) continue;
+    for (const OlCell& cell : file.Cells())
+      if (sieve.Cover(cell) != OlCover::None) cells.push_back({scan, &cell});
+  }
+  return cells;
+}
+
+const std::vector<ALVQuery::Share>& ALVQuery::Draw(const LVCellCache::Viewer& viewer, std::vector<Share> shares,
+                                                   std::uint64_t budget, LVCellCache::Patience patience) {
+  std::vector<LVCellCache::Want> wants;
+  wants.reserve(shares.size());
+  for (const Share& share : shares) wants.push_back({&m_data->File(share.scan), share.cell, share.wanted});
+  std::vector<LVCellCache::Points> loaded = m_cache.Ask(viewer, wants, budget, patience);
+  for (std::size_t i = 0; i < shares.size(); ++i) shares[i].loaded = std::move(loaded[i]);
+  return m_drawn = std::move(shares);
+}

@@ -1,0 +1,214 @@
+#include "host/pointcloud/capture/LVDrawPoints.h"
+
+#include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/graphics/values/GRxCamera.h"
+#include "host/graphics/values/GRxDevice.h"
+#include "host/graphics/values/GRxLineStyle.h"
+#include "host/graphics/values/GRxPointCloud.h"
+#include "host/pointcloud/capture/ALVQuery.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numeric>
+
+namespace {
+
+using Share = ALVQuery::Share;
+
+// --- How many points of each cell ------------------------------------------------------------------------------------
+
+constexpr double c_pointsPerPixel = 2;     // at the finest level; scattered at random they cover six pixels of seven
+constexpr double c_cheapPoints = 300'000;  // so many are drawn there however small the cloud appears
+
+// Measures cells in pixels.
+class Screen {
+ public:
+  explicit Screen(GRxDrawTarget& target)
+      : m_toEye(target.GetCamera().GetViewingMatrix() * target.GetModelingMatrix()),
+        m_projection(target.GetCamera().GetProjectionMatrix()),
+        m_isPerspective(target.GetCamera().GetProjectionType() == GRxCamera::Perspective),
+        m_pixelsPerUnit(std::abs(m_projection(0, 0)) * target.GetViewport().Width() / 2) {}
+
+  OlGeMatrix3d ToCube() const { return m_projection * m_toEye; }
+
+  // Of its outline, but no less than 1, and a wall seen from its edge keeps a part of its size.
+  double Area(const OlCell& cell) const {
+    constexpr double c_fromTheEdge = 0.1, c_largest = 1e12;
+    const BBox box = cell.Box();
+    const OlGeVector3d size = box.max - box.min, centre = (m_toEye * box.Center()).asVector();
+    const OlGeVector3d x = m_toEye * OlGeVector3d(size.x, 0, 0), y = m_toEye * OlGeVector3d(0, size.y, 0),
+                       z = m_toEye * OlGeVector3d(0, 0, size.z);
+    const OlGeVector3d sight = m_isPerspective ? OlGeVector3d(centre).normalize() : OlGeVector3d::kZAxis;
+    double area = 0;
+    for (const OlGeVector3d& face : {x.crossProduct(y), y.crossProduct(z), z.crossProduct(x)})
+      area += std::max(std::abs(face.dotProduct(sight)), c_fromTheEdge * face.length());
+
+    const double length = (x + y + z).length();
+    const double scale = m_pixelsPerUnit / (m_isPerspective ? std::max(-centre.z, length / 2) : 1);
+    return std::fmin(std::fmax(std::fmax(area * scale * scale, length * scale), 1), c_largest);
+  }
+
+ private:
+  OlGeMatrix3d m_toEye, m_projection;
+  bool m_isPerspective;
+  double m_pixelsPerUnit;  // at distance 1
+};
+
+// The fraction of the finest picture's points that is drawn now.
+double Fineness(GRxPointCloud& cloud) {
+  // By the navigation level: at rest; slow, very slow, fast, very fast and middling frames.
+  constexpr double c_whileNavigating[] = {1, 1.0 / 8, 1.0 / 16, 1.0 / 3, 1.0 / 2, 1.0 / 4};
+  return c_whileNavigating[std::min(cloud.GetNavigationLevel(), 5u)] * std::exp2(-0.5 * cloud.GetLevelOfDetail());
+}
+
+// Gives all cells the same number of points a pixel, as far as they have them, and so hands out the allowance.
+void Allot(std::vector<Share>& shares, const std::vector<double>& areas, double fineness, double budget) {
+  double area = 0, byScreen = 0, left = 0;
+  for (std::size_t i = 0; i < shares.size(); ++i) {
+    area += areas[i];
+    left += shares[i].cell->count;
+    byScreen += std::min<double>(shares[i].cell->count, areas[i] * c_pointsPerPixel);
+  }
+  double allowance = std::floor(std::min({budget, left, std::max(byScreen, c_cheapPoints)}) * fineness);
+
+  std::vector<std::size_t> sparsestFirst(shares.size());
+  std::iota(sparsestFirst.begin(), sparsestFirst.end(), 0);
+  std::ranges::sort(sparsestFirst, {}, [&](std::size_t i) { return shares[i].cell->count / areas[i]; });
+  for (const std::size_t i : sparsestFirst) {
+    const double count = shares[i].cell->count;
+    const double fair = allowance >= left ? count : std::floor(allowance * areas[i] / std::max(area, areas[i]));
+    shares[i].wanted = static_cast<std::uint32_t>(std::min(count, fair));
+    allowance -= shares[i].wanted;
+    area -= areas[i];
+    left -= count;
+  }
+}
+
+// --- In which colours ------------------------------------------------------------------------------------------------
+
+// What the crop that is being placed would remove.
+LVFilterPtr AboutToBeCropped(GRxPointCloud& cloud) {
+  std::array<OlGePoint3d, 8> corners;  // once around one end, then around the other
+  OlGePoint3d centre;
+  for (std::uint32_t i = 0; i < corners.size(); ++i) {
+    corners[i] = OlGePoint3d::kOrigin + cloud.GetClipCorner(i);
+    centre = centre + cloud.GetClipCorner(i) / 8;
+  }
+  const bool removesInside = cloud.IsPreviewKeepOutside();
+  auto removed = std::make_unique<LVMultiSpatialFilter>(removesInside ? LVMultiSpatialFilter::KeptByAll
+                                                                      : LVMultiSpatialFilter::KeptByAny);
+  constexpr int c_faces[6][3] = {{0, 1, 4}, {1, 2, 5}, {2, 3, 6}, {3, 0, 7}, {0, 1, 2}, {4, 5, 6}};
+  for (const auto& [a, b, c] : c_faces) {
+    const OlHalfSpace inside = OlHalfSpace::Through(corners[a], corners[b], corners[c], centre);
+    removed->addFilter(new LVPlaneSpatialFilter(removesInside ? inside : inside.Other()));
+  }
+  return LVFilterPtr(removed.release());
+}
+
+// A point as draw targets take it.
+struct Dot {
+  float x, y, z;
+  std::uint32_t color;
+};
+
+// Points keep their own colours unless they are selected, highlighted or about to be cropped.
+class Colors {
+ public:
+  Colors(GRxPointCloud& cloud, const ILVData& data) {
+    const GRxPointCloudStyle& style = cloud.GetStyle();
+    m_selection = PointColor(PointColorBytes(style.GetColor()));
+    for (std::int32_t scan = 0; scan < data.getScanCount(); ++scan)
+      m_isScanSelected.push_back(style.GetMode() == GRxPointCloudStyle::Selection ||
+                                 cloud.GetScanHighlight(data.getScanInfo(scan)->id.c_str()));
+    for (std::uint8_t slot = 0; slot < m_ofRegions.size(); ++slot) {
+      if (!cloud.IsRegionSlotHighlighted(slot)) continue;
+      m_highlightedBits |= OlCell::RegionBit(slot);
+      m_ofRegions[slot] = PointColor(cloud.GetRegionSlotColor(slot));
+    }
+    if (style.GetFlags() & GRxPointCloudStyle::CropPreview) m_cropped = AboutToBeCropped(cloud);
+  }
+
+  // The dots are the share's points, one by one.
+  void Paint(const Share& share, std::span<Dot> dots) {
+    const std::span<const CellPoint> points = share.Points();
+    const OlCover selected = m_isScanSelected[share.scan] ? OlCover::All
+                             : m_cropped                  ? m_cropped->cover(share.cell->Box())
+                                                          : OlCover::None;
+    if (share.cell->regions & m_highlightedBits)
+      for (std::size_t i = 0; i < dots.size(); ++i)
+        if (const std::uint32_t region = points[i].region; region < m_ofRegions.size() && m_ofRegions[region])
+          dots[i].color = m_ofRegions[region];
+    if (selected == OlCover::None) return;
+    m_marks.assign(dots.size(), 1);
+    if (selected == OlCover::Some) m_cropped->checkPointList(share.cell->Box(), points, m_marks.data());
+    for (std::size_t i = 0; i < dots.size(); ++i)
+      if (m_marks[i]) dots[i].color = m_selection;
+  }
+
+ private:
+  std::uint32_t m_selection;
+  std::vector<bool> m_isScanSelected;
+  std::array<std::uint32_t, 64> m_ofRegions{};  // by slot; 0 unless it is highlighted
+  std::uint64_t m_highlightedBits = 0;
+  LVFilterPtr m_cropped;  // null without a preview
+  std::vector<std::uint8_t> m_marks;
+};
+
+// --- How large -------------------------------------------------------------------------------------------------------
+
+// In pixels: where points lie thin they grow until they about touch.
+std::int32_t PointSize(const GRxPointCloudStyle& style, double area, std::size_t points) {
+  const double spacing = std::sqrt(area / static_cast<double>(points));
+  const double size = std::fmin(std::ceil(spacing * style.GetPointSize()), style.GetLargestPointSize());
+  return std::max(static_cast<std::int32_t>(size), style.GetSmallestPointSize());
+}
+
+}  // namespace
+
+std::uint32_t LVDrawPoints(GRxDrawTarget& target, GRxPointCloudDrawParameters& parameters) {
+  ALVQuery* query = parameters.GetQuery();
+  GRxPointCloud* cloud = parameters.GetPointCloud();
+  if (!query || !cloud) return 0;
+
+  const Screen screen(target);
+  LVSieve inView = query->Sieve();
+  inView.Narrow(screen.ToCube(), BBox({-1, -1, -1}, {1, 1, 1}), false);
+  std::vector<Share> shares = query->CellsIn(inView);
+  std::vector<double> areas;
+  for (const Share& share : shares) areas.push_back(screen.Area(*share.cell));
+  const std::uint32_t budget = cloud->GetPointBudget();
+  Allot(shares, areas, Fineness(*cloud), budget);
+
+  const auto* display = dynamic_cast<GRxDisplay*>(target.GetDevice());
+  const HWND window = display ? display->GetWindow() : nullptr;
+  const std::vector<Share>& loaded = query->Draw({window, parameters.GetScenePath()}, std::move(shares), budget,
+                                                 window ? LVCellCache::Patience::None : LVCellCache::Patience::Waits);
+
+  const LVSieve kept = query->Sieve();  // the target clips to the view by itself
+  const GRxPointCloudStyle style = cloud->GetStyle();
+  Colors colors(*cloud, *query->GetData());
+  const GRxPushedState state(&target, GRxState::LineStyle);
+  std::vector<Dot> dots(OlCell::c_mostPoints);
+  std::vector<std::uint8_t> marks;
+  std::uint32_t drawn = 0;
+  for (std::size_t i = 0, lastSize = 0; i < loaded.size(); ++i) {
+    const Share& share = loaded[i];
+    const std::span<const CellPoint> points = share.Points();
+    if (points.empty()) continue;
+    std::ranges::transform(points, dots.begin(), [](const CellPoint& p) { return Dot{p.x, p.y, p.z, p.color}; });
+    colors.Paint(share, std::span(dots).first(points.size()));
+
+    auto count = static_cast<std::uint32_t>(points.size());
+    if (kept.Cover(*share.cell) != OlCover::All) {
+      kept.Mark(*share.cell, points, marks);
+      count = 0;
+      for (std::size_t k = 0; k < points.size(); count += marks[k++]) dots[count] = dots[k];
+    }
+    if (const std::size_t size = PointSize(style, areas[i], points.size()); size != std::exchange(lastSize, size))
+      target.SetLineStyle(GRxLineStyle(GRxLineStyle::Solid, static_cast<float>(size)));
+    if (count) target.DrawRawPointCloudBuffer(dots.data(), count, points.size() == share.cell->count);
+    drawn += count;
+  }
+  return drawn;
+}

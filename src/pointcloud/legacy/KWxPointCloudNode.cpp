@@ -1,0 +1,187 @@
+#include "pointcloud/legacy/KWxPointCloudNode.h"
+
+#include "framework/core/Describe.h"
+#include "framework/core/Registry.h"
+#include "framework/outlines/KWxComponentNode.h"
+#include "host/graphics/values/GRxDriverSettings.h"
+#include "host/platform/CStringArray.h"
+#include "host/scene/nodes/TGxSelectionContextBase.h"
+#include "pointcloud/base/Saturated.h"
+#include "pointcloud/legacy/PointCloudEngineScope.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+template <>
+struct RSeRow<KWxPointCloudNode> {
+  using Node = KWxPointCloudNode;
+  using Parent = KWxPointCloudBaseNode;
+  static constexpr UTxLiteralStr name = u"KWxPointCloudNode";
+  static constexpr std::uint16_t version = 1;
+  static constexpr std::tuple fields{RSeField(&Node::m_density), RSeField(&Node::m_forcesDensity),
+                                     RSeField(&Node::m_reservedPoint), RSeField(&Node::m_secondCount),
+                                     RSeField(&Node::m_firstCount)};
+  static constexpr auto Load = &Node::Load;
+  static constexpr auto PostRestore = &Node::InitializeRestored;
+  // Version 0 had no base node, whose fields stood among its own.
+  static constexpr auto LoadMigrate = &Node::LoadMigrate;
+  static constexpr auto FixPtrsMigrate = &Node::FixPtrsMigrate;
+};
+KWTG_REGISTER(KWxPointCloudNode)
+KWTG_HOOK(KWxPointCloudNode, c_pExtra)
+
+KWxPointCloudNode::KWxPointCloudNode(RSeRef<KWxComponentNode> component, const WString& fileName)
+    : PointCloudNode(component, fileName) {
+  Init(true);
+}
+
+KWxPointCloudNode::KWxPointCloudNode(RSeRef<KWxComponentNode> component, RSeRef<RDxPointCloudHolder> holder)
+    : PointCloudNode(component, holder) {
+  MeetHolder();
+  Init(false);
+}
+
+KWxPointCloudNode::~KWxPointCloudNode() { Terminate(); }
+
+void KWxPointCloudNode::Init(bool fresh) {
+  m_firstCount = m_secondCount = m_renderedPoints = 0;
+  m_reservedPoint = {};
+  m_pointBudget = GRxDriverSettings::GetUserOptimizationLevel() != 0 ? 1'500'000 : 250'000;
+  if (fresh) ResetPlacement();
+  else Initialize(m_holder);
+}
+
+void KWxPointCloudNode::SetVisibility(bool visible) {
+  c_pExtra->SetVisibility(this, visible);
+  Invalidate(false, Appearance);
+}
+
+void KWxPointCloudNode::UpdateCachedData() { Invalidate(false, Rebuild); }
+
+void KWxPointCloudNode::AddToDump(CStringArray& lines) {
+  TGxSceneNode::AddToDump(lines);
+  lines.Add(u"KWxPointCloudNode info");
+  lines.Add(u"(still in design)");
+}
+
+void KWxPointCloudNode::AddToXML(TGxXMLContext* xml) const { XmlLevel(this, xml); }
+
+// --- What the file says ----------------------------------------------------------------------------------------------
+
+BBox KWxPointCloudNode::BBoxOfPointCloud() { return Extents(true); }
+BBox KWxPointCloudNode::GetOriginalExtents() { return Extents(false); }
+
+BBox KWxPointCloudNode::Extents(bool afterCrops) {
+  RefreshIfMissing();
+  const PointCloudEngineScope engine(m_sourceFileName);
+  if (!engine->isOpen()) return {{0, 0, 0}, {1, 1, 1}};
+  OlGePoint3d low, high;
+  engine->extents(low.x, low.y, low.z, high.x, high.y, high.z);
+  const BBox box = afterCrops ? CalcBoundingBoxAfterCrop(low, high) : BBox(low, high);
+  if (box.IsEmpty()) return {OlGePoint3d::kOrigin, OlGePoint3d::kOrigin};
+  return {box.min - engine.DataOffset(), box.max - engine.DataOffset()};
+}
+
+double KWxPointCloudNode::GetTotalPoints() {
+  RefreshIfMissing();
+  return static_cast<double>(PointCloudEngineScope(m_sourceFileName)->totalPoints());
+}
+
+double KWxPointCloudNode::GetUnitsToFeetConversionFactor() {
+  RefreshIfMissing();
+  return PointCloudEngineScope(m_sourceFileName)->unitsToFeet();
+}
+
+OlGeVector3d KWxPointCloudNode::GetPointCloudDataOffset() {
+  return PointCloudEngineScope(m_sourceFileName).DataOffset();
+}
+
+double KWxPointCloudNode::Density() {
+  return m_firstCount ? static_cast<double>(m_renderedPoints) / static_cast<double>(m_firstCount) : 1.0;
+}
+
+// --- Cropping --------------------------------------------------------------------------------------------------------
+
+void KWxPointCloudNode::SetCropBox(KWxPointCloudCropFrustum box, bool preview) {
+  box.TransformedBy(m_transform.inverse());
+  if (preview) m_previewBox = box;
+  else AddCrop(box.Translate(GetPointCloudDataOffset()));
+}
+
+std::span<CellPoint> KWxPointCloudNode::ErasePtsOutsideOfCrops(std::span<CellPoint> points) {
+  const OlGeVector3d toLocal = -GetPointCloudDataOffset();
+  KWxPointCloudCropFrustum crop;
+  for (std::int32_t i = 0; GetCropFrustum(i, crop); ++i) {
+    crop = crop.Translate(toLocal);
+    const auto removed =
+        std::ranges::remove_if(points, [&](const CellPoint& p) { return !crop.TestPoint(p.x, p.y, p.z); });
+    points = points.first(points.size() - removed.size());
+  }
+  return points;
+}
+
+bool KWxPointCloudNode::ComputeBoxImpl(KWxPointCloudCropFrustum& frustum, double& minValue, double& maxValue,
+                                       OlGePoint3d& minPoint, OlGePoint3d& maxPoint, ToolPlane& plane) {
+  frustum = frustum.Translate(GetPointCloudDataOffset());
+  PointCloudEngineScope engine(SourceFileName(false), PointCloudEngineScope::c_smallChunk);
+  if (!engine.StartQuery(frustum, false, true) || engine.QueryCounts().first == 0) return false;
+  Extremes extremes{minValue, maxValue, minPoint, maxPoint, plane};
+  for (const CellPoint& point : ErasePtsOutsideOfCrops(engine.OnlyChunk())) extremes.Add(point.Point());
+  return extremes.hasPoints;
+}
+
+// --- Picking ---------------------------------------------------------------------------------------------------------
+
+void KWxPointCloudNode::Select(TGxSelectionContextBase* context) {
+  constexpr std::int32_t c_radius = 4;  // pixels
+  const std::uint32_t wanted = WantedBy(context);
+  if (!(wanted & (ePCFilterWhole | ePCFilterPoint))) return;
+  PointCloudEngineScope engine(SourceFileName(false), PointCloudEngineScope::c_smallChunk);
+  const OlGeVector3d offset = GetPointCloudDataOffset();
+  const KWxPointCloudCropFrustum hover = GetCursorHoverBox(context, c_radius, offset);
+  if (!engine.StartQuery(hover, false, true)) return;
+
+  // As thinly as the last frame was drawn.
+  const auto budget = Saturated<std::uint64_t>(Density() * static_cast<double>(engine.QueryCounts().first));
+  const std::span<CellPoint> chunk = engine.FirstChunk(budget);
+  if (chunk.empty()) return;
+  if (wanted & ePCFilterWhole) c_pExtra->SelectWhole(this, context);
+  else PickPoint(context, engine, chunk, hover.Translate(-offset));
+}
+
+void KWxPointCloudNode::PickPoint(TGxSelectionContextBase* context, PointCloudEngineScope& engine,
+                                  std::span<CellPoint> chunk, KWxPointCloudCropFrustum hover) {
+  const OlHalfSpace left = hover.Face(KWxPointCloudCropFrustum::Left), top = hover.Face(KWxPointCloudCropFrustum::Top);
+  double bestDistance = BBox::c_far;
+  std::optional<OlGePoint3d> best;
+  for (; !chunk.empty(); chunk = engine.NextChunk()) {
+    const std::span<CellPoint> kept = ErasePtsOutsideOfCrops(chunk);
+    if (std::ranges::none_of(kept, &CellPoint::IsPoint)) continue;
+    for (const CellPoint& record : kept) {
+      const OlGePoint3d point = record.Point();
+      const double fromTop = std::abs(top.Value(point));
+      if (std::abs(left.Value(point)) < bestDistance && fromTop < bestDistance) bestDistance = fromTop, best = point;
+    }
+  }
+  if (best) ReportPoint(context, *best);
+}
+
+// --- Storage ---------------------------------------------------------------------------------------------------------
+
+void KWxPointCloudNode::Load(RSeStream&) {
+  if (DoesSourceExist()) ProduceCroppedCache();
+}
+
+void KWxPointCloudNode::LoadMigrate(RSeStream& stream) {
+  const auto read = [&](auto&... fields) { (stream.Read(fields), ...); };
+  read(m_holder, m_nodeId, m_component, m_density, m_transform, m_sourceFileName, m_forcesDensity, m_reservedPoint,
+       m_isSourceMissing, m_secondCount, m_firstCount);
+  LoadCrops(stream);
+  Load(stream);
+}
+
+void KWxPointCloudNode::FixPtrsMigrate(RSeMetaContext& context) {
+  context.AddrVector().Fix(m_holder);
+  context.AddrVector().Fix(m_component);
+}
