@@ -2,6 +2,7 @@
 
 #include "app/model/Document.h"
 #include "app/model/Features.h"
+#include "app/model/Icons.h"
 #include "app/model/OutlinedPart.h"
 #include "framework/nodes/CAxViewNode.h"
 #include "framework/nodes/KWxClientFeatureNode.h"
@@ -60,9 +61,11 @@ void ReviewBody::SetBody(const MIxBODY& body) {
 std::int32_t ReviewPin::GetStyleID() { return 9100; }  // which no other glyph uses
 
 void ReviewPin::LoadImages(GRxMarkerStyle* style) {
-  constexpr std::int32_t c_red = 877, c_green = 1683;
-  style->AddImage(c_red);
-  style->AddImage(c_green);
+  constexpr std::int32_t c_open = 877, c_settled = 878;  // resources
+  SupplyIcon(c_open, u"!", {0.8f, 0.15f, 0.12f, 1});
+  SupplyIcon(c_settled, u"OK", {0.15f, 0.55f, 0.25f, 1});
+  style->AddImage(c_open);
+  style->AddImage(c_settled);
 }
 
 ReviewPicture::ReviewPicture(RSeRef<TGxPersistentImage> picture) : m_picture(picture) { Show(); }

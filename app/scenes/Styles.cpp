@@ -1,14 +1,16 @@
 #include "app/model/Document.h"
+#include "app/model/Icons.h"
 #include "app/model/Part.h"
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
 #include "bodydl/solid/TGxBodyDLEntity.h"
+#include "host/graphics/values/GRxMarkerStyle.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/modeler/mix.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/attributes/TGxTexturePrimAttr.h"
-#include "host/scene/lists/TGxDisplayListBuilder.h"
+#include "host/scene/lists/TGxDisplayListPolyLine.h"
 #include "host/scene/lists/TGxDisplayListSymbols.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/nodes/TGxDisplayListNode.h"
@@ -55,7 +57,8 @@ void Clad(PMxBodyNode& node) {
 }
 
 void DrawSurfaces(Pictures& pictures) {
-  const GRxMaterial brass({0.75f, 0.58f, 0.25f, 1}, {0.6f, 0.42f, 0.15f, 1}, {0.08f, 0.05f, 0, 1}, {}, 0);
+  const GRxMaterial brass({0.75f, 0.58f, 0.25f, 1}, {0.6f, 0.42f, 0.15f, 1}, {0.08f, 0.05f, 0, 1},
+                          {0.9f, 0.85f, 0.6f, 1}, 60);
   const GRxMaterial lamp({0.2f, 0.2f, 0.1f, 1}, {0.2f, 0.2f, 0.1f, 1}, {0.85f, 0.75f, 0.35f, 1}, {}, 0);
   Canvas canvas(4, 1, 300, 260);
   const auto draw = [&](std::int32_t panel, const WString& name, auto fill) {
@@ -68,7 +71,7 @@ void DrawSurfaces(Pictures& pictures) {
   draw(0, u"colour", [](Part& part, const RSeRef<MIxPartition>& partition) {
     part.Add(mix::make_cone(partition, 1, 0.5, 1.8), {0.8f, 0.22f, 0.18f, 1});
   });
-  draw(1, u"material", [&](Part& part, const RSeRef<MIxPartition>& partition) {
+  draw(1, u"polished brass", [&](Part& part, const RSeRef<MIxPartition>& partition) {
     part.Add(mix::make_torus(partition, 0.8, 0.35), brass);
   });
   draw(2, u"glowing", [&](Part& part, const RSeRef<MIxPartition>& partition) {
@@ -102,58 +105,80 @@ void DrawSeeThrough(Pictures& pictures) {
   pictures.Save(canvas, u"styles_see_through", "an opaque shaft in two see-through bodies");
 }
 
+// A node of lines and texts in the making.
+class Notes {
+ public:
+  using Attribute = SmartPtr<TGxPrimitiveAttr>;
+  static constexpr GRxColor c_dark{0.1f, 0.13f, 0.2f, 1}, c_red{0.75f, 0.1f, 0.1f, 1};
+
+  explicit Notes(Document& document) {
+    auto* node = RSe::New<TGxDisplayListNode>(document.Graphics());
+    document.SceneRoot()->AddChild(node);
+    m_list = node->GetDisplayList();
+  }
+
+  void Line(const std::vector<OlGePoint3d>& points, const GRxLineStyle& style, const GRxColor& color = c_dark) {
+    auto* item = RSe::New<TGxDisplayListPolyLine>(m_list);
+    item->SetPoints(points);
+    item->PushAttribute(Color(color));
+    item->PushAttribute(RSe::New<TGxLineStylePrimAttr>(m_list, style, 1));
+    m_list->Add(item);
+  }
+
+  TGxDisplayListText& Text(const WString& words, const OlGePoint3d& at, const GRxTextStyleTemplate& font,
+                           const GRxColor& color = c_dark) {
+    TGxTextStyleManager* styles = TGxDataUtil::GetSceneManager()->GetTextStyleManager();
+    std::int32_t style = styles->GetAvailableId();
+    if (!styles->Exists(font, style)) styles->AddStyle(style, font);
+    auto* item = RSe::New<TGxDisplayListText>(m_list, words, at, OlGeVector3d::kXAxis);
+    item->SetTextStyle(style);
+    item->PushAttribute(Color(color));
+    m_list->Add(item);
+    return *item;
+  }
+
+  void FaceTheEye(TGxDisplayListText& text, const OlGePoint3d& pivot) {
+    text.PushAttribute(RSe::New<TGxBillboardPrimAttr>(m_list, pivot, 1));
+  }
+  void KeepSize(TGxDisplayListText& text, double height, double pixels) {
+    text.PushAttribute(RSe::New<TGxNonScalablePrimAttr>(m_list, pixels, text.GetPosition(), height, 1));
+  }
+
+ private:
+  Attribute Color(const GRxColor& color) { return RSe::New<TGxColorMaterialPrimAttr>(m_list, color, 1); }
+
+  RSeRef<TGxDisplayList> m_list;
+};
+
 // A drilled plate, and notes on it: centre lines, bends, and two texts. One belongs to the plate, the other to the
 // view.
-void DrawLinesAndText(Pictures& pictures) {
+void DrawNotesOnAPlate(Pictures& pictures) {
   Document document;
   Part part(document);
   PMxBodyNode& plate = part.Add(mix::make_box(document.Partition(), {6, 4, 0.4}), {0.8f, 0.84f, 0.88f, 1});
   part.SetHole(plate, 0.8);
-  auto* notes = RSe::New<TGxDisplayListNode>(document.Graphics());
-  part.Node().AddChild(notes);
-  const RSeRef<TGxDisplayList> list = notes->GetDisplayList();
-
-  using Attribute = SmartPtr<TGxPrimitiveAttr>;
-  const Attribute dark = RSe::New<TGxColorMaterialPrimAttr>(list, GRxColor(0.1f, 0.13f, 0.2f, 1), 1);
-  const Attribute red = RSe::New<TGxColorMaterialPrimAttr>(list, GRxColor(0.75f, 0.1f, 0.1f, 1), 1);
   plate.PopulateWhenNeeded();
   plate.GetBodyDL()
       ->GetAttributes(BodyGroup::Edges, true)
-      ->Push(RSe::New<TGxLineStylePrimAttr>(&plate, GRxLineStyle(GRxLineStyle::Solid, 3), 1));
-  const auto pattern = [&](std::uint16_t factor, std::uint16_t bits) {
+      ->Push(RSe::New<TGxLineStylePrimAttr>(&plate, GRxLineStyle(GRxLineStyle::Solid, 2), 1));
+
+  const auto pattern = [](std::uint16_t factor, std::uint16_t bits) {
     GRxLineStyle style(GRxLineStyle::Custom, 1);
     style.SetCustomPattern(factor, bits);
-    return Attribute(RSe::New<TGxLineStylePrimAttr>(list, style, 1));
+    return style;
   };
-  const Attribute dashed = pattern(1, 0x0ff), dashDotted = pattern(2, 0x4ff);
-
-  const auto line = [&](const OlGePoint3d& from, const OlGePoint3d& to, const Attribute& color,
-                        const Attribute& style) {
-    const auto item = TGxDisplayListBuilder::GenItemLine(list, from, to);
-    item->PushAttribute(color);
-    if (style) item->PushAttribute(style);
-  };
+  Notes notes(document);
   constexpr double top = 0.41;
-  line({3, 1.05, top}, {3, 2.95, top}, red, dashDotted);
-  line({2.05, 2, top}, {3.95, 2, top}, red, dashDotted);
-  for (const double y : {0.35, 3.65}) line({0.3, y, top}, {5.7, y, top}, dark, dashed);
+  notes.Line({{3, 1.05, top}, {3, 2.95, top}}, pattern(2, 0x4ff), Notes::c_red);
+  notes.Line({{2.05, 2, top}, {3.95, 2, top}}, pattern(2, 0x4ff), Notes::c_red);
+  for (const double y : {0.35, 3.65}) notes.Line({{0.3, y, top}, {5.7, y, top}}, pattern(1, 0x0ff));
+  notes.Text(u"PLATE 6 \u00d7 4", {3, 0.72, top}, {.height = 0.3f}).SetHotSpot(4);  // its centre
 
-  TGxTextStyleManager* styles = TGxDataUtil::GetSceneManager()->GetTextStyleManager();
-  const auto text = [&](const WString& words, const OlGePoint3d& at, float height, std::vector<Attribute> attributes) {
-    const std::int32_t style = styles->GetAvailableId();
-    styles->AddStyle(style, {.height = height});
-    auto* item = RSe::New<TGxDisplayListText>(list, words, at, OlGeVector3d::kXAxis);
-    item->SetTextStyle(style);
-    for (const Attribute& attribute : attributes) item->PushAttribute(attribute);
-    list->Add(item);
-    return item;
-  };
-  text(u"PLATE 6 x 4", {3, 0.78, top}, 0.3f, {dark})->SetHotSpot(4);  // its centre
-  const OlGePoint3d label(4.2, 2.7, 0.6);
-  line({3.57, 2.57, top}, label, red, nullptr);
-  text(u"hole 1.6", label, 0.3f,
-       {red, RSe::New<TGxBillboardPrimAttr>(list, label, 1),
-        RSe::New<TGxNonScalablePrimAttr>(list, 14.0, label, 0.3, 1)});
+  const OlGePoint3d corner(4.2, 2.7, 0.6);
+  notes.Line({{3.57, 2.57, top}, corner}, {}, Notes::c_red);
+  TGxDisplayListText& label = notes.Text(u"\u23001.6", corner, {.height = 0.3f}, Notes::c_red);
+  notes.FaceTheEye(label, corner);
+  notes.KeepSize(label, 0.3, 14);
 
   Canvas canvas(2, 1, 600, 400);
   const std::pair<BBox, const char16_t*> panels[] = {{{{0, 0, 0}, {6, 4, 0.4}}, u"the whole plate"},
@@ -164,13 +189,114 @@ void DrawLinesAndText(Pictures& pictures) {
     view.From({0.6, -1.2, 1.6}, panels[i].first).Draw();
     canvas.Caption(i, panels[i].second);
   }
-  pictures.Save(canvas, u"styles_lines", "line styles, and text at two zooms");
+  pictures.Save(canvas, u"styles_notes", "lines and text on a part, at two zooms");
+}
+
+void DrawAlphabet(Pictures& pictures) {
+  using Font = GRxTextStyleTemplate;
+  const std::pair<const char16_t*, Font> rows[] = {
+      {u"ABCDEFGHIJKLMNOPQRSTUVWXYZ", {}},
+      {u"abcdefghijklmnopqrstuvwxyz \u00e4\u00df\u00b5", {}},
+      {u"0123456789 \u230025 \u00b10.1 30\u00b015\u203220\u2033", {}},
+      {u"\u23e4 \u23e5 \u25cb \u232d \u2312 \u2313 \u2220", {}},  // the geometric tolerances
+      {u"\u27c2 \u2225 \u2316 \u25ce \u232f \u2197 \u2330", {}},
+      {u"\u24c2\u24c1\u24c5\u24ba\u24bb\u24c8\u24c9\u24ca \u233411 \u21a76 \u233590\u00b0", {}},
+      {u"Bold M8\u00d71.25", {.weight = Font::c_bold}},
+      {u"Italic, underlined", {.style = Font::Italic | Font::Underlined}},
+      {u"Narrow lettering for a crowded title block", {.aspect = 0.7f}}};
+
+  Canvas canvas(2, 1, 700, 480);
+  for (const bool facesTheEye : {false, true}) {
+    Document document;
+    Part part(document);
+    if (!facesTheEye) part.Add(mix::make_box(document.Partition(), {7.6, 5, 0.2}), {0.85f, 0.88f, 0.92f, 1});
+    Notes notes(document);
+    const OlGePoint3d pivot(3.8, 2.5, 0.21);
+    double y = 4.4;
+    for (const auto& [words, font] : rows) {
+      TGxDisplayListText& text = notes.Text(words, {0.5, y, pivot.z}, font);
+      if (facesTheEye) notes.FaceTheEye(text, pivot);
+      y -= 0.5;
+    }
+    CanvasView(canvas, facesTheEye, document.SceneRoot())
+        .From({0.35, -0.9, 1.6}, {{0, 0, 0}, {7.6, 5, pivot.z}})
+        .Draw();
+    canvas.Caption(facesTheEye, facesTheEye ? u"the same view, facing the eye" : u"in the plane of a plate");
+  }
+  pictures.Save(canvas, u"styles_text", "lettering and the symbols of drawings");
+}
+
+// On paper, in centimetres: straight, around a corner and along an arc of many short segments.
+void DrawLineTypes(Pictures& pictures) {
+  Document document;
+  Notes notes(document);
+  double y = 8.4;
+  for (const auto type : {GRxLineStyle::Continuous, GRxLineStyle::Dashed, GRxLineStyle::Chain}) {
+    for (const auto& [width, name] : {std::pair{0.018, u"0.18"}, {0.025, u"0.25"}, {0.05, u"0.5"}}) {
+      std::vector<OlGePoint3d> points{{1.2, y, 0}, {5, y, 0}, {5.5, y + 0.5, 0}, {6, y, 0}};
+      for (int degrees = 135; degrees >= 45; --degrees) {
+        const double angle = degrees * std::numbers::pi / 180;
+        points.emplace_back(9 + 2 * std::cos(angle), y + 2 * std::sin(angle) - std::numbers::sqrt2, 0);
+      }
+      notes.Line(points, GRxLineStyle::Drafting(type, width));
+      notes.Text(name, {0, y, 0}, {.height = 0.25f}).SetHotSpot(3);
+      y -= 0.8;
+    }
+    y -= 0.4;
+  }
+  Canvas canvas(2, 1, 600, 560);
+  const std::pair<BBox, const char16_t*> panels[] = {
+      {{{0, 0.8, 0}, {10.6, 9.2, 0}}, u"0.18, 0.25 and 0.5 mm"},
+      {{{3.6, 1, 0}, {8, 5, 0}}, u"nearer: widths and dashes have grown"}};
+  for (std::int32_t i = 0; i < 2; ++i) {
+    CanvasView(canvas, i, document.SceneRoot()).From({0, 0, 1}, panels[i].first, OlGeVector3d::kYAxis).Draw();
+    canvas.Caption(i, panels[i].second);
+  }
+  pictures.Save(canvas, u"styles_lines", "continuous, dashed and chain lines at three weights and two zooms");
+}
+
+void DrawMarkers(Pictures& pictures) {
+  GRxMarkerStyle icons;
+  std::int32_t resource = 900;
+  for (const char16_t* sign : {u"\u27c2", u"\u2225", u"="}) {
+    SupplyIcon(resource, sign, {0.2f, 0.4f, 0.7f, 1});
+    icons.AddImage(resource++);
+  }
+  icons.AddImage(resource);
+  const struct {
+    const char16_t* name;
+    GRxMarkerStyle* style;
+    std::int32_t number;
+  } markers[] = {{u"grip", nullptr, GRxMarker::Dot},
+                 {u"work point", nullptr, GRxMarker::Cross},
+                 {u"ring", nullptr, GRxMarker::Ring},
+                 {u"vertex", nullptr, GRxMarker::Square},
+                 {u"square", &icons, 0},
+                 {u"parallel", &icons, 1},
+                 {u"equal", &icons, 2},
+                 {u"no picture", &icons, 3}};
+
+  Canvas canvas(std::size(markers), 1, 100, 130);
+  for (std::int32_t panel = 0; const auto& [name, style, number] : markers) {
+    CanvasOverlay overlay(canvas, panel++);
+    overlay.Write(50, 12, name, 11, true);
+    canvas.Target().SetMarkerStyle(style);
+    canvas.Target().SetColor({0.85f, 0.45f, 0.05f, 1});
+    for (const float scale : {1.0f, 2.0f}) {
+      const double aside = style ? scale * GRxMarkerStyle::c_size / 2 : 0;
+      canvas.Target().DrawMarker2D({50 - aside, 150 - 45 * scale - aside, 0}, number, scale);
+    }
+  }
+  pictures.Save(canvas, u"styles_markers", "built-in markers and the application's pictures, at two scales");
 }
 
 }  // namespace
 
-SCENE(styles, "colours, materials, a texture, see-through bodies from four sides, line styles and text") {
+SCENE(styles, "colours, materials, a texture, see-through bodies from four sides, lettering, line types and markers") {
   DrawSurfaces(pictures);
   DrawSeeThrough(pictures);
-  DrawLinesAndText(pictures);
+  DrawNotesOnAPlate(pictures);
+  DrawAlphabet(pictures);
+  DrawLineTypes(pictures);
+  DrawMarkers(pictures);
 }

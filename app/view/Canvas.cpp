@@ -13,7 +13,7 @@ Canvas::Canvas(std::int32_t columns, std::int32_t rows, std::int32_t width, std:
       m_width(width),
       m_height(height),
       m_display(CRect(0, 0, columns * width, rows * height)),
-      m_target(&m_display) {
+      m_target(&m_display, IsPresentable() ? GRxSoftwareTarget::Smooth : GRxSoftwareTarget::Hard) {
   m_target.Clear(GRxBuffer::ColorAndDepth);
 }
 
@@ -31,7 +31,7 @@ void Canvas::Caption(std::int32_t panel, const WString& text) {
 
 CanvasOverlay::CanvasOverlay(Canvas& canvas, std::int32_t panel)
     : m_target(canvas.Target()), m_panel(canvas.Panel(panel)), m_state(&m_target) {
-  m_target.Picture();  // see-through faces, which come last, are in there first
+  m_target.Finish();  // see-through faces, which come last, are in there first
   GRxWorldCamera pixels(2, 2);
   pixels.SetFieldOfView(0, Width(), 0, Height());
   m_target.SetViewport(m_panel);
@@ -60,8 +60,8 @@ void CanvasOverlay::Write(float x, float baseline, const WString& text, float he
 static GRxLight Lamp(const OlGeVector3d& towards, float strength, float ambient) {
   GRxLight lamp;
   lamp.space = GRxLight::Eye;
-  lamp.direction = towards;
-  lamp.diffuse = {strength, strength, strength, 1};
+  lamp.direction = -towards;
+  lamp.diffuse = lamp.specular = {strength, strength, strength, 1};
   lamp.ambient = {ambient, ambient, ambient, 1};
   return lamp;
 }

@@ -12,8 +12,8 @@
 // One picture with several views side by side. Panels count from 0, row by row.
 class Canvas {
  public:
-  // Of all that are made from now on. Pictures for people show the outlines of round bodies, and hatch cuts; tests and
-  // benchmarks do without.
+  // Of all that are made from now on. Pictures for people have smooth edges, show the outlines of round bodies, and
+  // hatch cuts; tests and benchmarks do without.
   enum EFinish { Plain, Presentable };
   static void SetFinish(EFinish finish) { s_finish = finish; }
   static bool IsPresentable() { return s_finish == Presentable; }

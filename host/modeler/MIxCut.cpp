@@ -1,11 +1,9 @@
 #include "host/modeler/MIxCut.h"
 
-#include "host/modeler/MIxTriangulate.h"
 #include "host/modeler/QMMesh.h"
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 
 namespace {
 
@@ -46,73 +44,6 @@ std::vector<Segment> FindSegments(const QMM::MESH& mesh, const std::vector<doubl
   return segments;
 }
 
-bool IsInside(const MIxLoop& loop, const OlGePoint2d& p) {
-  bool inside = false;
-  for (std::size_t i = 0, j = loop.size() - 1; i < loop.size(); j = i++) {
-    const OlGePoint2d &a = loop[i], &b = loop[j];
-    if ((a.y > p.y) != (b.y > p.y) && p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y)) inside = !inside;
-  }
-  return inside;
-}
-
-// Loops may touch in their corners, so those do not tell whether one lies in another.
-OlGePoint2d MiddleOfLongestSide(const MIxLoop& loop) {
-  OlGePoint2d middle;
-  double longest = -1;
-  for (std::size_t i = 0, j = loop.size() - 1; i < loop.size(); j = i++) {
-    const double length = std::hypot(loop[i].x - loop[j].x, loop[i].y - loop[j].y);
-    if (length > longest) longest = length, middle = {(loop[i].x + loop[j].x) / 2, (loop[i].y + loop[j].y) / 2};
-  }
-  return middle;
-}
-
-using Place = std::pair<double, double>;
-Place PlaceOf(const OlGePoint2d& p) { return {p.x, p.y}; }
-
-bool TouchSomewhere(const std::vector<MIxLoop>& loops) {
-  std::vector<Place> places;
-  for (const MIxLoop& loop : loops)
-    for (const OlGePoint2d& point : loop) places.push_back(PlaceOf(point));
-  std::sort(places.begin(), places.end());
-  return std::adjacent_find(places.begin(), places.end()) != places.end();
-}
-
-// Turns loops that touch themselves or each other into loops that pass each of their points once. Sides that run both
-// ways have nothing between them and go.
-std::vector<MIxLoop> Untangle(const std::vector<MIxLoop>& loops) {
-  std::multimap<Place, OlGePoint2d> sides;
-  const auto find = [&](const OlGePoint2d& from, const OlGePoint2d& to) {
-    auto [side, end] = sides.equal_range(PlaceOf(from));
-    while (side != end && side->second != to) ++side;
-    return side == end ? sides.end() : side;
-  };
-  for (const MIxLoop& loop : loops)
-    for (std::size_t i = 0; i < loop.size(); ++i) {
-      const OlGePoint2d &from = loop[i], &to = loop[(i + 1) % loop.size()];
-      if (auto opposite = find(to, from); opposite != sides.end()) sides.erase(opposite);
-      else sides.emplace(PlaceOf(from), to);
-    }
-
-  std::vector<MIxLoop> simple;
-  while (!sides.empty()) {
-    MIxLoop path;
-    std::map<Place, std::size_t> places;  // in the path
-    OlGePoint2d at{sides.begin()->first.first, sides.begin()->first.second};
-    for (auto side = sides.begin(); side != sides.end(); side = sides.find(PlaceOf(at))) {
-      places[PlaceOf(at)] = path.size();
-      path.push_back(at);
-      at = side->second;
-      sides.erase(side);
-      if (const auto known = places.find(PlaceOf(at)); known != places.end()) {
-        simple.emplace_back(path.begin() + known->second, path.end());
-        path.resize(known->second);
-        for (const OlGePoint2d& point : simple.back()) places.erase(PlaceOf(point));
-      }
-    }
-  }
-  return simple;
-}
-
 // The loops go around all that has the body just below the plane. Where a face lies in the plane and looks up, the body
 // ends there, and nothing was cut.
 void DropFlatFaces(const QMM::MESH& mesh, const std::vector<double>& heights, const Flattener& flatten,
@@ -125,7 +56,7 @@ void DropFlatFaces(const QMM::MESH& mesh, const std::vector<double>& heights, co
     for (int k : {2, 1, 0}) hole.push_back(flatten(mesh.points[corner[k]]));
     if (MIxAreaOf(hole) < 0) loops.push_back(std::move(hole));
   }
-  if (loops.size() > count) loops = Untangle(loops);
+  if (loops.size() > count) loops = OlGeRegion(loops, OlGeRegion::Positive).Loops();
 }
 
 }  // namespace
@@ -233,41 +164,11 @@ void MIxClip(std::vector<MIxLoop>& loops, const OlGePoint2d& a, const OlGePoint2
   loops = std::move(kept);
 }
 
-void MIxFill(std::vector<MIxLoop> loops, const OlGePlane& plane, QMM::MESH& flat) {
-  if (TouchSomewhere(loops)) loops = Untangle(loops);
-
-  // Outer loops from small to large, so that the first one around a hole is its own.
-  std::vector<std::pair<double, MIxLoop>> outer, holes;
-  for (MIxLoop& loop : loops) {
-    const double area = MIxAreaOf(loop);
-    if (std::abs(area) <= 1e-14 * flat.size * flat.size) continue;
-    (area > 0 ? outer : holes).emplace_back(area, std::move(loop));
-  }
-  std::sort(outer.begin(), outer.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
-  std::vector<std::vector<const MIxLoop*>> regions(outer.size());
-  for (std::size_t i = 0; i < outer.size(); ++i) regions[i] = {&outer[i].second};
-  for (const auto& [area, hole] : holes) {
-    const OlGePoint2d point = MiddleOfLongestSide(hole);
-    for (std::size_t i = 0; i < outer.size(); ++i)
-      if (outer[i].first > -area && IsInside(outer[i].second, point)) {
-        regions[i].push_back(&hole);
-        break;
-      }
-  }
-
+void MIxFill(std::span<const MIxLoop> loops, const OlGePlane& plane, QMM::MESH& flat) {
+  OlGeRegion region(loops, OlGeRegion::Positive);
   const Flattener flatten(plane);
-  std::vector<OlGePoint2d> points;
-  std::vector<std::int32_t> ends, triangles;
-  for (const auto& region : regions) {
-    points.clear(), ends.clear(), triangles.clear();
-    const auto first = static_cast<std::uint32_t>(flat.points.size());
-    for (const MIxLoop* loop : region) {
-      points.insert(points.end(), loop->begin(), loop->end());
-      ends.push_back(static_cast<std::int32_t>(points.size()));
-      flat.loopEnds.push_back(first + ends.back());
-    }
-    for (const OlGePoint2d& point : points) flat.points.push_back(flatten(point));
-    MIxTriangulate(points, ends, triangles);
-    for (std::int32_t index : triangles) flat.triangles.push_back(first + index);
-  }
+  flat.points.clear();
+  for (const OlGePoint2d& point : region.points) flat.points.push_back(flatten(point));
+  flat.loopEnds = std::move(region.loopEnds);
+  flat.triangles = std::move(region.triangles);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "host/geometry/OlGePlane.h"
+#include "host/geometry/OlGeRegion.h"
 
 #include <cstdint>
 #include <span>
@@ -12,7 +13,7 @@ struct MESH;
 
 // The steps of a cut through a closed mesh. Regions are given by loops in the plane's own coordinates, with the region
 // to their left.
-using MIxLoop = std::vector<OlGePoint2d>;
+using MIxLoop = OlGeLoop;
 
 // Where the body goes on through the plane: faces that lie in it are no cut. False when the mesh is open there.
 bool MIxIntersect(const QMM::MESH& mesh, const OlGePlane& plane, std::vector<MIxLoop>& loops);
@@ -20,7 +21,7 @@ bool MIxIntersect(const QMM::MESH& mesh, const OlGePlane& plane, std::vector<MIx
 // What lies to the left of the line from a to b.
 void MIxClip(std::vector<MIxLoop>& loops, const OlGePoint2d& a, const OlGePoint2d& b);
 
-// Triangles and border.
-void MIxFill(std::vector<MIxLoop> loops, const OlGePlane& plane, QMM::MESH& flat);
+// Triangles and border of what the loops wind around counter-clockwise, however they touch, cross or overlap.
+void MIxFill(std::span<const MIxLoop> loops, const OlGePlane& plane, QMM::MESH& flat);
 
 double MIxAreaOf(const MIxLoop& loop);  // negative for a hole

@@ -1,23 +1,27 @@
 #include "host/graphics/software/GRxPainter.h"
 
-#include "host/graphics/software/GRxDotFont.h"
+#include "host/graphics/software/GRxPen.h"
+#include "host/graphics/software/GRxSymbols.h"
+#include "host/graphics/values/GRxFont.h"
 #include "host/graphics/values/GRxMarkerStyle.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <numbers>
+#include <limits>
 #include <thread>
+#include <utility>
 
 namespace {
 
 constexpr double c_depthStep = 1.0 / 16384;  // what one depth priority moves
 constexpr double c_maxSlopeBias = 1024 * c_depthStep;
 constexpr double c_marksBeforeFaces = 8;  // steps that lines, dots, markers and text come forward
-constexpr GRxFloat4 c_headlightAmbient{0.3f, 0.3f, 0.3f, 0};
-constexpr GRxFloat4 c_headlightDiffuse{0.7f, 0.7f, 0.7f, 0};
-constexpr double c_widestLine = 1000;  // pixels
-constexpr std::int32_t c_builtInMarkerSize = 5;
+constexpr GRxLight c_headlight{.space = GRxLight::Eye,
+                               .diffuse{0.7f, 0.7f, 0.7f, 1},
+                               .specular{0.7f, 0.7f, 0.7f, 1},
+                               .ambient{0.3f, 0.3f, 0.3f, 1},
+                               .position{}};
 
 GRxFloat4 Packed(const GRxColor& color) { return GRxFloat4{color.red, color.green, color.blue, color.alpha}; }
 
@@ -49,17 +53,6 @@ std::array<double, 4> OnScreen(const OlGePlane& plane, const OlGeMatrix3d& devic
   return screen;
 }
 
-GRxRasterVertex Between(const GRxRasterVertex& a, const GRxRasterVertex& b, double t) {
-  const auto weight = static_cast<float>(t);
-  GRxRasterVertex result = a;
-  result.x += (b.x - a.x) * t;
-  result.y += (b.y - a.y) * t;
-  result.z += (b.z - a.z) * t;
-  result.normal += (b.normal - a.normal) * weight;
-  result.color += (b.color - a.color) * weight;
-  return result;
-}
-
 // Colours come one a point, or one a triangle or segment.
 bool HasPointColors(const GRxPrimitive& primitive) {
   return !primitive.colors.empty() && primitive.colors.size() >= primitive.points.size();
@@ -88,32 +81,6 @@ void InParallel(std::size_t count, F f) {
   for (std::thread& helper : helpers) helper.join();
 }
 
-// Round ends make corners close whatever the angle between their lines. All of it lies in the plane that the line's
-// depth spans, so that thin and wide lines along the same edge agree.
-void Bar(GRxRaster& raster, const GRxRasterVertex& from, const GRxRasterVertex& to, double width, bool isRound) {
-  if (width == 1) return raster.Line(from, to);
-  const double radius = width / 2, angle = std::atan2(to.y - from.y, to.x - from.x);
-  const double length = std::hypot(to.y - from.y, to.x - from.x);
-  const double deeper = length > 1 ? (to.z - from.z) / length : 0;  // a pixel along the line
-  const int steps = isRound ? static_cast<int>(std::clamp(radius * 3, 2.0, 24.0)) : 1;
-  const auto corner = [&](int i) {  // first around one end, then around the other
-    GRxRasterVertex at = i <= steps ? to : from;
-    const double turn =
-        angle + std::numbers::pi * (i <= steps ? i / double(steps) - 0.5 : (i - 1) / double(steps) - 0.5);
-    at.x += std::cos(turn) * radius;
-    at.y += std::sin(turn) * radius;
-    at.z += std::cos(turn - angle) * radius * deeper;
-    return at;
-  };
-  const GRxRasterVertex first = corner(0);
-  GRxRasterVertex last = corner(1);
-  for (int i = 2; i < 2 * steps + 2; ++i) {
-    const GRxRasterVertex next = corner(i);
-    raster.Triangle(first, last, next);
-    last = next;
-  }
-}
-
 }  // namespace
 
 void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view,
@@ -137,9 +104,7 @@ void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std
   if (m_view->drawTo <= 0 && !m_state->depthModify) return;  // neither colour nor depth
   const bool isFace = primitive.kind == GRxPrimitive::Triangles;
   isFace ? PaintFaces(primitive) : PaintMarks(primitive);
-  const bool outgrowsBounds = primitive.kind == GRxPrimitive::Marker || primitive.kind == GRxPrimitive::Text ||
-                              (!isFace && m_state->lineStyle.definition);
-  if (!outgrowsBounds && IsOutOfSight(frame, primitive.bounds)) return;
+  if (IsOutOfSight(frame, primitive)) return;
   if (isFace) return Triangles(frame, primitive);
   GRxRaster raster(frame, m_paint);
   switch (primitive.kind) {
@@ -148,6 +113,8 @@ void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std
       return Lines(raster, primitive);
     case GRxPrimitive::Dots:
       return Dots(raster, primitive);
+    case GRxPrimitive::Cloud:
+      return Cloud(raster, primitive);
     case GRxPrimitive::Marker:
       return Marker(raster, primitive);
     case GRxPrimitive::Text:
@@ -159,14 +126,18 @@ void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std
 
 void GRxPainter::UseView(const GRxFrame& frame) {
   m_viewing = m_view->camera.GetViewingMatrix();
+  m_samples = frame.samples;
   m_worldToDevice = m_view->ToDevice();
+  for (const int row : {0, 1}) {
+    for (double& entry : m_worldToDevice.entry[row]) entry *= m_samples;
+  }
   const OlGeMatrix3d projection = m_view->camera.GetProjectionMatrix();
   m_isPerspective = m_view->camera.GetProjectionType() == GRxCamera::Perspective;
   m_nearest = m_isPerspective ? projection(2, 3) / (projection(2, 2) - 1) : 0;
-  m_pixelsPerUnit = projection(0, 0) * m_view->viewport.Width() / 2;
+  m_samplesPerUnit = std::abs(projection(0, 0)) * m_view->viewport.Width() / 2 * m_samples;
 
-  CRect pixels = m_view->viewport.Intersect(CRect(0, 0, frame.width, frame.height));
-  if (m_view->isClipping) pixels = pixels.Intersect(m_view->clipRegion);
+  const CRect pixels =
+      frame.SamplesOf(m_view->isClipping ? m_view->viewport.Intersect(m_view->clipRegion) : m_view->viewport);
   m_paint.left = pixels.left, m_paint.top = pixels.top, m_paint.right = pixels.right, m_paint.bottom = pixels.bottom;
 
   const OlGeMatrix3d deviceToWorld = m_worldToDevice.inverse();
@@ -186,17 +157,18 @@ void GRxPainter::UseView(const GRxFrame& frame) {
                    (down - origin) / static_cast<float>(std::max(m_view->viewport.bottom, 1))};
   }
 
+  UseLights();
+}
+
+void GRxPainter::UseLights() {
   m_paint.lights.clear();
   m_paint.ambientLight = GRxFloat4{};
-  for (const GRxLight& light : m_view->lights) {
+  for (const GRxLight& light : m_view->lights.empty() ? std::span(&c_headlight, 1) : std::span(m_view->lights)) {
     const bool inWorld = light.space == GRxLight::World || light.space == GRxLight::Ground;
-    OlGeVector3d direction = inWorld ? m_viewing * light.direction : light.direction;
-    m_paint.lights.push_back({Packed(direction.normalize()), Packed(light.diffuse)});
+    const OlGeVector3d towards = (-(inWorld ? m_viewing * light.direction : light.direction)).normalize();
+    const OlGeVector3d halfway = (towards + OlGeVector3d::kZAxis).normalize();
+    m_paint.lights.push_back({Packed(towards), Packed(halfway), Packed(light.diffuse), Packed(light.specular)});
     m_paint.ambientLight += Packed(light.ambient);
-  }
-  if (m_paint.lights.empty()) {
-    m_paint.lights.push_back({GRxFloat4{0, 0, 1, 0}, c_headlightDiffuse});
-    m_paint.ambientLight = c_headlightAmbient;
   }
 }
 
@@ -205,6 +177,8 @@ void GRxPainter::UseState() {
   m_paint.diffuse = WithOpacity(Packed(material.GetColor()), material.GetTransparency());
   m_paint.glow = Packed(material.GetColor(GRxMaterial::Emissive)) +
                  Packed(material.GetColor(GRxMaterial::Ambient)) * m_paint.ambientLight;
+  m_paint.specular = WithOpacity(Packed(material.GetColor(GRxMaterial::Specular)), 0);
+  m_paint.shininess = Dot(m_paint.specular, m_paint.specular) > 0 ? material.GetShininess() : 0;
   m_paint.depthTest = m_state->depthTest;
   m_paint.depthWrite = m_state->depthModify;
   m_paint.hidden = m_state->depthFunction == GRxDepthFunction::Farther;
@@ -268,8 +242,20 @@ void GRxPainter::PaintMarks(const GRxPrimitive& primitive) {
   m_paint.texture = nullptr;
 }
 
-bool GRxPainter::IsOutOfSight(const GRxFrame& frame, const BBox& bounds) const {
-  if (bounds.IsEmpty()) return false;
+// By how many samples it may be larger than its box; infinite where that is not known.
+double GRxPainter::Overhang(const GRxPrimitive& primitive) const {
+  constexpr double c_unknown = std::numeric_limits<double>::infinity();
+  if (primitive.kind == GRxPrimitive::Triangles) return 1;
+  if (primitive.kind == GRxPrimitive::Marker) return c_unknown;
+  const GRxLineStyle& style = m_state->lineStyle;
+  if (style.definition && m_isPerspective) return c_unknown;
+  return std::abs(style.width) * (style.definition ? m_samplesPerUnit : m_samples) + m_samples;
+}
+
+bool GRxPainter::IsOutOfSight(const GRxFrame& frame, const GRxPrimitive& primitive) const {
+  const BBox& bounds = primitive.bounds;
+  const double margin = Overhang(primitive);
+  if (bounds.IsEmpty() || !std::isfinite(margin)) return false;
   OlGePoint3d low(1e300, 1e300, 1e300), high(-1e300, -1e300, -1e300);
   for (int i = 0; i < 8; ++i) {
     Corner corner;
@@ -280,7 +266,6 @@ bool GRxPainter::IsOutOfSight(const GRxFrame& frame, const BBox& bounds) const {
     low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
     high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
   }
-  const double margin = m_paint.maxSlopeBias > 0 ? 1 : m_state->lineStyle.width + 1;  // lines are wider than their box
   const CRect pixels = CRect(low.x - margin, low.y - margin, high.x + margin + 1, high.y + margin + 1)
                            .Intersect(CRect(m_paint.left, m_paint.top, m_paint.right, m_paint.bottom));
   if (pixels.IsEmpty()) return true;
@@ -476,143 +461,135 @@ void GRxPainter::Lines(GRxRaster& raster, const GRxPrimitive& primitive) {
   const auto corner = [&](std::size_t i) {
     return primitive.indices.empty() ? static_cast<std::uint32_t>(i) : primitive.indices[i];
   };
-  double phase = 0;
+  GRxPen pen(raster, m_state->lineStyle, m_samples, m_samplesPerUnit);
+  const GRxPoint3f* reached = nullptr;
   for (std::size_t i = 0, segment = 0; i + 1 < count; i += isStrip ? 1 : 2, ++segment) {
     const std::uint32_t from = corner(i), to = corner(i + 1);
     if (from >= m_vertices.size() || to >= m_vertices.size()) continue;
-    if (i > 0 && corner(i - 1) != from && !isStrip) phase = 0;  // patterns run on along connected segments
-    GRxRasterVertex a, b;
-    if (!Segment(primitive, from, to, a, b)) continue;
-    if (segmentColors) a.color = b.color = ColorAt(primitive, segment, m_paint.diffuse[3]);
-    Stroke(raster, a, b, phase);
+    if (!reached || *reached != primitive.points[from]) pen.Lift();  // loose segments that meet are one line
+    reached = &primitive.points[to];
+    const GRxFloat4 color = segmentColors ? ColorAt(primitive, segment, m_paint.diffuse[3]) : GRxFloat4{};
+    Segment(pen, primitive, from, to, segmentColors ? &color : nullptr);
   }
 }
 
-// The part of a segment beyond the near plane.
-bool GRxPainter::Segment(const GRxPrimitive& primitive, std::uint32_t from, std::uint32_t to, GRxRasterVertex& a,
-                         GRxRasterVertex& b) const {
-  a = m_vertices[from], b = m_vertices[to];
+// Draws what lies beyond the near plane. Without a colour it has those of its points.
+void GRxPainter::Segment(GRxPen& pen, const GRxPrimitive& primitive, std::uint32_t from, std::uint32_t to,
+                         const GRxFloat4* color) const {
+  GRxRasterVertex a = m_vertices[from], b = m_vertices[to];
+  if (color) a.color = b.color = *color;
+  const OlGePoint3d atA = primitive.points[from], atB = primitive.points[to];
+  const double length = pen.MeasuresTheModel() ? DashedLength(atA, atB) : 0;
   const bool hidesA = a.normal[3] <= 0, hidesB = b.normal[3] <= 0;
-  if (hidesA && hidesB) return false;
-  if (hidesA || hidesB) {
-    const OlGePoint3d atA = primitive.points[from], atB = primitive.points[to];
-    const double distanceA = Distance(atA), distanceB = Distance(atB);
-    Corner crossing;
-    crossing.point = atA + (atB - atA) * ((m_nearest * (1 + 1e-9) - distanceA) / (distanceB - distanceA));
-    crossing.color = (hidesA ? a : b).color;
-    (hidesA ? a : b) = Project(crossing);
+  if (!hidesA && !hidesB) return pen.Draw(a, b, length);
+  if (hidesA && hidesB) return pen.Skip(length);
+
+  const double share = (m_nearest * (1 + 1e-9) - Distance(atA)) / (Distance(atB) - Distance(atA));
+  Corner crossing;
+  crossing.point = atA + (atB - atA) * share;
+  crossing.color = (hidesA ? a : b).color;
+  if (hidesA) {
+    pen.Skip(length * share);
+    pen.Draw(Project(crossing), b, length * (1 - share));
+  } else {
+    pen.Draw(a, Project(crossing), length * share);
+    pen.Skip(length * (1 - share));
   }
-  return true;
 }
 
-void GRxPainter::Stroke(GRxRaster& raster, const GRxRasterVertex& a, const GRxRasterVertex& b, double& phase) const {
-  const GRxLineStyle& style = m_state->lineStyle;
-  const double unit = style.definition ? m_pixelsPerUnit * a.normal[3] : 1;
-  const double width = std::min(std::max(1.0, std::round(style.width * unit)), c_widestLine);
-  if (style.pattern != GRxLineStyle::Custom) return Bar(raster, a, b, width, true);
-
-  // Only what may show is divided into dashes: a line can be far longer than the screen.
-  double start = 0, end = 1;
-  const auto clip = [&](double from, double to, double low, double high) {
-    if (from == to) return;
-    const double one = (low - width - from) / (to - from), other = (high + width - from) / (to - from);
-    start = std::max(start, std::min(one, other));
-    end = std::min(end, std::max(one, other));
-  };
-  clip(a.x, b.x, m_paint.left, m_paint.right);
-  clip(a.y, b.y, m_paint.top, m_paint.bottom);
-
-  const double length = std::hypot(b.x - a.x, b.y - a.y), dot = std::max<double>(style.factor, 1);
-  for (double at = start * length; at < end * length;) {
-    const double position = (phase + at) / dot;
-    const double next = std::min((std::floor(position + 1e-6) + 1) * dot - phase, end * length);
-    if (!(next > at)) break;  // too far away to tell dashes apart
-    const int bit = static_cast<int>(std::fmod(std::floor(position + 1e-6), 16));
-    if (style.bits >> bit & 1) Bar(raster, Between(a, b, at / length), Between(a, b, next / length), width, false);
-    at = next;
-  }
-  phase = std::fmod(phase + length, 16 * dot);
+double GRxPainter::DashedLength(const OlGePoint3d& from, const OlGePoint3d& to) const {
+  OlGeVector3d seen = m_viewing * (m_modelToWorld * (to - from));
+  if (m_state->lineStyle.definition) seen.z = 0;
+  return seen.length();
 }
 
 void GRxPainter::Dots(GRxRaster& raster, const GRxPrimitive& primitive) {
   ProjectPoints(primitive);
   for (const GRxRasterVertex& vertex : m_vertices) {
-    if (vertex.normal[3] > 0) raster.Square(vertex, 1);
+    if (vertex.normal[3] > 0) raster.Square(vertex, m_samples);
   }
+}
+
+void GRxPainter::Cloud(GRxRaster& raster, const GRxPrimitive& primitive) const {
+  constexpr float c_largest = 64;  // pixels
+  const float width = m_state->lineStyle.definition ? 1 : m_state->lineStyle.width;
+  const auto size = static_cast<std::int32_t>(std::lround((width > 1 ? std::min(width, c_largest) : 1) * m_samples));
+
+  // A few at a time: they stay in the cache, and waiting for their pixels overlaps.
+  std::array<GRxRasterSpeck, 256> specks;
+  std::size_t count = 0;
+  const OlGeMatrix3d matrix = m_modelToDevice;
+  for (const GRxPrimitive::CloudPoint& record : primitive.cloud) {
+    const auto along = [&](int row) {
+      const auto& m = matrix.entry[row];
+      return m[0] * record.point.x + m[1] * record.point.y + m[2] * record.point.z + m[3];
+    };
+    const double distance = m_isPerspective ? along(3) : 1.0, weight = 1 / distance;
+    if (!(distance >= m_nearest)) continue;
+    const std::uint32_t color = (record.color >> 16 & 0xff) | (record.color & 0xff00) | (record.color & 0xff) << 16;
+    specks[count++] = {along(0) * weight, along(1) * weight, static_cast<float>(along(2) * weight), color | 0xff000000};
+    if (count == specks.size()) raster.Specks(std::span(specks).first(std::exchange(count, 0)), size);
+  }
+  raster.Specks(std::span(specks).first(count), size);
 }
 
 void GRxPainter::Marker(GRxRaster& raster, const GRxPrimitive& primitive) {
   ProjectPoints(primitive);
-  const GRxRasterVertex at = m_vertices.front();
-  if (at.normal[3] <= 0) return;
+  GRxRasterVertex at = m_vertices.front();
+  constexpr float c_largestScale = 100;
+  if (at.normal[3] <= 0 || !(primitive.scale > 0)) return;
+  const double scale = std::min(primitive.scale, c_largestScale) * m_samples;
+
+  // On whole pixels, so that it is sharp and looks the same everywhere.
+  const double left = std::floor(at.x / m_samples) * m_samples, top = std::floor(at.y / m_samples) * m_samples;
   if (!m_state->markers) {
-    const bool isKnown =
-        primitive.marker == 1 || primitive.marker == 5 || primitive.marker == 6 || primitive.marker == 18;
-    const float size = std::fmin(std::fmax(std::round(c_builtInMarkerSize * primitive.scale), 1.0f), 1000.0f);
-    if (isKnown) raster.Square(at, static_cast<std::int32_t>(size));
-    return;
+    at.x = left + m_samples / 2.0, at.y = top + m_samples / 2.0;
+    return GRxDrawSymbol(raster, primitive.marker, at, scale);
   }
-
-  const GRxMarkerStyle::Picture picture = m_state->markers->GetPicture(primitive.marker);
-  if (!picture) return;
-  auto texture = std::make_shared<GRxRasterTexture>();
-  texture->pixels = picture;
-  texture->width = m_state->markers->GetWidth();
-  texture->height = m_state->markers->GetHeight();
-  texture->addressU = texture->addressV = GRxRasterTexture::Clamp;
-  texture->replaces = true;
-  m_paint.texture = texture;
-
-  // On whole pixels, so that each texel is one. The lower-left pixel covers the point.
-  const double left = std::floor(at.x), bottom = std::floor(at.y) + 1;
-  const double right = left + std::round(texture->width * primitive.scale);
-  const double top = bottom - std::round(texture->height * primitive.scale);
-  const auto corner = [&](double x, double y, float u, float v) {
-    GRxRasterVertex vertex = at;
-    vertex.x = x, vertex.y = y, vertex.u = u, vertex.v = v;
-    return vertex;
-  };
-  const GRxRasterVertex corners[] = {corner(left, bottom, 0, 0), corner(right, bottom, 1, 0), corner(right, top, 1, 1),
-                                     corner(left, top, 0, 1)};
-  raster.Triangle(corners[0], corners[1], corners[2]);
-  raster.Triangle(corners[0], corners[2], corners[3]);
+  const GRxPicture picture = m_state->markers->GetPicture(primitive.marker);
+  const auto size = static_cast<std::int32_t>(std::lround(GRxMarkerStyle::c_size * scale));
+  at.x = left, at.y = top + m_samples - size;  // its lower-left pixel covers the point
+  if (picture.pixels) raster.Stamp(picture, at, size);
 }
 
 void GRxPainter::Text(GRxRaster& raster, const GRxPrimitive& primitive) {
   const GRxPrimitive::Writing& writing = *primitive.writing;
   const OlGePoint3d origin = primitive.points.front();
-  const double dot = writing.style.height / c_dotRows;
-  OlGeVector3d direction = writing.direction, up = writing.up;
-  const OlGeVector3d across = direction.normalize() * (dot * writing.style.aspect), upwards = up.normalize() * dot;
-  const double boldness = writing.style.weight >= 700 ? 0.5 : 0;
-
-  const auto corner = [&](double column, double row) {
+  const auto project = [&](const OlGePoint2d& p) {
     Corner at;
-    at.point = origin + across * column + upwards * row;
+    at.point = origin + writing.direction * p.x + writing.up * p.y;
     at.color = m_paint.diffuse;
     return Project(at);
   };
-  double start = 0;
-  for (const char16_t character : writing.text) {
-    const GRxDotGlyph& glyph = GRxFindGlyph(character);
-    for (std::int32_t row = 0; row < c_dotRows; ++row) {
-      const auto isSet = [&](std::size_t column) { return column < glyph.size() && (glyph[column] >> row & 1); };
-      for (std::size_t from = 0; from < glyph.size(); ++from) {
-        if (!isSet(from)) continue;
-        std::size_t to = from + 1;
-        while (isSet(to)) ++to;
-        const double left = start + static_cast<double>(from), right = start + static_cast<double>(to) + boldness;
-        const double top = c_dotRows - row, bottom = top - 1;
-        const GRxRasterVertex corners[] = {corner(left, bottom), corner(right, bottom), corner(right, top),
-                                           corner(left, top)};
-        if (std::ranges::all_of(corners, [](const GRxRasterVertex& v) { return v.normal[3] > 0; })) {
-          raster.Triangle(corners[0], corners[1], corners[2]);
-          raster.Triangle(corners[0], corners[2], corners[3]);
-        }
-        from = to;
-      }
+
+  // The strokes of small letters would get one sample or two by chance, and those of tiny ones none.
+  constexpr double c_small = 64, c_tiny = 9;  // samples
+  const double size = writing.style.height;
+  const std::array plane{project({0, 0}), project({size, 0}), project({0, size})};
+  const double height = std::hypot(plane[2].x - plane[0].x, plane[2].y - plane[0].y);
+  const bool isWeighed = raster.IsSmooth() && height < c_small;
+
+  for (const GRxTextStyle::Letter& letter : GRxTextStyle(writing.style).Set(writing.text)) {
+    const OlGeRegion& ink = letter.glyph->ink;
+    m_vertices.clear();
+    for (const OlGePoint2d& point : ink.points) m_vertices.push_back(project(letter.At(point)));
+    if (std::ranges::any_of(m_vertices, [](const GRxRasterVertex& v) { return v.normal[3] <= 0; })) continue;
+    if (isWeighed) {
+      raster.Area(m_vertices, ink.loopEnds, plane);
+      continue;
     }
-    start += c_dotAdvance;
+    for (std::size_t i = 0; i < ink.triangles.size(); i += 3) {
+      raster.Triangle(m_vertices[ink.triangles[i]], m_vertices[ink.triangles[i + 1]], m_vertices[ink.triangles[i + 2]]);
+    }
+    if (height < c_tiny) Outline(raster, ink.loopEnds);
+  }
+}
+
+void GRxPainter::Outline(GRxRaster& raster, std::span<const std::uint32_t> loopEnds) const {
+  std::uint32_t first = 0;
+  for (const std::uint32_t end : loopEnds) {
+    for (std::uint32_t i = first; i < end; ++i) raster.Line(m_vertices[i], m_vertices[i + 1 < end ? i + 1 : first]);
+    first = end;
   }
 }
 
@@ -620,12 +597,12 @@ void GRxPainter::Text(GRxRaster& raster, const GRxPrimitive& primitive) {
 void GRxPainter::Picture(GRxFrame& frame, const GRxPrimitive& primitive) {
   const GRxPicture& picture = primitive.picture;
   const CRect& place = primitive.place;
-  const CRect visible = place.Intersect(CRect(0, 0, frame.width, frame.height));
+  const CRect visible = frame.SamplesOf(place);
   for (std::int32_t y = visible.top; y < visible.bottom; ++y) {
-    const std::int64_t row = std::int64_t{place.bottom - 1 - y} * picture.height / place.Height();
+    const std::int64_t row = std::int64_t{place.bottom - 1 - y / frame.samples} * picture.height / place.Height();
     for (std::int32_t x = visible.left; x < visible.right; ++x) {
-      const std::int64_t column = std::int64_t{x - place.left} * picture.width / place.Width();
-      std::memcpy(&frame.colors[frame.At(x, y)], picture.pixels->data() + (row * picture.width + column) * 4, 4);
+      const std::int64_t column = std::int64_t{x / frame.samples - place.left} * picture.width / place.Width();
+      std::memcpy(&frame.colors[frame.At(x, y)], picture.At(column, row), 4);
     }
   }
 }

@@ -3,6 +3,8 @@
 #include "host/graphics/software/GRxRaster.h"
 #include "host/graphics/targets/GRxDrawState.h"
 
+class GRxPen;
+
 // Brings primitives from their model to the screen and has the rasteriser fill them in. Triangles that let something
 // shine through wait until Finish(), and then come farthest first.
 class GRxPainter {
@@ -29,20 +31,23 @@ class GRxPainter {
   };
 
   void UseView(const GRxFrame& frame);
+  void UseLights();
   void UseState();
   void UseModel();
   void PaintFaces(const GRxPrimitive& primitive);  // sets the paint for faces,
   void PaintMarks(const GRxPrimitive& primitive);  // and for what lies on them
 
   // Whether the box of a primitive lies beside the picture, or behind what is there already.
-  bool IsOutOfSight(const GRxFrame& frame, const BBox& bounds) const;
+  bool IsOutOfSight(const GRxFrame& frame, const GRxPrimitive& primitive) const;
 
   void Triangles(GRxFrame& frame, const GRxPrimitive& primitive);
   void LargeMesh(GRxFrame& frame, GRxDrawTarget::Indices corners) const;  // of the projected points
   void Lines(GRxRaster& raster, const GRxPrimitive& primitive);
   void Dots(GRxRaster& raster, const GRxPrimitive& primitive);
+  void Cloud(GRxRaster& raster, const GRxPrimitive& primitive) const;
   void Marker(GRxRaster& raster, const GRxPrimitive& primitive);
   void Text(GRxRaster& raster, const GRxPrimitive& primitive);
+  void Outline(GRxRaster& raster, std::span<const std::uint32_t> loopEnds) const;  // of the projected points
   static void Picture(GRxFrame& frame, const GRxPrimitive& primitive);
 
   static Corner CornerOf(const GRxPrimitive& primitive, std::size_t point, GRxFloat4 color);
@@ -50,16 +55,18 @@ class GRxPainter {
   GRxRasterVertex Project(const Corner& corner) const;
   double Distance(const OlGePoint3d& point) const;  // from the eye; 1 without perspective
   void AddBeyondNearPlane(const Corner (&triangle)[3]);
-  bool Segment(const GRxPrimitive& primitive, std::uint32_t from, std::uint32_t to, GRxRasterVertex& a,
-               GRxRasterVertex& b) const;
-  void Stroke(GRxRaster& raster, const GRxRasterVertex& a, const GRxRasterVertex& b, double& phase) const;
+  void Segment(GRxPen& pen, const GRxPrimitive& primitive, std::uint32_t from, std::uint32_t to,
+               const GRxFloat4* color) const;
+  double DashedLength(const OlGePoint3d& from, const OlGePoint3d& to) const;
+  double Overhang(const GRxPrimitive& primitive) const;
 
   // What follows from the view,
   std::shared_ptr<const GRxDrawView> m_view;
-  OlGeMatrix3d m_viewing, m_worldToDevice;
+  OlGeMatrix3d m_viewing, m_worldToDevice;  // here the device counts in samples
   bool m_isPerspective = false;
-  double m_nearest = 0;        // distance from the eye where the near plane cuts
-  double m_pixelsPerUnit = 0;  // at distance 1
+  double m_nearest = 0;         // distance from the eye where the near plane cuts
+  std::int32_t m_samples = 1;   // of the frame, each way, to a pixel of the device
+  double m_samplesPerUnit = 0;  // at distance 1
 
   // the state,
   std::shared_ptr<const GRxDrawState> m_state;

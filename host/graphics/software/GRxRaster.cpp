@@ -1,8 +1,11 @@
 #include "host/graphics/software/GRxRaster.h"
 
+#include "host/graphics/software/GRxCoverage.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 namespace {
 
@@ -25,6 +28,19 @@ GRxFloat4 InverseRoot(GRxFloat4 value) {
   root *= 1.5f - 0.5f * value * root * root;
   root *= 1.5f - 0.5f * value * root * root;
   return root;
+}
+
+// The cosine between unit normals and a direction; 0 where they look away.
+GRxFloat4 Facing(GRxFloat4 x, GRxFloat4 y, GRxFloat4 z, GRxFloat4 direction) {
+  return Clamped(x * direction[0] + y * direction[1] + z * direction[2], 0, 1);
+}
+
+// Of numbers from 0 to 1; close for those near 1, which make a highlight.
+GRxFloat4 Power(GRxFloat4 base, float exponent) {
+  constexpr float c_least = 0.05f;  // smaller ones would underflow, which is slow
+  GRxFloat4 power = Clamped(1 - (1 - base) * (exponent / 16), c_least, 1);
+  for (int i = 0; i < 4; ++i) power *= power;
+  return power;
 }
 
 // Corners lie on a grid of 1/256 pixel: then the products below are exact, and a line along a row of pixels does not
@@ -126,6 +142,7 @@ struct Face {
   float bias;
 
   bool isSeen = false;
+  float side;    // -1 where its normals look away from the eye
   bool isPlain;  // one colour all over:
   Colors plain;
   Ramp normal, color, uv;  // unless plain
@@ -162,6 +179,33 @@ class Filler {
     if (mask[0]) Put(pixel, mask, depth, Colors(m_paint.vertexColors ? color : m_paint.diffuse));
   }
 
+  // Lays a colour over what is there by its last number. Only what covers most of its pixel may hide it.
+  void Tint(std::int32_t x, std::int32_t y, double z, GRxFloat4 color, bool hides) {
+    if (!m_paint.cuts.empty() && IsCut(x + 0.5, y + 0.5, z)) return;
+    const std::size_t pixel = m_frame.At(x, y);
+    const GRxFloat4 depth = Depth(Splat(static_cast<float>(z)), static_cast<float>(-m_paint.forward));
+    if (!Passes(pixel, depth)[0]) return;
+    if (hides && m_paint.depthTest && m_paint.depthWrite) m_frame.depths[pixel] = depth[0];
+    const float opacity = color[3];
+    color[3] = 1;
+    const GRxFloat4 below = GRxUnpackColor(m_frame.colors[pixel]);
+    m_frame.colors[pixel] = GRxPackColor(below + (Clamped(color, 0, 1) - below) * opacity);
+  }
+
+  bool IsCut(double x, double y, double z) const {
+    return std::ranges::any_of(m_paint.cuts, [&](const GRxRasterPaint::Cut& cut) {
+      const auto negative = [&](const std::array<double, 4>& plane) {
+        return plane[0] * x + plane[1] * y + plane[2] * z + plane[3] < 0;
+      };
+      return cut.all ? std::ranges::all_of(cut.planes, negative) : std::ranges::any_of(cut.planes, negative);
+    });
+  }
+
+  GRxFloat4 Depth(GRxFloat4 z, float bias) const {
+    const GRxFloat4 moved = Clamped(Clamped(z, 0, 1) + bias, 0, 1);
+    return m_paint.nearest + moved * (m_paint.farthest - m_paint.nearest);
+  }
+
  private:
   void Place(Face& face) const {
     const Corner &a = face.a, &b = face.b, &c = face.c;
@@ -182,9 +226,11 @@ class Filler {
     const auto same = [](GRxFloat4 p, GRxFloat4 q) { return p[0] == q[0] && p[1] == q[1] && p[2] == q[2]; };
     face.isPlain = !m_paint.vertexColors && !m_paint.texture &&
                    (!m_paint.lit || (same(a.normal, b.normal) && same(a.normal, c.normal)));
+    const GRxFloat4 ray = Ray(static_cast<float>(a.x), static_cast<float>(a.y));
+    face.side = ::Dot(a.normal + b.normal + c.normal, ray) > 0 ? -1.0f : 1.0f;
     if (face.isPlain) {
       face.plain = Colors(m_paint.diffuse);
-      Shade(Splat(a.normal[0]), Splat(a.normal[1]), Splat(a.normal[2]), face.plain);
+      Shade(Splat(a.normal[0]), Splat(a.normal[1]), Splat(a.normal[2]), face.side, face.plain);
       return;
     }
 
@@ -216,7 +262,7 @@ class Filler {
       colors.blue = at(face.color, 2) * distance;
       colors.opacity = at(face.color, 3) * distance;
     }
-    Shade(normalX, normalY, normalZ, colors);
+    Shade(normalX, normalY, normalZ, face.side, colors);
     if (m_paint.texture) {
       const GRxFloat4 u = at(face.uv, 0) * distance, v = at(face.uv, 1) * distance;
       const GRxFloat4 toRight = face.uv.right * distance[0], toBelow = face.uv.down * distance[0];
@@ -224,7 +270,7 @@ class Filler {
         if (!mask[i]) continue;
         GRxFloat4 color{colors.red[i], colors.green[i], colors.blue[i], colors.opacity[i]};
         const GRxFloat4 normal{normalX[i], normalY[i], normalZ[i], 0};
-        const GRxFloat4 ray = m_paint.ray[0] + m_paint.ray[1] * (x + i + 0.5f) + m_paint.ray[2] * (y + 0.5f);
+        const GRxFloat4 ray = Ray(x + i + 0.5f, y + 0.5f);
         const GRxFloat4 address = m_paint.texture->Address(u[i], v[i], normal, ray);
         mask[i] = -m_paint.texture->Apply(address, toRight, toBelow, color);
         colors.red[i] = color[0], colors.green[i] = color[1], colors.blue[i] = color[2], colors.opacity[i] = color[3];
@@ -233,19 +279,7 @@ class Filler {
     Put(m_frame.At(x, y), mask, depth, colors);
   }
 
-  bool IsCut(double x, double y, double z) const {
-    return std::ranges::any_of(m_paint.cuts, [&](const GRxRasterPaint::Cut& cut) {
-      const auto negative = [&](const std::array<double, 4>& plane) {
-        return plane[0] * x + plane[1] * y + plane[2] * z + plane[3] < 0;
-      };
-      return cut.all ? std::ranges::all_of(cut.planes, negative) : std::ranges::any_of(cut.planes, negative);
-    });
-  }
-
-  GRxFloat4 Depth(GRxFloat4 z, float bias) const {
-    const GRxFloat4 moved = Clamped(Clamped(z, 0, 1) + bias, 0, 1);
-    return m_paint.nearest + moved * (m_paint.farthest - m_paint.nearest);
-  }
+  GRxFloat4 Ray(float x, float y) const { return m_paint.ray[0] + m_paint.ray[1] * x + m_paint.ray[2] * y; }
 
   GRxInt4 Passes(std::size_t pixel, GRxFloat4 depth) const {
     if (!m_paint.depthTest) return Splat(-1);
@@ -275,13 +309,13 @@ class Filler {
     std::memcpy(to, &result, sizeof result);
   }
 
-  void Shade(GRxFloat4 x, GRxFloat4 y, GRxFloat4 z, Colors& colors) const {
+  void Shade(GRxFloat4 x, GRxFloat4 y, GRxFloat4 z, float side, Colors& colors) const {
     if (!m_paint.lit) return;
-    const GRxFloat4 scale = InverseRoot(x * x + y * y + z * z);
+    const GRxFloat4 scale = InverseRoot(x * x + y * y + z * z) * side;
+    x *= scale, y *= scale, z *= scale;
     GRxFloat4 red{}, green{}, blue{};
     for (const GRxRasterPaint::Light& lamp : m_paint.lights) {
-      GRxFloat4 share = (x * lamp.direction[0] + y * lamp.direction[1] + z * lamp.direction[2]) * scale;
-      share = share < 0 ? -share : share;  // both sides are lit
+      const GRxFloat4 share = Facing(x, y, z, lamp.direction);
       red += share * lamp.color[0];
       green += share * lamp.color[1];
       blue += share * lamp.color[2];
@@ -295,10 +329,70 @@ class Filler {
       colors.green = colors.green * green + m_paint.glow[1];
       colors.blue = colors.blue * blue + m_paint.glow[2];
     }
+    if (m_paint.shininess > 0) AddHighlights(x, y, z, colors);
+  }
+
+  void AddHighlights(GRxFloat4 x, GRxFloat4 y, GRxFloat4 z, Colors& colors) const {
+    constexpr float c_fade = 8;  // highlights end softly where the lamp's light does
+    for (const GRxRasterPaint::Light& lamp : m_paint.lights) {
+      const GRxFloat4 share = Power(Facing(x, y, z, lamp.halfway), m_paint.shininess) *
+                              Clamped(Facing(x, y, z, lamp.direction) * c_fade, 0, 1);
+      const GRxFloat4 color = lamp.highlight * m_paint.specular;
+      colors.red += share * color[0];
+      colors.green += share * color[1];
+      colors.blue += share * color[2];
+    }
   }
 
   GRxFrame& m_frame;
   const GRxRasterPaint& m_paint;
+};
+
+// The area of a stroke.
+class Bar {
+ public:
+  Bar(const GRxRasterStroke& stroke, bool isSmooth)
+      : m_stroke(stroke), m_start(stroke.from), m_radius(stroke.width / 2), m_isSmooth(isSmooth) {
+    const Corner end(stroke.to);
+    const double x = end.x - m_start.x, y = end.y - m_start.y;
+    m_length = std::sqrt(x * x + y * y);
+    if (m_length > 0) m_right = x / m_length, m_down = y / m_length;
+  }
+
+  double Reach() const { return m_radius + (m_isSmooth ? 0.5 : 0); }  // to the farthest centre of a pixel it touches
+
+  // Narrows [left, right] to where the row may touch it.
+  void Narrow(double y, double& left, double& right) const {
+    if (m_down == 0) return;
+    const double middle = m_start.x + (y - m_start.y) * m_right / m_down, half = Reach() / std::abs(m_down);
+    left = std::max(left, middle - half), right = std::min(right, middle + half);
+  }
+
+  // How far along it the foot of a point lies, from 0 to 1. Thin and wide lines along one edge agree on the depth
+  // there.
+  double Foot(double x, double y) const { return m_length > 0 ? std::clamp(Along(x, y) / m_length, 0.0, 1.0) : 0; }
+
+  double Coverage(double x, double y) const {  // of the pixel with this centre
+    const double along = Along(x, y);
+    double across = (y - m_start.y) * m_right - (x - m_start.x) * m_down;
+    const double beyond = std::max(m_stroke.beforeStart > 0 ? -along : 0, m_stroke.afterEnd > 0 ? along - m_length : 0);
+    if (beyond > 0) across = std::sqrt(across * across + beyond * beyond);
+    return Share(across, -m_radius, m_radius) * Share(along, -m_stroke.beforeStart, m_length + m_stroke.afterEnd);
+  }
+
+ private:
+  double Along(double x, double y) const { return (x - m_start.x) * m_right + (y - m_start.y) * m_down; }
+
+  double Share(double centre, double from, double to) const {  // of a pixel that lies between the two
+    if (!m_isSmooth) return centre >= from && centre < to;
+    return std::max(std::min(0.5, to - centre) - std::max(-0.5, from - centre), 0.0);
+  }
+
+  const GRxRasterStroke& m_stroke;
+  Corner m_start;
+  double m_radius, m_length;
+  double m_right = 1, m_down = 0;  // its direction
+  bool m_isSmooth;
 };
 
 }  // namespace
@@ -379,5 +473,114 @@ void GRxRaster::Square(const GRxRasterVertex& center, std::int32_t size) {
   Filler filler(m_frame, m_paint);
   for (std::int32_t y = top; y < bottom; ++y) {
     for (std::int32_t x = left; x < right; ++x) filler.Dot(x, y, center.z, center.color);
+  }
+}
+
+void GRxRaster::Specks(std::span<const GRxRasterSpeck> specks, std::int32_t size) {
+  const Filler filler(m_frame, m_paint);
+  const bool tests = m_paint.depthTest, writes = tests && m_paint.depthWrite, hidden = m_paint.hidden;
+  const double before = (size - 1) * 0.5;  // from a speck's point to its first pixel
+  for (const GRxRasterSpeck& speck : specks) {
+    const double x = speck.x - before + size, y = speck.y - before + size;  // not negative, so that casts round down
+    if (!(x >= m_left && x < m_right + size && y >= m_top && y < m_bottom + size)) continue;
+    if (!m_paint.cuts.empty() && filler.IsCut(speck.x, speck.y, speck.z)) continue;
+    const float depth = filler.Depth(Splat(speck.z), static_cast<float>(-m_paint.forward))[0];
+    const auto right = static_cast<std::int32_t>(x), bottom = static_cast<std::int32_t>(y);
+    const std::int32_t first = std::max(right - size, m_left), last = std::min(right, m_right);
+    for (std::int32_t row = std::max(bottom - size, m_top); row < std::min(bottom, m_bottom); ++row) {
+      for (std::size_t pixel = m_frame.At(first, row); pixel < m_frame.At(last, row); ++pixel) {
+        if (tests && (depth > m_frame.depths[pixel]) != hidden) continue;
+        if (writes) m_frame.depths[pixel] = depth;
+        m_frame.colors[pixel] = speck.color;
+      }
+    }
+  }
+}
+
+void GRxRaster::Stroke(const GRxRasterStroke& stroke, const GRxRasterStroke* before) {
+  const GRxRasterVertex &a = stroke.from, &b = stroke.to;
+  const Bar bar(stroke, IsSmooth()), earlier(before ? *before : stroke, IsSmooth());
+  constexpr double c_rounding = 1.0 / 128;
+  const double reach = bar.Reach() + c_rounding;
+  Filler filler(m_frame, m_paint);
+  const auto paint = [&](std::int32_t x, std::int32_t y) {
+    const double covered = bar.Coverage(x + 0.5, y + 0.5);
+    if (!(covered > 0)) return;
+    const double painted = before ? earlier.Coverage(x + 0.5, y + 0.5) : 0;
+    if (!(covered > painted)) return;
+    const double foot = bar.Foot(x + 0.5, y + 0.5);
+    GRxFloat4 color = a.color + (b.color - a.color) * static_cast<float>(foot);
+    const double opacity = m_paint.blends ? color[3] : 1;
+    color[3] = static_cast<float>((covered - painted) * opacity / (1 - painted * opacity));
+    filler.Tint(x, y, a.z + (b.z - a.z) * foot, color, covered >= 0.5);
+  };
+
+  const std::int32_t bottom = FirstPixel(std::max(a.y, b.y) + reach, m_top, m_bottom);
+  for (std::int32_t y = FirstPixel(std::min(a.y, b.y) - reach, m_top, m_bottom); y < bottom; ++y) {
+    double left = std::min(a.x, b.x) - reach, right = std::max(a.x, b.x) + reach;
+    bar.Narrow(y + 0.5, left, right);
+    const std::int32_t end = FirstPixel(right + c_rounding, m_left, m_right);
+    for (std::int32_t x = FirstPixel(left - c_rounding, m_left, m_right); x < end; ++x) paint(x, y);
+  }
+}
+
+void GRxRaster::Area(std::span<const GRxRasterVertex> points, std::span<const std::uint32_t> loopEnds,
+                     const std::array<GRxRasterVertex, 3>& plane) {
+  const auto& [a, b, c] = plane;
+  const double area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);
+  if (points.empty() || !(std::abs(area) > 0)) return;
+  const double zRight = ((b.z - a.z) * (c.y - a.y) - (c.z - a.z) * (b.y - a.y)) / area;
+  const double zDown = ((c.z - a.z) * (b.x - a.x) - (b.z - a.z) * (c.x - a.x)) / area;
+
+  const auto [left, right] = std::ranges::minmax(points, {}, &GRxRasterVertex::x);
+  const auto [top, bottom] = std::ranges::minmax(points, {}, &GRxRasterVertex::y);
+  const CRect pixels = CRect(left.x, top.y, right.x + 1, bottom.y + 1).Intersect(Pixels());
+  if (pixels.IsEmpty()) return;
+  GRxCoverage coverage(pixels);
+  std::uint32_t first = 0;
+  for (const std::uint32_t end : loopEnds) {
+    for (std::uint32_t i = first, last = end - 1; i < end; last = i++) {
+      coverage.AddSide({points[last].x, points[last].y}, {points[i].x, points[i].y});
+    }
+    first = end;
+  }
+
+  Filler filler(m_frame, m_paint);
+  GRxFloat4 color = m_paint.diffuse;
+  const float opacity = m_paint.blends ? color[3] : 1;
+  coverage.ForEach([&](std::int32_t x, std::int32_t y, float share) {
+    color[3] = share * opacity;
+    filler.Tint(x, y, a.z + zRight * (x + 0.5 - a.x) + zDown * (y + 0.5 - a.y), color, share >= 0.5f);
+  });
+}
+
+void GRxRaster::Stamp(const GRxPicture& picture, const GRxRasterVertex& upperLeft, std::int32_t size) {
+  const std::int32_t left = FirstPixel(upperLeft.x, m_left, m_right),
+                     right = FirstPixel(upperLeft.x + size, m_left, m_right);
+  const std::int32_t top = FirstPixel(upperLeft.y, m_top, m_bottom),
+                     bottom = FirstPixel(upperLeft.y + size, m_top, m_bottom);
+
+  // A pixel shows the texels under it: at least one, weighted by their alpha.
+  const auto texels = [&](double pixel, std::int32_t count) {
+    const auto first = static_cast<std::int32_t>(Within(pixel * count / size, 0, count - 1));
+    return std::pair(first, static_cast<std::int32_t>(Within((pixel + 1) * count / size, first + 1, count)));
+  };
+  Filler filler(m_frame, m_paint);
+  for (std::int32_t y = top; y < bottom; ++y) {
+    const auto [firstRow, endRow] = texels(size - 1 - (y - upperLeft.y), picture.height);
+    for (std::int32_t x = left; x < right; ++x) {
+      const auto [first, end] = texels(x - upperLeft.x, picture.width);
+      GRxFloat4 sum{};
+      for (std::int32_t row = firstRow; row < endRow; ++row) {
+        for (std::int32_t column = first; column < end; ++column) {
+          const GRxFloat4 texel = GRxUnpackColor(Load<std::uint32_t>(picture.At(column, row)));
+          sum += GRxFloat4{texel[0], texel[1], texel[2], 1} * texel[3];
+        }
+      }
+      if (sum[3] == 0) continue;
+      GRxFloat4 color = sum / sum[3];
+      color[3] = sum[3] / static_cast<float>((endRow - firstRow) * (end - first));
+      filler.Tint(x, y, upperLeft.z, color, color[3] >= 0.5f);
+    }
   }
 }

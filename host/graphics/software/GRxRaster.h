@@ -2,10 +2,12 @@
 
 #include "host/graphics/software/GRxRasterTexture.h"
 #include "host/graphics/values/GRxFrame.h"
+#include "host/graphics/values/GRxPicture.h"
 
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <vector>
 
 // The rasteriser: fills the pixels of a picture with triangles, lines and dots. It knows neither cameras nor scenes;
@@ -41,23 +43,43 @@ struct GRxRasterPaint {
   float nearest = 0, farthest = 1;  // the band of depths that 0..1 is mapped into
   std::int32_t culling = 0;         // 1 hides triangles that turn clockwise on the screen, 2 the others
 
-  // Lit: material = own light + diffuse x what the lights give, on both sides. Else the diffuse colour as it is.
+  // Lit: own light + diffuse x what the lights give to the side that is seen + highlights. Else the diffuse colour.
   struct Light {
-    GRxFloat4 direction;  // in eye space, of unit length, last 0
-    GRxFloat4 color;
+    GRxFloat4 direction;  // towards it, in eye space, of unit length, last 0
+    GRxFloat4 halfway;    // between that and the direction to the eye: the normal of a highlight
+    GRxFloat4 color, highlight;
   };
   std::vector<Light> lights;
   bool lit = false;
   GRxFloat4 glow{};          // what the material shows without any light that has a direction
   GRxFloat4 diffuse{};       // last the opacity
   GRxFloat4 ambientLight{};  // for colours that come with the vertices
+  GRxFloat4 specular{};
+  float shininess = 0;  // 0: no highlights; higher makes them smaller
   bool vertexColors = false;
   bool blends = false;  // by opacity, else replaces
 
   std::shared_ptr<const GRxRasterTexture> texture;  // null: none
 
-  // From the eye through pixel (x, y), in eye space: ray[0] + x ray[1] + y ray[2]. Reflections need it.
+  // From the eye through pixel (x, y), in eye space: ray[0] + x ray[1] + y ray[2].
   std::array<GRxFloat4, 3> ray{GRxFloat4{0, 0, -1, 0}};
+};
+
+// A straight piece of a line of any width.
+struct GRxRasterStroke {
+  GRxRasterVertex from, to;
+  double width = 1;
+
+  // Its ends are round, but cut off square so far beyond their points.
+  static constexpr double c_uncut = 1e9;
+  double beforeStart = c_uncut, afterEnd = c_uncut;
+};
+
+// One of millions of points.
+struct GRxRasterSpeck {
+  double x, y;
+  float z;
+  std::uint32_t color;  // as the frame has it
 };
 
 // Paints into a frame. Pixels count as covered by their centre, and of two triangles that share an edge exactly one
@@ -68,8 +90,24 @@ class GRxRaster {
   GRxRaster(GRxFrame& frame, const GRxRasterPaint& paint);
 
   void Triangle(const GRxRasterVertex& a, const GRxRasterVertex& b, const GRxRasterVertex& c);
-  void Line(const GRxRasterVertex& from, const GRxRasterVertex& to);  // one pixel wide, without the end point's
-  void Square(const GRxRasterVertex& center, std::int32_t size);      // so many pixels wide
+  void Line(const GRxRasterVertex& from, const GRxRasterVertex& to);       // one pixel wide, without the end point's
+  void Square(const GRxRasterVertex& center, std::int32_t size);           // so many pixels wide
+  void Specks(std::span<const GRxRasterSpeck> specks, std::int32_t size);  // the same, never blended
+
+  // With smooth edges a pixel takes as much of the colour as the stroke covers of it. What the stroke before it has
+  // painted is not painted again, or joints would show as beads; null: none.
+  void Stroke(const GRxRasterStroke& stroke, const GRxRasterStroke* before);
+
+  // The same for a small flat area that loops go around, given as in OlGeRegion: all strokes of a letter weigh alike.
+  // Its depth is that of the plane through three points.
+  void Area(std::span<const GRxRasterVertex> points, std::span<const std::uint32_t> loopEnds,
+            const std::array<GRxRasterVertex, 3>& plane);
+
+  // Fills a square with the picture, blended by its alpha.
+  void Stamp(const GRxPicture& picture, const GRxRasterVertex& upperLeft, std::int32_t size);
+
+  bool IsSmooth() const { return m_frame.samples > 1; }
+  CRect Pixels() const { return CRect(m_left, m_top, m_right, m_bottom); }  // that may change
 
  private:
   GRxFrame& m_frame;

@@ -5,6 +5,7 @@
 #include "host/platform/ImageFile.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -20,9 +21,12 @@ void EachRow(const CRect& pixels, const GRxFrame& frame, std::vector<T>& buffer,
 
 }  // namespace
 
-GRxSoftwareTarget::GRxSoftwareTarget(GRxDisplay* display) : GRxStateTarget(display) {
+GRxSoftwareTarget::GRxSoftwareTarget(GRxDisplay* display, EEdges edges) : GRxStateTarget(display) {
+  const std::int32_t samples = edges == Smooth ? 2 : 1;
   const CRect screen = GetViewport();
-  m_frame = GRxFrame(std::max(screen.Width(), 0), std::max(screen.Height(), 0), Packed(answers.background));
+  m_frame = GRxFrame(std::max(screen.Width(), 0) * samples, std::max(screen.Height(), 0) * samples,
+                     Packed(answers.background));
+  m_frame.samples = samples;
 }
 
 GRxFrame& GRxSoftwareTarget::Frame() {
@@ -31,8 +35,10 @@ GRxFrame& GRxSoftwareTarget::Frame() {
 }
 
 const GRxFrame& GRxSoftwareTarget::Picture() {
-  m_painter.Finish(Frame());
-  return Frame();
+  Finish();
+  if (Frame().samples == 1) return Frame();
+  if (!std::exchange(m_isAveraged, true)) m_averaged = m_frame.Averaged();
+  return m_averaged;
 }
 
 GRxColor GRxSoftwareTarget::GetPixel(std::int32_t x, std::int32_t y) {
@@ -47,56 +53,64 @@ bool GRxSoftwareTarget::SaveImage(const WString& path, double dotsPerInch) {
   return WriteImageFile(path, picture.width, picture.height, picture.ToImage().data(), dotsPerInch);
 }
 
-void GRxSoftwareTarget::Clear(std::uint32_t buffers) {
-  GRxStateTarget::Clear(buffers);
-  GRxFrame& frame = Frame();
-  m_painter.Finish(frame);
-  if (buffers & GRxBuffer::Color) std::ranges::fill(frame.colors, Packed(answers.background));
-  if (buffers & GRxBuffer::Depth) std::ranges::fill(frame.depths, 1.0f);
+void GRxSoftwareTarget::Emit(const GRxPrimitive& primitive, const View& view, const OlGeMatrix3d* movement) {
+  m_isAveraged = false;
+  switch (primitive.kind) {
+    case GRxPrimitive::Clear:
+      return ClearBuffers(primitive.buffers);
+    case GRxPrimitive::Save:
+      return SaveBuffers(primitive);
+    case GRxPrimitive::Restore:
+      return RestoreBuffers(primitive);
+    default:
+      return m_painter.Paint(Frame(), primitive, view, movement);
+  }
 }
 
-void* GRxSoftwareTarget::Save(std::uint32_t buffers, const CRect& pixels) {
-  GRxStateTarget::Save(buffers, pixels);
-  GRxFrame& frame = Frame();
-  m_painter.Finish(frame);
-  auto saved = std::make_unique<Saved>();
-  saved->pixels = pixels.Intersect(CRect(0, 0, frame.width, frame.height));
-  const std::size_t size = std::size_t(saved->pixels.Width()) * saved->pixels.Height();
-  const auto out = [&](auto buffer, auto to) { std::copy_n(buffer, saved->pixels.Width(), to); };
-  if (buffers & GRxBuffer::Color) {
-    saved->colors.resize(size);
-    EachRow(saved->pixels, frame, frame.colors, saved->colors, out);
-  }
-  if (buffers & GRxBuffer::Depth) {
-    saved->depths.resize(size);
-    EachRow(saved->pixels, frame, frame.depths, saved->depths, out);
-  }
-  m_saved.push_back(std::move(saved));
-  return m_saved.back().get();
+void GRxSoftwareTarget::ClearBuffers(std::uint32_t buffers) {
+  Finish();
+  if (buffers & GRxBuffer::Color) std::ranges::fill(Frame().colors, Packed(answers.background));
+  if (buffers & GRxBuffer::Depth) std::ranges::fill(Frame().depths, 1.0f);
 }
 
-void GRxSoftwareTarget::Restore(void* handle, std::uint32_t buffers) {
-  GRxStateTarget::Restore(handle, buffers);
-  const auto found = std::ranges::find(m_saved, handle, &std::unique_ptr<Saved>::get);
-  if (found == m_saved.end()) return;
-  const std::unique_ptr<Saved> saved = std::move(*found);
-  m_saved.erase(found);
+void GRxSoftwareTarget::SaveBuffers(const GRxPrimitive& request) {
+  Finish();
   GRxFrame& frame = Frame();
-  m_painter.Finish(frame);
-  const auto back = [&](auto buffer, auto from) { std::copy_n(from, saved->pixels.Width(), buffer); };
-  if (buffers & GRxBuffer::Color && !saved->colors.empty())
-    EachRow(saved->pixels, frame, frame.colors, saved->colors, back);
-  if (buffers & GRxBuffer::Depth && !saved->depths.empty())
-    EachRow(saved->pixels, frame, frame.depths, saved->depths, back);
+  Saved& saved = m_saved[request.saving];
+  saved.pixels = frame.SamplesOf(request.place);
+  const std::size_t size = std::size_t(saved.pixels.Width()) * saved.pixels.Height();
+  const auto out = [&](auto buffer, auto to) { std::copy_n(buffer, saved.pixels.Width(), to); };
+  if (request.buffers & GRxBuffer::Color) {
+    saved.colors.resize(size);
+    EachRow(saved.pixels, frame, frame.colors, saved.colors, out);
+  }
+  if (request.buffers & GRxBuffer::Depth) {
+    saved.depths.resize(size);
+    EachRow(saved.pixels, frame, frame.depths, saved.depths, out);
+  }
+}
+
+void GRxSoftwareTarget::RestoreBuffers(const GRxPrimitive& request) {
+  const auto found = m_saved.extract(request.saving);
+  if (!found) return;
+  Finish();
+  GRxFrame& frame = Frame();
+  Saved& saved = found.mapped();
+  if (saved.pixels.right > frame.width || saved.pixels.bottom > frame.height) return;  // of another picture
+  const auto back = [&](auto buffer, auto from) { std::copy_n(from, saved.pixels.Width(), buffer); };
+  if (request.buffers & GRxBuffer::Color && !saved.colors.empty())
+    EachRow(saved.pixels, frame, frame.colors, saved.colors, back);
+  if (request.buffers & GRxBuffer::Depth && !saved.depths.empty())
+    EachRow(saved.pixels, frame, frame.depths, saved.depths, back);
 }
 
 GRxOffScreen* GRxSoftwareTarget::BeginOffScreen(const BBox& box, const CRect& pixels, const GRxColor& background,
                                                 float quality) {
-  m_painter.Finish(Frame());
+  Finish();
   return GRxStateTarget::BeginOffScreen(box, pixels, background, quality);
 }
 
 void GRxSoftwareTarget::EndOffScreen(GRxOffScreen* picture) {
-  m_painter.Finish(Frame());
+  Finish();
   GRxStateTarget::EndOffScreen(picture);
 }

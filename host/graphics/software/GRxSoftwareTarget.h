@@ -9,34 +9,40 @@ class GRxDisplay;
 // buffers are cleared, saved or restored, or an off-screen picture begins or ends.
 class GRxSoftwareTarget : public GRxStateTarget {
  public:
-  explicit GRxSoftwareTarget(GRxDisplay* display);  // of the display's size; not owned
+  // Smooth edges take four times the memory and about three times as long. Off-screen pictures never have them: their
+  // background may be a key colour, which must not mix with what is drawn.
+  enum EEdges { Hard, Smooth };
 
-  const GRxFrame& Picture();                          // of the screen, or the off-screen picture begun last
-  GRxColor GetPixel(std::int32_t x, std::int32_t y);  // y down; no colour outside
+  explicit GRxSoftwareTarget(GRxDisplay* display, EEdges edges = Hard);  // of the display's size; not owned
+
+  void Finish() { m_painter.Finish(Frame()); }  // paints what is held back
+  const GRxFrame&
+  Picture();  // of the screen, or the off-screen picture begun last; in pixels, valid until more is drawn
+  GRxColor GetPixel(std::int32_t x, std::int32_t y);               // y down; no colour outside
   bool SaveImage(const WString& path, double dotsPerInch = 96.0);  // PNG or JPEG, by the extension
 
-  void Clear(std::uint32_t buffers) override;
-  void* Save(std::uint32_t buffers, const CRect& pixels) override;
-  void Restore(void* saved, std::uint32_t buffers) override;
   GRxOffScreen* BeginOffScreen(const BBox& box, const CRect& pixels, const GRxColor& background,
                                float quality) override;
   void EndOffScreen(GRxOffScreen* picture) override;
 
  protected:
-  void Emit(const GRxPrimitive& primitive, const View& view, const OlGeMatrix3d* movement) override {
-    m_painter.Paint(Frame(), primitive, view, movement);
-  }
+  void Emit(const GRxPrimitive& primitive, const View& view, const OlGeMatrix3d* movement) override;
 
  private:
   struct Saved {
-    CRect pixels;
+    CRect pixels;                       // of the frame
     std::vector<std::uint32_t> colors;  // empty: not saved
     std::vector<float> depths;
   };
 
   GRxFrame& Frame();
+  void ClearBuffers(std::uint32_t buffers);
+  void SaveBuffers(const GRxPrimitive& request);
+  void RestoreBuffers(const GRxPrimitive& request);
 
   GRxFrame m_frame;
+  GRxFrame m_averaged;        // with smooth edges: what the frame shows,
+  bool m_isAveraged = false;  // unless it has changed since
   GRxPainter m_painter;
-  std::vector<std::unique_ptr<Saved>> m_saved;
+  std::unordered_map<std::uintptr_t, Saved> m_saved;
 };

@@ -40,6 +40,7 @@ void GRxPrimitive::Keep() {
     std::vector<GRxVector3f> normals;
     std::vector<GRxColor> colors;
     std::vector<GRxTexCoord2> texCoords;
+    std::vector<CloudPoint> cloud;
   };
   const auto copy = std::make_shared<Arrays>();
   const auto keep = [](auto& from, auto& to) {
@@ -51,5 +52,6 @@ void GRxPrimitive::Keep() {
   keep(normals, copy->normals);
   keep(colors, copy->colors);
   keep(texCoords, copy->texCoords);
+  keep(cloud, copy->cloud);
   arrays = copy;
 }

@@ -8,17 +8,12 @@
 #include "host/graphics/values/GRxLight.h"
 #include "host/graphics/values/GRxLineStyle.h"
 #include "host/graphics/values/GRxMaterial.h"
+#include "host/graphics/values/GRxPicture.h"
 #include "host/graphics/values/GRxTextStyle.h"
 #include "host/platform/CRect.h"
 
 #include <memory>
 #include <vector>
-
-// Pixels that are shared with whoever had them first: red, green, blue, alpha bytes, the bottom row first.
-struct GRxPicture {
-  std::shared_ptr<const std::vector<std::uint8_t>> pixels;  // null: none
-  std::int32_t width = 0, height = 0;
-};
 
 // A texture in use: the picture and how it serves, as it was when the texture was switched on.
 struct GRxDrawTexture {
@@ -78,12 +73,17 @@ struct GRxDrawState {
   std::int32_t transparencyType = GRxTransparency::Blends;
 };
 
-// What one drawing operation draws.
+// What one drawing operation draws, or does to the buffers.
 struct GRxPrimitive {
-  enum EKind { Triangles, Lines, LineStrip, Dots, Marker, Text, Picture };
+  enum EKind { Triangles, Lines, LineStrip, Dots, Cloud, Marker, Text, Picture, Clear, Save, Restore };
+  struct CloudPoint {
+    GRxPoint3f point;
+    std::uint32_t color;  // 0xAARRGGBB
+  };
+  static_assert(sizeof(CloudPoint) == 16);
   struct Writing {
     WString text;
-    OlGeVector3d direction, up;
+    OlGeVector3d direction, up;  // of unit length
     GRxTextStyleTemplate style;
   };
 
@@ -97,15 +97,18 @@ struct GRxPrimitive {
   GRxDrawTarget::Normals normals;
   GRxDrawTarget::Colors colors;
   GRxDrawTarget::TexCoords texCoords;
-  std::shared_ptr<const void> arrays;  // owns what these five point into; null: valid during the call only
-  BBox bounds;                         // of the points; empty: not known
+  std::span<const CloudPoint> cloud;
+  std::shared_ptr<const void> arrays;  // owns what these six point into; null: valid during the call only
+  BBox bounds;                         // of the points, or of a text; empty: not known
 
   bool isNeverCulled = false;
   std::int32_t marker = 0;
   float scale = 1;                         // of a marker
   std::shared_ptr<const Writing> writing;  // of a text
   GRxPicture picture;                      // of a picture,
-  CRect place;                             // and its pixels on the screen
+  CRect place;                             // and its pixels on the screen; also those to save
+  std::uint32_t buffers = 0;               // to clear, save or restore
+  std::uintptr_t saving = 0;               // pairs a restore with its save
 
   // To draw it again later: takes copies of arrays that nothing owns, and finds the bounds.
   void Keep();

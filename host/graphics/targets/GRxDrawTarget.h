@@ -160,14 +160,14 @@ class GRxDrawTarget {
   virtual void DrawCurve(const OlGeCurve3d* curve, double width = 0.0, GRxGeometryResource* resource = nullptr) = 0;
   virtual void DrawCurve(const GRxCurveCache& curve, GRxGeometryResource* resource = nullptr) = 0;
 
-  // A picture of the marker style, its lower-left pixel on the point; without a style a small square around the point.
+  // A picture of the marker style, its lower-left pixel on the point; without a style a symbol (GRxMarker).
   virtual void DrawMarker2D(const OlGePoint3d& point, std::int32_t image, float scale = 1.0f, bool = false) = 0;
   virtual void DrawMarker3D(const OlGePoint3d& point, std::int32_t image, float scale = 1.0f, bool = false) = 0;
   virtual void DrawPoints(Points points, Colors colors = {}) = 0;
   virtual void DrawText(const OlGePoint3d& origin, const OlGeVector3d& direction, const OlGeVector3d& up,
                         const WString& text, const GRxTextStyle& style) = 0;
 
-  // Records of 16 bytes: float x, y, z and a colour 0xAARRGGBB.
+  // Records of 16 bytes: float x, y, z and a colour 0xAARRGGBB. Each shows as a square as wide as a line.
   virtual void DrawRawPointCloudBuffer(const void* records, std::uint32_t count, bool full) = 0;
   virtual void DrawPointCloudZ7(GRxPointCloudDrawParameters& parameters) = 0;
 
@@ -182,6 +182,7 @@ class GRxDrawTarget {
   virtual double DeviceToWorld(double pixels, double worldZ) = 0;           // length, at that world z
 
   // --- Buffers, tiles, off-screen pictures ---------------------------------------------------------------------------
+  // An open render list keeps these three like anything drawn.
   virtual void Clear(std::uint32_t buffers) = 0;  // GRxBuffer; the colour to the background
   virtual void* Save(std::uint32_t buffers, const CRect& pixels) = 0;
   virtual void Restore(void* saved, std::uint32_t buffers) = 0;  // and frees what Save answered

@@ -13,7 +13,6 @@
 #include "host/graphics/values/GRxPointCloud.h"
 
 #include <algorithm>
-#include <cstring>
 
 namespace {
 
@@ -448,28 +447,22 @@ void GRxStateTarget::DrawText(const OlGePoint3d& origin, const OlGeVector3d& dir
   Note("DrawText", origin, direction, up, text);
   const GRxPoint3f at(origin);
   GRxPrimitive primitive = Start(GRxPrimitive::Text, {&at, 1});
+  const OlGeVector3d along = OlGeVector3d(direction).normalize(), upwards = OlGeVector3d(up).normalize();
   primitive.writing =
-      std::make_shared<const GRxPrimitive::Writing>(GRxPrimitive::Writing{text, direction, up, style.GetTemplate()});
+      std::make_shared<const GRxPrimitive::Writing>(GRxPrimitive::Writing{text, along, upwards, style.GetTemplate()});
+  if (const BBox box = style.Box(text); !box.IsEmpty()) {
+    for (const double x : {box.min.x, box.max.x}) {
+      for (const double y : {box.min.y, box.max.y}) primitive.bounds.Extend(origin + along * x + upwards * y);
+    }
+  }
   Draw(primitive);
 }
 
 void GRxStateTarget::DrawRawPointCloudBuffer(const void* records, std::uint32_t count, bool full) {
   Note("DrawRawPointCloudBuffer", count, full);
-  struct Record {
-    GRxPoint3f point;
-    std::uint32_t color;
-  };
-  static_assert(sizeof(Record) == 16);
-  std::vector<GRxPoint3f> points(count);
-  std::vector<GRxColor> colors(count);
-  for (std::uint32_t i = 0; i < count; ++i) {
-    Record record;
-    std::memcpy(&record, static_cast<const std::uint8_t*>(records) + i * sizeof(Record), sizeof(Record));
-    const auto component = [&](int shift) { return static_cast<float>(record.color >> shift & 255) / 255.0f; };
-    points[i] = record.point;
-    colors[i] = {component(16), component(8), component(0), component(24)};
-  }
-  Draw(Start(GRxPrimitive::Dots, points, {}, {}, colors));
+  GRxPrimitive primitive = Start(GRxPrimitive::Cloud, {});
+  if (records) primitive.cloud = {static_cast<const GRxPrimitive::CloudPoint*>(records), count};
+  Draw(primitive);
 }
 
 void GRxStateTarget::DrawPointCloudZ7(GRxPointCloudDrawParameters& parameters) {
@@ -508,14 +501,33 @@ double GRxStateTarget::DeviceToWorld(double pixels, double worldZ) {
   return onePixel > 0 ? pixels / onePixel : 0;
 }
 
-void GRxStateTarget::Clear(std::uint32_t buffers) { Note("Clear", buffers); }
-
-void* GRxStateTarget::Save(std::uint32_t buffers, const CRect& pixels) {
-  Note("Save", buffers, pixels);
-  return nullptr;
+void GRxStateTarget::Clear(std::uint32_t buffers) {
+  Note("Clear", buffers);
+  ChangeBuffers(GRxPrimitive::Clear, buffers);
 }
 
-void GRxStateTarget::Restore(void*, std::uint32_t buffers) { Note("Restore", buffers); }
+// The handle is a number: a list that saves and restores does so each time it is drawn.
+void* GRxStateTarget::Save(std::uint32_t buffers, const CRect& pixels) {
+  Note("Save", buffers, pixels);
+  ChangeBuffers(GRxPrimitive::Save, buffers, ++m_lastSaving, pixels);
+  return reinterpret_cast<void*>(m_lastSaving);
+}
+
+void GRxStateTarget::Restore(void* saved, std::uint32_t buffers) {
+  Note("Restore", buffers);
+  ChangeBuffers(GRxPrimitive::Restore, buffers, reinterpret_cast<std::uintptr_t>(saved));
+}
+
+void GRxStateTarget::ChangeBuffers(GRxPrimitive::EKind how, std::uint32_t buffers, std::uintptr_t saving,
+                                   const CRect& pixels) {
+  GRxPrimitive primitive = Start(how, {});
+  primitive.buffers = buffers;
+  primitive.saving = saving;
+  primitive.place = pixels;
+  if (m_open.empty()) Emit(primitive, primitive.view, nullptr);
+  else Draw(primitive);
+}
+
 void GRxStateTarget::BeginTile(std::int32_t tile) { Note("BeginTile", tile); }
 void GRxStateTarget::EndTile(std::int32_t tile) { Note("EndTile", tile); }
 

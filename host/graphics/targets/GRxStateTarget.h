@@ -213,6 +213,8 @@ class GRxStateTarget : public GRxDrawTarget {
   GRxPrimitive Start(GRxPrimitive::EKind kind, Points points, Indices indices = {}, Normals normals = {},
                      Colors colors = {}, TexCoords texCoords = {}, const GRxGeometryResource* resource = nullptr) const;
   void DrawMarker(const char* operation, const OlGePoint3d& point, std::int32_t image, float scale);
+  void ChangeBuffers(GRxPrimitive::EKind how, std::uint32_t buffers, std::uintptr_t saving = 0,
+                     const CRect& pixels = {});
 
   GRxDevice* m_device;
   GRxGraphicsFactory m_factory;
@@ -223,6 +225,7 @@ class GRxStateTarget : public GRxDrawTarget {
   std::vector<List> m_open;
   std::unordered_map<std::int32_t, std::vector<GRxPrimitive>> m_lists;
   std::int32_t m_lastList = 0;
+  std::uintptr_t m_lastSaving = 0;
   Activity m_activity;
   std::vector<OffScreen> m_offScreens;
 };

@@ -10,9 +10,9 @@ struct GRxLight {
 
   std::int32_t space = Unset;  // where direction and position are measured
   GRxColor diffuse{1, 1, 1, 1};
-  GRxColor specular{0, 0, 0, 1};
+  GRxColor specular{0, 0, 0, 1};  // of its highlights on a shiny material
   GRxColor ambient{0, 0, 0, 1};
-  OlGeVector3d direction{0, 0, -1};
+  OlGeVector3d direction{0, 0, -1};  // in which the light travels
   OlGePoint3d position;
   bool operator==(const GRxLight&) const = default;
 };

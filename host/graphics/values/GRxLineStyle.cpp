@@ -14,6 +14,16 @@ struct RSeRow<GRxLineStyle> {
 };
 RSE_REGISTER_VALUE(GRxLineStyle)
 
+GRxLineStyle GRxLineStyle::Drafting(EDraftingType type, double width) {
+  GRxLineStyle style(DrawingSolid, static_cast<float>(width));
+  style.SetLineDefinition(1);
+  const double gap = 3 * width, dash = 12 * width, longDash = 24 * width, dot = width;
+  if (type == Dashed) style.dashes = {dash, gap};
+  if (type == Chain) style.dashes = {longDash, gap, dot, gap};
+  if (type == DoubleChain) style.dashes = {longDash, gap, dot, gap, dot, gap};
+  return style;
+}
+
 void GRxLineStyle::SetCustomPattern(std::uint16_t newFactor, std::uint16_t newBits) {
   pattern = Custom;
   factor = newFactor;

@@ -1,32 +1,43 @@
 #include "host/graphics/values/GRxMarkerStyle.h"
 
+#include "host/graphics/values/GRxImage.h"
+
+#include <algorithm>
+
 namespace {
 
-// A square of the size of all pictures, framed in black, whose colour tells which resource it is.
-GRxMarkerStyle::Picture MakePicture(std::int32_t resourceId) {
-  constexpr std::int32_t c_size = GRxMarkerStyle::c_size;
-  const std::uint32_t hash = static_cast<std::uint32_t>(resourceId) * 0x9e3779b1u;
+std::map<std::int32_t, GRxPicture>& Resources() {
+  static std::map<std::int32_t, GRxPicture> resources;
+  return resources;
+}
+
+GRxPicture CrossedBox() {
+  constexpr std::int32_t c_size = GRxMarkerStyle::c_size, c_last = c_size - 1;
   std::vector<std::uint8_t> pixels;
-  pixels.reserve(4 * c_size * c_size);
   for (std::int32_t y = 0; y < c_size; ++y) {
     for (std::int32_t x = 0; x < c_size; ++x) {
-      const bool frame = x == 0 || y == 0 || x == c_size - 1 || y == c_size - 1;
-      for (int shift : {8, 16, 24}) pixels.push_back(frame ? 0 : 64 + (hash >> shift & 0xff) * 3 / 4);
-      pixels.push_back(255);
+      const bool isInk = std::min(x, y) == 0 || std::max(x, y) == c_last || x == y || x + y == c_last;
+      const std::uint8_t grey = isInk ? 0 : 220;
+      pixels.insert(pixels.end(), {grey, grey, grey, 255});
     }
   }
-  return std::make_shared<const std::vector<std::uint8_t>>(std::move(pixels));
+  return {std::make_shared<const std::vector<std::uint8_t>>(std::move(pixels)), c_size, c_size};
 }
 
 }  // namespace
 
+void GRxMarkerStyle::Supply(std::int32_t resourceId, const GRxImage& picture) {
+  if (picture.IsValid()) Resources()[resourceId] = {picture.SharedPixels(), picture.GetWidth(), picture.GetHeight()};
+}
+
 std::int32_t GRxMarkerStyle::AddImage(std::int32_t resourceId, void*) {
-  m_pictures.push_back(MakePicture(resourceId));
+  const auto found = Resources().find(resourceId);
+  m_pictures.push_back(found == Resources().end() ? CrossedBox() : found->second);
   return static_cast<std::int32_t>(m_pictures.size()) - 1;
 }
 
-GRxMarkerStyle::Picture GRxMarkerStyle::GetPicture(std::int32_t number) const {
-  return number >= 0 && number < static_cast<std::int32_t>(m_pictures.size()) ? m_pictures[number] : nullptr;
+GRxPicture GRxMarkerStyle::GetPicture(std::int32_t number) const {
+  return number >= 0 && number < static_cast<std::int32_t>(m_pictures.size()) ? m_pictures[number] : GRxPicture{};
 }
 
 std::int32_t GRxMarkerStyleManager::AddStyle(std::int32_t id) {

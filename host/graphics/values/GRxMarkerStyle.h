@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/graphics/values/GRxPicture.h"
 #include "host/utility/WString.h"
 
 #include <cstdint>
@@ -7,11 +8,27 @@
 #include <memory>
 #include <vector>
 
+class GRxImage;
+
+// What a marker's number means while no style is set: a symbol around the point, in the colour in force.
+struct GRxMarker {
+  enum ESymbol : std::int32_t {
+    Dot = 1,      // a grip
+    Cross = 5,    // a work point
+    Ring = 6,     // around a work point, or alone
+    Square = 18,  // a vertex
+  };
+};
+
 // Numbered small pictures that keep their size on the screen. Owned by the scene's marker style manager, or by whoever
 // had the factory make it.
 class GRxMarkerStyle {
  public:
-  static constexpr std::int32_t c_size = 16;  // pixels of a side
+  static constexpr std::int32_t c_size = 16;  // pixels of a side, whatever the picture has
+
+  // How the application says what a resource looks like, before any style adds it. The pixels are taken as they are
+  // now. A resource without a picture shows as a crossed box.
+  static void Supply(std::int32_t resourceId, const GRxImage& picture);
 
   void Reset(void* = nullptr) { m_pictures.clear(); }  // before the first picture
 
@@ -20,13 +37,10 @@ class GRxMarkerStyle {
 
   std::int32_t GetWidth() const { return c_size; }
   std::int32_t GetHeight() const { return c_size; }
-
-  // Red, green, blue, alpha bytes, the bottom row first. Shared: it may outlive the style. Null for an unknown number.
-  using Picture = std::shared_ptr<const std::vector<std::uint8_t>>;
-  Picture GetPicture(std::int32_t number) const;
+  GRxPicture GetPicture(std::int32_t number) const;  // none for an unknown number
 
  private:
-  std::vector<Picture> m_pictures;
+  std::vector<GRxPicture> m_pictures;
 };
 
 // Owns the scene's marker styles by number. Kept by the scene manager.

@@ -96,7 +96,7 @@ const GRxTextStyle& TGxDisplayListText::Style(const TGxPrimAttrCtx* attributes) 
   return plain;
 }
 
-TGxDisplayListText::Frame TGxDisplayListText::Rectangle(const TGxPrimAttrCtx* attributes) const {
+TGxDisplayListText::Frame TGxDisplayListText::Baseline(const TGxPrimAttrCtx* attributes) const {
   OlGeVector3d along = m_direction, up;
   along.normalize();
   if (attributes && attributes->Find(TGxPrimitiveAttrType::Billboard))
@@ -105,15 +105,20 @@ TGxDisplayListText::Frame TGxDisplayListText::Rectangle(const TGxPrimAttrCtx* at
   else up = OlGeVector3d::kZAxis.crossProduct(along).normalize();
 
   const GRxTextStyle& style = Style(attributes);
-  along *= style.Width(m_text), up *= style.Height();
-  return {m_position - along * (m_hotSpot % 3 / 2.0) - up * (m_hotSpot / 3 / 2.0), along, up};
+  const double left = m_hotSpot % 3 == 0 ? 0 : style.Width(m_text) * (m_hotSpot % 3 / 2.0);
+  return {m_position - along * left - up * (style.Height() * (m_hotSpot / 3 / 2.0)), along, up};
+}
+
+TGxDisplayListText::Frame TGxDisplayListText::Rectangle(const TGxPrimAttrCtx* attributes) const {
+  const auto [start, along, up] = Baseline(attributes);
+  const BBox box = Style(attributes).Box(m_text);
+  return {start + along * box.min.x + up * box.min.y, along * (box.max.x - box.min.x), up * (box.max.y - box.min.y)};
 }
 
 void TGxDisplayListText::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
   if (m_text.empty()) return;
-  Frame frame = Rectangle(attributes);
-  graphics->GetDrawTarget()->DrawText(frame.origin, frame.along.normalize(), frame.up.normalize(), m_text,
-                                      Style(attributes));
+  const auto [start, along, up] = Baseline(attributes);
+  graphics->GetDrawTarget()->DrawText(start, along, up, m_text, Style(attributes));
 }
 
 BBox TGxDisplayListText::ComputeBox(TGxDLContext* context) {

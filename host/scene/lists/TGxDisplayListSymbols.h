@@ -74,7 +74,8 @@ class TGxDisplayListText : public TGxDisplayListItem {
   std::int32_t GetTextStyle() const { return m_textStyle; }  // -1: none, drawn with a default font
   void SetTextStyle(std::int32_t fontId) { m_textStyle = fontId; }
 
-  // Which point of the text's rectangle stands at the position: row by row from the lower left, 4 is the centre.
+  // Which point stands at the position, of the rectangle that is as wide as the text and as high as its capitals: row
+  // by row from the lower left, 4 is the centre.
   std::int32_t GetHotSpot() const { return m_hotSpot; }
   void SetHotSpot(std::int32_t location) { m_hotSpot = location; }
 
@@ -86,12 +87,12 @@ class TGxDisplayListText : public TGxDisplayListItem {
   BBox ComputeBox(TGxDLContext* context) override;
 
  private:
-  // The rectangle around the text: its lower left corner, and the vectors along its lower and left sides.
   struct Frame {
     OlGePoint3d origin;
     OlGeVector3d along, up;
   };
-  Frame Rectangle(const TGxPrimAttrCtx* attributes) const;
+  Frame Baseline(const TGxPrimAttrCtx* attributes) const;   // where the text starts, and unit vectors
+  Frame Rectangle(const TGxPrimAttrCtx* attributes) const;  // around all its ink: lower left corner and two sides
   const GRxTextStyle& Style(const TGxPrimAttrCtx* attributes) const;
 
   WString m_text;

@@ -419,6 +419,52 @@ TEST_F(GRxSoftwareTargetTest, LightFallsPerPixelOnBothSides) {
   }
 }
 
+TEST_F(GRxSoftwareTargetTest, LampsLightWhatFacesThemAndShineOnPolishedFaces) {
+  const GRxPoint3f points[] = {{-4, -4, 0}, {4, -4, 0}, {0, 4, 0}};
+  const GRxColor grey{0.5f, 0.5f, 0.5f, 1};
+  const struct {
+    const char* name;
+    OlGeVector3d travel;
+    GRxVector3f normal;
+    float shininess;
+    float light, highlight;
+  } cases[] = {{"from behind", {0, 0, 1}, {0, 0, 1}, 50, 0, 0},
+               {"from the far side of a slope", {1, 0, 0}, {0.8f, 0, 0.6f}, 0, 0, 0},
+               {"matt", {-0.96, 0, -0.28}, {0.6f, 0, 0.8f}, 0, 0.4f, 0},
+               {"mirrored to the eye", {-0.96, 0, -0.28}, {0.6f, 0, 0.8f}, 50, 0.4f, 0.5f},
+               {"the same, inside out", {-0.96, 0, -0.28}, {-0.6f, 0, -0.8f}, 50, 0.4f, 0.5f},
+               {"beside a small highlight", {-0.96, 0, -0.28}, {0.8f, 0, 0.6f}, 128, 0.468f, 0},
+               {"within a large one", {-0.96, 0, -0.28}, {0.8f, 0, 0.6f}, 10, 0.468f, 0.33f}};
+  for (const auto& [name, travel, normal, shininess, light, highlight] : cases) {
+    const GRxPushedState pushed(&target);
+    target.AddLight({.space = GRxLight::Eye, .specular = c_white, .direction = travel, .position{}});
+    target.SetMaterial(GRxMaterial(grey, c_black, c_black, {0.5f, 0, 0, 1}, shininess));
+    target.DrawIndexedMesh(points, {}, std::array{normal, normal, normal});
+    EXPECT_TRUE(IsAbout(PixelAt(0, 0), {light + highlight, light, light, 1})) << name;
+  }
+}
+
+TEST_F(GRxSoftwareTargetTest, ListsClearSaveAndRestoreEachTimeTheyAreDrawn) {
+  Plate(c_red, -5, -5, 5, 5, 4);
+  std::int32_t recorded;
+  {
+    const GRxOpenList list(&target);
+    recorded = list.Id();
+    void* saved = target.Save(GRxBuffer::Depth, CRect(0, 0, 100, 50));
+    target.Clear(GRxBuffer::Depth);
+    Plate(c_green, 0, -5, 5, 5, 0);
+    target.Restore(saved, GRxBuffer::Depth);
+    Plate(c_blue, -5, -5, 5, 5, 2);
+  }
+  for (int frame = 0; frame < 2; ++frame) {
+    Plate(c_red, -5, -5, 5, 5, 4);
+    target.DrawList(recorded);
+    EXPECT_TRUE(IsAbout(PixelAt(-2, 2), c_red));
+    EXPECT_TRUE(IsAbout(PixelAt(2, 2), c_green));
+    EXPECT_TRUE(IsAbout(PixelAt(2, -2), c_blue));
+  }
+}
+
 TEST_F(GRxSoftwareTargetTest, TexturesAreAddressedByTheirMode) {
   GRxImage image;  // left half red, right half blue, the upper right texel see-through
   ASSERT_TRUE(image.SetSize(4, 4));

@@ -1,6 +1,7 @@
 #include "host/geometry/OlGeCurve3d.h"
 #include "host/graphics/values/GRxCurveCache.h"
 #include "host/graphics/values/GRxGeometryResource.h"
+#include "host/graphics/values/GRxImage.h"
 #include "host/graphics/values/GRxLineStyle.h"
 #include "host/graphics/values/GRxMarkerStyle.h"
 #include "host/graphics/values/GRxMaterial.h"
@@ -58,17 +59,22 @@ TEST(GRxMaterial, TakesItsOpacityFromTheColour) {
   }
 }
 
-TEST(GRxMarkerStyle, NumbersItsPicturesAndTellsThemApart) {
+TEST(GRxMarkerStyle, NumbersThePicturesThatTheApplicationSupplies) {
   GRxMarkerStyleManager manager;
   EXPECT_EQ(manager.GetStyle(3), nullptr);
   EXPECT_EQ(manager.AddStyle(3), 1);
   EXPECT_EQ(manager.AddStyle(3), 0);
   GRxMarkerStyle* style = manager.GetStyle(3);
   ASSERT_NE(style, nullptr);
+  GRxImage supplied;
+  supplied.SetSize(3, 2);
+  GRxMarkerStyle::Supply(4822, supplied);
   for (std::int32_t i = 0; i < 40; ++i) ASSERT_EQ(style->AddImage(4821 + i), i);
-  for (std::int32_t i = 1; i < 40; ++i) EXPECT_NE(*style->GetPicture(i), *style->GetPicture(i - 1));
-  EXPECT_EQ(style->GetPicture(-1), nullptr);
-  EXPECT_EQ(style->GetPicture(40), nullptr);
+  EXPECT_EQ(*style->GetPicture(1).pixels, *supplied.SharedPixels());
+  EXPECT_EQ(style->GetPicture(1).height, 2);
+  EXPECT_EQ(style->GetPicture(2).height, GRxMarkerStyle::c_size) << "a stand-in";
+  EXPECT_EQ(style->GetPicture(-1).pixels, nullptr);
+  EXPECT_EQ(style->GetPicture(40).pixels, nullptr);
   style->Reset();
   EXPECT_EQ(style->AddImage(23550), 0);
 }

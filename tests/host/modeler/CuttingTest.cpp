@@ -151,7 +151,7 @@ TEST_F(Cutting, StaysInsideThePolygon) {
 // Planes through points of the mesh meet it in loops that touch themselves and each other.
 TEST_F(Cutting, ManagesPlanesThroughPoints) {
   std::mt19937 random(1);
-  for (const SampleBody& sample : c_sampleBodies) {
+  for (const SampleBody& sample : AllSampleBodies()) {
     SCOPED_TRACE(sample.name);
     const MIxBODY solid = sample.make(&partition, {});
     Load(solid, 0.5);

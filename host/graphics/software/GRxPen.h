@@ -1,0 +1,46 @@
+#pragma once
+
+#include "host/graphics/software/GRxRaster.h"
+
+#include <optional>
+
+class GRxLineStyle;
+
+// Draws lines in one style, segment after segment: gives them their width and lets their dashes run on around corners.
+// Made for one primitive.
+class GRxPen {
+ public:
+  // So many samples make a pixel of the device, and a model unit at distance 1. Raster and style must outlive it.
+  GRxPen(GRxRaster& raster, const GRxLineStyle& style, double samplesPerPixel, double samplesPerUnit);
+
+  // Whether the lengths below count, which are in model units; other patterns are measured on the screen.
+  bool MeasuresTheModel() const { return m_measuresTheModel; }
+
+  void Lift();  // the next segment starts another line
+  void Draw(const GRxRasterVertex& from, const GRxRasterVertex& to, double length);
+  void Skip(double length);  // a piece that cannot be seen
+
+ private:
+  struct Dash {
+    double start, end;  // within the period
+  };
+  struct Segment;
+
+  void UseDashes();
+  void UseBits();
+  double WidthAt(const GRxRasterVertex& point) const;
+  void DrawDashes(const Segment& segment);
+  void Ink(const GRxRasterStroke& stroke);
+  void Advance(double length);
+
+  GRxRaster& m_raster;
+  const GRxLineStyle& m_style;
+  double m_samplesPerPixel, m_samplesPerUnit;
+
+  std::vector<Dash> m_dashes;
+  double m_period = 0;  // 0: a solid line
+  bool m_measuresTheModel = false;
+
+  double m_phase = 0;                     // where in the period the next segment starts
+  std::optional<GRxRasterStroke> m_last;  // of this line
+};

@@ -1,0 +1,204 @@
+#include "host/graphics/software/GRxSoftwareTarget.h"
+#include "host/graphics/values/GRxDevice.h"
+#include "host/graphics/values/GRxImage.h"
+#include "host/graphics/values/GRxMarkerStyle.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <set>
+
+namespace {
+
+// 100 x 100 pixels, one a unit, from the origin; with hard edges and with smooth ones.
+class GRxLinesTest : public testing::TestWithParam<GRxSoftwareTarget::EEdges> {
+ protected:
+  GRxLinesTest() {
+    camera.SetPositionTargetUpVector({0, 0, 100}, {}, OlGeVector3d::kYAxis);
+    camera.SetFieldOfView(0, 100, 0, 100);
+    camera.SetDepthLimits(-10, -1000);
+    target.SetCamera(camera);
+  }
+
+  void Draw(const GRxLineStyle& style, const std::vector<OlGePoint3d>& points) {
+    target.Clear(GRxBuffer::ColorAndDepth);
+    target.SetLineStyle(style);
+    target.DrawLineStrip(points);
+  }
+  double Dark(std::int32_t x, std::int32_t y) { return 1 - target.GetPixel(x, 99 - y).green; }
+  double Area() {
+    double area = 0;
+    for (std::int32_t i = 0; i < 100 * 100; ++i) area += Dark(i % 100, i / 100);
+    return area;
+  }
+  std::string Row(std::int32_t y, std::int32_t length) {
+    std::string row;
+    for (std::int32_t x = 0; x < length; ++x) row += Dark(x, y) > 0.45 ? '#' : '.';
+    return row;
+  }
+  static GRxLineStyle Dashed(std::vector<double> dashes, float scale = 1) {
+    GRxLineStyle style;
+    style.dashes = std::move(dashes);
+    style.scale = scale;
+    return style;
+  }
+
+  GRxDisplay display{CRect(0, 0, 100, 100)};
+  GRxSoftwareTarget target{&display, GetParam()};
+  GRxWorldCamera camera;
+};
+
+// Millimetres at 96 and at 300 dots an inch. Hard edges can show fractions only on a slant, and nothing below a pixel.
+TEST_P(GRxLinesTest, WidthsAreFractionsOfAPixel) {
+  const bool isSmooth = GetParam() == GRxSoftwareTarget::Smooth;
+  for (const double pixelsPerMillimetre : {96 / 25.4, 300 / 25.4}) {
+    for (const double millimetres : {0.18, 0.25, 0.5}) {
+      for (const double rise : {0.0, 31.0}) {
+        const double width = millimetres * pixelsPerMillimetre;
+        if (!isSmooth && (rise == 0 || width < 1)) continue;
+        Draw(GRxLineStyle::Drafting(GRxLineStyle::Continuous, width),
+             {{-100, 30.3 - rise, 0}, {200, 30.3 + 2 * rise, 0}});
+        EXPECT_NEAR(Area() / std::hypot(100, rise), width, 0.04) << rise;
+      }
+    }
+  }
+}
+
+TEST_P(GRxLinesTest, ManyShortSegmentsWeighAsMuchAsOne) {
+  target.EnableTransparency(true);
+  target.SetColor({0, 0, 0, 0.5f});
+  std::vector<OlGePoint3d> points;
+  for (double x = 10; x <= 90; x += 0.5) points.emplace_back(x, 20 + x / 3, 0);
+  Draw({GRxLineStyle::Solid, 2.6f}, points);
+  const double many = Area();
+  Draw({GRxLineStyle::Solid, 2.6f}, {points.front(), points.back()});
+  EXPECT_NEAR(many, Area(), 2);
+}
+
+TEST_P(GRxLinesTest, DashesFollowTheirLengths) {
+  GRxLineStyle bits;
+  bits.SetCustomPattern(2, 0x0f36);
+  const std::pair<GRxLineStyle, const char*> cases[] = {
+      {Dashed({4, 2}), "####..####..####..####.."},       {Dashed({2, -1}, 2), "####..####..####..####.."},
+      {Dashed({6, 2, 1, 2}), "######..#..######..#..##"}, {Dashed({3}), "###...###...###...###..."},
+      {Dashed({1e-9, 1e-9}), "########################"}, {Dashed({4, 2}, 0), "########################"},
+      {Dashed({NAN, 2}), "########################"},     {bits, "..####..####....########"}};
+  for (const auto& [style, expected] : cases) {
+    Draw(style, {{0, 50.5, 0}, {24, 50.5, 0}});
+    EXPECT_EQ(Row(50, 24), expected);
+  }
+  Draw(Dashed({0, 10}), {{5.5, 50.5, 0}, {100, 50.5, 0}});
+  EXPECT_NEAR(Area(), 10, 3) << "dots";
+}
+
+TEST_P(GRxLinesTest, DashesRunOnAlongThePolylineAndGrowWithTheZoom) {
+  Draw(Dashed({4, 2}), {{0, 45.5, 0}, {0, 50.5, 0}, {1.5, 50.5, 0}, {1.5, 50.5, 0}, {3, 50.5, 0}, {24, 50.5, 0}});
+  EXPECT_EQ(Row(50, 14), ".####..####..#");
+  Draw(Dashed({4, 2}), {{-6e6, 50.5, 0}, {6e6, 50.5, 0}});
+  EXPECT_EQ(Row(50, 14), "####..####..##") << "from far outside";
+  camera.SetFieldOfView(0, 50, 0, 50);
+  target.SetCamera(camera);
+  Draw(Dashed({4, 2}), {{0, 25.25, 0}, {24, 25.25, 0}});
+  EXPECT_EQ(Row(50, 14), "########....##");
+}
+
+TEST_P(GRxLinesTest, DashesAreForeshortenedUnlessTheLineIsInEyeSpace) {
+  const std::vector<OlGePoint3d> slanted{{0, 50.5, 0}, {30, 50.5, -40}};
+  GRxLineStyle style = Dashed({10, 5});
+  Draw(style, slanted);
+  EXPECT_EQ(Row(50, 16), "######...######.");
+  style.SetLineDefinition(1);
+  Draw(style, slanted);
+  EXPECT_EQ(Row(50, 16), "##########.....#");
+
+  // From behind the eye into the distance: each dash lies where its own ends are seen.
+  camera.SetProjectionType(GRxCamera::Perspective);
+  target.SetCamera(camera);
+  style = Dashed({30, 20});
+  style.width = 3;
+  Draw(style, {{40, 40, 150}, {40, 40, -400}});
+  for (double z = 50; z > -100; z -= 50) {
+    const OlGePoint2d dash = target.WorldToDevice(OlGePoint3d(40, 40, z - 15)),
+                      gap = target.WorldToDevice(OlGePoint3d(40, 40, z - 40));
+    EXPECT_LT(target.GetPixel(int(dash.x), int(dash.y)).red, 0.3) << z;
+    EXPECT_GT(target.GetPixel(int(gap.x), int(gap.y)).red, 0.7) << z;
+  }
+}
+
+TEST_P(GRxLinesTest, EachSymbolHasAShapeOfItsOwnAroundThePoint) {
+  std::set<std::vector<std::uint32_t>> pictures;
+  for (const std::int32_t symbol : {GRxMarker::Dot, GRxMarker::Cross, GRxMarker::Ring, GRxMarker::Square}) {
+    target.Clear(GRxBuffer::ColorAndDepth);
+    target.DrawMarker2D({50.3, 50.8, 0}, symbol);
+    EXPECT_TRUE(pictures.insert(target.Picture().colors).second) << symbol;
+    EXPECT_GT(Dark(50, 50), 0.9) << symbol;
+    for (std::int32_t i = 1; i < 9; ++i) {
+      EXPECT_NEAR(Dark(50 + i, 50), Dark(50 - i, 50), 0.1) << symbol;
+      EXPECT_NEAR(Dark(50 + i, 50), Dark(50, 50 + i), 0.1) << symbol;
+    }
+  }
+  target.Clear(GRxBuffer::ColorAndDepth);
+  target.DrawMarker2D({50, 50, 0}, -1);
+  EXPECT_EQ(Area(), 0);
+}
+
+TEST_P(GRxLinesTest, ASuppliedPictureStandsUprightOnItsPoint) {
+  GRxImage image;  // the lower half black, the upper one see-through
+  image.SetSize(1, 2);
+  image.GetPixels()[3] = 255;
+  GRxMarkerStyle::Supply(1, image);
+  GRxMarkerStyle style;
+  style.AddImage(1);
+  target.SetMarkerStyle(&style);
+  target.DrawMarker2D({2.5, 50.5, 0}, 0);
+  EXPECT_EQ(Row(50, 20), "..################..");
+  EXPECT_EQ(Dark(2, 57), 1);
+  EXPECT_EQ(Area(), 16 * 8);
+}
+
+TEST_P(GRxLinesTest, PointsOfCloudsAreAsWideAsLinesAndHideEachOther) {
+  std::vector<GRxPrimitive::CloudPoint> points{{{2.5f, 50.5f, 1}, 0xffff0000},
+                                               {{3.5f, 50.5f, 0}, 0xff0000ff},
+                                               {{NAN, 0, 0}, 0},
+                                               {{1e30f, 5, 0}, 0},
+                                               {{-0.5f, 99.5f, 0}, 0}};
+  target.SetLineStyle({GRxLineStyle::Solid, 3});
+  std::int32_t recorded;
+  {
+    const GRxOpenList list(&target);
+    recorded = list.Id();
+    target.DrawRawPointCloudBuffer(points.data(), static_cast<std::uint32_t>(points.size()), true);
+  }
+  points = {};
+  target.DrawList(recorded);
+  EXPECT_EQ(Row(50, 6), ".####.");
+  EXPECT_EQ(target.GetPixel(3, 49), GRxColor(1, 0, 0, 1));
+  EXPECT_EQ(target.GetPixel(4, 49), GRxColor(0, 0, 1, 1));
+  EXPECT_EQ(Area(), 3 * 4 + 2);
+}
+
+// Smooth edges change nothing that is counted in pixels.
+TEST_P(GRxLinesTest, RectanglesOfPixelsAreWhereTheyAreSaid) {
+  const GRxLineStyle wide(GRxLineStyle::Solid, 500);
+  void* saved = target.Save(GRxBuffer::ColorAndDepth, CRect(4, 0, 6, 100));
+  target.SetClipRegion(CRect(2, 0, 8, 100));
+  target.EnableClipping(true);
+  Draw(wide, {{0, 0, 0}, {100, 100, 0}});
+  EXPECT_EQ(Row(50, 14), "..######......");
+  target.Restore(saved, GRxBuffer::ColorAndDepth);
+  EXPECT_EQ(Row(50, 14), "..##..##......");
+  target.EndOffScreen(target.BeginOffScreen({}, CRect(10, 0, 13, 100), {0, 0, 0, 1}, 1));
+  EXPECT_EQ(Row(50, 14), "..##..##..###.");
+}
+
+TEST_P(GRxLinesTest, OnlySmoothEdgesMixColours) {
+  const OlGePoint3d corners[] = {{0, 0, 0}, {100, 0, 0}, {100, 37, 0}};
+  target.DrawTriangles(corners);
+  EXPECT_NEAR(Area(), 1850, 5);
+  EXPECT_EQ(std::set(target.Picture().colors.begin(), target.Picture().colors.end()).size() > 3,
+            GetParam() == GRxSoftwareTarget::Smooth);
+}
+
+INSTANTIATE_TEST_SUITE_P(Edges, GRxLinesTest, testing::Values(GRxSoftwareTarget::Hard, GRxSoftwareTarget::Smooth));
+
+}  // namespace

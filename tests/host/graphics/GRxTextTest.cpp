@@ -1,0 +1,107 @@
+#include "host/graphics/software/GRxSoftwareTarget.h"
+#include "host/graphics/values/GRxDevice.h"
+#include "host/graphics/values/GRxFont.h"
+#include "tests/support/WoundArea.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Font = GRxTextStyleTemplate;
+
+TEST(GRxFont, FillsEveryGlyphByItsWinding) {
+  GRxFont& font = GRxFont::Get();
+  int count = 0;
+  for (char32_t character = 0; character < 0x10000; ++character) {
+    if (!font.Has(character)) continue;
+    ++count;
+    const std::int32_t weight = Font::c_normal;
+    EXPECT_NEAR(FilledArea(font.Glyph(character, weight).ink),
+                WoundArea(font.ReadOutline(character, weight).loops, OlGeRegion::NonZero), 1e-9)
+        << std::hex << static_cast<int>(character);
+  }
+  EXPECT_GT(count, 800);
+}
+
+TEST(GRxFont, HasTheSymbolsOfDrawings) {
+  for (const char32_t symbol : std::u32string_view(
+           U"\u2300\u00b0\u00b1\u2032\u2033\u2334\u2335\u21a7\u24c2\u24c1\u24c5\u24ba"
+           U"\u23e4\u23e5\u25cb\u232d\u2312\u2313\u2220\u27c2\u22a5\u2225\u2316\u25ce\u232f\u2197\u2330")) {
+    EXPECT_TRUE(GRxFont::Get().Has(symbol)) << std::hex << static_cast<int>(symbol);
+  }
+}
+
+TEST(GRxFont, WithoutItsFileLettersAreBoxesAndOneMessageNamesThePackage) {
+  const GRxTextStyle style;
+  GRxFont::SetFile(u"/no/such/font.ttf");
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(style.Width(u"iii"), style.Width(u"WWW"));
+  EXPECT_EQ(style.Set(u"i").at(0).glyph->ink.loopEnds.size(), 2u);
+  const std::string said = testing::internal::GetCapturedStderr();
+  EXPECT_NE(said.find("fonts-osifont"), said.npos);
+  EXPECT_EQ(std::ranges::count(said, '\n'), 1);
+
+  GRxFont::SetFile(WString(GRxFont::c_defaultFile));
+  EXPECT_LT(style.Width(u"iii"), style.Width(u"WWW") / 2);
+}
+
+TEST(GRxTextStyle, MeasuresWhatItSets) {
+  const GRxTextStyle plain({.height = 2});
+  EXPECT_DOUBLE_EQ(plain.Width(u"M8 x"), plain.Width(u"M8") + plain.Width(u" x"));
+  EXPECT_DOUBLE_EQ(GRxTextStyle({.height = 2, .aspect = 0.5f}).Width(u"M8"), plain.Width(u"M8") / 2);
+  EXPECT_LT(plain.Box(u"g").min.y, -0.3);
+  EXPECT_TRUE(plain.Box(u"").IsEmpty());
+  EXPECT_EQ(plain.Set(u"\U0001f529\xd800").size(), 2u) << "a pair of units, and half of one";
+}
+
+// What shows of a text on a picture of one pixel a unit.
+struct Ink {
+  BBox box;
+  double area = 0;
+
+  Ink(const WString& text, const Font& font, GRxSoftwareTarget::EEdges edges = GRxSoftwareTarget::Smooth) {
+    constexpr std::int32_t c_side = 140, c_origin = 30;
+    GRxDisplay display(CRect(0, 0, c_side, c_side));
+    GRxSoftwareTarget target(&display, edges);
+    GRxWorldCamera camera;
+    camera.SetFieldOfView(-c_origin, c_side - c_origin, -c_origin, c_side - c_origin);
+    target.SetCamera(camera);
+    target.DrawText({}, {3, 0, 0}, {0, 2, 0}, text, GRxTextStyle(font));
+    for (std::int32_t y = 0; y < c_side; ++y) {
+      for (std::int32_t x = 0; x < c_side; ++x) {
+        const double dark = 1 - target.GetPixel(x, c_side - 1 - y).red;
+        area += dark;
+        if (dark > 0.4)
+          box.Extend(BBox({x - 1.0 * c_origin, y - 1.0 * c_origin, 0}, {x + 1.0 - c_origin, y + 1.0 - c_origin, 0}));
+      }
+    }
+  }
+};
+
+TEST(GRxText, ShowsInItsBoxWithCapitalsOfItsHeight) {
+  const Ink plain(u"H", {.height = 50}), bold(u"H", {.height = 50, .weight = Font::c_bold});
+  for (const Ink& ink : {plain, bold}) {
+    EXPECT_NEAR(ink.box.min.y, 0, 1);
+    EXPECT_NEAR(ink.box.max.y, 50, 1);
+  }
+  EXPECT_GT(bold.area, 1.3 * plain.area);
+  EXPECT_NEAR(Ink(u"H", {.height = 50, .aspect = 2}).area, 2 * plain.area, 0.1 * plain.area);
+  EXPECT_NEAR(Ink(u"H", {.height = 50, .style = Font::Italic}).box.max.x - plain.box.max.x, 50 * 0.268, 1.5);
+  EXPECT_LT(Ink(u"H", {.height = 50, .style = Font::Underlined}).box.min.y, -10);
+
+  const Font fancy{.height = 40, .weight = Font::c_bold, .style = Font::Italic};
+  const BBox shown = Ink(u"j\u00c4f", fancy).box, box = GRxTextStyle(fancy).Box(u"j\u00c4f");
+  EXPECT_GE(shown.min.x, box.min.x - 1);
+  EXPECT_LE(shown.max.x, box.max.x + 1);
+  EXPECT_NEAR(shown.min.y, box.min.y, 1);
+  EXPECT_NEAR(shown.max.y, box.max.y, 1);
+}
+
+TEST(GRxText, SmallLettersKeepTheirStrokes) {
+  for (WString text = u"I"; text.size() < 8; text.insert(0, u" ")) {
+    EXPECT_GE(Ink(text, {.height = 5}, GRxSoftwareTarget::Hard).area, 4) << text.size();
+    EXPECT_NEAR(Ink(text, {.height = 7}).area, Ink(u"I", {.height = 70}).area / 100, 0.2) << text.size();
+  }
+}
+
+}  // namespace
