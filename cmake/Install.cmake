@@ -3,7 +3,8 @@ include(CMakePackageConfigHelpers)
 
 # The library registers its classes when it is loaded. A program that only opens documents names none of its symbols,
 # and the linker would drop it.
-target_link_options(kwtg INTERFACE "LINKER:--push-state,--no-as-needed,$<TARGET_FILE:kwtg>,--pop-state")
+set(library $<BUILD_INTERFACE:kwtg>$<INSTALL_INTERFACE:kwtg::kwtg>)
+target_link_options(kwtg INTERFACE "LINKER:--push-state,--no-as-needed,$<TARGET_FILE:${library}>,--pop-state")
 
 install(TARGETS kwtg kwhost EXPORT kwtg
   LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR}
