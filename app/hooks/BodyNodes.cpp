@@ -42,6 +42,10 @@ class BodyNodes : public PMxBodyNode::Extra {
   void PopulateBodyDL(PMxBodyNode* node) override {
     const MIxBODY body = node->GetModelerBody();
     node->GetBodyDL()->SetBody(body);
+    if (body.IsNULL()) return;  // what was loaded stays
+    node->Activate();
+    node->GetBodyDL()->ClearAll();
+    node->FaceEdges().Clear();
     for (const MIxFACE& face : mix::get_all_faces(body)) {
       PopulateBodyDLFace(node, face);
       PopulateFaceEdgeMap(node, face);

@@ -1,12 +1,17 @@
 #include "bodydl/caps/BLxSourceMeshMap.h"
-#include "bodydl/caps/TGxBodyDLCapper.h"
+#include "bodydl/caps/BodyDLSliceCapObject.h"
+#include "bodydl/caps/CapMeshGathering.h"
 #include "bodydl/engine/BodyDLDraw.h"
-#include "bodydl/engine/BodyDLSliceCapObject.h"
+#include "bodydl/solid/BodyDLCutting.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
 #include "host/modeler/IFxMeshContext.h"
+#include "host/modeler/MIxMeshData.h"
+#include "host/scene/lists/TGxDisplayListIndexedMesh.h"
+#include "host/scene/lists/TGxDisplayListPolyLine.h"
 #include "host/scene/nodes/TGxCapperContext.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/view/TGxVisualStyle.h"
 #include "host/utility/UTxGuidForIFx.h"
 #include "tests/support/BodyDL.h"
 #include "tests/support/Settings.h"
@@ -20,6 +25,7 @@ namespace {
 
 using Slicing = GRxSlicerCapper::ESlicing;
 using Context = TGxCapperContext;
+using View = TGxGraphicsContext;
 
 class CapsTest : public SettingsTest {};
 
@@ -66,27 +72,45 @@ struct CappedBody : ShownBody {
   TGxRealizationContext realization{&render};
   Context& context = *realization.CapperContext();
 
-  double DrawnArea(const GRxSlicerCapper& capper) {
-    const std::int32_t level = TGxBodyDisplayList::ChooseCappingLevel(builder, &view);
-    BodyDLSliceCapObject faces(builder.GetFaceList(), &view, view.GetPrimAttrCtx(), builder.GetBBox());
-    faces.SetDrawsCapFaces(true);
+  // One draw in that section state, on behalf of the realization.
+  void Draw(std::uint8_t section, GRxSlicerCapper* capper, std::uint8_t state = 0,
+            std::int32_t mask = BodyDrawMask::Faces) {
+    auto& attachment = static_cast<TGxGCAttachedCapper&>(*view.GetAttachment(TGxGCAttachment::Capper));
     target.calls.clear();
-    context.State(0);
-    CapByBlending(builder, level, capper, faces, &view, realization);
+    context.Level(-1);
+    context.State(state);
+    view.SectionState(static_cast<std::uint8_t>(View::SlicingOn | section));
+    attachment.Begin(&realization);
+    list.Draw(mask, &view, view.GetPrimAttrCtx(), capper);
+    attachment.Begin(nullptr);
+  }
+
+  // Caps lie before the faces that end in their plane.
+  std::vector<GRxPrimitive> Drawn(bool caps) const {
+    std::vector<GRxPrimitive> found;
+    for (const GRxCall& call : target.calls)
+      for (const GRxPrimitive& drawn : call.primitives)
+        if (drawn.kind == GRxPrimitive::Triangles && (drawn.state->depthPriority == 1) == caps) found.push_back(drawn);
+    return found;
+  }
+
+  double DrawnArea(GRxSlicerCapper capper) {
+    Draw(View::CompleteLevelsOnly, &capper);
     double area = 0;
-    for (const GRxCall* call : target.Find("DrawTriMesh"))
-      for (const GRxPrimitive& drawn : call->primitives) area += AreaOf(drawn.points, drawn.indices, capper);
+    for (const GRxPrimitive& cap : Drawn(true)) area += AreaOf(cap.points, cap.indices, capper);
     return area;
   }
 
-  double CollectedArea(const GRxSlicerCapper& capper) {
-    const std::int32_t level = TGxBodyDisplayList::ChooseCappingLevel(builder, &view);
+  double CollectedArea(GRxSlicerCapper capper) {
     context.TSCapperFaceCoords.Clear();
     context.TSCapperFaceConns.Clear();
-    context.SlicerCapper(capper);
-    CollectCaps(builder, level, BodyDrawMask::Faces, &view, realization);
+    Draw(View::FirstCappingPass, &capper);
+    Draw(View::SecondCappingPass, nullptr);
     return ::CollectedArea(context, capper);
   }
+
+  BLxSourceMeshMap::BlendKey Key() const { return {DrawnFaces(builder, context.Level()), context.Level()}; }
+  QMTxBlendrixBody* CapBody() { return builder.CachedSourceMesh().FindBlendBody(Key()); }
 };
 
 MIxBODY MakeDrilledPlate(const RSeRef<MIxPartition>& partition) {
@@ -157,6 +181,168 @@ TEST_F(CapsTest, CloseSubdividedLevels) {
   EXPECT_FALSE(torus.context.State() & Context::LeftToGraphicsSystem);
 }
 
+TEST_F(CapsTest, AreCutFromWhatIsDrawn) {
+  preferences.SetMinIcosaWrapTolerance(0.05);
+  CappedBody ball([](const auto& partition) { return mix::make_torus(partition, 0, 1); });
+  const auto capper = Cutting(Slicing::Half, {{ball.list.GetBoundingBox().Center(), OlGeVector3d(1, 2, 3)}});
+  ball.Prepare(0.001);
+  ASSERT_TRUE(ball.builder.Levels().At(ball.Prepare(0.2))->isSimplified);
+  ASSERT_GT(ball.DrawnArea(capper), 1);
+
+  // Every corner of the cap lies on the surface of the wrap.
+  const GRxPrimitive wrap = ball.Drawn(false).at(0), cap = ball.Drawn(true).at(0);
+  for (const GRxPoint3f& corner : cap.points) {
+    double distance = 1;
+    for (std::size_t i = 0; i < wrap.indices.size(); i += 3) {
+      const OlGePoint3d a = wrap.points[wrap.indices[i]], b = wrap.points[wrap.indices[i + 1]],
+                        c = wrap.points[wrap.indices[i + 2]];
+      distance = std::min(distance, std::abs(OlGePlane(a, (b - a).crossProduct(c - a)).signedDistanceTo(corner)));
+    }
+    EXPECT_LT(distance, 1e-5);
+  }
+}
+
+TEST_F(CapsTest, TakeTheTrianglesOfListsSwitchesAndIndexedMeshes) {
+  Document document;
+  const std::vector<GRxPoint3f> points{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}};
+  const auto indexed = [&](std::vector<std::uint32_t> indices) {
+    auto* mesh = RSe::New<TGxDisplayListIndexedMesh>(document.Graphics());
+    mesh->SetCoordinateSet(RSe::New<TGxCoordinateSet>(mesh, points));
+    mesh->SetCoordinateIndexSet(RSe::New<TGxCoordinateIndexSet>(mesh, indices));
+    return mesh;
+  };
+  auto* list = RSe::New<TGxDisplayList>(document.Graphics());
+  auto* choice = RSe::New<TGxDisplayListSwitch>(list);
+  list->Add(indexed({0, 1, 2, 0, 1, 3, 2}));  // one beyond the points, one incomplete
+  list->Add(choice);
+  choice->Add(indexed({2, 1, 0}));
+  auto* line = RSe::New<TGxDisplayListPolyLine>(list);
+  line->SetPoints(points);
+  choice->Add(line);
+
+  using Indices = std::vector<std::uint32_t>;
+  for (const auto& [shown, triangles] :
+       {std::pair{0, Indices{0, 1, 2, 5, 4, 3}}, {1, {0, 1, 2, 3, 3, 3}}, {2, {0, 1, 2}}, {-1, {0, 1, 2}}}) {
+    MIxMeshData mesh;
+    EXPECT_TRUE(GatherListMeshData(*list, shown, mesh));
+    EXPECT_EQ(mesh.GetIndices(), triangles) << shown;
+  }
+}
+
+TEST_F(CapsTest, TheFirstPassTellsTheCapperWhereTheBodyLies) {
+  const struct {
+    double plane;
+    std::uint8_t state;
+    std::uint32_t flags;
+  } cases[] = {
+      {1, 0, CapperFlags::IsCut},
+      {4, 0, CapperFlags::IsCutAway},
+      {4, Context::ReadsOnly, CapperFlags::IsCutAway},
+      {-1, 0, 0},
+      {-1, Context::ReadsOnly, CapperFlags::IsWhole},
+  };
+  for (const auto& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    CappedBody box;
+    constexpr std::uint32_t c_own = 0x100;
+    auto capper = Cutting(Slicing::Half, {{{test.plane, 0, 0}, OlGeVector3d::kXAxis}});
+    capper.SetFlags(c_own);
+    box.Draw(View::FirstCappingPass, &capper, test.state);
+    EXPECT_TRUE(box.Drawn(false).empty());
+    ASSERT_TRUE(box.context.SlicerCapper());
+    EXPECT_EQ(box.context.SlicerCapper()->GetFlags(), c_own | test.flags);
+    EXPECT_EQ(box.builder.CachedSourceMesh().HasBlendKey(box.Key()), test.flags == CapperFlags::IsCut);
+    EXPECT_FALSE(box.CapBody());
+  }
+}
+
+TEST_F(CapsTest, TheSecondPassTellsTheViewWhatItFound) {
+  CappedBody box;
+  box.builder.NeedAlwaysClearCachedMesh(true);
+  box.Draw(View::SecondCappingPass, nullptr, 0, BodyDrawMask::Edges);
+  EXPECT_EQ(box.context.State(), Context::CapsDone);
+  box.Draw(View::SecondCappingPass, nullptr);  // no capper was handed over
+  EXPECT_EQ(box.context.State(), Context::AlwaysClearsMesh);
+
+  // A body of another document than the view's is cut in the second context.
+  BodyDLSliceCapObject::InterimMIMeshContext ofView, ofOthers;
+  box.context.MeshContext(0, &ofView);
+  box.context.OverrideMeshContext(&ofOthers);
+  EXPECT_NEAR(box.CollectedArea(Cutting(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}})), 2, 1e-5);
+  EXPECT_EQ(box.context.State(), Context::CapsDone | Context::AlwaysClearsMesh);
+  EXPECT_EQ(ofView.GetBlendrixContext()->GetMeshContextMap()->Size(), 0u);
+  EXPECT_EQ(ofOthers.GetBlendrixContext()->GetMeshContextMap()->Size(), 1u);
+}
+
+TEST_F(CapsTest, ACapperThatIsHandedOnClosesTheCut) {
+  constexpr std::uint8_t c_drawsAgain = 0x80;
+  const struct {
+    std::uint8_t section, state, capState;
+    std::size_t drawings;
+    bool takesOutline;
+  } cases[] = {
+      {0, 0, 1, 1, false},
+      {c_drawsAgain, 0, 0, 1, false},
+      {c_drawsAgain, 0, 1, 2, false},
+      {c_drawsAgain, Context::CapsDone, 1, 1, true},
+  };
+  const GRxMaterial red(GRxColor(1, 0, 0, 1));
+  for (const auto& test : cases) {
+    SCOPED_TRACE(&test - cases);
+    CappedBody box;
+    auto capper = Cutting(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}});
+    capper.SetCapState(test.capState);
+    box.context.SetOutlineMaterial(red);
+    box.Draw(View::CapperTakesMatrix | test.section, &capper, test.state);
+    EXPECT_TRUE(box.context.SlicerCapper());
+    EXPECT_TRUE(box.Drawn(true).empty());
+    EXPECT_EQ(box.Drawn(false).size(), test.drawings);
+    GRxMaterial outline;
+    capper.GetOutlineMaterial(nullptr, nullptr, outline);
+    EXPECT_EQ(outline == red, test.takesOutline);
+  }
+}
+
+TEST_F(CapsTest, KeepTheirMeshUntilItIsStale) {
+  CappedBody box;
+  const auto capper = Cutting(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}});
+  box.DrawnArea(capper);
+  QMTxBlendrixBody* body = box.CapBody();
+  box.builder.CleanupCachedQMTSourceMesh();
+  ASSERT_TRUE(body && body->GetMesh());
+  EXPECT_TRUE(box.builder.DirtyCachedQVRNodeAndSourceMesh());
+  box.builder.CleanupCachedQMTSourceMesh();
+  EXPECT_FALSE(body->GetMesh());
+  EXPECT_NEAR(box.DrawnArea(capper), 2, 1e-5);
+  EXPECT_EQ(box.CapBody(), body);
+
+  box.builder.NeedAlwaysClearCachedMesh(true);
+  EXPECT_NEAR(box.DrawnArea(capper), 2, 1e-5);
+  EXPECT_FALSE(box.CapBody());
+}
+
+TEST_F(CapsTest, DrawnAtOnceHaveOutlinesOnlyWithoutFaces) {
+  CappedBody box;
+  const auto capper = Cutting(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}});
+  box.DrawnArea(capper);
+  BodyDLSliceCapObject::InterimMIMeshContext service;
+  BodyDLSliceCapObject object(nullptr, box.builder.GetFaceList(), &box.view, box.view.GetPrimAttrCtx(),
+                              box.builder.GetBBox(), false, false);
+  using Capper = TGxBodyDLCapper;
+  for (const std::uint8_t caps : {1, 2, 3}) {
+    object.Capper().SetCaps(caps);
+    box.target.calls.clear();
+    object.Capper().DrawCaps(capper, Capper::Source::Direct(box.CapBody(), &service), &box.view, object, nullptr);
+    EXPECT_EQ(box.target.Find("DrawTriMesh").size(), caps & Capper::Faces ? 1u : 0u);
+    EXPECT_EQ(box.target.Find("DrawLineMesh").size(), caps == Capper::Outlines ? 1u : 0u);
+
+    box.context.TSCapperOutlineConns.Clear();
+    object.Capper().DrawCaps(capper, Capper::Source::Deferred(box.CapBody(), service.GetBlendrixContext()), &box.view,
+                             object, &box.realization);
+    EXPECT_EQ(box.context.TSCapperOutlineConns.Own().empty(), caps == Capper::Faces);
+  }
+}
+
 TEST_F(CapsTest, AreLeftToTheGraphicsSystemOrLeftOut) {
   CappedBody box;
   const auto capper = Cutting(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}});
@@ -170,6 +356,13 @@ TEST_F(CapsTest, AreLeftToTheGraphicsSystemOrLeftOut) {
   EXPECT_GT((corners[1] - corners[0]).crossProduct(corners[2] - corners[0]).dotProduct(normal), 0);
   box.view.EnableFeature(TGxGraphicsContext::MakesCaps, false);
 
+  TGxVisualStyle withoutCaps;
+  withoutCaps.SetRenderingMode(TGxVisualStyle::WithoutCaps);
+  box.view.SetVisualStyle(&withoutCaps);
+  EXPECT_EQ(box.DrawnArea(capper), 0);
+  EXPECT_EQ(box.context.State(), Context::CapsDone);
+  box.view.SetVisualStyle(nullptr);
+
   auto uncapped = capper;
   uncapped.Reset(0);
   EXPECT_EQ(box.DrawnArea(uncapped), 0);
@@ -182,16 +375,13 @@ TEST_F(CapsTest, AreLeftToTheGraphicsSystemOrLeftOut) {
 
 TEST_F(CapsTest, ThatAreMuchSmallerThanTheReferenceAreLeftOut) {
   CappedBody box;
-  const std::int32_t level = box.Prepare();
   const auto capper = Cutting(Slicing::QuarterStays, {{{1, 0, 0}, OlGeVector3d::kXAxis}, {{0, 1, 0}, {0, 1, 0}}});
-  CollectCaps(box.builder, level, BodyDrawMask::Faces, &box.view, box.realization);  // without a capper: nothing
-  EXPECT_EQ(box.context.State(), 0);
   box.DrawnArea(capper);
 
   QMTxBlendrixContext cutting;
-  QMTxBlendrixBody* body = box.builder.CachedSourceMesh().FindBlendBody(level, box.builder.GetIncFacetCount(level));
+  QMTxBlendrixBody* body = box.CapBody();
   ASSERT_TRUE(body);
-  BodyDLSliceCapObject object(nullptr, &box.view, nullptr, box.builder.GetBBox());
+  ListSliceCapObject object(box.builder.GetFaceList(), &box.view, box.view.GetPrimAttrCtx(), box.builder.GetBBox());
   BBox reference;
   TGxBodyDLCapper closing;
   closing.SetReferenceBox(&reference);
@@ -213,12 +403,11 @@ TEST_F(CapsTest, ThatAreMuchSmallerThanTheReferenceAreLeftOut) {
 TEST_F(CapsTest, CanBeCollectedByManyThreads) {
   CappedBody first;
   std::vector<std::unique_ptr<TGxBodyDisplayList>> lists;
-  std::vector<std::int32_t> levels;
   for (int i = 0; i < 48; ++i) {
     auto& list = lists.emplace_back(RSe::New<TGxBodyDisplayList>(first.part.Graphics()));
     for (const MIxFACE& face : mix::get_all_faces(mix::make_torus(first.part.Partition(), 3 + i, 1 + i % 3)))
       list->AddFace(face, nullptr, 0, false);
-    levels.push_back(TGxBodyDisplayList::ChooseCappingLevel(*list->GetBuilder(), &first.view));
+    list->GetBuilder()->ShowLevel(TGxBodyDisplayList::ChooseCappingLevel(*list->GetBuilder(), &first.view));
   }
 
   const auto capper = Cutting(Slicing::QuarterStays, {{{0, 0, 0}, OlGeVector3d::kXAxis}, {{0, 0, 0}, {0, 1, 0}}});
@@ -234,7 +423,8 @@ TEST_F(CapsTest, CanBeCollectedByManyThreads) {
     for (int i = 0; i < threads; ++i)
       workers.emplace_back([&] {
         for (std::size_t k = next++; k < lists.size(); k = next++)
-          CollectCaps(*lists[k]->GetBuilder(), levels[k], BodyDrawMask::Faces, &first.view, realization);
+          TGxBodyDisplayList::CollectCaps(&realization, *lists[k]->GetBuilder(), &first.view,
+                                          first.view.GetPrimAttrCtx(), BodyDrawMask::Faces);
       });
     for (std::thread& worker : workers) worker.join();
     EXPECT_EQ(context.State(), Context::CapsDone);

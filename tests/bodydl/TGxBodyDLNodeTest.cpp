@@ -1,12 +1,15 @@
 #include "bodydl/solid/TGxBodyDLNode.h"
 
 #include "app/model/Document.h"
+#include "bodydl/engine/BodyDLRealize.h"
 #include "host/framework/FBxLayerStyle.h"
 #include "host/graphics/targets/GRxRecordingTarget.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/modeler/MIxMake.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/modeler/mix.h"
+#include "host/scene/nodes/TGxRealizationContext.h"
+#include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/walk/TGxSceneWalk.h"
 
@@ -41,6 +44,74 @@ TEST(TGxBodyDLNode, ALoadedNodeShowsTheSameWithoutTheModeller) {
 
   Document loaded(part.Save());
   EXPECT_EQ(Show(loaded), shown);
+}
+
+class AskedNodeTest : public testing::Test {
+ protected:
+  using Realization = TGxRealizationContext;
+
+  AskedNodeTest() {
+    node->SetMatrix(OlGeMatrix3d::translation({5, 0, 0}));
+    render.Push(node);
+  }
+
+  Document part;
+  TGxBodyDLNode* node = RSe::New<TGxBodyDLNode>(part.Graphics(), mix::make_box(part.Partition(), {1, 1, 1}));
+  GRxDisplay display{{0, 0, 400, 300}};
+  GRxRecordingTarget target{&display};
+  TGxGraphicsContext view{&target};
+  TGxRenderContext render{&view};
+  Realization context{&render};
+};
+
+// Fills on a sheet are such nodes, and nothing is shaded there.
+TEST_F(AskedNodeTest, DrawsOnceWhateverTheStyles) {
+  view.SetRenderStyle(TGxRenderStyle::Shaded, false);
+  view.SetRenderStyle(TGxRenderStyle::HiddenLines, true);
+  node->Render(&render);
+  std::size_t drawn = 0;
+  for (const GRxCall& call : target.calls)
+    for (const GRxPrimitive& primitive : call.primitives) drawn += primitive.view->drawTo == GRxDrawTo::ColorAndDepth;
+  EXPECT_EQ(drawn, 2u);  // the faces and the edges
+}
+
+TEST_F(AskedNodeTest, PlacesTheTargetOnlyForActionsThatChooseALevel) {
+  for (const auto& [action, places] : {std::pair{Realization::DeleteOldCribbedLevels, false},
+                                       {Realization::QueryLevel, false},
+                                       {Realization::EnsureLevel, true},
+                                       {Realization::Realize, true}}) {
+    target.SetModelingMatrix({});
+    context.SetRealizeAction(action);
+    node->RealizeNode(&context);
+    EXPECT_EQ(target.GetModelingMatrix()(0, 3), places ? 5 : 0) << action;
+    EXPECT_EQ(context.SuitsOtherPlaces(), action == Realization::Realize);
+  }
+}
+
+TEST_F(AskedNodeTest, OtherKindsOfNodesFillFirstAndRedrawForOtherCaps) {
+  TGxBodyDisplayList& list = *node->GetBodyDL();
+  const std::vector<MIxFACE> faces = mix::get_all_faces(list.GetBody());
+  list.ClearAll();
+  bool capsChanged = false;
+  const BodyRealizeSteps steps{.populate =
+                                   [&] {
+                                     if (!list.GetBoundingBox().IsEmpty()) return;
+                                     for (const MIxFACE& face : faces) list.AddFace(face, nullptr, 0, false);
+                                   },
+                               .capsChanged = [&] { return capsChanged; }};
+  const auto redraws = [&] {
+    context.ClearReport();
+    context.SetRealizeAction(Realization::EnsureAndPopulate);
+    RealizeBody(*node, *list.GetBuilder(), Realization::DisplaysBody, context, steps);
+    return context.GetRenderList() > 0;
+  };
+  EXPECT_TRUE(redraws());
+  EXPECT_EQ(list.GetBuilder()->NumberOfFacetsInLevel(context.GetActiveLOD()), 12);
+  context.GetCompactLODMap()[context.GetActiveLOD()] = {context.GetActiveLODIncFacetCount(), true};
+  EXPECT_FALSE(redraws());
+  capsChanged = true;
+  EXPECT_TRUE(redraws());
+  EXPECT_TRUE(context.GetCapperRemoveAll());
 }
 
 TEST(TGxBodyDLNode, FacesOnAHiddenLayerDoNotShow) {

@@ -4,7 +4,7 @@
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxGraphicsContext.h"
-#include "modelnodes/part/PMxBodyNodeUtil.h"
+#include "modelnodes/body/PMxBodyNodeUtil.h"
 #include "tests/support/Settings.h"
 
 namespace {

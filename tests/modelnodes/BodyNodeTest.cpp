@@ -1,13 +1,8 @@
-#include "bodydl/solid/TGxBodyDLNode.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/outlines/PMxBodyOutline.h"
 #include "host/modeler/mix.h"
-#include "host/scene/nodes/TGxCompileContext.h"
-#include "host/scene/nodes/TGxRenderContext.h"
-#include "modelnodes/part/BodyLook.h"
 #include "modelnodes/part/ModelAttributes.h"
-#include "modelnodes/part/PMxCompiledBodyAttribute.h"
 #include "tests/support/PartFixture.h"
 
 #include <gtest/gtest.h>
@@ -184,7 +179,6 @@ TEST(BodyNode, AnotherNodeShowsInItsPlaceUnlessThatOneIsHidden) {
 TEST(BodyNode, AViewShowsWhatItsStylesAskFor) {
   using Style = TGxRenderStyle;
   ShownPart shown;
-  shown.document.SceneRoot()->AddChild(RSe::New<TGxBodyDLNode>(shown.document.Graphics(), shown.box.GetModelerBody()));
   const auto frame = [&](std::uint32_t styles) {
     shown.view.context.SetRenderStyle(Style::Faces | Style::Edges | Style::Shaded, false);
     shown.view.context.SetRenderStyle(styles, true);
@@ -195,7 +189,7 @@ TEST(BodyNode, AViewShowsWhatItsStylesAskFor) {
   };
   EXPECT_EQ(Triangles(frame(Style::Edges)), 0u);
   EXPECT_TRUE(hasLines(frame(Style::Edges)));
-  EXPECT_EQ(Triangles(frame(Style::Faces | Style::Shaded)), 24u);
+  EXPECT_EQ(Triangles(frame(Style::Faces | Style::Shaded)), 12u);
   EXPECT_FALSE(hasLines(frame(Style::Faces | Style::Shaded)));
   for (const GRxPrimitive& drawn : frame(Style::Faces | Style::Edges)) {
     const bool showsFace = drawn.kind == GRxPrimitive::Triangles && drawn.view->drawTo > 0;
@@ -203,62 +197,8 @@ TEST(BodyNode, AViewShowsWhatItsStylesAskFor) {
   }
 }
 
-// --- Looks -----------------------------------------------------------------------------------------------------------
-
-class BodyLookTest : public testing::Test {
- protected:
+TEST(BodyNode, WireWeldsAreThickOrangeLines) {
   ShownPart shown;
-  TGxGraphicsContext& view = shown.view.context;
-
-  BodyLook Look() {
-    TGxCompileContext context(&view);
-    context.Push(shown.document.SceneRoot());
-    context.Push(&shown.part.Node());
-    context.Push(&shown.box);
-    return BodyLook::InView(shown.box, PMxCompiledBodyAttribute(shown.box, context), view);
-  }
-};
-
-TEST_F(BodyLookTest, HardlyTransparentBodiesAreOpaque) {
-  for (const auto& [opacity, drawn] : {std::pair{0.3f, 0.3f}, {0.66f, 0.66f}, {0.661f, 1.0f}}) {
-    shown.part.SetColor({1, 0, 0, opacity});
-    EXPECT_EQ(Look().colors.faceMaterial.GetTransparency(), drawn) << opacity;
-  }
-  PushAttr<KWxBodyTransparencyAttr>(shown.box, 1, 0.9f);  // the user's own choice counts as it is
-  EXPECT_EQ(Look().colors.faceMaterial.GetTransparency(), 0.9f);
-}
-
-TEST_F(BodyLookTest, FollowsTheRenderStyles) {
-  using Style = TGxRenderStyle;
-  using Mask = BodyDrawMask;
-  struct Case {
-    std::uint32_t styles;
-    std::int32_t mask;
-    bool onlyHides;
-  };
-  for (const Case& c : {Case{Style::Faces | Style::Edges | Style::Shaded, Mask::Faces | Mask::Edges, false},
-                        {Style::Faces | Style::Shaded, Mask::Faces, false},
-                        {Style::Edges, Mask::Edges, false},
-                        {Style::Faces | Style::Edges, Mask::Faces | Mask::Edges, true},
-                        {Style::Faces | Style::Shaded | Style::SilhouettesOnly, Mask::Silhouettes, false},
-                        {Style::Faces | Style::Shaded | Style::EdgesOnly, Mask::Edges, false}}) {
-    view.SetRenderStyle(~0u, false);
-    view.SetRenderStyle(c.styles, true);
-    EXPECT_EQ(Look().mask, c.mask) << std::hex << c.styles;
-    EXPECT_EQ(Look().onlyHides, c.onlyHides) << std::hex << c.styles;
-  }
-}
-
-TEST_F(BodyLookTest, SeeThroughLinesMixWithTheBackground) {
-  PushAttr<KWxBodyTransparencyAttr>(shown.box, 1, 0.5f);
-  view.SetRenderStyle(TGxRenderStyle::SilhouettesOnly, true);
-  const GRxColor background = view.GetDrawTarget()->GetBackgroundColor(), edge = Look().colors.edgeColor;
-  shown.part.SetColor(c_red);
-  EXPECT_FLOAT_EQ(Look().colors.edgeColor.green, background.green / 2);
-  EXPECT_EQ(edge.alpha, 1);
-}
-
-TEST_F(BodyLookTest, WireWeldsAreThickOrangeLines) {
   auto* weld = RSe::New<PMxBodyNode>(shown.document.Graphics(), &shown.part.Node(), shown.box.GetBody(), true,
                                      PMxBodyNode::Weldment);
   weld->SetType(FBx::Weldment);
@@ -308,7 +248,9 @@ TEST(BodyNode, FindsItsBodiesByIdAndBack) {
   EXPECT_EQ(node.GetNodeId(a), 7u);  // the first of two
   EXPECT_EQ(node.GetNodeId(MIxBODY()), 0u);
   EXPECT_TRUE(node.Shows(b));
-  EXPECT_TRUE(node.Shows(11u));
+  EXPECT_EQ(shown.part.Node().GetBodyNode(11u, false), &node);
+  node.SetMultiBodyFlag(false);  // as a copy of a loaded node, which has kept the id of the original among them
+  EXPECT_FALSE(shown.part.Node().GetBodyNode(11u, false).HasTarget());
 }
 
 // --- Saved and loaded ------------------------------------------------------------------------------------------------
@@ -318,6 +260,21 @@ std::vector<std::int32_t> IdsOf(const std::vector<MIxDualCurrency>& identities) 
   for (const MIxDualCurrency& identity : identities) ids.push_back(identity.GetId());
   std::ranges::sort(ids);
   return ids;
+}
+
+TEST(BodyNode, PreparedForSavingWithoutTheModellerItKeepsWhatItShows) {
+  ShownPart first;
+  first.view.Frame();
+  const RSeBytes stored = first.part.Save();
+  const auto savedAgain = [&] {
+    Document document(stored);
+    Part(document).Node().PrepareForProgramaticSave();
+    Document again(Part(document).Save());
+    return Triangles(RecordedView(again).Frame());
+  };
+  EXPECT_EQ(savedAgain(), 12u);  // filled anew, not twice
+  const PMxBodyNode::Extra viewer(true);
+  EXPECT_EQ(savedAgain(), 12u);
 }
 
 TEST(BodyNode, ALoadedOneIsPassiveUntilTheModellerIsNeeded) {

@@ -8,7 +8,7 @@
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
-#include "modelnodes/part/PMxCompiledBodyAttribute.h"
+#include "tests/modelnodes/BodyRequest.h"
 #include "tests/support/PartFixture.h"
 
 #include <gtest/gtest.h>
@@ -19,38 +19,12 @@
 namespace {
 
 using Realization = TGxRealizationContext;
-
-// Asks one occurrence of a body, as the walk does for a view.
-class Request {
- public:
-  Request(Document& document, PMxBodyNode& body, TGxGraphicsContext& view) : m_body(body), m_render(&view) {
-    m_render.Push(document.SceneRoot());
-    m_render.Push(body.GetPartNode());
-    m_render.Push(&body);
-    m_render.SetCompiledAttribute(new PMxCompiledBodyAttribute(body, m_render));
-  }
-
-  Realization& Ask(Realization::ERealizeAction action) {
-    context.ClearReport();
-    context.SetRealizeAction(action);
-    m_body.RealizeNode(&context);
-    return context;
-  }
-  void ForgetCompiled() { m_render.SetCompiledAttribute({}); }
-
- private:
-  PMxBodyNode& m_body;
-  TGxRenderContext m_render;
-
- public:
-  Realization context{&m_render};
-};
+using Request = BodyRequest;
 
 BLxSourceMeshMap& CacheOf(PMxBodyNode& body) { return body.GetBodyDL()->GetBuilder()->CachedSourceMesh(); }
 
 TEST(RealizeActions, DoWhatTheyAreFor) {
   enum EDrawn { Nothing, IntoList, AtOnce };
-  constexpr std::uint32_t c_staleCount = 7;
   struct Case {
     Realization::ERealizeAction action;
     bool choosesLevel;
@@ -62,7 +36,7 @@ TEST(RealizeActions, DoWhatTheyAreFor) {
                         {Realization::DeleteOldCribbedLevels, false, Nothing},
                         {Realization::EnsureLevel, true, Nothing},
                         {Realization::QueryLevel, true, Nothing},
-                        {Realization::CappingMaterial, false, AtOnce, true, false},
+                        {Realization::CappingMaterial, false, Nothing, true, false},
                         {Realization::RealizeWithoutList, false, AtOnce},
                         {Realization::ClearSourceMesh, false, Nothing, false, false},
                         {Realization::ColorOfSharedGeometry, false, Nothing},
@@ -75,10 +49,18 @@ TEST(RealizeActions, DoWhatTheyAreFor) {
     shown.view.Frame();
     const TGxBodyDLBuilder& builder = *shown.box.GetBodyDL()->GetBuilder();
     const std::int32_t level = builder.GetShownLevel();
-    const std::uint32_t count = builder.GetIncFacetCount(level);
     BLxSourceMeshMap& cache = CacheOf(shown.box);
-    cache.SetBlendBody(level, count, std::make_unique<QMTxBlendrixBody>(nullptr));
-    cache.SetBlendBody(level + 1, c_staleCount, std::make_unique<QMTxBlendrixBody>(nullptr));
+    const BLxSourceMeshMap::BlendKey current{nullptr, level}, stale{nullptr, level + 1};
+    for (const auto& key : {current, stale}) {
+      cache.SetBlendBody(key, std::make_unique<QMTxBlendrixBody>(nullptr));
+      cache.FindBlendBody(key)->InitializeMesh(std::vector<float>{0, 0, 0, 1, 0, 0, 0, 1, 0},
+                                               std::vector<std::uint32_t>{0, 1, 2});
+    }
+    cache.SetBlendBodyCurrent(current, builder.Levels());
+    cache.FindBlendBody(stale)->SetDirty(true);
+    const auto hasMesh = [&](const auto& key) {
+      return cache.FindBlendBody(key) && cache.FindBlendBody(key)->GetMesh();
+    };
     cache.SetCachedQVRNode(new ISpatialLODNode);
 
     Request request(shown.document, shown.box, shown.view.context);
@@ -92,11 +74,12 @@ TEST(RealizeActions, DoWhatTheyAreFor) {
     EXPECT_EQ(answer.GetRenderList() > 0, c.drawn == IntoList);
     EXPECT_EQ(answer.IsLODNode(), c.drawn == IntoList);
     EXPECT_EQ(answer.GetActiveLOD(), c.choosesLevel ? level : -1);
-    EXPECT_EQ(cache.FindBlendBody(level, count) != nullptr, c.keepsMesh);
-    EXPECT_EQ(cache.FindBlendBody(level + 1, c_staleCount) != nullptr, c.keepsStaleMesh);
+    EXPECT_EQ(hasMesh(current), c.keepsMesh);
+    EXPECT_EQ(hasMesh(stale), c.keepsStaleMesh);
     EXPECT_EQ(cache.GetCachedQVRNode() != nullptr, c.keepsDrawing);
     if (c.action == Realization::CappingMaterial) {
       EXPECT_EQ(request.context.CapperContext()->GetCapperMaterial().GetColor(), GRxColor(1, 0, 0, 1));
+      EXPECT_TRUE(cache.HasBlendKey({builder.GetCoalescedFaceDL(), level}));
     }
   }
 }
@@ -130,7 +113,7 @@ TEST(RealizeActions, ForSeveralThreadsDoNothingBeforeTheOccurrenceIsCompiled) {
   shown.view.Frame();
   CacheOf(shown.box).SetCachedQVRNode(new ISpatialLODNode);
   Request request(shown.document, shown.box, shown.view.context);
-  request.ForgetCompiled();
+  request.render.SetCompiledAttribute({});
   const GRxColor untouched = request.context.GraphicsChangeData().colors.GetColor();
   for (const auto action : {Realization::QueryLevel, Realization::ColorOfSharedGeometry, Realization::DropCachedNode})
     EXPECT_EQ(request.Ask(action).GetActiveLOD(), -1) << action;

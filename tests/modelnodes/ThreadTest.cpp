@@ -158,6 +158,14 @@ TEST(Thread, IsDrawnOnceOnDemand) {
       textured += primitive.state->texture && primitive.texCoords.size() == primitive.points.size();
   EXPECT_EQ(textured, 1u);
   EXPECT_FALSE(shown.Passes());
+
+  const NMxThreadData withoutPitch = Thread(1e101);
+  EXPECT_TRUE(draw(&withoutPitch));
+  std::vector<GRxPrimitive> drawn;
+  for (const GRxCall& call : view.target.calls)
+    drawn.insert(drawn.end(), call.primitives.begin(), call.primitives.end());
+  ASSERT_EQ(drawn.size(), 1u);
+  EXPECT_FALSE(drawn[0].state->texture);
 }
 
 }  // namespace

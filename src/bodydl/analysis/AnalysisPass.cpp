@@ -1,6 +1,5 @@
 #include "bodydl/analysis/AnalysisPass.h"
 
-#include "bodydl/analysis/TGxTexturedAnalysisStyle.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/attributes/TGxTexturePrimAttr.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
@@ -26,6 +25,13 @@ AnalysisPass::Analyses AnalysisPass::InForce(const TGxSceneContext& context) {
     }
     analyses.push_back(analysis);
   }
+  return analyses;
+}
+
+AnalysisPass::Analyses AnalysisPass::Among(const std::vector<SmartPtr<TGxAttribute>>& attributes) {
+  Analyses analyses;
+  for (const auto& attribute : attributes)
+    if (auto* analysis = dynamic_cast<TGxAnalysisStyleAttribute*>(attribute.get())) analyses.push_back(analysis);
   return analyses;
 }
 
@@ -64,6 +70,11 @@ AnalysisPass::~AnalysisPass() {
   m_view.SetSpecialHandlerMask(m_outerHandlers);
 }
 
+void AnalysisPass::LeaveViewAsItIs() {
+  m_outerFacetLength = m_view.GetMaxFacetLength();
+  m_outerHandlers = m_view.GetSpecialHandlerMask();
+}
+
 bool AnalysisPass::NeedsOwnMeshes() const {
   return !IsEmpty() && (m_view.GetMaxFacetLength() > 0 || m_view.GetSpecialHandlerMask());
 }
@@ -83,7 +94,6 @@ void AnalysisPass::Draw(std::int32_t depth, const std::function<void(TGxAnalysis
   TGxDepthPriorityPrimAttr above(depth, c_priority);
   TGxTexturePrimAttr notTheBodys(-1, 0, nullptr, c_priority);
   for (const auto& analysis : m_analyses) {
-    if (!RSe::Cast<TGxTexturedAnalysisStyle>(analysis->GetStyle().GetTarget())) continue;
     TGxAnalysisStylePrimAttr look(analysis->GetStyle(), analysis->GetSetup(), c_priority);
     TGxPrimAttrCtx::Scope scope(*m_view.GetPrimAttrCtx(), m_view.GetDrawTarget());
     scope.Apply(onePass);

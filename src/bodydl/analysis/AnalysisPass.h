@@ -22,6 +22,7 @@ class KWTG_API AnalysisPass {
 
   // Those that hold where the context stands. Of setups for single faces these are looked up.
   static Analyses InForce(const TGxSceneContext& context);
+  static Analyses Among(const std::vector<SmartPtr<TGxAttribute>>& attributes);
 
   AnalysisPass(Analyses analyses, TGxGraphicsContext& view);  // those whose style is gone are left out
   ~AnalysisPass();
@@ -30,9 +31,10 @@ class KWTG_API AnalysisPass {
 
   bool IsEmpty() const { return m_analyses.empty(); }
   bool NeedsOwnMeshes() const;  // the body must be at hand, to be faceted
+  void LeaveViewAsItIs();       // when it goes: its caller ends the analyses
   void InstallHandlers(const std::function<void(std::int32_t slot, TGxAnalysisStyle& style)>& install) const;
 
-  // Calls back once for each analysis that colours faces, while its style is in force. Depth: how far above the body.
+  // Calls back once for each analysis, while its style is in force. Depth: how far above the body.
   void Draw(std::int32_t depth, const std::function<void(TGxAnalysisStyleAttribute& analysis)>& drawFaces) const;
 
  private:

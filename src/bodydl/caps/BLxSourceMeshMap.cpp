@@ -1,11 +1,9 @@
 #include "bodydl/caps/BLxSourceMeshMap.h"
 
-#include "bodydl/solid/TGxBodyDLBuilder.h"
+#include "bodydl/engine/BodyLevelTable.h"
 #include "host/graphics/values/ISpatialLODNode.h"
 #include "host/runtime/RSeDatabase.h"
-#include "host/scene/lists/TGxDisplayList.h"
 
-#include <mutex>
 #include <utility>
 
 bool HeldSpatialNode::Reset(ISpatialLODNode* node) {
@@ -70,7 +68,8 @@ void BLxSourceMeshMap::Register(RSeDatabase* database, RSeSegment* segment) {
 
 bool BLxSourceMeshMap::Invalidate() {
   bool hadAny = !m_blendBodies.empty();
-  m_blendBodies.clear();
+  for (auto& [key, known] : m_blendBodies)
+    if (known.body) known.body->SetDirty(true);
   hadAny |= ClearCachedQVRNode();
   hadAny |= ClearPatternQVRNode();
   for (auto* resources : {FaceResources(), EdgeResources()}) {
@@ -80,18 +79,41 @@ bool BLxSourceMeshMap::Invalidate() {
   return hadAny;
 }
 
-QMTxBlendrixBody* BLxSourceMeshMap::FindBlendBody(std::int32_t level, std::uint32_t facetCount) const {
-  const auto known = m_blendBodies.find(level);
-  return known != m_blendBodies.end() && known->second.facetCount == facetCount ? known->second.body.get() : nullptr;
+void BLxSourceMeshMap::Clear() {
+  ClearBlendBodies();
+  Invalidate();
 }
 
-void BLxSourceMeshMap::SetBlendBody(std::int32_t level, std::uint32_t facetCount,
-                                    std::unique_ptr<QMTxBlendrixBody> body) {
-  m_blendBodies.insert_or_assign(level, BlendBody{facetCount, std::move(body)});
+QMTxBlendrixBody* BLxSourceMeshMap::FindBlendBody(const BlendKey& key) const {
+  const auto known = m_blendBodies.find(key);
+  return known != m_blendBodies.end() ? known->second.body.get() : nullptr;
 }
 
-void BLxSourceMeshMap::DropStaleBlendBodies(const std::function<std::uint32_t(std::int32_t level)>& facetCountOf) {
-  std::erase_if(m_blendBodies, [&](const auto& entry) { return entry.second.facetCount != facetCountOf(entry.first); });
+void BLxSourceMeshMap::SetBlendBody(const BlendKey& key, std::unique_ptr<QMTxBlendrixBody> body) {
+  BlendBody& known = m_blendBodies[key];
+  if (body) known.body = std::move(body);
+}
+
+BLxSourceMeshMap::Content BLxSourceMeshMap::ContentOf(const BodyLevelTable& levels, std::int32_t level) {
+  const BodyLevel* entry = levels.At(level);
+  return {levels.GetIncFacetCount(level), entry && entry->isSimplified};
+}
+
+bool BLxSourceMeshMap::IsBlendBodyCurrent(const BlendKey& key, const BodyLevelTable& levels) const {
+  const auto known = m_blendBodies.find(key);
+  if (known == m_blendBodies.end() || !known->second.body) return false;
+  return !known->second.body->IsDirty() && known->second.madeFrom == ContentOf(levels, key.level);
+}
+
+void BLxSourceMeshMap::SetBlendBodyCurrent(const BlendKey& key, const BodyLevelTable& levels) {
+  BlendBody& known = m_blendBodies[key];
+  known.madeFrom = ContentOf(levels, key.level);
+  if (known.body) known.body->SetDirty(false);
+}
+
+void BLxSourceMeshMap::ReleaseStaleBlendBodies(const BodyLevelTable& levels) {
+  for (auto& [key, known] : m_blendBodies)
+    if (known.body && !IsBlendBodyCurrent(key, levels)) known.body->InvalidateMesh();
 }
 
 bool BLxSourceMeshMap::SetCachedQVRNode(ISpatialLODNode* node) {
@@ -112,84 +134,6 @@ void BLxSourceMeshMap::SetCachedPatternQVRNode(const PMxPartDrawAttr* look, ISpa
 bool BLxSourceMeshMap::ClearPatternQVRNode() {
   m_look = {};
   return m_lookNode.Reset();
-}
-
-// --- The builder's ---------------------------------------------------------------------------------------------------
-
-BLxSourceMeshMap* TGxBodyDLBuilder::GetCachedSourceMesh() const {
-  m_sourceMesh.Validate();
-  return static_cast<BLxSourceMeshMap*>(m_sourceMesh.Get());
-}
-
-BLxSourceMeshMap& TGxBodyDLBuilder::CachedSourceMesh() {
-  if (!m_sourceMesh.Get()) {
-    auto* map = new BLxSourceMeshMap;
-    map->Register(RSe::DatabaseOf(this), RSe::SegmentOf(this));
-    m_sourceMesh.Set(map);
-  }
-  return *GetCachedSourceMesh();
-}
-
-void TGxBodyDLBuilder::ClearCachedSourceMesh() {
-  if (BLxSourceMeshMap* map = GetCachedSourceMesh()) map->Clear();
-}
-
-void TGxBodyDLBuilder::ClearCachedQMTSourceMesh() {
-  if (BLxSourceMeshMap* map = GetCachedSourceMesh()) map->ClearBlendBodies();
-}
-
-void TGxBodyDLBuilder::CleanupCachedQMTSourceMesh() {
-  if (BLxSourceMeshMap* map = GetCachedSourceMesh())
-    map->DropStaleBlendBodies([this](std::int32_t level) { return GetIncFacetCount(level); });
-}
-
-bool TGxBodyDLBuilder::HasCachedQVRNode() const {
-  const BLxSourceMeshMap* map = GetCachedSourceMesh();
-  return map && map->GetCachedQVRNode();
-}
-
-bool TGxBodyDLBuilder::HasCachedPatternQVRNode() const {
-  const BLxSourceMeshMap* map = GetCachedSourceMesh();
-  return map && map->GetSharedPatternQVRNode();
-}
-
-// Several threads may do this at once, for bodies of one document and for occurrences of one body. No bulletin is made,
-// since nothing comes in that undo would have to take out.
-void TGxBodyDLBuilder::ClearCachedQVRNode(bool keepNode) {
-  static std::mutex dropping;
-  const std::scoped_lock lock(dropping);
-  auto* map = static_cast<BLxSourceMeshMap*>(m_sourceMesh.Get());
-  if (!map) return;
-  map->ClearPatternQVRNode();
-  if (!keepNode) map->ClearCachedQVRNode();
-}
-
-bool TGxBodyDLBuilder::DirtyCachedQVRNodeAndSourceMesh() {
-  BLxSourceMeshMap* map = GetCachedSourceMesh();
-  return map && map->Invalidate();
-}
-
-void TGxBodyDLBuilder::ReleaseGeometry(TGxDisplayList& merged, std::int32_t level) {
-  const auto* map = static_cast<const BLxSourceMeshMap*>(m_sourceMesh.Get());
-  if (!map) return;
-  for (GRxGeometryResourceList* ofBody : {map->FaceResources(), map->EdgeResources()}) {
-    GRxGeometryResourceList* path[] = {ofBody, ofBody->GetChild(level), nullptr};
-    CleanupGeometryResource(&merged, path, 1);
-  }
-}
-
-void TGxBodyDLBuilder::CleanupGeometryResource(TGxDisplayList* list, ResourcePath resources, std::int32_t depth) {
-  if (!list || depth < 0 || depth >= std::ssize(resources)) return;
-  GRxGeometryResourceList* own = resources[depth];
-  for (std::int32_t i = 0; i < list->Size(); ++i) {
-    TGxDisplayListItem* item = list->GetItem(i).GetTarget();
-    if (!item) continue;
-    if (own) item->ReleaseCachedGeometry(own);
-    if (!item->AsList() || depth + 1 == std::ssize(resources)) continue;
-    // What has no resources of its own uses those of the list that it stands in.
-    resources[depth + 1] = own && own->GetChild(i) ? own->GetChild(i) : own;
-    CleanupGeometryResource(item->AsList(), resources, depth + 1);
-  }
 }
 
 // --- Cached bodies ---------------------------------------------------------------------------------------------------

@@ -6,13 +6,15 @@
 #include "host/modeler/QMTxBlendrixBody.h"
 #include "host/runtime/RSeTransactions.h"
 
-#include <functional>
+#include <compare>
 #include <map>
 #include <memory>
 #include <unordered_map>
 
+class BodyLevelTable;
 class GSxMeshInvalidateBulletin;
 class ISpatialLODNode;
+class TGxDisplayList;
 
 // A retained drawing of the graphics system, held: marked as in use, and released when it is dropped.
 class HeldSpatialNode {
@@ -38,17 +40,27 @@ class KWTG_API BLxSourceMeshMap : public GRxTransactedNonRSeData {
   BLxSourceMeshMap();
   ~BLxSourceMeshMap() override;
 
-  void Clear() override { Invalidate(); }
+  void Clear() override;
   void Register(RSeDatabase* database, RSeSegment* segment) override;
   void Attach(GRxTransactedNonRSeDataPtrBase* pointer) override;
 
-  bool Invalidate();  // true when there was anything
+  bool Invalidate();  // as Clear, but blend bodies only turn dirty; true when there was anything
 
-  // The closed mesh of a level of detail, as the level was when it had that facet count; null when there is none.
-  QMTxBlendrixBody* FindBlendBody(std::int32_t level, std::uint32_t facetCount) const;
-  void SetBlendBody(std::int32_t level, std::uint32_t facetCount, std::unique_ptr<QMTxBlendrixBody> body);
+  // The closed mesh of what a list draws at a level of detail. A key without a body says that one is wanted.
+  struct BlendKey {
+    const TGxDisplayList* list;  // only compared
+    std::int32_t level;
+    auto operator<=>(const BlendKey&) const = default;
+  };
+  bool HasBlendKey(const BlendKey& key) const { return m_blendBodies.contains(key); }
+  QMTxBlendrixBody* FindBlendBody(const BlendKey& key) const;                      // null without
+  void SetBlendBody(const BlendKey& key, std::unique_ptr<QMTxBlendrixBody> body);  // null leaves what is there
   void ClearBlendBodies() { m_blendBodies.clear(); }
-  void DropStaleBlendBodies(const std::function<std::uint32_t(std::int32_t level)>& facetCountOf);
+
+  // A body is current until it turns dirty or its level gets other items. Stale ones stay, without their mesh.
+  bool IsBlendBodyCurrent(const BlendKey& key, const BodyLevelTable& levels) const;
+  void SetBlendBodyCurrent(const BlendKey& key, const BodyLevelTable& levels);
+  void ReleaseStaleBlendBodies(const BodyLevelTable& levels);
 
   // The drawing that all occurrences share. Null is not taken: false, and none is held.
   ISpatialLODNode* GetCachedQVRNode() const { return m_node.Get(); }
@@ -68,11 +80,18 @@ class KWTG_API BLxSourceMeshMap : public GRxTransactedNonRSeData {
  private:
   friend class GSxMeshInvalidateBulletin;
 
-  struct BlendBody {
-    std::uint32_t facetCount;
-    std::unique_ptr<QMTxBlendrixBody> body;
+  struct Content {
+    std::uint32_t facetCount = 0;
+    bool isSimplified = false;
+    bool operator==(const Content&) const = default;
   };
-  std::map<std::int32_t, BlendBody> m_blendBodies;  // by level
+  static Content ContentOf(const BodyLevelTable& levels, std::int32_t level);
+
+  struct BlendBody {
+    std::unique_ptr<QMTxBlendrixBody> body;
+    Content madeFrom;
+  };
+  std::map<BlendKey, BlendBody> m_blendBodies;
   HeldSpatialNode m_node;
   PMxPartDrawAttrData m_look;
   HeldSpatialNode m_lookNode;

@@ -1,23 +1,19 @@
 #include "bodydl/caps/TGxBodyDLCapper.h"
 
-#include "bodydl/caps/BLxSourceMeshMap.h"
-#include "bodydl/engine/BodyDLDraw.h"
-#include "bodydl/engine/BodyDLSliceCapObject.h"
-#include "bodydl/engine/BodyDLWalk.h"
-#include "bodydl/solid/TGxBodyDisplayList.h"
+#include "bodydl/caps/CapMeshGathering.h"
 #include "host/geometry/OlGePlane.h"
+#include "host/graphics/targets/GRxSliceCapObject.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
 #include "host/modeler/IFxMeshContext.h"
 #include "host/modeler/MIxMeshUtil.h"
-#include "host/platform/System.h"
-#include "host/runtime/RSeInterfaces.h"
-#include "host/scene/lists/TGxDisplayListMesh.h"
+#include "host/modeler/QMTxBlendrixBody.h"
 #include "host/scene/nodes/TGxCapperContext.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxVisualStyle.h"
-#include "host/utility/UTxGuidForIFx.h"
+
+#include <memory>
 
 namespace {
 
@@ -64,240 +60,143 @@ void NoteGPUPlanes(const GRxSlicerCapper& capper, const BBox& box, Context& cont
   }
 }
 
-// Whether the caps are somebody else's business, or nobody's.
-bool LeavesCapsOut(bool drawsNow, const TGxGraphicsContext& graphics, const TGxRealizationContext* realization) {
-  std::uint8_t state = 0;
-  if (graphics.IsFeatureEnabled(TGxGraphicsContext::MakesCaps)) {
-    state = Context::LeftToGraphicsSystem | Context::CapsDone;
-  } else if (const TGxRenderContext* render = drawsNow && realization ? realization->GetRenderContext() : nullptr) {
-    const TGxVisualStyle* style = render->GraphicsContext()->GetVisualStyle();
-    if (style && style->GetRenderingMode() == TGxVisualStyle::WithoutCaps) state = Context::CapsDone;
-  }
-  if (realization) realization->CapperContext()->AddState(state);
-  return state;
+bool ShowsNoCaps(const TGxRealizationContext* realization) {
+  const TGxRenderContext* render = realization ? realization->GetRenderContext() : nullptr;
+  const TGxGraphicsContext* view = render ? render->GraphicsContext() : nullptr;
+  const TGxVisualStyle* style = view ? view->GetVisualStyle() : nullptr;
+  return style && style->GetRenderingMode() == TGxVisualStyle::WithoutCaps;
 }
 
 }  // namespace
+
+TGxBodyDLCapper::Source TGxBodyDLCapper::Source::Direct(QMTxBlendrixBody* body, IFxMeshContext* service) {
+  return {true, body, service ? service->GetBlendrixContext() : nullptr};
+}
+
+std::uint8_t TGxBodyDLCapper::State() const { return m_realization ? m_realization->CapperContext()->State() : 0; }
+
+void TGxBodyDLCapper::AddState(std::uint8_t state) {
+  if (m_realization) m_realization->CapperContext()->AddState(state);
+}
 
 // --- Cutting ---------------------------------------------------------------------------------------------------------
 
-// The caps of one object.
-class TGxBodyDLCapper::Pass {
- public:
-  Pass(const TGxBodyDLCapper& settings, const GRxSlicerCapper& capper, const Source& source,
-       TGxGraphicsContext* graphics, GRxSliceCapObject& object, Context* context)
-      : m_settings(settings),
-        m_capper(capper),
-        m_source(source),
-        m_graphics(graphics),
-        m_object(object),
-        m_context(context) {}
-
-  bool Close(const OlGeVector3d& outward, std::span<const OlGePoint3d> region) {
-    QMTxBlendrixBody* result = nullptr;
-    bool isOpen = false;
-    if (!MIxMeshUtil::CrossSection(m_source.body, result, m_source.context, outward, region, isOpen)) {
-      if (isOpen) AddState(Context::LeftToGraphicsSystem | Context::CapsDone);
-      return isOpen;
-    }
-    const std::unique_ptr<QMTxBlendrixBody> cut(result);
-    if (QMM::MESH* mesh = cut->GetMesh()) Take(mesh);
-    return true;
-  }
-
- private:
-  struct Piece {
-    std::vector<float> coordinates;
-    std::vector<std::uint32_t> indices;
-  };
-
-  void AddState(std::uint8_t state) {
-    if (m_context) m_context->AddState(state);
-  }
-
-  void Take(QMM::MESH* mesh) {
-    Piece faces, outline;
-    const std::uint8_t caps = m_settings.m_caps;
-    const bool hasFaces = caps & Faces && MIxMeshUtil::GetMeshData(mesh, faces.coordinates, faces.indices);
-    if (hasFaces && IsTooSmall(faces)) return;
-    if (caps & Outlines && !(m_source.drawsNow && hasFaces))
-      MIxMeshUtil::GetMeshOutlines(m_source.context->GetContext(), mesh, outline.coordinates, outline.indices);
-    if (faces.indices.empty() && outline.indices.empty()) return;
-    if (m_source.drawsNow) Draw(faces, outline);
-    else Collect(faces, outline);
-    AddState(Context::CapsDone);
-  }
-
-  bool IsTooSmall(const Piece& faces) {
-    BBox* reference = m_settings.m_referenceBox;
-    if (!reference || !m_context) return false;
-    BBox box;
-    for (std::size_t i = 0; i < faces.coordinates.size(); i += 3)
-      box.Extend({faces.coordinates[i], faces.coordinates[i + 1], faces.coordinates[i + 2]});
-    if (m_context->State() & Context::RecordsReferenceBox) *reference = box;
-    else if (m_context->State() & Context::ComparesReferenceBox) return box.Diagonal() < 0.8 * reference->Diagonal();
-    return false;
-  }
-
-  void Draw(const Piece& faces, const Piece& outline) {
-    GRxDrawTarget* target = m_graphics->GetDrawTarget();
-    if (!target) return;
-    GRxMaterial material;
-    GRxImage* image = nullptr;
-    if (!faces.indices.empty()) {
-      m_capper.GetCapMaterial(&m_object, material, image);
-      const bool innerSidesShow = m_context && m_context->State() & Context::InnerSidesShow;
-      Context::DrawFaces(*target, material, image, faces.coordinates, faces.indices, innerSidesShow);
-    }
-    if (!outline.indices.empty()) {
-      m_capper.GetOutlineMaterial(&m_object, nullptr, material);
-      Context::DrawOutline(*target, material, outline.coordinates, outline.indices);
-    }
-  }
-
-  // Behind what this thread has collected already.
-  void Collect(const Piece& faces, const Piece& outline) {
-    const auto append = [](const Piece& piece, auto& coordinates, auto& indices) {
-      std::vector<float>& allCoordinates = coordinates.Own();
-      std::vector<std::uint32_t>& allIndices = indices.Own();
-      const auto shift = static_cast<std::uint32_t>(allCoordinates.size() / 3);
-      for (const std::uint32_t index : piece.indices) allIndices.push_back(shift + index);
-      allCoordinates.insert(allCoordinates.end(), piece.coordinates.begin(), piece.coordinates.end());
-    };
-    append(faces, m_context->TSCapperFaceCoords, m_context->TSCapperFaceConns);
-    append(outline, m_context->TSCapperOutlineCoords, m_context->TSCapperOutlineConns);
-  }
-
-  const TGxBodyDLCapper& m_settings;
-  const GRxSlicerCapper& m_capper;
-  const Source& m_source;
-  TGxGraphicsContext* m_graphics;
-  GRxSliceCapObject& m_object;
-  Context* m_context;
-};
-
 bool TGxBodyDLCapper::DrawCaps(const GRxSlicerCapper& capper, const Source& source, TGxGraphicsContext* graphics,
                                GRxSliceCapObject& object, TGxRealizationContext* realization) {
+  m_realization = realization;
   const BBox box = object.GetBoundingBox();
-  if (box.IsEmpty() || LeavesCapsOut(source.drawsNow, *graphics, realization)) return true;
-  Pass pass(*this, capper, source, graphics, object, realization ? realization->CapperContext() : nullptr);
+  if (box.IsEmpty()) return true;
+  if (realization) NoteGPUPlanes(capper, box, *realization->CapperContext());
+
   bool isClosed = true;
   for (std::int32_t i = 0; i < capper.GetPlaneCount(); ++i) {
     const std::vector<OlGePoint3d> region = CapRegion(capper, i, box);
-    if (region.size() > 2) isClosed = pass.Close(-capper.GetPlane(i).normal(), region) && isClosed;
+    if (region.size() < 3) continue;
+    const OlGeVector3d outward = -capper.GetPlane(i).normal();
+    isClosed &= source.drawsNow ? DrawPlaneCap(capper, source.body, source.context, graphics, object, outward, region)
+                                : CollectPlaneCap(source.body, source.context, graphics, outward, region);
   }
   return isClosed;
 }
 
-// --- The caps of solid bodies ----------------------------------------------------------------------------------------
-
-namespace {
-
-constexpr std::int32_t c_mostTrianglesToMend = 200000;
-
-// The service of the body's own document, else that of the one which shows it.
-MIxBlendrixContext* BlendrixContextOf(const TGxBodyDLBuilder& builder, const Context& capper) {
-  auto* service = RSe::Find<IFxMeshContext>(RSe::InterfaceSet(&builder), UTxGuidForIFxMeshContext);
-  if (!service) service = capper.MeshContext(0);
-  return service ? service->GetBlendrixContext() : nullptr;
-}
-
-QMTxBlendrixContext* GetThreadBlendrixContext(UTxThreading::UTxThreadMapData* contexts) {
-  if (!contexts) return nullptr;
-  const std::uint32_t thread = GetCurrentThreadId();
-  UTxThreading::UTxThreadEntry* known = contexts->Find(thread);
-  if (known && known->GetClassId() == QMTxBlendrixContext::C_ID()) return static_cast<QMTxBlendrixContext*>(known);
-  auto* made = new QMTxBlendrixContext;
-  made->EnableHistory(false);
-  contexts->Insert(thread, made);
-  return made;
-}
-
-// All faces of a level as one closed mesh, made when the cached one is stale; null without any. Hidden faces close the
-// body too.
-QMTxBlendrixBody* GetCapBody(TGxBodyDLBuilder& builder, std::int32_t level, QMTxBlendrixContext* context) {
-  BLxSourceMeshMap& cache = builder.CachedSourceMesh();
-  const std::uint32_t facetCount = builder.GetIncFacetCount(level);
-  QMTxBlendrixBody* body = cache.FindBlendBody(level, facetCount);
-  if (!body) {
-    std::vector<float> coordinates;
-    std::vector<std::uint32_t> triangles;
-    ForEachEntity(builder.GetFaceList(), [&](BodyEntity& face) {
-      const auto* mesh = dynamic_cast<const TGxDisplayListMesh*>(face.ItemAt(level));
-      if (!mesh) return;
-      const auto shift = static_cast<std::uint32_t>(coordinates.size() / 3);
-      for (const GRxPoint3f& point : mesh->GetPoints())
-        coordinates.insert(coordinates.end(), {point.x, point.y, point.z});
-      for (const std::uint32_t index : mesh->GetConnectivity()) triangles.push_back(shift + index);
-    });
-    auto made = std::make_unique<QMTxBlendrixBody>(context);
-    made->InitializeMesh(coordinates, triangles);
-    if (builder.IsCribbedLevel(level) && made->GetTriangleCount() < c_mostTrianglesToMend)
-      MIxMeshUtil::CloseCracks(*made);
-    body = made.get();
-    cache.SetBlendBody(level, facetCount, std::move(made));
+// `take` gets the mesh of the cut, which may be null, and answers whether it has made caps of it.
+template <class Take>
+bool TGxBodyDLCapper::Cut(QMTxBlendrixBody* body, QMTxBlendrixContext* context, const TGxGraphicsContext& graphics,
+                          const OlGeVector3d& normal, std::span<const OlGePoint3d> polygon, Take take) {
+  bool isLeft = graphics.IsFeatureEnabled(TGxGraphicsContext::MakesCaps);
+  QMTxBlendrixBody* result = nullptr;
+  if (isLeft || !body || !context || !MIxMeshUtil::CrossSection(body, result, context, normal, polygon, isLeft)) {
+    if (isLeft) AddState(Context::LeftToGraphicsSystem | Context::CapsDone);
+    return isLeft;
   }
-  return body->GetMesh() ? body : nullptr;
+  const std::unique_ptr<QMTxBlendrixBody> cut(result);
+  if (take(cut->GetMesh())) AddState(Context::CapsDone);
+  return true;
 }
 
-bool IsSeeThrough(const TGxBodyDLBuilder& builder) {
-  bool isSeeThrough = IsTransparent(*builder.GetFaceList());
-  ForEachEntity(builder.GetFaceList(), [&](BodyEntity& face) { isSeeThrough = isSeeThrough || IsTransparent(face); });
-  return isSeeThrough;
-}
-
-bool DrawCapsOf(TGxBodyDLBuilder& builder, std::int32_t level, const GRxSlicerCapper& capper, bool drawsNow,
-                QMTxBlendrixContext* owner, TGxGraphicsContext* graphics, GRxSliceCapObject& object,
-                TGxRealizationContext& realization) {
-  QMTxBlendrixBody* body = GetCapBody(builder, level, owner);
-  if (!body) return true;
-  if (IsSeeThrough(builder)) realization.CapperContext()->AddState(Context::InnerSidesShow);
-  QMTxBlendrixContext cutting;
-  cutting.EnableHistory(false);
-  const bool isClosed = TGxBodyDLCapper().DrawCaps(capper, {drawsNow, body, &cutting}, graphics, object, &realization);
-  if (builder.NeedAlwaysClearCachedMesh()) {
-    realization.CapperContext()->AddState(Context::AlwaysClearsMesh);
-    builder.ClearCachedQMTSourceMesh();
+bool TGxBodyDLCapper::DrawPlaneCap(const GRxSlicerCapper& capper, QMTxBlendrixBody* body, QMTxBlendrixContext* context,
+                                   TGxGraphicsContext* graphics, GRxSliceCapObject& object, const OlGeVector3d& normal,
+                                   std::span<const OlGePoint3d> polygon) {
+  if (ShowsNoCaps(m_realization)) {
+    AddState(Context::CapsDone);
+    return true;
   }
-  return isClosed;
+  return Cut(body, context, *graphics, normal, polygon, [&](QMM::MESH* mesh) {
+    Piece faces, outline;
+    if (!ExtractCap(context->GetContext(), mesh, faces, outline)) return false;
+    GRxDrawTarget& target = *graphics->GetDrawTarget();
+    GRxMaterial material;
+    if (!faces.coordinates.empty()) {
+      GRxImage* image = nullptr;
+      capper.GetCapMaterial(&object, material, image);
+      Context::DrawFaces(target, material, image, faces.coordinates, faces.indices, State() & Context::InnerSidesShow);
+    }
+    if (!outline.coordinates.empty()) {
+      capper.GetOutlineMaterial(&object, nullptr, material);
+      Context::DrawOutline(target, material, outline.coordinates, outline.indices);
+    }
+    return true;
+  });
 }
 
-}  // namespace
-
-void CapByBlending(TGxBodyDLBuilder& builder, std::int32_t level, const GRxSlicerCapper& capper,
-                   GRxSliceCapObject& object, TGxGraphicsContext* graphics, TGxRealizationContext& realization) {
-  Context& context = *realization.CapperContext();
-  context.RemoveState(Context::CapsDone);
-  const bool wantsCaps = capper.WantsCaps(object);
-  if (wantsCaps) NoteGPUPlanes(capper, object.GetBoundingBox(), context);
-  if (wantsCaps && !LeavesCapsOut(true, *graphics, &realization)) {
-    if (!builder.IsLODComplete(level)) return;
-    builder.CleanupCachedQMTSourceMesh();
-    QMTxBlendrixContext* owner = BlendrixContextOf(builder, context);
-    if (!DrawCapsOf(builder, level, capper, true, owner, graphics, object, realization)) return;
-  }
-  context.AddState(Context::CapsDone);
+bool TGxBodyDLCapper::CollectPlaneCap(QMTxBlendrixBody* body, QMTxBlendrixContext* context,
+                                      TGxGraphicsContext* graphics, const OlGeVector3d& normal,
+                                      std::span<const OlGePoint3d> polygon) {
+  return Cut(body, context, *graphics, normal, polygon,
+             [&](QMM::MESH* mesh) { return ExtractCapToThreadBuffers(context->GetContext(), mesh); });
 }
 
-void CollectCaps(TGxBodyDLBuilder& builder, std::int32_t level, std::int32_t mask, TGxGraphicsContext* graphics,
-                 TGxRealizationContext& realization) {
-  Context& context = *realization.CapperContext();
-  if (!(mask & BodyDrawMask::Faces)) return context.AddState(Context::CapsDone);
-  const GRxSlicerCapper* capper = context.SlicerCapper();
-  MIxBlendrixContext* contexts = BlendrixContextOf(builder, context);
-  QMTxBlendrixContext* owner = GetThreadBlendrixContext(contexts ? contexts->GetMeshContextMap() : nullptr);
-  if (!capper || !owner) return;
-  BodyDLSliceCapObject object(builder.GetFaceList(), graphics, nullptr, builder.GetBBox());
-  DrawCapsOf(builder, level, *capper, false, owner, graphics, object, realization);
+// --- What a cut gives ------------------------------------------------------------------------------------------------
+
+bool TGxBodyDLCapper::ExtractCap(QMM::CONTEXT* context, QMM::MESH* mesh, Piece& faces, Piece& outline) {
+  if (!mesh) return false;
+  const EFaces found = ExtractFaces(mesh, faces);
+  return found == EFaces::None ? ExtractOutline(context, mesh, outline) : found == EFaces::Taken;
 }
 
-std::int32_t TGxBodyDisplayList::ChooseCappingLevel(TGxBodyDLBuilder& builder, TGxGraphicsContext* graphics) {
-  const TGxBodyDLBuilder::InterruptScope interrupt(builder, graphics);
-  const std::int32_t level = builder.EnsureLevelOfDetail(graphics);
-  builder.PopulateLevelOfDetail(graphics, level);
-  const BodyLevelTable& levels = builder.Levels();
-  const bool isReady = levels.IsCoalesced(level) && levels.IsComplete(level);
-  if (isReady || !graphics->TestFlagAll(TGxGraphicsContext::FinestSavedLevelWillDo)) return level;
-  const std::int32_t saved = builder.FindSuitableSavedLOD(0, -1, 0);
-  return levels.IsComplete(saved) ? saved : level;
+// The walk empties the buffers, for they hold the caps of both planes.
+bool TGxBodyDLCapper::ExtractCapToThreadBuffers(QMM::CONTEXT* context, QMM::MESH* mesh) {
+  if (!mesh || !m_realization) return false;
+  Piece faces, outline;
+  const EFaces found = ExtractFaces(mesh, faces);
+  if (found == EFaces::Rejected) return false;
+  const bool hasOutline = ExtractOutline(context, mesh, outline);
+
+  const auto append = [](const Piece& piece, std::vector<float>& coordinates, std::vector<std::uint32_t>& indices) {
+    const auto shift = static_cast<std::uint32_t>(coordinates.size() / 3);
+    for (const std::uint32_t index : piece.indices) indices.push_back(shift + index);
+    coordinates.insert(coordinates.end(), piece.coordinates.begin(), piece.coordinates.end());
+  };
+  Context& collected = *m_realization->CapperContext();
+  append(faces, collected.TSCapperFaceCoords.Own(), collected.TSCapperFaceConns.Own());
+  append(outline, collected.TSCapperOutlineCoords.Own(), collected.TSCapperOutlineConns.Own());
+  return found == EFaces::Taken || hasOutline;
+}
+
+TGxBodyDLCapper::EFaces TGxBodyDLCapper::ExtractFaces(QMM::MESH* mesh, Piece& faces) {
+  faces = {};
+  if (!(m_caps & Faces) || !MIxMeshUtil::GetMeshData(mesh, faces.coordinates, faces.indices)) return EFaces::None;
+  faces.indices = WholeTriangles(faces.indices, faces.coordinates.size() / 3);
+  if (!faces.indices.empty() && SuitsReference(faces)) return EFaces::Taken;
+  faces = {};
+  return EFaces::Rejected;
+}
+
+bool TGxBodyDLCapper::SuitsReference(const Piece& faces) {
+  constexpr double c_smallest = 0.8;  // of the reference's diagonal
+  if (!m_referenceBox || !(State() & (Context::RecordsReferenceBox | Context::ComparesReferenceBox))) return true;
+  BBox box;
+  for (const std::size_t point : faces.indices)
+    box.Extend({faces.coordinates[3 * point], faces.coordinates[3 * point + 1], faces.coordinates[3 * point + 2]});
+  if (State() & Context::RecordsReferenceBox) *m_referenceBox = box;
+  return box.Diagonal() >= c_smallest * m_referenceBox->Diagonal();
+}
+
+bool TGxBodyDLCapper::ExtractOutline(QMM::CONTEXT* context, QMM::MESH* mesh, Piece& outline) const {
+  outline = {};
+  if (!(m_caps & Outlines) || !context) return false;
+  if (!MIxMeshUtil::GetMeshOutlines(context, mesh, outline.coordinates, outline.indices)) return false;
+  std::vector<std::uint32_t>& ends = outline.indices;
+  if (ends.size() > 2) ends.insert(ends.end(), {ends.back(), ends.front()});
+  return !outline.coordinates.empty();
 }

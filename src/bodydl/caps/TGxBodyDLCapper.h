@@ -4,28 +4,37 @@
 #include "host/geometry/BBox.h"
 
 #include <cstdint>
+#include <span>
+#include <vector>
 
 class GRxSliceCapObject;
 class GRxSlicerCapper;
+class IFxMeshContext;
 class QMTxBlendrixBody;
 class QMTxBlendrixContext;
-class TGxBodyDLBuilder;
+class TGxCapperContext;
 class TGxGraphicsContext;
 class TGxRealizationContext;
+namespace QMM {
+struct CONTEXT;
+struct MESH;
+}  // namespace QMM
 
 // Closes the cut of a sliced body: cuts its triangles with each slicing plane and draws the faces and outlines of the
-// cut. Lives on its user's stack; mesh nodes use it too.
+// cut. Lives in a slice-cap object, on its user's stack.
 class KWTG_API TGxBodyDLCapper {
  public:
   // What is cut, and when the caps are drawn: at once, or by the walk after the pass, from the buffers of the capper
-  // context. Several threads may collect caps at once.
-  struct Source {
+  // context. Several threads may collect caps at once, each with a context of its own.
+  struct KWTG_API Source {
     bool drawsNow;
     QMTxBlendrixBody* body;
-    QMTxBlendrixContext* context;  // of this thread
+    QMTxBlendrixContext* context;
+
+    static Source Direct(QMTxBlendrixBody* body, IFxMeshContext* service);
+    static Source Deferred(QMTxBlendrixBody* body, QMTxBlendrixContext* context) { return {false, body, context}; }
   };
 
-  // Drawn at once, faces come without outlines: those of the sliced geometry are there already.
   enum ECaps : std::uint8_t { Faces = 1, Outlines = 2 };
   void SetCaps(std::uint8_t caps) { m_caps = caps; }
 
@@ -38,17 +47,37 @@ class KWTG_API TGxBodyDLCapper {
   bool DrawCaps(const GRxSlicerCapper& capper, const Source& source, TGxGraphicsContext* graphics,
                 GRxSliceCapObject& object, TGxRealizationContext* realization);
 
- private:
-  class Pass;
+  // --- The steps of DrawCaps, for the realization context that it was given last ------------------------------------
+  // One plane, inside a convex polygon that runs counter-clockwise about the normal.
+  bool DrawPlaneCap(const GRxSlicerCapper& capper, QMTxBlendrixBody* body, QMTxBlendrixContext* context,
+                    TGxGraphicsContext* graphics, GRxSliceCapObject& object, const OlGeVector3d& normal,
+                    std::span<const OlGePoint3d> polygon);
+  bool CollectPlaneCap(QMTxBlendrixBody* body, QMTxBlendrixContext* context, TGxGraphicsContext* graphics,
+                       const OlGeVector3d& normal, std::span<const OlGePoint3d> polygon);
 
+  // Three coordinates a point; three indices a triangle, or two a segment.
+  struct Piece {
+    std::vector<float> coordinates;
+    std::vector<std::uint32_t> indices;
+  };
+  // What the mesh of a cut holds; false when it is of no use. The first gives outlines only where it gives no faces,
+  // the second appends both to what this thread has collected.
+  bool ExtractCap(QMM::CONTEXT* context, QMM::MESH* mesh, Piece& faces, Piece& outline);
+  bool ExtractCapToThreadBuffers(QMM::CONTEXT* context, QMM::MESH* mesh);
+
+ private:
+  enum class EFaces { None, Rejected, Taken };
+  EFaces ExtractFaces(QMM::MESH* mesh, Piece& faces);
+  bool ExtractOutline(QMM::CONTEXT* context, QMM::MESH* mesh, Piece& outline) const;
+  bool SuitsReference(const Piece& faces);
+
+  template <class Take>
+  bool Cut(QMTxBlendrixBody* body, QMTxBlendrixContext* context, const TGxGraphicsContext& graphics,
+           const OlGeVector3d& normal, std::span<const OlGePoint3d> polygon, Take take);
+  std::uint8_t State() const;
+  void AddState(std::uint8_t state);
+
+  TGxRealizationContext* m_realization = nullptr;
   std::uint8_t m_caps = Faces;
   BBox* m_referenceBox = nullptr;
 };
-
-// The caps of a solid body at a level of detail, for the renderer: drawn at once, before the object that shows its
-// faces, or collected by a realization pass. Both leave out what needs no caps.
-KWTG_API void CapByBlending(TGxBodyDLBuilder& builder, std::int32_t level, const GRxSlicerCapper& capper,
-                            GRxSliceCapObject& object, TGxGraphicsContext* graphics,
-                            TGxRealizationContext& realization);
-KWTG_API void CollectCaps(TGxBodyDLBuilder& builder, std::int32_t level, std::int32_t mask,
-                          TGxGraphicsContext* graphics, TGxRealizationContext& realization);

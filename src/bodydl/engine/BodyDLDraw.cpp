@@ -1,8 +1,9 @@
 #include "bodydl/engine/BodyDLDraw.h"
 
 #include "bodydl/engine/BodyDLEngine.h"
-#include "bodydl/engine/BodyDLSliceCapObject.h"
+#include "bodydl/engine/ListSliceCapObject.h"
 #include "bodydl/engine/NoTextureDrawTarget.h"
+#include "framework/core/Held.h"
 #include "host/graphics/targets/GRxDrawTargetStack.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
@@ -12,7 +13,6 @@
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
 #include "host/scene/view/TGxSliceOutlineDT.h"
-#include "host/scene/view/TGxVisualStyle.h"
 
 #include <optional>
 
@@ -31,44 +31,6 @@ bool IsTransparent(const TGxDisplayListItem& item) {
   return found && static_cast<TGxColorMaterialPrimAttr&>(*found).GetMaterial().GetTransparency() < 1;
 }
 
-// What lies behind the faces that are there already, in the pattern that the visual style has for it.
-static void HiddenLineStyle(const TGxGraphicsContext& view, GRxDrawTarget& target) {
-  constexpr std::int32_t c_farther = 4;
-  target.SetDepthFunction(c_farther);
-  target.EnableDepthModify(false);
-  const std::uint16_t pattern = view.GetVisualStyle() ? view.GetVisualStyle()->GetHiddenLinePattern() : 0;
-  if (pattern == 0 || pattern == 0xFFFF) return;
-  GRxLineStyle dashed(GRxLineStyle::Custom, 1);
-  dashed.SetCustomPattern(1, pattern);
-  target.SetLineStyle(dashed);
-}
-
-void DrawByStyles(TGxGraphicsContext& view, std::int32_t mask, bool facesOnlyHide,
-                  const std::function<void(std::int32_t)>& draw) {
-  constexpr std::int32_t c_lines = BodyDrawMask::Edges | BodyDrawMask::Silhouettes;
-  const bool showsHidden = view.IsRenderStyleOn(TGxRenderStyle::HiddenLines) && mask & c_lines;
-  if (!facesOnlyHide && !showsHidden) return draw(mask);
-
-  GRxDrawTarget* target = view.GetDrawTarget();
-  if (mask & ~c_lines) {
-    const GRxPushedState state(target);
-    if (facesOnlyHide) target->SetDrawTo(GRxDrawTo::DepthOnly);
-    draw(mask & ~c_lines);
-  }
-  // A pixel beside a silhouette the surface may already be much nearer.
-  for (const auto& [lines, forward] : {std::pair{BodyDrawMask::Edges, 0}, {BodyDrawMask::Silhouettes, 128}}) {
-    if (!(mask & lines)) continue;
-    const GRxPushedState state(target);
-    target->SetDepthPriority(forward);
-    if (showsHidden) {
-      const GRxPushedState hidden(target);
-      HiddenLineStyle(view, *target);
-      draw(lines);
-    }
-    draw(lines);
-  }
-}
-
 namespace {
 
 constexpr std::int32_t c_outlinePriority = 100;
@@ -81,22 +43,18 @@ GRxColor SilhouetteColor(BodyDLEngine& engine) {
   return found ? static_cast<TGxColorMaterialPrimAttr&>(*found).GetColor() : GRxColor(0, 0, 0, 1);
 }
 
-// Lines are drawn through a filter, with textures off.
-class PlainLines {
+// While it lives, the view draws through that filter.
+class Filtered {
  public:
-  explicit PlainLines(TGxGraphicsContext& graphics)
-      : m_targets(graphics.GetDrawTargetStack()), m_state(m_targets.Top(), 0x20000) {
-    m_targets.Top()->EnableTexture(false, nullptr, false);
-    m_targets.Push(&m_filter);
+  Filtered(TGxGraphicsContext& graphics, GRxDrawTargetSurrogate& filter) : m_targets(graphics.GetDrawTargetStack()) {
+    m_targets.Push(&filter);
   }
-  ~PlainLines() { m_targets.Pop(); }
-  PlainLines(const PlainLines&) = delete;
-  PlainLines& operator=(const PlainLines&) = delete;
+  ~Filtered() { m_targets.Pop(); }
+  Filtered(const Filtered&) = delete;
+  Filtered& operator=(const Filtered&) = delete;
 
  private:
   GRxDrawTargetStack& m_targets;
-  GRxPushedState m_state;
-  NoTextureDrawTarget m_filter;
 };
 
 // One draw of a body; the steps are in the order in which they are taken.
@@ -105,54 +63,32 @@ class Drawing {
   Drawing(BodyDLEngine& engine, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes, GRxSlicerCapper* capper)
       : m_engine(engine), m_graphics(graphics), m_attributes(attributes), m_capper(capper), m_box(engine.GetBBox()) {}
 
-  void Faces(TGxDisplayList& faces, const CloseCut& closeCut) const {
+  void Faces(TGxDisplayList& faces, const DrawClosedFaces& drawClosed) const {
     if (!m_capper || !faces.HasDrawableItems()) return faces.Draw(m_graphics, m_attributes);
-    BodyDLSliceCapObject sliced(&faces, m_graphics, m_attributes, m_box);
-    sliced.SetTransparent(IsTransparent(faces));
-    sliced.SetDrawsCapFaces(true);
-    if (closeCut) closeCut(sliced);
-
-    // The cut may show the inside of the body.
-    TGxFaceCullingPrimAttr bothSides(0, 2);
-    TGxPrimAttrCtx::Scope scope(*m_attributes, m_graphics->GetDrawTarget());
-    if (m_capper->TestBox(m_box) == 0) scope.Apply(bothSides);
-    Slice(sliced);
+    if (drawClosed) return drawClosed(faces);
+    ListSliceCapObject sliced(&faces, m_graphics, m_attributes, m_box, IsTransparent(faces), true);
+    DrawSlicedFaces(*m_capper, sliced, m_graphics, m_attributes);
   }
 
   void Edges(TGxDisplayList& edges) const {
     if (!m_capper) return edges.Draw(m_graphics, m_attributes);
-    BodyDLSliceCapObject sliced(&edges, m_graphics, m_attributes, m_box);
-    Slice(sliced);
+    ListSliceCapObject sliced(&edges, m_graphics, m_attributes, m_box);
+    m_capper->Draw(m_graphics->GetDrawTargetStack(), sliced);
   }
 
   void Silhouettes(TGxDisplayList& faces) const {
     const GRxColor color = SilhouetteColor(m_engine);
     if (!m_capper) return DrawItemWithCapAttributes(&faces, color, m_graphics, m_attributes, false);
-    BodyDLSliceCapObject sliced(&faces, m_graphics, m_attributes, m_box, &color);
-    Slice(sliced);
+    BodyDLSilhouetteSliceCapObject sliced(&faces, m_graphics, m_attributes, m_box, color);
+    m_capper->Draw(m_graphics->GetDrawTargetStack(), sliced);
   }
 
   void SliceOutline(TGxDisplayList& faces) const {
-    if (!m_capper || m_capper->TestBox(m_box) != 0) return;
-    const GRxColor color = SilhouetteColor(m_engine);
-    TGxSliceOutlineDT outline(m_capper, color);
-    m_graphics->GetDrawTargetStack().Push(&outline);
-    {
-      const GRxPushedState state(&outline, GRxState::DepthPriority);
-      outline.SetDepthPriority(2);
-      TGxMeshAspectsPrimAttr onlyFaces(true, false, 1);
-      TGxColorMaterialPrimAttr look(color, c_outlinePriority);
-      TGxPrimAttrCtx::Scope scope(*m_attributes, &outline);
-      scope.Apply(onlyFaces);
-      scope.Apply(look);
-      faces.DrawInContext(m_graphics, m_attributes);
-    }
-    m_graphics->GetDrawTargetStack().Pop();
+    if (m_capper && m_capper->TestBox(m_box) == 0)
+      BodyDLDrawSliceOutline(m_capper, &faces, SilhouetteColor(m_engine), m_graphics, m_attributes, true);
   }
 
  private:
-  void Slice(BodyDLSliceCapObject& object) const { m_capper->Draw(m_graphics->GetDrawTargetStack(), object); }
-
   BodyDLEngine& m_engine;
   TGxGraphicsContext* m_graphics;
   TGxPrimAttrCtx* m_attributes;
@@ -162,28 +98,69 @@ class Drawing {
 
 }  // namespace
 
+TGxDisplayList* DrawnFaces(const BodyDLEngine& engine, std::int32_t level) {
+  return engine.Levels().IsCoalesced(level) ? engine.GetCoalescedFaceDL() : engine.GetFaceList();
+}
+
+TGxDisplayList* DrawnEdges(const BodyDLEngine& engine, std::int32_t level) {
+  return engine.Levels().IsCoalesced(level) ? engine.GetCoalescedEdgeDL() : engine.GetEdgeList();
+}
+
 void DrawBody(BodyDLEngine& engine, std::int32_t level, std::int32_t mask, TGxGraphicsContext* graphics,
-              TGxPrimAttrCtx* attributes, GRxSlicerCapper* capper, const CloseCut& closeCut) {
+              TGxPrimAttrCtx* attributes, GRxSlicerCapper* capper, const DrawClosedFaces& drawClosed) {
   TGxDisplayList* top = engine.GetDisplayList();
   if (!top) return;
   engine.ShowLevel(level);
   TGxPrimAttrCtx::Scope scope(*attributes, graphics->GetDrawTarget());
   scope.Apply(top->GetAttributes().get());
 
-  const bool isMerged = engine.Levels().IsCoalesced(level);
-  TGxDisplayList* faces = isMerged ? engine.GetCoalescedFaceDL() : engine.GetFaceList();
-  TGxDisplayList* edges = isMerged ? engine.GetCoalescedEdgeDL() : engine.GetEdgeList();
+  TGxDisplayList* faces = DrawnFaces(engine, level);
+  TGxDisplayList* edges = DrawnEdges(engine, level);
   const Drawing drawing(engine, graphics, attributes, capper);
-  if (faces && mask & BodyDrawMask::Faces) drawing.Faces(*faces, closeCut);
+  if (faces && mask & BodyDrawMask::Faces) drawing.Faces(*faces, drawClosed);
 
-  constexpr std::int32_t lines = BodyDrawMask::Edges | BodyDrawMask::Silhouettes | BodyDrawMask::SliceOutline;
-  std::optional<PlainLines> plain;
-  if (mask & lines) plain.emplace(*graphics);
+  // The capper's flags tell of the faces, whatever slicing the lines does to them.
+  const std::uint32_t flags = capper ? capper->GetFlags() : 0;
+  const Held flagsOfFaces(flags, flags, [&](std::uint32_t kept) {
+    if (capper) capper->SetFlags(kept);
+  });
+
+  constexpr std::int32_t c_lines = BodyDrawMask::Edges | BodyDrawMask::Silhouettes | BodyDrawMask::SliceOutline;
+  const GRxPushedState state(mask & c_lines ? graphics->GetDrawTarget() : nullptr, GRxState::Texture);
+  NoTextureDrawTarget noTexture;
+  std::optional<Filtered> plain;
+  if (mask & c_lines) {
+    graphics->GetDrawTarget()->EnableTexture(false, nullptr, false);
+    plain.emplace(*graphics, noTexture);
+  }
   if (edges && mask & BodyDrawMask::Edges) drawing.Edges(*edges);
   TGxDisplayList* vertices = engine.GetVertexList();
   if (vertices && mask & BodyDrawMask::Vertices) vertices->Draw(graphics, attributes);
   if (faces && mask & BodyDrawMask::Silhouettes) drawing.Silhouettes(*faces);
   if (faces && mask & BodyDrawMask::SliceOutline) drawing.SliceOutline(*faces);
+}
+
+void DrawSlicedFaces(GRxSlicerCapper& capper, GRxSliceCapObject& faces, TGxGraphicsContext* graphics,
+                     TGxPrimAttrCtx* attributes) {
+  TGxFaceCullingPrimAttr bothSides(GRxCulling::Off, 2);
+  TGxPrimAttrCtx::Scope scope(*attributes, graphics->GetDrawTarget());
+  if (capper.TestBox(faces.GetBoundingBox()) == 0) scope.Apply(bothSides);
+  capper.Draw(graphics->GetDrawTargetStack(), faces);
+}
+
+void BodyDLDrawSliceOutline(GRxSlicerCapper* capper, TGxDisplayList* list, const GRxColor& color,
+                            TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes, bool inContext) {
+  TGxSliceOutlineDT outline(capper, color);
+  const Filtered filtered(*graphics, outline);
+  const GRxPushedState state(&outline, GRxState::DepthPriority);
+  outline.SetDepthPriority(2);
+  TGxMeshAspectsPrimAttr onlyFaces(true, false, 1);
+  TGxColorMaterialPrimAttr look(color, c_outlinePriority);
+  TGxPrimAttrCtx::Scope scope(*attributes, &outline);
+  scope.Apply(onlyFaces);
+  scope.Apply(look);
+  if (inContext) list->DrawInContext(graphics, attributes);
+  else list->Draw(graphics, attributes);
 }
 
 void DrawBodyEntity(BodyDLEngine& engine, BodyEntity& entity, std::int32_t mask, TGxGraphicsContext* graphics,

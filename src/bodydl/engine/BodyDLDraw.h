@@ -6,11 +6,12 @@
 #include <functional>
 
 class BodyDLEngine;
-class BodyDLSliceCapObject;
 class BodyEntity;
 class CRTree;
 struct GRxColor;
+class GRxSliceCapObject;
 class GRxSlicerCapper;
+class TGxDisplayList;
 class TGxDisplayListItem;
 class TGxDisplayListSelector;
 class TGxGraphicsContext;
@@ -31,16 +32,24 @@ struct BodyDrawMask {
 // What the view's render styles ask for.
 KWTG_API std::int32_t BodyDrawMaskOf(const TGxGraphicsContext& graphics);
 
-// Draws a body in as many steps as the view's styles ask for; `draw` is called for each with what is to be drawn. In a
-// line drawing faces do not show, but hide what lies behind them. Hidden lines may come dashed.
-KWTG_API void DrawByStyles(TGxGraphicsContext& view, std::int32_t mask, bool facesOnlyHide,
-                           const std::function<void(std::int32_t mask)>& draw);
+// The lists that show a level: the merged ones once it is merged. Null before the body has any.
+KWTG_API TGxDisplayList* DrawnFaces(const BodyDLEngine& engine, std::int32_t level);
+KWTG_API TGxDisplayList* DrawnEdges(const BodyDLEngine& engine, std::int32_t level);
 
-// Draws a body at a level that is filled. A capper, which may be null, draws it sliced; `closeCut` is then told what it
-// is about to slice.
-using CloseCut = std::function<void(BodyDLSliceCapObject& faces)>;
+// Draws a body at a level that is filled. A capper, which may be null, draws it sliced. Whoever closes the cut draws
+// the sliced faces too, with DrawSlicedFaces.
+using DrawClosedFaces = std::function<void(TGxDisplayList& faces)>;
 KWTG_API void DrawBody(BodyDLEngine& engine, std::int32_t level, std::int32_t mask, TGxGraphicsContext* graphics,
-                       TGxPrimAttrCtx* attributes, GRxSlicerCapper* capper, const CloseCut& closeCut = {});
+                       TGxPrimAttrCtx* attributes, GRxSlicerCapper* capper, const DrawClosedFaces& drawClosed = {});
+
+// From both sides where the planes cut them, since a cut may show the inside of the body.
+KWTG_API void DrawSlicedFaces(GRxSlicerCapper& capper, GRxSliceCapObject& faces, TGxGraphicsContext* graphics,
+                              TGxPrimAttrCtx* attributes);
+
+// The lines in which the capper's planes cut the triangles of a list. In context: under the attributes of the lists
+// above too.
+KWTG_API void BodyDLDrawSliceOutline(GRxSlicerCapper* capper, TGxDisplayList* list, const GRxColor& color,
+                                     TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes, bool inContext);
 
 // Draws one entity at the level that is shown. The mask counts for faces only: 0 or Faces draw the face itself from
 // both sides, Silhouettes its silhouettes.

@@ -26,50 +26,64 @@ void DoRealization(TGxSceneNode& node, TGxRealizationContext& context) {
   DrawIntoList(context, [&] { node.Render(context.GetRenderContext()); });
 }
 
-namespace {
+bool PopulateActiveLevel(BodyDLEngine& engine, TGxRealizationContext& context, bool capsChanged) {
+  const std::int32_t level = context.GetActiveLOD();
+  const auto known = context.GetCompactLODMap().find(level);
+  const bool isKnown = !capsChanged && known != context.GetCompactLODMap().end();
+  if (capsChanged) context.SetCapperRemoveAll(true);
+  if (isKnown && known->second.isComplete) return false;
+  engine.PopulateLevelOfDetail(context.GetRenderContext()->GraphicsContext(), level);
+  return !isKnown || known->second.facetCount != engine.GetIncFacetCount(level);
+}
 
-// Has the node drawn at the level that the context reports.
-void RealizeLevel(TGxSceneNode& node, const BodyDLEngine& engine, TGxRealizationContext& context) {
-  DoRealization(node, context);
+void ReportActiveLevel(const BodyDLEngine& engine, TGxRealizationContext& context) {
   context.IsActiveLODComplete(engine.IsLODComplete(context.GetActiveLOD()));
   context.SetActiveLODIncFacetCount(engine.GetIncFacetCount(context.GetActiveLOD()));
 }
 
-}  // namespace
+// What is cut, and silhouettes, are of one place only.
+static void RealizeActiveLevel(TGxSceneNode& node, const BodyDLEngine& engine, TGxRealizationContext& context,
+                               const BodyRealizeSteps& steps) {
+  const TGxGraphicsContext& view = *context.GetRenderContext()->GraphicsContext();
+  const bool isOfItsPlace =
+      view.SectionState() & TGxGraphicsContext::SlicingOn || view.IsRenderStyleOn(TGxRenderStyle::SilhouettesOnly);
+  if (steps.draw) DrawIntoList(context, [&] { context.SuitsOtherPlaces(steps.draw() && !isOfItsPlace); });
+  else DoRealization(node, context);
+  ReportActiveLevel(engine, context);
+}
 
-void RealizeBody(TGxSceneNode& node, BodyDLEngine& engine, std::int32_t displayMode, TGxRealizationContext& context) {
+void RealizeBody(TGxSceneNode& node, BodyDLEngine& engine, std::int32_t displayMode, TGxRealizationContext& context,
+                 const BodyRealizeSteps& steps) {
   using Realization = TGxRealizationContext;
+  const Realization::ERealizeAction action = context.GetRealizeAction();
+  if (action == Realization::DeleteOldCribbedLevels) return engine.DeleteOldCribbedLODs(&context);
+  if (action == Realization::QueryLevel) return context.SetActiveLOD(-1);
   const TGxRenderContext* render = context.GetRenderContext();
   TGxGraphicsContext* view = render ? render->GraphicsContext() : nullptr;
   if (!view) return;
 
+  view->GetDrawTarget()->SetModelingMatrix(render->NetXform());
   const auto chooseLevel = [&](std::int32_t level) {
+    if (steps.populate) steps.populate();
     context.SetActiveLOD(level >= 0 ? level : engine.EnsureLevelOfDetail(view));
     context.DisplayMode(displayMode);
   };
-  view->GetDrawTarget()->SetModelingMatrix(render->NetXform());
-  switch (context.GetRealizeAction()) {
-    case Realization::DeleteOldCribbedLevels:
-      return engine.DeleteOldCribbedLODs(&context);
-    case Realization::QueryLevel:
-      return context.SetActiveLOD(-1);
+  const auto capsChanged = [&] { return steps.capsChanged && steps.capsChanged(); };
+  switch (action) {
     case Realization::EnsureLevel:
       return chooseLevel(-1);
     case Realization::Realize:
       chooseLevel(context.GetActiveLOD());
       context.IsLODNode(true);
-      return RealizeLevel(node, engine, context);
-    case Realization::EnsureAndPopulate: {
+      RealizeActiveLevel(node, engine, context, steps);
+      capsChanged();  // notes what the caps were made for
+      return;
+    case Realization::EnsureAndPopulate:
       chooseLevel(-1);
       context.IsLODNode(true);
-      const auto known = context.GetCompactLODMap().find(context.GetActiveLOD());
-      const bool isKnown = known != context.GetCompactLODMap().end();
-      if (isKnown && known->second.isComplete) return;
-      engine.PopulateLevelOfDetail(view, context.GetActiveLOD());
-      if (isKnown && known->second.facetCount == engine.GetIncFacetCount(context.GetActiveLOD())) return;
+      if (!PopulateActiveLevel(engine, context, capsChanged())) return;
       context.SetRealizeAction(Realization::Realize);
-      return RealizeLevel(node, engine, context);
-    }
+      return RealizeActiveLevel(node, engine, context, steps);
     default:
       return;
   }

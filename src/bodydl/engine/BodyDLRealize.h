@@ -17,7 +17,23 @@ KWTG_API void DrawIntoList(TGxRealizationContext& context, const std::function<v
 // The same for what the node draws in a frame.
 KWTG_API void DoRealization(TGxSceneNode& node, TGxRealizationContext& context);
 
+// What a kind of node adds to the realization of its body. Each may be left empty.
+struct BodyRealizeSteps {
+  std::function<void()> populate = {};     // fills the display list where that is due, before a level is chosen
+  std::function<bool()> capsChanged = {};  // the viewer sees other cuts than before: IsSCAttrChanged
+  // Into the open list, in place of the node's Render. True when the same drawing, moved, would do at another place.
+  std::function<bool()> draw = {};
+};
+
 // Answers a realize call for a node that shows one body: chooses a level, fills it, and realizes the node only when
 // something was added since the view last did. `displayMode` is reported to the context.
 KWTG_API void RealizeBody(TGxSceneNode& node, BodyDLEngine& engine, std::int32_t displayMode,
-                          TGxRealizationContext& context);
+                          TGxRealizationContext& context, const BodyRealizeSteps& steps = {});
+
+// --- Its parts, for nodes that have more to do between them ----------------------------------------------------------
+
+// Fills the context's active level unless the view has all of it. True when the view's list of it is stale.
+KWTG_API bool PopulateActiveLevel(BodyDLEngine& engine, TGxRealizationContext& context, bool capsChanged);
+
+// Tells the context how far its active level is filled.
+KWTG_API void ReportActiveLevel(const BodyDLEngine& engine, TGxRealizationContext& context);

@@ -6,6 +6,7 @@
 #include "framework/core/Registry.h"
 #include "host/graphics/values/GRxMaterial.h"
 #include "host/modeler/mix.h"
+#include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
@@ -93,16 +94,20 @@ void TGxBodyDLNode::SetFaceLayer(const RSeRef<FBxLayerStyle>& layer, std::int32_
 // --- Drawing ---------------------------------------------------------------------------------------------------------
 
 void TGxBodyDLNode::RealizeNode(TGxRealizationContext* context) {
-  RealizeBody(*this, *m_bodyDL.GetBuilder(), 0, *context);
+  if (!context) return;
+  const auto draw = [&] {
+    Render(context->GetRenderContext());
+    return true;
+  };
+  RealizeBody(*this, *m_bodyDL.GetBuilder(), TGxRealizationReport::DisplaysPlain, *context, {.draw = draw});
 }
 
 void TGxBodyDLNode::Render(TGxRenderContext* context) {
-  TGxGraphicsContext* graphics = context->GraphicsContext();
+  TGxGraphicsContext* graphics = context ? context->GraphicsContext() : nullptr;
+  if (!graphics) return;
   const GRxPushedState state(graphics->GetDrawTarget(), GRxState::ModelingMatrix);
   graphics->GetDrawTarget()->SetModelingMatrix(context->NetXform());
-  const bool isLineDrawing = !graphics->IsRenderStyleOn(TGxRenderStyle::Shaded);
-  DrawByStyles(*graphics, BodyDrawMaskOf(*graphics), isLineDrawing,
-               [&](std::int32_t mask) { m_bodyDL.Draw(mask, graphics, graphics->GetPrimAttrCtx(), nullptr); });
+  m_bodyDL.Draw(BodyDrawMaskOf(*graphics), graphics, graphics->GetPrimAttrCtx(), nullptr);
 }
 
 BBox TGxBodyDLNode::BoundingBox(TGxSceneContext* context) {

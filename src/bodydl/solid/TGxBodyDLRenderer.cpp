@@ -1,19 +1,16 @@
 #include "bodydl/solid/TGxBodyDLRenderer.h"
 
 #include "bodydl/caps/BLxSourceMeshMap.h"
-#include "bodydl/caps/TGxBodyDLCapper.h"
 #include "bodydl/engine/BodyDLDraw.h"
-#include "bodydl/engine/BodyDLSliceCapObject.h"
+#include "bodydl/solid/BodyDLCutting.h"
 #include "bodydl/solid/TGxBodyDLEntity.h"
 #include "bodydl/solid/TGxBodyDisplayList.h"
-#include "host/graphics/targets/GRxSlicerCapper.h"
 #include "host/modeler/mix.h"
 #include "host/scene/nodes/TGxCapperContext.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
-#include "host/scene/view/TGxVisualStyle.h"
 
 namespace {
 
@@ -21,9 +18,10 @@ namespace {
 // is shown.
 class BodyInForce {
  public:
-  BodyInForce(TGxBodyDLBuilder& builder, TGxPrimAttrCtx& attributes) : m_attributes(attributes) {
+  BodyInForce(TGxBodyDLBuilder& builder, TGxPrimAttrCtx& attributes, bool usesCachedGeometry = true)
+      : m_attributes(attributes) {
     m_attributes.SetFlag(TGxPrimAttrCtx::Analysis, builder.HasAspect(BodyDLEngine::AnalysisAspect));
-    if (builder.HasAspect(BodyDLEngine::NoGeometryResourcesAspect)) return;
+    if (!usesCachedGeometry || builder.HasAspect(BodyDLEngine::NoGeometryResourcesAspect)) return;
     m_attributes.SetFaceResources(builder.CachedSourceMesh().FaceResources());
     m_attributes.SetEdgeResources(builder.CachedSourceMesh().EdgeResources());
   }
@@ -52,16 +50,6 @@ std::int32_t LevelToDraw(TGxBodyDLBuilder& builder, TGxGraphicsContext* graphics
   return level;
 }
 
-// The first capping pass notes how a body is cut, the second one collects its caps. Neither draws.
-void PrepareCaps(TGxBodyDLBuilder& builder, std::int32_t level, std::int32_t mask, TGxGraphicsContext* graphics,
-                 const GRxSlicerCapper* capper, TGxRealizationContext& pass) {
-  if (graphics->SectionState() & TGxGraphicsContext::SecondCappingPass)
-    return CollectCaps(builder, level, mask, graphics, pass);
-  const bool isCut = capper && capper->TestBox(builder.GetBBox()) == 0 && builder.IsLODComplete(level);
-  if (isCut) pass.CapperContext()->SlicerCapper(*capper);
-  else pass.CapperContext()->ClearSlicerCapper();
-}
-
 }  // namespace
 
 void TGxBodyDLRenderer::Draw(std::int32_t mask, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes,
@@ -69,20 +57,14 @@ void TGxBodyDLRenderer::Draw(std::int32_t mask, TGxGraphicsContext* graphics, TG
   if (!HasEntities(m_builder)) return;
   TGxRealizationContext* pass = CuttingPass(*graphics);
   const std::int32_t level = LevelToDraw(m_builder, graphics, pass);
-  const std::uint8_t section = graphics->SectionState();
-  if (pass) {
-    if (section & TGxGraphicsContext::CompleteLevelsOnly && !m_builder.IsLODComplete(level)) return;
-    if (section & (TGxGraphicsContext::FirstCappingPass | TGxGraphicsContext::SecondCappingPass))
-      return PrepareCaps(m_builder, level, mask, graphics, capper, *pass);
-  }
+  const bool needsAll = pass && graphics->SectionState() & TGxGraphicsContext::CompleteLevelsOnly;
+  if (needsAll && !m_builder.IsLODComplete(level)) return;
 
-  const BodyInForce body(m_builder, *attributes);
-  if (capper) capper->SetTextured(graphics->GetVisualStyle() && graphics->GetVisualStyle()->TexturesOnOff());
-  DrawBody(m_builder, level, mask, graphics, attributes, capper, [&](BodyDLSliceCapObject& faces) {
-    if (!pass) return;
-    if (section & TGxGraphicsContext::CapperTakesMatrix) pass->CapperContext()->SlicerCapper(*capper);
-    else CapByBlending(m_builder, level, *capper, faces, graphics, *pass);
-  });
+  const BodyDLCutting cutting(m_builder, level, *graphics, *attributes, capper, pass);
+  if (cutting.TakesPassWithoutDrawing(mask)) return;
+  const BodyInForce body(m_builder, *attributes, m_builder.Levels().IsCoalesced(level));
+  DrawBody(m_builder, level, mask, graphics, attributes, capper,
+           [&](TGxDisplayList& faces) { cutting.DrawFaces(faces); });
 }
 
 // --- Single entities -------------------------------------------------------------------------------------------------

@@ -96,6 +96,10 @@ class KWTG_API TGxBodyDisplayList : public RSeVMeta, public BodyDLOperations<TGx
 
   // The level that a cut body is capped at.
   static std::int32_t ChooseCappingLevel(TGxBodyDLBuilder& builder, TGxGraphicsContext* graphics);
+  // Leaves the caps of the level that is shown in the buffers of the capper context, cut as its slicer capper says.
+  // Several threads may do that at once, each for another body.
+  static void CollectCaps(TGxRealizationContext* realization, TGxBodyDLBuilder& builder, TGxGraphicsContext* graphics,
+                          TGxPrimAttrCtx* attributes, std::int32_t mask);
 
   void Dump_Children(ChildrenType kind, const WString& name, std::list<IDumpObj*>& children) override;
   virtual void AddToDump(CStringArray& lines);

@@ -169,9 +169,11 @@ void ProcessThreadData(const MIxFACE& face, TGxBodyDisplayList& list) {
 
 bool DrawThreadedFace(TGxBodyDisplayList& list, const MIxDualCurrency& face, const NMxThreadData* thread,
                       TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
-  TGxBodyDLEntity* entity = thread && IsThread(*thread) ? list.GetEntityItem(face) : nullptr;
-  if (!entity || !entity->IsActive()) return false;
+  const bool isValid = thread && thread->valid && (thread->planeCount == 0 || !thread->startNormal.isZeroLength());
+  TGxBodyDLEntity* entity = isValid ? list.GetEntityItem(face) : nullptr;
+  if (!entity) return false;
   const PushedPass pass(*entity);
-  Attach(list, *entity, *thread, pass.Stack());
+  if (entity->IsActive()) MakeTextured(list, *entity);
+  if (entity->IsActive() && IsThread(*thread)) Attach(list, *entity, *thread, pass.Stack());
   return list.DrawFace(entity->GetEntity(), graphics, attributes);
 }

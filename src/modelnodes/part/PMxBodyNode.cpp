@@ -164,18 +164,17 @@ bool PMxBodyNode::Shows(const MIxBODY& body) {
 }
 
 bool PMxBodyNode::Shows(std::uint32_t nodeId) const {
-  return nodeId == m_nodeId || std::ranges::count(m_nodeIds, nodeId) > 0;
+  return nodeId == m_nodeId || (IsMultiBody() && std::ranges::count(m_nodeIds, nodeId) > 0);
 }
 
 bool PMxBodyNode::GetDLEntities(std::uint32_t nodeId, std::vector<TGxBodyDLEntity*>& entities) const {
-  return Shows(nodeId) && m_bodyDL.GetDLEntities(IsMultiBody() ? nodeId : 0, entities);
+  const bool isKnown = nodeId == m_nodeId || std::ranges::count(m_nodeIds, nodeId) > 0;
+  return isKnown && m_bodyDL.GetDLEntities(IsMultiBody() ? nodeId : 0, entities);
 }
 
 // --- Filling ---------------------------------------------------------------------------------------------------------
 
 void PMxBodyNode::PopulateBodyDL() {
-  m_bodyDL.ClearAll();
-  m_faceEdges.Clear();
   m_isDisplayListValid = true;  // the hook asks for what the node shows
   try {
     c_pExtra->PopulateBodyDL(this);

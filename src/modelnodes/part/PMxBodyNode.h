@@ -4,12 +4,19 @@
 #include "framework/outlines/KWxComponentNode.h"
 #include "host/framework/FBx.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
+#include "modelnodes/body/BodyAnalyses.h"
 #include "modelnodes/part/FaceEdgeIndex.h"
 
 class FWxRenderingStyle;
 class PMxBodyOutline;
+class PMxPartDrawAttr;
 class PMxPartNode;
+class PMxPartRoleAttr;
 class RDxBody;
+class TGxCompiledAttribute;
+class TGxSceneSliceCapAttr;
+struct BodyKind;
+struct BodyLook;
 struct NMxThreadData;
 
 // Lets the identities of a body's entities turn active and passive with its node.
@@ -35,6 +42,8 @@ class KWTG_API PMxBodyNodeDualCurrencySynchronizer : public MIxDualCurrencySynch
 //   PMxBodyNodeUpdate.cpp   invalidation, visibility, overrides
 //   PMxBodyNodeRealize.cpp  drawing into render lists
 //   PMxBodyNodeRender.cpp   drawing at once, picking
+//   PMxBodyNodeAnalyses.cpp what analyses add to both
+//   PMxBodyNodeSharing.cpp  one retained drawing for many occurrences
 //   PMxBodyNodeStorage.cpp  what documents hold
 class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public ActivatableBody {
   RSE_CLASS(PMxBodyNode)
@@ -117,6 +126,7 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
   void GetEdgeList(const MIxDualCurrency& face, std::vector<MIxSynchronizedDualCurrency>& edges);
   void GetPassivatedEdgeList(const MIxDualCurrency& face, std::vector<MIxDualCurrency>& edges);
   FaceEdgeIndex& FaceEdges() { return m_faceEdges; }  // for the hook
+  void ClearPassiveFaceEdgeMap() { m_faceEdges.Passive().clear(); }
 
   // Of the body with that id; false when the node does not show it.
   bool GetDLEntities(std::uint32_t nodeId, std::vector<TGxBodyDLEntity*>& entities) const;
@@ -130,17 +140,13 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
                   const std::vector<MIxFACE>& modified, const std::vector<MIxFACE>& added);
   static bool c_bColorTagChanges;  // the last such change also drops the colours that tell faces apart
 
-  virtual void PopulateBodyDL();  // empties the display list and has the hook fill it
+  virtual void PopulateBodyDL();  // has the hook fill the display list
   void PopulateWhenNeeded();
   bool IsDisplayListValid() const { return m_isDisplayListValid; }
   virtual void ReFacetBeforeSaving();
   virtual void PrepareForProgramaticSave();
   void SetMustBeSavedTolerances(const TGxToleranceList& tolerances) { m_bodyDL.SetMustBeSavedTolerances(tolerances); }
   void GetMustBeSavedTolerances(TGxToleranceList& tolerances) const { m_bodyDL.GetMustBeSavedTolerances(tolerances); }
-
-  // How many identical instances there are of the body, as far as somebody knows.
-  enum EInstances : std::uint8_t { NotCounted, BeingCounted, Few, Many };
-  TGX_BOTH(EInstances, Instances, NotCounted)
 
   bool InvalidateSharingMesh() { return m_bodyDL.GetBuilder()->DirtyCachedQVRNodeAndSourceMesh(); }
   bool UseGeometrySharing() { return m_bodyDL.GetBuilder()->HasCachedQVRNode(); }
@@ -155,6 +161,7 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
 
   RSeRef<FWxRenderingStyle> GetColor() const;  // of its own; empty without
   void SetColor(RSeRef<FWxRenderingStyle> style);
+  // Changes no pixel: every draw puts the look of the part in its place. SetColor gives a body a colour.
   void SetMaterial(const GRxMaterial& material) { m_bodyDL.SetFaceMaterial(material, 0); }
 
   // The wireframe of a body that a later feature has consumed, in place of its edges.
@@ -184,6 +191,19 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
   void Select(TGxSelectionContextBase* context) override;
   BBox BoundingBox(TGxSceneContext* context) override;
   std::int32_t GetDrawHints(TGxRenderContext* context) override;
+
+  // Both draw as the context's occurrence looks, the first into a new render list, and answer the level drawn; -1 for
+  // none. In a pass that only sees to the caps, the first draws nothing.
+  std::int32_t DoRealization(TGxRealizationContext* context);
+  std::int32_t _Realize(TGxRealizationContext* context);
+  static bool IsMTRealization(TGxRealizationContext::ERealizeAction action);
+
+  // Whether they have dealt with the action: to offer the drawing that occurrences share, or to keep a new one.
+  bool ShareGeometryForDrawing(TGxRealizationContext::ERealizeAction action, TGxRealizationContext* context);
+  bool ShareGeometryForModeling(TGxRealizationContext::ERealizeAction action, TGxRealizationContext* context);
+
+  // Whether the viewer has come to see other cuts than those that a body with this box was last closed at.
+  static bool IsSCAttrChanged(TGxRealizationContext* context, FBx::BodyType type, const BBox& box);
 
   void DrawFaces(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) { m_bodyDL.DrawFaces(graphics, attributes); }
   void DrawEdges(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes);  // or the outline
@@ -223,12 +243,31 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
 
   virtual void SetBodyDLSpecialHandlers();
 
+  // --- Steps of drawing; attributes may be null ---------------------------------------------------------------------
+  // `other`: the override, by the compiled attribute when there is one. True when it shows in this node's place.
+  bool IsOverrideBody(TGxRenderContext* render, TGxCompiledAttribute* compiled, PMxBodyNode*& other);
+  void RefacetAtwill(TGxRenderContext* render, PMxPartRoleAttr* role);
+  std::int32_t GenerateFilter(TGxGraphicsContext* graphics, PMxPartRoleAttr* role);  // BodyDrawMask
+  bool DoBlankFace(TGxGraphicsContext* graphics, PMxPartRoleAttr* role);
+  void _RealizeCappingPlanes(TGxRealizationContext* context, TGxRenderContext* render, TGxGraphicsContext* graphics,
+                             bool withCapper);
+
+  // Before and after the body is drawn. Between the two the caller pops the attributes of the faces.
+  void BeginAnalysisHandling(TGxGraphicsContext* graphics, BodyAnalyses& analyses);
+  void EndAnalysisHandling(TGxRenderContext* render, BodyAnalyses& analyses, TGxSceneSliceCapAttr* section,
+                           GRxMaterial& faces, TGxSectionViewAttr* sectionView);
+  // While a part is edited within an assembly: colours the faces that have tolerances by their state.
+  void ToleranceAnalysisHandling(TGxRenderContext* render, TGxSceneSliceCapAttr*, GRxMaterial&, TGxSectionViewAttr*);
+
  private:
   friend Observing;
   friend class PMxBodyNodeWrapper;
   friend class PMxPartNode;  // for bodies that old parts hold inside them
 
   static constexpr std::uint8_t c_use = 0x1, c_type = 0x6;
+  // Scene flags. Whoever counts the instances may have the node drawn.
+  static constexpr std::uint32_t c_isBeingCounted = 0x80000, c_hasFewInstances = 0x40000000,
+                                 c_hasManyInstances = 0x80000000;
 
   PMxBodyNode();
   explicit PMxBodyNode(RSeRef<PMxBodyNode> source);  // without its bodies
@@ -242,11 +281,44 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
   void AddFaces(const std::vector<MIxFACE>& faces);
 
   // PMxBodyNodeRealize.cpp
-  static bool IsMTRealization(TGxRealizationContext::ERealizeAction action);
+  SmartPtr<PMxCompiledBodyAttribute> GatherInputs(TGxSceneContext& context);
+  SmartPtr<PMxCompiledBodyAttribute> Inputs(TGxSceneContext& context);  // as compiled, else gathered now
+  BodyKind Kind() const;
+  void HandOver(PMxBodyNode& other, TGxRealizationContext& context);
+  void RealizeInPlace(TGxRealizationContext& context);
   void RealizeLevel(TGxRealizationContext& context);
   void RealizeWhenChanged(TGxRealizationContext& context);
-  std::int32_t DoRealization(TGxRealizationContext& context);  // the level drawn, -1 for none
-  std::int32_t DrawForRealization(TGxRealizationContext& context);
+  void RealizeForCaps(TGxRealizationContext& context);
+  bool TakeCappingPass(TGxRealizationContext& context);  // false: this is none, the body is to be drawn
+  void RealizeCappingMaterial(TGxRealizationContext& context);
+
+  // PMxBodyNodeRender.cpp
+  class DrawingSettingsKept {  // puts back what the steps of one drawing switch
+   public:
+    DrawingSettingsKept(PMxBodyNode& node, TGxGraphicsContext& view);
+    ~DrawingSettingsKept();
+
+   private:
+    TGxBodyDisplayList& m_list;
+    TGxGraphicsContext& m_view;
+    AnalysisSettingsKept m_analysis;
+    bool m_refacetsAtWill;
+  };
+  PMxBodyNode* ShownInstead(TGxSceneContext& context);  // null: this node itself
+  PMxBodyNode* ShownInstead(TGxSceneContext* context, TGxCompiledAttribute* compiled, PMxBodyNode*& found);
+  void DrawInLook(TGxRenderContext& render, const BodyLook& look, BodyCut* cut, BodyAnalyses& analyses);
+  void RenderInLook(TGxRenderContext& render, const PMxCompiledBodyAttribute& inputs, const BodyLook& look,
+                    BodyAnalyses& analyses);
+
+  // PMxBodyNodeAnalyses.cpp
+  bool HasToleranceAnalysis() const;
+
+  // PMxBodyNodeSharing.cpp
+  bool AllowGeometrySharing(TGxRealizationContext& context);
+  bool LooksAsOthersDo(TGxRealizationContext& context, const PMxCompiledBodyAttribute& inputs);
+  bool UsingBuildinPartDrawAttr(TGxRealizationContext& context, PMxPartDrawAttr* look);  // the part's own look
+  bool MayShareDrawing(TGxRealizationContext& context, const PMxCompiledBodyAttribute& inputs);
+  void DetectInstancing(TGxRealizationContext& context);
 
   // PMxBodyNodeStorage.cpp
   void PassivateIds();
@@ -292,8 +364,8 @@ class KWTG_API PMxBodyNode::Extra : public HookChain<PMxBodyNode::Extra, PMxBody
   // Finds the modeller's body and stores it in the node (SetStoredModelerBody, or …Bodies for several).
   virtual void GetModelerBody(PMxBodyNode*, RSeRef<RDxBody>) {}
 
-  // Fill the display list from the modeller: all of it, or one face or edge after a change. The next one fills the
-  // node's FaceEdges.
+  // Fill the display list from the modeller: all of it, in place of what it holds, or one face or edge after a change.
+  // Without the modeller the first leaves it as it is. The next one fills the node's FaceEdges.
   virtual void PopulateBodyDL(PMxBodyNode*) {}
   virtual void PopulateBodyDLFace(PMxBodyNode*, const MIxFACE&) {}
   virtual void PopulateBodyDLEdge(PMxBodyNode*, const MIxEDGE&) {}

@@ -1,25 +1,61 @@
 // Drawing a body node into render lists, which views draw again until something changes.
 
 #include "bodydl/engine/BodyDLRealize.h"
+#include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Held.h"
+#include "host/framework/IFxDocument.h"
+#include "host/modeler/IFxMeshContext.h"
 #include "host/scene/nodes/TGxCapperContext.h"
 #include "host/scene/nodes/TGxCompileContext.h"
+#include "host/scene/nodes/TGxCompiledSceneNode.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
-#include "modelnodes/part/BodyDrawing.h"
-#include "modelnodes/part/BodyLook.h"
-#include "modelnodes/part/BodySectionCaps.h"
-#include "modelnodes/part/BodySharing.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/utility/UTxGuidForIFx.h"
+#include "modelnodes/body/BodyAnalyses.h"
+#include "modelnodes/body/BodyDrawing.h"
+#include "modelnodes/body/BodyFilter.h"
+#include "modelnodes/body/BodyLook.h"
+#include "modelnodes/body/BodySectionCaps.h"
+#include "modelnodes/body/PMxCompiledBodyAttribute.h"
 #include "modelnodes/part/PMxBodyNode.h"
-#include "modelnodes/part/PMxCompiledBodyAttribute.h"
+#include "modelnodes/part/PMxPartNode.h"
+
+#include <memory>
+#include <optional>
 
 using Realization = TGxRealizationContext;
+using View = TGxGraphicsContext;
+
+// --- What an occurrence is drawn by ----------------------------------------------------------------------------------
 
 void PMxBodyNode::Compile(TGxCompileContext* context) {
   Observing::Compile(context);
-  context->SetCompiledAttribute(new PMxCompiledBodyAttribute(*this, *context));
+  if (!context) return;
+  const SmartPtr<PMxCompiledBodyAttribute> inputs = GatherInputs(*context);
+  context->SetCompiledAttribute(inputs);
+  SetSlicingBit(*context, inputs->IsSliced());
 }
+
+SmartPtr<PMxCompiledBodyAttribute> PMxBodyNode::GatherInputs(TGxSceneContext& context) {
+  const SmartPtr<PMxCompiledBodyAttribute> inputs = new PMxCompiledBodyAttribute(context);
+  const auto* document = RSe::Find<IFxDocumentData>(RSe::InterfaceSet(m_partNode), UTxGuidForIFxDocumentData);
+  inputs->SetOverrideBodyNode(GetOverrideBodyNode(&context));
+  inputs->SetPartDocument(!document || document->IsPartDocument());
+  return inputs;
+}
+
+SmartPtr<PMxCompiledBodyAttribute> PMxBodyNode::Inputs(TGxSceneContext& context) {
+  if (auto* compiled = dynamic_cast<PMxCompiledBodyAttribute*>(context.CompiledAttribute())) return compiled;
+  return GatherInputs(context);
+}
+
+BodyKind PMxBodyNode::Kind() const {
+  return {GetType(), IsConstructionSurface(), IsShrinkWrap(), IsQ2V(), m_subType == Weldment, GetAttributeStack()};
+}
+
+// --- Actions ---------------------------------------------------------------------------------------------------------
 
 // Several threads may ask for these at once, so they leave the node as it is.
 bool PMxBodyNode::IsMTRealization(Realization::ERealizeAction action) {
@@ -27,10 +63,13 @@ bool PMxBodyNode::IsMTRealization(Realization::ERealizeAction action) {
          action == Realization::DropCachedNode;
 }
 
+static void WantNoCaps(Realization& context) {
+  if (GRxSlicerCapper* capper = context.CapperContext()->SlicerCapper()) capper->Reset(0);
+}
+
 void PMxBodyNode::RealizeNode(TGxRealizationContext* context) {
-  TGxRenderContext* render = context->GetRenderContext();
-  TGxGraphicsContext* view = render ? render->GraphicsContext() : nullptr;
-  if (!view) return;
+  TGxRenderContext* render = context ? context->GetRenderContext() : nullptr;
+  if (!render || !render->GraphicsContext()) return;
   TGxBodyDLBuilder& builder = *m_bodyDL.GetBuilder();
   const Realization::ERealizeAction action = context->GetRealizeAction();
   if (!IsMTRealization(action)) {
@@ -40,145 +79,253 @@ void PMxBodyNode::RealizeNode(TGxRealizationContext* context) {
     return context->SetActiveLOD(-1);
   }
 
-  if (ShareGeometryForDrawing(*this, *context)) return;
-  if (PMxBodyNode* other = PMxCompiledBodyAttribute::Of(*this, *render)->ShownInsteadOf(*this))
-    return other->RealizeNode(context);
-  if (ShareGeometryForModeling(*this, *context)) return;
+  if (ShareGeometryForDrawing(action, context)) return;
+  if (PMxBodyNode* other = nullptr; IsOverrideBody(render, render->CompiledAttribute(), other))
+    return HandOver(*other, *context);
+  if (ShareGeometryForModeling(action, context)) return;
 
   switch (action) {
     case Realization::DeleteOldCribbedLevels:
-      return m_bodyDL.DeleteOldCribbedLODs(context);
+      return builder.DeleteOldCribbedLODs(context);
     case Realization::ClearSourceMesh:
       return builder.ClearCachedQMTSourceMesh();
     case Realization::DropCachedNode:
       return builder.ClearCachedQVRNode(false);
-    case Realization::CappingMaterial:
-      return RealizeCappingMaterial(*this, *context);
     case Realization::ColorOfSharedGeometry:
-      return SetColorOfSharedGeometry(*this, *context);
+      return PartBodyLook::ColorSharedDrawing(Kind(), *Inputs(*render), context->GraphicsChangeData());
     case Realization::QueryLevel:
       context->CurrentWorldTransform(render->NetXform());
       return context->SetActiveLOD(builder.QueryLevelOfDetail(context));
     default:
-      break;
-  }
-
-  view->GetDrawTarget()->SetModelingMatrix(render->NetXform());
-  if (RealizeSectionCaps(*this, *context)) return;
-  if (view->TestFlagAll(TGxGraphicsContext::FacetsToTheEnd)) Activate();
-  PopulateWhenNeeded();
-  switch (action) {
-    case Realization::Realize:
-      return RealizeLevel(*context);
-    case Realization::EnsureAndPopulate:
-      return RealizeWhenChanged(*context);
-    case Realization::EnsureLevel:
-      return context->SetActiveLOD(builder.EnsureLevelOfDetail(view));
-    case Realization::RealizeWithoutList:
-      DrawForRealization(*context);
-      return;
-    default:
-      return;
+      return RealizeInPlace(*context);
   }
 }
 
+void PMxBodyNode::HandOver(PMxBodyNode& other, TGxRealizationContext& context) {
+  const bool isOnAnyThread = IsMTRealization(context.GetRealizeAction());
+  other.RealizeNode(&context);
+  if (isOnAnyThread) return;
+  if (context.TestFlag2(Realization::OverridesMeshContext))
+    context.CapperContext()->OverrideMeshContext(
+        RSe::Find<IFxMeshContext>(RSe::InterfaceSet(&other), UTxGuidForIFxMeshContext));
+  TGxCompiledSceneNode* compiled = context.GetRenderContext()->CompiledSceneNode();
+  if (compiled && compiled->SceneNode() == this) *compiled->RecordFlags() |= TGxCompiledSceneNode::OverrideRealized;
+}
+
+// The actions that choose a level by where the body stands, which the draw target has to know for that.
+void PMxBodyNode::RealizeInPlace(TGxRealizationContext& context) {
+  const OlGeMatrix3d& place = context.GetRenderContext()->NetXform();
+  View& view = *context.GetRenderContext()->GraphicsContext();
+  const Realization::ERealizeAction action = context.GetRealizeAction();
+  view.GetDrawTarget()->SetModelingMatrix(place);
+
+  constexpr std::uint8_t c_collecting = View::SlicingOn | View::SecondCappingPass;
+  const bool collectsCaps = action == Realization::Realize && (view.SectionState() & c_collecting) == c_collecting;
+  if (action == Realization::CappingMaterial || collectsCaps) {
+    RealizeForCaps(context);
+    if (collectsCaps) context.CapperContext()->ModelingMatrix(place);
+    return;
+  }
+
+  if (view.SectionState() & View::CapperTakesMatrix) {
+    context.CapperContext()->ModelingMatrix(place);
+    SetAccessFlag(CapperNeedsMatrix, false);
+  }
+  if (view.TestFlagAll(View::FacetsToTheEnd)) Activate();
+  PopulateWhenNeeded();
+  if (action == Realization::Realize) RealizeLevel(context);
+  else if (action == Realization::EnsureAndPopulate) RealizeWhenChanged(context);
+  else if (action == Realization::EnsureLevel) context.SetActiveLOD(m_bodyDL.GetBuilder()->EnsureLevelOfDetail(&view));
+  else if (action == Realization::RealizeWithoutList) _Realize(&context);
+}
+
+// The context's, else the one that suits the view. A view that wants it gets it attached.
+static std::int32_t LevelToRealize(TGxBodyDLBuilder& builder, const Realization& context) {
+  View& view = *context.GetRenderContext()->GraphicsContext();
+  const bool wantsItAttached = view.TestFlagAll(View::LevelAttached);
+  std::int32_t level = context.GetActiveLOD();
+  if (level < 0) {
+    view.SetFlag(View::LevelAttached, false);
+    level = builder.EnsureLevelOfDetail(&view);
+  }
+  if (wantsItAttached) {
+    const bool isLevel = builder.Levels().IsValid(level);
+    view.SetFlag(View::LevelAttached, isLevel);
+    if (isLevel) view.SetAttachment(std::make_unique<TGxGCAttachedInt>(TGxGCAttachment::ChosenLevel, level));
+  }
+  return level;
+}
+
 void PMxBodyNode::RealizeLevel(TGxRealizationContext& context) {
-  TGxGraphicsContext& view = *context.GetRenderContext()->GraphicsContext();
   TGxBodyDLBuilder& builder = *m_bodyDL.GetBuilder();
   const Held refaceting(false, context.TestFlag(Realization::ForceRefaceting),
                         [&](bool force) { builder.SetForceRefaceting(force); });
-
-  std::int32_t level = context.GetActiveLOD();
-  const bool wantsLevelAttached = view.TestFlagAll(TGxGraphicsContext::LevelAttached);
-  if (level < 0) {
-    view.SetFlag(TGxGraphicsContext::LevelAttached, false);
-    level = builder.EnsureLevelOfDetail(&view);
-  }
-  if (wantsLevelAttached) {
-    const bool isLevel = builder.Levels().IsValid(level);
-    view.SetFlag(TGxGraphicsContext::LevelAttached, isLevel);
-    if (isLevel) view.SetAttachment(std::make_unique<TGxGCAttachedInt>(TGxGCAttachment::ChosenLevel, level));
-  }
+  const std::int32_t chosen = LevelToRealize(builder, context);
   context.IsLODNode(true);
-  const std::int32_t drawn = DoRealization(context);
-  if (drawn >= 0) level = drawn;
+  const std::int32_t drawn = DoRealization(&context);
 
-  context.SetActiveLOD(level);
-  context.IsActiveLODComplete(builder.IsLODComplete(level));
-  context.SetActiveLODIncFacetCount(builder.GetIncFacetCount(level));
+  context.SetActiveLOD(drawn >= 0 ? drawn : chosen);
+  ReportActiveLevel(builder, context);
   context.DisplayMode(TGxRealizationReport::DisplaysBody);
-  context.SetFlag(Realization::WantsCribbedLevelForCapping, builder.CheckingCribbedLevelForCapping(level));
-  IsSCAttrChanged(*this, context);  // notes what the caps were made for
+  context.SetFlag(Realization::WantsCribbedLevelForCapping,
+                  builder.CheckingCribbedLevelForCapping(context.GetActiveLOD()));
+  IsSCAttrChanged(&context, GetType(), m_bodyDL.GetBoundingBox());  // notes what the caps were made for
   const bool isShared = context.BodyHashCode() || context.TestFlag(Realization::MayShareGeometry);
   if (isShared && context.CurrentSpatialLODNode()) context.CurrentBodyNode(this);
 }
 
 // Draws only when the view's list of that level is stale.
 void PMxBodyNode::RealizeWhenChanged(TGxRealizationContext& context) {
-  TGxGraphicsContext* view = context.GetRenderContext()->GraphicsContext();
+  View* view = context.GetRenderContext()->GraphicsContext();
   TGxBodyDLBuilder& builder = *m_bodyDL.GetBuilder();
-  std::int32_t level;
   {
     const TGxBodyDLBuilder::InterruptScope interrupt(builder, view);
-    level = builder.EnsureLevelOfDetail(view);
-    context.SetActiveLOD(level);
+    context.SetActiveLOD(builder.EnsureLevelOfDetail(view));
     context.IsLODNode(true);
     context.DisplayMode(TGxRealizationReport::DisplaysBody);
-
-    const auto known = context.GetCompactLODMap().find(level);
-    const bool isKnown = known != context.GetCompactLODMap().end();
     if (context.IsRealizeHiddenline()) {
-      if (isKnown && known->second.isHiddenLineDone) return;
-    } else if (IsSCAttrChanged(*this, context)) {
-      context.SetCapperRemoveAll(true);
-      builder.PopulateLevelOfDetail(view, level);
-    } else {
-      if (isKnown && known->second.isComplete) return;
-      builder.PopulateLevelOfDetail(view, level);
-      if (isKnown && known->second.facetCount == builder.GetIncFacetCount(level)) return;
+      const auto known = context.GetCompactLODMap().find(context.GetActiveLOD());
+      if (known != context.GetCompactLODMap().end() && known->second.isHiddenLineDone) return;
+    } else if (!PopulateActiveLevel(builder, context,
+                                    IsSCAttrChanged(&context, GetType(), m_bodyDL.GetBoundingBox()))) {
+      return;
     }
   }
   context.SetRealizeAction(Realization::Realize);
-  DoRealization(context);
-  context.IsActiveLODComplete(builder.IsLODComplete(level));
-  context.SetActiveLODIncFacetCount(builder.GetIncFacetCount(level));
+  DoRealization(&context);
+  ReportActiveLevel(builder, context);
 }
 
-std::int32_t PMxBodyNode::DoRealization(TGxRealizationContext& context) {
+// --- Drawing ---------------------------------------------------------------------------------------------------------
+
+std::int32_t PMxBodyNode::DoRealization(TGxRealizationContext* context) {
+  if (!context || !context->GetRenderContext() || !context->GetRenderContext()->GraphicsContext()) return -1;
+  if (TakeCappingPass(*context)) return -1;
+
   TGxBodyDLBuilder& builder = *m_bodyDL.GetBuilder();
-  const bool needsAll = context.GetActiveLOD() < 0 && (context.GetIndex() >= 0 || context.GetIndexRef() >= 0 ||
-                                                       context.TestFlag(Realization::NoCullingWithoutLevel));
+  const bool needsAll = context->GetActiveLOD() < 0 && (context->GetIndex() >= 0 || context->GetIndexRef() >= 0 ||
+                                                        context->TestFlag(Realization::NoCullingWithoutLevel));
   const Held culling(builder.SuppressFrustumCulling(), needsAll || builder.SuppressFrustumCulling(),
                      [&](bool suppress) { builder.SuppressFrustumCulling(suppress); });
   std::int32_t level = -1;
-  DrawIntoList(context, [&] { level = DrawForRealization(context); });
+  DrawIntoList(*context, [&] { level = _Realize(context); });
   return level;
 }
 
 // What the view needs to know of the occurrence besides its drawing.
-static void Report(const PMxCompiledBodyAttribute& inputs, TGxRealizationContext& context) {
-  if (inputs.GetVisualStyleAttr()) context.SetPartVisualStyle(inputs.GetVisualStyleAttr()->GetStyleId());
+static void Report(const PMxCompiledBodyAttribute& inputs, Realization& context) {
+  if (!context.GetRenderContext()->CompiledAttribute()) return;
+  if (inputs.GetVSAttr()) context.SetPartVisualStyle(inputs.GetVSAttr()->GetStyleId());
   context.SetSectionViewAttr(inputs.GetSectionViewAttr());
-  if (inputs.GetRole() <= PMxPartRoleAttr::Background) context.ComponentRole(inputs.GetRole());
+  const std::int32_t role = inputs.GetRole();
+  if (role >= PMxPartRoleAttr::Active && role <= PMxPartRoleAttr::Background) context.ComponentRole(role);
 }
 
-std::int32_t PMxBodyNode::DrawForRealization(TGxRealizationContext& context) {
-  TGxRenderContext& render = *context.GetRenderContext();
-  const SmartPtr<PMxCompiledBodyAttribute> inputs = PMxCompiledBodyAttribute::Of(*this, render);
-  ++render.GetStatistics()->drawnBodies;
+std::int32_t PMxBodyNode::_Realize(TGxRealizationContext* context) {
+  TGxRenderContext* render = context ? context->GetRenderContext() : nullptr;
+  View* view = render ? render->GraphicsContext() : nullptr;
+  if (!view) return -1;
+  const SmartPtr<PMxCompiledBodyAttribute> inputs = Inputs(*render);
+  ++render->GetStatistics()->drawnBodies;
   PopulateWhenNeeded();
-  Report(*inputs, context);
+  Report(*inputs, *context);
 
-  const BodyLook look = BodyLook::InList(*this, *inputs, context);
-  if (look.mask & BodyDrawMask::Silhouettes) context.IsLODNode(false);  // another camera needs another list
-  const bool isUsual = !IsConstructionSurface() && !IsWireWeld() && !inputs->GetTransparencyAttr() &&
-                       inputs->IsActivePart() && inputs->GetDrawAttr();
-  const bool mayShare = isUsual && UsingBuildinPartDrawAttr(*this, context, inputs->GetDrawAttr());
-  if (mayShare) DetectInstancing(*this, context);
-  context.WireWeldNode(IsWireWeld());
-  context.IsAnalysisEnabled(look.HasFaces() && inputs->IsActivePart() && inputs->GetAnalysisStyleAttr());
-  const bool isPlain = DrawBody(*this, *inputs, look, render, &context);
-  context.SetFlag(Realization::MayShareGeometry, mayShare && isPlain);
-  context.SuitsOtherPlaces(isPlain);
-  return m_bodyDL.GetBuilder()->GetShownLevel();
+  const DrawingSettingsKept kept(*this, *view);
+  RefacetAtwill(render, inputs->GetRoleAttr());
+  const bool mayShare = MayShareDrawing(*context, *inputs);
+  BodyLook look = PartBodyLook::InList(Kind(), *inputs, *context);
+  context->WireWeldNode(look.isWireWeld);
+  BodyAnalyses analyses = look.HasFaces() ? AnalysesInForce(*inputs, *render) : BodyAnalyses();
+  if (!analyses.empty()) {
+    context->IsAnalysisEnabled(true);
+    m_bodyDL.GetBuilder()->SetAspect(BodyDLEngine::AnalysisAspect, true);
+  }
+
+  std::optional<BodyCut> cut;
+  if (inputs->IsCapped() && !context->TestFlag(Realization::NoCapping)) {
+    cut.emplace(inputs->GetSCAttr(), inputs->GetSectionViewAttr(), look.colors.faceMaterial, GetType() != FBx::Surface,
+                *render, context);
+    if (context->GetRealizeAction() == Realization::RealizeWithoutList) look.mask = BodyDrawMask::SliceOutline;
+  } else if (view->SectionState() & View::SlicingOn) {
+    context->CapperContext()->AddState(TGxCapperContext::CapsDone);  // it stays whole
+  }
+  {
+    KWxBodyTransparencyAttr* opacity = inputs->GetTransparencyAttr();
+    const PMxBodyTransparencyOverrideLogicContext overrides(opacity && opacity->GetOverride() ? view->GetDrawTarget()
+                                                                                              : nullptr);
+    DrawInLook(*render, look, cut ? &*cut : nullptr, analyses);
+  }
+  const std::int32_t level = m_bodyDL.GetBuilder()->GetShownLevel();
+  TGxSceneSliceCapAttr* section = context->TestFlag(Realization::NoCapping) ? nullptr : inputs->GetSCAttr();
+  EndAnalysisHandling(render, analyses, section, look.colors.faceMaterial, inputs->GetSectionViewAttr());
+  ToleranceAnalysisHandling(render, section, look.colors.faceMaterial, inputs->GetSectionViewAttr());
+
+  const bool hasSilhouettes = look.mask & BodyDrawMask::Silhouettes;
+  const bool isPlain = !cut && analyses.empty() && !look.HasLineStyle() && !hasSilhouettes;
+  context->SetFlag(Realization::MayShareGeometry, mayShare && isPlain);
+  context->SuitsOtherPlaces(isPlain && !HasToleranceAnalysis());
+  if (hasSilhouettes) context->IsLODNode(false);  // another camera needs another list
+  return level;
+}
+
+// --- Passes that only see to the caps --------------------------------------------------------------------------------
+
+bool PMxBodyNode::IsSCAttrChanged(TGxRealizationContext* context, FBx::BodyType type, const BBox& box) {
+  return context && ::IsSCAttrChanged(*context, type, box);
+}
+
+void PMxBodyNode::RealizeForCaps(TGxRealizationContext& context) {
+  if (GetType() == FBx::Surface) return WantNoCaps(context);
+  if (context.GetRealizeAction() == Realization::CappingMaterial) m_bodyDL.GetBuilder()->CleanupCachedQMTSourceMesh();
+  PopulateWhenNeeded();
+  DoRealization(&context);
+}
+
+bool PMxBodyNode::TakeCappingPass(TGxRealizationContext& context) {
+  TGxRenderContext* render = context.GetRenderContext();
+  View* view = render->GraphicsContext();
+  const std::uint8_t section = view->SectionState();
+  if (view->UsingGPUCapping() || context.TestFlag2(Realization::NoSectionCaps) || !(section & View::SlicingOn))
+    return false;
+
+  if (context.GetRealizeAction() == Realization::CappingMaterial) {
+    RealizeCappingMaterial(context);
+  } else if (section & View::SecondCappingPass) {
+    _RealizeCappingPlanes(&context, render, view, false);
+  } else if (section & View::FirstCappingPass) {
+    m_bodyDL.GetBuilder()->CleanupCachedQMTSourceMesh();
+    _RealizeCappingPlanes(&context, render, view, true);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+void PMxBodyNode::RealizeCappingMaterial(TGxRealizationContext& context) {
+  View& view = *context.GetRenderContext()->GraphicsContext();
+  const SmartPtr<PMxCompiledBodyAttribute> inputs = Inputs(*context.GetRenderContext());
+  if (!inputs->IsCapped()) return WantNoCaps(context);
+  const CuttingPass cutting(view, &context);
+  m_bodyDL.DrawFaces(&view, view.GetPrimAttrCtx());
+  context.CapperContext()->SetCapperMaterial(PartBodyLook::OfCaps(Kind(), *inputs, view));
+}
+
+void PMxBodyNode::_RealizeCappingPlanes(TGxRealizationContext* context, TGxRenderContext* render,
+                                        TGxGraphicsContext* graphics, bool withCapper) {
+  if (!context || !render || !graphics) return;
+  const SmartPtr<PMxCompiledBodyAttribute> inputs = Inputs(*render);
+  const BodyFilter filter{GenerateFilter(graphics, inputs->GetRoleAttr()),
+                          DoBlankFace(graphics, inputs->GetRoleAttr())};
+  const std::int32_t mask = filter.mask | (filter.WantsSliceOutline(*graphics) ? BodyDrawMask::SliceOutline : 0);
+  if (!withCapper) {
+    const CuttingPass cutting(*graphics, context);
+    return m_bodyDL.Draw(mask, graphics, graphics->GetPrimAttrCtx(), nullptr);
+  }
+  if (!render->CompiledAttribute() || !inputs->IsSliced()) return;
+
+  BodyCut(inputs->GetSCAttr(), inputs->GetSectionViewAttr(), PartBodyLook::OfCaps(Kind(), *inputs, *graphics),
+          GetType() != FBx::Surface, *render, context)
+      .Draw(m_bodyDL, mask);
+  constexpr std::uint8_t c_cappingIsOff = 64;
+  if (!inputs->IsCapped()) context->GetCapperInfo()[Realization::CapState] += c_cappingIsOff;
 }

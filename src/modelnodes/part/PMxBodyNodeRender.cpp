@@ -4,56 +4,157 @@
 #include "framework/core/Held.h"
 #include "framework/outlines/PMxBodyOutline.h"
 #include "host/runtime/RSeInterfaces.h"
+#include "host/scene/nodes/TGxCompiledSceneNode.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
-#include "modelnodes/part/BodyDrawing.h"
-#include "modelnodes/part/BodyLook.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "modelnodes/body/BodyAnalyses.h"
+#include "modelnodes/body/BodyDrawing.h"
+#include "modelnodes/body/BodyFilter.h"
+#include "modelnodes/body/BodyLook.h"
+#include "modelnodes/body/BodySectionCaps.h"
+#include "modelnodes/body/PMxCompiledBodyAttribute.h"
 #include "modelnodes/part/ModelAttributes.h"
 #include "modelnodes/part/PMxBodyNode.h"
-#include "modelnodes/part/PMxCompiledBodyAttribute.h"
+#include "modelnodes/part/PMxPartNode.h"
 
-// Whether a body throws a shadow is up to the user, for surfaces and for what can be seen through.
-static bool HasShadow(const PMxBodyNode& node, const BodyLook& look) {
-  const TGxDisplayPreferences& preferences = *TGxDisplayPreferences::GetDisplayPreferences();
-  if (node.IsConstructionSurface() && !node.IsShrinkWrap() &&
-      !preferences.GetShadowOption(TGxDisplayPreferences::SurfaceBodyShadow))
-    return false;
-  const bool isThere = (look.HasFaces() && look.colors.faceMaterial.GetTransparency() > 0) ||
-                       (look.mask & BodyDrawMask::Edges && look.colors.edgeColor.alpha > 0);
-  return isThere || preferences.GetShadowOption(TGxDisplayPreferences::TransparentBodyShadow);
+#include <optional>
+
+static const TGxDisplayPreferences& Preferences() { return *TGxDisplayPreferences::GetDisplayPreferences(); }
+
+// --- Steps that realizing takes too ----------------------------------------------------------------------------------
+
+PMxBodyNode::DrawingSettingsKept::DrawingSettingsKept(PMxBodyNode& node, TGxGraphicsContext& view)
+    : m_list(node.m_bodyDL), m_view(view), m_analysis(view), m_refacetsAtWill(m_list.GetRefacetAtWill()) {}
+
+PMxBodyNode::DrawingSettingsKept::~DrawingSettingsKept() {
+  m_list.SetRefacetAtWill(m_refacetsAtWill);
+  m_view.GetPrimAttrCtx()->SetInstancingStatistic(nullptr);
 }
 
-void PMxBodyNode::Render(TGxRenderContext* context) {
-  TGxGraphicsContext& view = *context->GraphicsContext();
-  m_bodyDL.GetBuilder()->SetAspect(BodyDLEngine::CoalescedItemsAspect, true);
-  const SmartPtr<PMxCompiledBodyAttribute> inputs = PMxCompiledBodyAttribute::Of(*this, *context);
-  const bool mayHandOver = !(context->GetStatistics()->flags & TGxRenderStatistics::IgnoresOverrides);
-  if (PMxBodyNode* other = mayHandOver ? inputs->ShownInsteadOf(*this) : nullptr) return other->Render(context);
+// Deep inside an assembly there are too many bodies to tessellate each for the view, unless it is about this one.
+void PMxBodyNode::RefacetAtwill(TGxRenderContext* render, PMxPartRoleAttr* role) {
+  if (!render || !render->GraphicsContext()) return;
+  constexpr std::size_t c_deep = 4;
+  const TGxScenePath& path = render->Path();
+  const TGxScenePath* edited = role ? role->GetOccurrencePath() : nullptr;
+  const bool isEditedInPlace = edited && RSe::Cast<PMxPartNode>(edited->Top().GetTarget());
+  const bool isForQuality = render->GraphicsContext()->GetDerivedDeviceTolerance() < 1;
+  m_bodyDL.SetRefacetAtWill(path.Size() < c_deep || isEditedInPlace || isForQuality || path.Top() != this ||
+                            m_subType == Weldment);
+  if (isForQuality && Preferences().GetFacetingOptions() & TGxDisplayPreferences::ActivatesForQuality) Activate();
+}
 
-  ++context->GetStatistics()->drawnBodies;
-  PopulateWhenNeeded();
-  const BodyLook look = BodyLook::InView(*this, *inputs, view);
-  if (view.IsRenderStyleOn(TGxRenderStyle::ShadowPass) && !HasShadow(*this, look)) return;
+static BodyFilter FilterOf(const TGxGraphicsContext* graphics, const PMxPartRoleAttr* role) {
+  return graphics ? BodyFilter::OfPartBody(*graphics, role ? role->GetRole() : PMxPartRoleAttr::Active) : BodyFilter();
+}
 
-  const bool isSilhouette = look.mask & BodyDrawMask::Silhouettes && !look.HasFaces() &&
-                            !view.IsRenderStyleOn(TGxRenderStyle::EdgesAndSilhouettes);
-  const bool isSolid = look.HasOpaqueFaces() && !inputs->IsSliced() && !isSilhouette;
-  const GCRenderStyleSetter opaque(&view, TGxRenderStyle::OpaqueFaces, isSolid);
-  DrawBody(*this, *inputs, look, *context, nullptr);
+std::int32_t PMxBodyNode::GenerateFilter(TGxGraphicsContext* graphics, PMxPartRoleAttr* role) {
+  return FilterOf(graphics, role).mask;
+}
+
+bool PMxBodyNode::DoBlankFace(TGxGraphicsContext* graphics, PMxPartRoleAttr* role) {
+  return FilterOf(graphics, role).onlyHides;
+}
+
+void PMxBodyNode::DrawInLook(TGxRenderContext& render, const BodyLook& look, BodyCut* cut, BodyAnalyses& analyses) {
+  const BodyLookInForce inForce(look, m_bodyDL, render);
+  if (!analyses.empty()) BeginAnalysisHandling(render.GraphicsContext(), analyses);
+  const PlainFacesEnd plainFaces(analyses.empty() ? nullptr : &m_bodyDL);
+  DrawBody(m_bodyDL, look, *render.GraphicsContext(), cut);
+}
+
+// --- The node that an assembly shows instead -------------------------------------------------------------------------
+
+PMxBodyNode* PMxBodyNode::ShownInstead(TGxSceneContext* context, TGxCompiledAttribute* compiled, PMxBodyNode*& found) {
+  const auto* inputs = dynamic_cast<const PMxCompiledBodyAttribute*>(compiled);
+  found = inputs ? inputs->GetOverrideBodyNode().GetTarget() : GetOverrideBodyNode(context);
+  return found && found != this && found->IsVisible() ? found : nullptr;
+}
+
+PMxBodyNode* PMxBodyNode::ShownInstead(TGxSceneContext& context) {
+  PMxBodyNode* found;
+  return ShownInstead(&context, context.CompiledAttribute(), found);
+}
+
+bool PMxBodyNode::IsOverrideBody(TGxRenderContext* render, TGxCompiledAttribute* compiled, PMxBodyNode*& other) {
+  return ShownInstead(render, compiled, other);
 }
 
 std::int32_t PMxBodyNode::GetDrawHints(TGxRenderContext* context) {
   constexpr std::int32_t c_every = -1, c_overridden = 16;
-  if (!context || !(context->GetStatistics()->flags & TGxRenderStatistics::WantsDrawHints)) return c_every;
-  PMxBodyNode* other = PMxCompiledBodyAttribute::Of(*this, *context)->ShownInsteadOf(*this);
+  const bool isAsked = context && context->GetStatistics()->flags & TGxRenderStatistics::WantsDrawHints;
+  PMxBodyNode* other = isAsked && context->CompiledAttribute() ? ShownInstead(*context) : nullptr;
   if (!other || RSe::InterfaceSet(other) == RSe::InterfaceSet(context->Path().Root())) return c_every;
+
   std::vector<SmartPtr<TGxAttribute>> overrides;
-  context->AttributeStack()->FindAll(typeid(AMxNodeOverrideAttribute), overrides);
-  const bool isKnown = std::ranges::any_of(overrides, [&](const SmartPtr<TGxAttribute>& attribute) {
-    return static_cast<const AMxNodeOverrideAttribute&>(*attribute).GetOverrideNode(false) == other;
-  });
-  return isKnown ? c_overridden : c_every;
+  if (const SmartPtr<TGxAttributeStack> stack = context->AttributeStack())
+    stack->FindAll(typeid(AMxNodeOverrideAttribute), overrides);
+  bool isOfThisNode = false;
+  for (const SmartPtr<TGxAttribute>& attribute : overrides) {
+    if (!context->Concerns(*attribute)) continue;
+    if (static_cast<AMxNodeOverrideAttribute&>(*attribute).GetOverrideNode(false) == other) return c_overridden;
+    isOfThisNode = isOfThisNode || (attribute->GetOccurrencePath() && attribute->GetOccurrencePath()->Top() == this);
+  }
+  if (isOfThisNode && context->CompiledSceneNode())
+    *context->CompiledSceneNode()->RecordFlags() |= TGxCompiledSceneNode::OverrideIsOfOccurrence;
+  return c_every;
+}
+
+// --- Drawing ---------------------------------------------------------------------------------------------------------
+
+// Whether a body throws a shadow is up to the user, for surfaces and for what can be seen through.
+static bool HasShadow(const PMxBodyNode& node, const BodyLook& look) {
+  if (node.IsConstructionSurface() && !node.IsShrinkWrap() &&
+      !Preferences().GetShadowOption(TGxDisplayPreferences::SurfaceBodyShadow))
+    return false;
+  const bool isThere = (look.HasFaces() && look.colors.faceMaterial.GetTransparency() > 0) ||
+                       (look.mask & BodyDrawMask::Edges && look.colors.edgeColor.alpha > 0);
+  return isThere || Preferences().GetShadowOption(TGxDisplayPreferences::TransparentBodyShadow);
+}
+
+void PMxBodyNode::Render(TGxRenderContext* context) {
+  TGxGraphicsContext* view = context ? context->GraphicsContext() : nullptr;
+  if (!view) return;
+  m_bodyDL.GetBuilder()->SetAspect(BodyDLEngine::CoalescedItemsAspect, true);
+  const bool mayHandOver = !(context->GetStatistics()->flags & TGxRenderStatistics::IgnoresOverrides);
+  if (PMxBodyNode* other = nullptr; mayHandOver && IsOverrideBody(context, context->CompiledAttribute(), other))
+    return other->Render(context);
+
+  ++context->GetStatistics()->drawnBodies;
+  PopulateWhenNeeded();
+  const SmartPtr<PMxCompiledBodyAttribute> inputs = Inputs(*context);
+  const DrawingSettingsKept kept(*this, *view);
+  RefacetAtwill(context, inputs->GetRoleAttr());
+  BodyLook look = PartBodyLook::InView(Kind(), *inputs, *view);
+  const bool isShadow = view->IsRenderStyleOn(TGxRenderStyle::ShadowPass);
+  BodyAnalyses analyses = look.HasFaces() && !isShadow ? AnalysesInForce(*inputs, *context) : BodyAnalyses();
+
+  if (!isShadow || HasShadow(*this, look)) RenderInLook(*context, *inputs, look, analyses);
+  if (!analyses.empty()) view->SetRenderStyle(TGxRenderStyle::TransparentContent, true);
+  EndAnalysisHandling(context, analyses, inputs->GetSCAttr(), look.colors.faceMaterial, nullptr);
+  ToleranceAnalysisHandling(context, inputs->GetSCAttr(), look.colors.faceMaterial, nullptr);
+}
+
+// Bodies of other documents stay whole, or go with all that is cut away.
+void PMxBodyNode::RenderInLook(TGxRenderContext& render, const PMxCompiledBodyAttribute& inputs, const BodyLook& look,
+                               BodyAnalyses& analyses) {
+  TGxGraphicsContext& view = *render.GraphicsContext();
+  const bool ignoresSection = view.IsRenderStyleOn(TGxRenderStyle::EdgesAndSilhouettes);
+  TGxSceneSliceCapAttr* section = inputs.IsSliced() && !ignoresSection ? inputs.GetSCAttr() : nullptr;
+  std::optional<BodyCut> cut;
+  if (section) {
+    const bool isClosed = GetType() != FBx::Surface && !view.IsRenderStyleOn(TGxRenderStyle::ShadowPass);
+    cut.emplace(section, nullptr, look.colors.faceMaterial, isClosed, render);
+    const bool staysWhole = !PMxBodyNodeUtil::IsSliceCappingEnabled(section, inputs.IsPartDocument());
+    if (staysWhole && !cut->LeavesNothingOf(m_bodyDL.GetBoundingBox())) cut.reset();
+  }
+
+  const bool isSilhouette = !ignoresSection && look.mask & BodyDrawMask::Silhouettes && !look.HasFaces();
+  const GCRenderStyleSetter opaque(&view, TGxRenderStyle::OpaqueFaces,
+                                   look.HasOpaqueFaces() && !section && !isSilhouette);
+  DrawInLook(render, look, cut ? &*cut : nullptr, analyses);
 }
 
 void PMxBodyNode::DrawEdges(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
@@ -82,16 +183,16 @@ bool PMxBodyNode::DrawSilhouettes(const MIxDualCurrency& face, TGxGraphicsContex
   return AsTheyAre(m_bodyDL, [&] { m_bodyDL.DrawSilhouettes(face, graphics, attributes); });
 }
 
+// --- Picking and bounding --------------------------------------------------------------------------------------------
+
 void PMxBodyNode::Select(TGxSelectionContextBase* context) {
-  if (PMxBodyNode* other = PMxCompiledBodyAttribute::Of(*this, *context)->ShownInsteadOf(*this))
-    return other->Select(context);
+  if (!context) return;
+  if (PMxBodyNode* other = ShownInstead(*context)) return other->Select(context);
   c_pExtra->Select(this, context);
 }
 
 BBox PMxBodyNode::BoundingBox(TGxSceneContext* context) {
-  if (context)
-    if (PMxBodyNode* other = PMxCompiledBodyAttribute::Of(*this, *context)->ShownInsteadOf(*this))
-      return other->BoundingBox(context);
+  if (PMxBodyNode* other = context ? ShownInstead(*context) : nullptr) return other->BoundingBox(context);
   PopulateWhenNeeded();
   const BBox box = m_bodyDL.GetBoundingBox();
   if (!context) return box;

@@ -90,7 +90,7 @@ void PMxBodyNode::Invalidate(const std::vector<MIxFACE>& all, const std::vector<
   renewed.insert(renewed.end(), added.begin(), added.end());
   AddFaces(renewed);
   m_faceEdges.Clear();
-  m_faceEdges.Passive().clear();
+  ClearPassiveFaceEdgeMap();
   for (const MIxFACE& face : all) c_pExtra->PopulateFaceEdgeMap(this, face);
   m_bodyDL.CompactLists();
   builder.DeleteCribbedLODs();

@@ -27,6 +27,7 @@ class KWTG_API PMxPartNode : public KWxComponentNode {
 
   RSeRef<RDxPart> GetPart() const;
   GRxMaterial GetFaceMaterial() const { return m_material; }
+  // Changes no pixel. The colour of a part is PMxPartDrawAttr::SetPartMaterial, then Invalidate(true, Appearance).
   void SetMaterial(const GRxMaterial& material);  // of all bodies there are
 
   // --- Bodies: the last child that fits is the answer, empty without ------------------------------------------------

@@ -1,3 +1,5 @@
+// What analyses add to the drawing of a body node.
+
 #include "bodydl/analysis/TGxToleranceAnalysisAttribute.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/framework/IFx3daUtils.h"
@@ -8,9 +10,28 @@
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
-#include "modelnodes/part/BodyDrawing.h"
+#include "modelnodes/body/BodyAnalyses.h"
+#include "modelnodes/body/BodySectionCaps.h"
 #include "modelnodes/part/PMxBodyNode.h"
 #include "modelnodes/part/PMxPartNode.h"
+
+#include <optional>
+
+void PMxBodyNode::BeginAnalysisHandling(TGxGraphicsContext* graphics, BodyAnalyses& analyses) {
+  if (!graphics) return;
+  if (AskForAnalysisMeshes(m_bodyDL, *graphics, analyses)) Activate();
+  BeginPlainFaces(m_bodyDL);
+}
+
+void PMxBodyNode::EndAnalysisHandling(TGxRenderContext* render, BodyAnalyses& analyses, TGxSceneSliceCapAttr* section,
+                                      GRxMaterial& faces, TGxSectionViewAttr* sectionView) {
+  if (analyses.empty() || !render || !render->GraphicsContext()) return;
+  std::optional<BodyCut> cut;
+  if (section && section->GetSlicingMode()) cut.emplace(section, sectionView, faces, false, *render);
+  DrawAnalyses(m_bodyDL, *render->GraphicsContext(), analyses, cut ? &*cut : nullptr);
+}
+
+// --- The state of tolerances -----------------------------------------------------------------------------------------
 
 namespace {
 
@@ -40,11 +61,18 @@ bool IsEditedInAssembly(const TGxScenePath& path) {
 
 }  // namespace
 
-void DrawToleranceStatus(PMxBodyNode& node, TGxRenderContext& render) {
-  const PMxPartNode* part = node.GetPartNode().GetTarget();
-  const auto analysis = part ? FindAttr<TGxToleranceAnalysisAttribute>(*part) : nullptr;
-  const auto* annotations = RSe::Find<IFx3daUtils>(RSe::InterfaceSet(&node), UTxGuidForIFx3daUtils);
-  if (!analysis || !annotations || !IsEditedInAssembly(render.Path())) return;
+bool PMxBodyNode::HasToleranceAnalysis() const {
+  const PMxPartNode* part = m_partNode.GetTarget();
+  return part && FindAttr<TGxToleranceAnalysisAttribute>(*part);
+}
+
+void PMxBodyNode::ToleranceAnalysisHandling(TGxRenderContext* render, TGxSceneSliceCapAttr*, GRxMaterial&,
+                                            TGxSectionViewAttr*) {
+  TGxGraphicsContext* view = render ? render->GraphicsContext() : nullptr;
+  if (!view || !HasToleranceAnalysis() || !IsEditedInAssembly(render->Path())) return;
+  const auto analysis = FindAttr<TGxToleranceAnalysisAttribute>(*m_partNode.GetTarget());
+  const auto* annotations = RSe::Find<IFx3daUtils>(RSe::InterfaceSet(this), UTxGuidForIFx3daUtils);
+  if (!annotations) return;
   std::vector<MIxDualCurrency> faces;
   bool showUnheld = false;
   annotations->GetToleranceFaces(faces, showUnheld);
@@ -53,7 +81,6 @@ void DrawToleranceStatus(PMxBodyNode& node, TGxRenderContext& render) {
   TGxMultiPassPrimAttr onePass(c_priority);
   onePass.AddPass(new TGxPrimAttrStack);
   TGxDepthPriorityPrimAttr above(c_depth, c_priority);
-  TGxGraphicsContext* view = render.GraphicsContext();
   for (const MIxDualCurrency& face : faces) {
     TGxColorMaterialPrimAttr status(TGxToleranceAnalysisAttribute::GetColor(analysis->GetFaceStatus(face), showUnheld),
                                     c_priority);
@@ -61,6 +88,6 @@ void DrawToleranceStatus(PMxBodyNode& node, TGxRenderContext& render) {
     scope.Apply(onePass);
     scope.Apply(above);
     scope.Apply(status);
-    node.DrawFace(face, view, view->GetPrimAttrCtx());
+    DrawFace(face, view, view->GetPrimAttrCtx());
   }
 }

@@ -1,4 +1,4 @@
-#include "modelnodes/part/PMxBodyNodeUtil.h"
+#include "modelnodes/body/PMxBodyNodeUtil.h"
 
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/WorkFeatureAttributes.h"

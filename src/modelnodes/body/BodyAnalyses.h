@@ -1,0 +1,61 @@
+#pragma once
+
+#include "framework/core/Export.h"
+#include "host/scene/nodes/TGxAttribute.h"
+#include "host/scene/view/TGxPrimAttrStack.h"
+
+#include <vector>
+
+class BodyCut;
+class PMxCompiledBodyAttribute;
+class TGxBodyDisplayList;
+class TGxGraphicsContext;
+class TGxSceneContext;
+
+// The analyses of a solid body, in the steps that a node's BeginAnalysisHandling and EndAnalysisHandling are made of:
+//
+//   const AnalysisSettingsKept kept(view);
+//   if (AskForAnalysisMeshes(list, view, analyses)) ... activate the body ...
+//   BeginPlainFaces(list);
+//   { const PlainFacesEnd end(&list); ... draw the body ... }
+//   DrawAnalyses(list, view, analyses, cut);
+
+using BodyAnalyses = std::vector<SmartPtr<TGxAttribute>>;  // each a TGxAnalysisStyleAttribute
+
+// Only the active part shows any.
+KWTG_API BodyAnalyses AnalysesInForce(const PMxCompiledBodyAttribute& inputs, const TGxSceneContext& context);
+
+// From now on the view asks for meshes that suit the analyses. True when it takes the modeller to make them.
+KWTG_API bool AskForAnalysisMeshes(TGxBodyDisplayList& list, TGxGraphicsContext& view, const BodyAnalyses& analyses);
+
+// Under an analysis faces are drawn without their threads and decals, until a PlainFacesEnd goes.
+KWTG_API void BeginPlainFaces(TGxBodyDisplayList& list);
+
+class KWTG_API PlainFacesEnd {
+ public:
+  explicit PlainFacesEnd(TGxBodyDisplayList* list);  // null: they have not begun
+  ~PlainFacesEnd();
+  PlainFacesEnd(const PlainFacesEnd&) = delete;
+  PlainFacesEnd& operator=(const PlainFacesEnd&) = delete;
+
+ private:
+  SmartPtr<TGxPrimAttrStack> m_faces;
+};
+
+// Draws the faces once more for each analysis, sliced when there is a cut. The view then asks for ordinary meshes.
+KWTG_API void DrawAnalyses(TGxBodyDisplayList& list, TGxGraphicsContext& view, const BodyAnalyses& analyses,
+                           BodyCut* cut);
+
+// When it goes, the view asks for the meshes that it asked for before, however the drawing has ended.
+class KWTG_API AnalysisSettingsKept {
+ public:
+  explicit AnalysisSettingsKept(TGxGraphicsContext& view);
+  ~AnalysisSettingsKept();
+  AnalysisSettingsKept(const AnalysisSettingsKept&) = delete;
+  AnalysisSettingsKept& operator=(const AnalysisSettingsKept&) = delete;
+
+ private:
+  TGxGraphicsContext& m_view;
+  double m_facetLength;
+  std::int32_t m_handlers;
+};

@@ -1,0 +1,92 @@
+#include "modelnodes/body/BodyDrawing.h"
+
+#include "bodydl/solid/TGxBodyDisplayList.h"
+#include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxVisualStyle.h"
+#include "modelnodes/body/BodyFilter.h"
+#include "modelnodes/body/BodyLook.h"
+#include "modelnodes/body/BodySectionCaps.h"
+
+#include <utility>
+
+// The texture of weld beads, by its numbers.
+static constexpr std::int32_t c_weldTexture = 2, c_weldTextureStyle = 43001, c_weldTexturePriority = 5;
+
+static GRxLineStyle Dashed(std::uint16_t pattern, float width) {
+  GRxLineStyle style(GRxLineStyle::Custom, width);
+  style.SetCustomPattern(1, pattern);
+  return style;
+}
+
+BodyLookInForce::BodyLookInForce(const BodyLook& look, TGxBodyDisplayList& list, TGxRenderContext& render)
+    : m_target(*render.GraphicsContext()->GetDrawTarget()),
+      m_isOpaque(look.HasOpaqueFaces() || m_target.GetTransparencyType() == GRxTransparency::DrawsOpaque),
+      m_style(look.colors.renderingStyle, look.colors.facePriority),
+      m_bothSides(look.colors.facePriority),
+      m_weldTexture(c_weldTexture, c_weldTextureStyle, nullptr, c_weldTexturePriority),
+      m_attributes(*render.GraphicsContext()->GetPrimAttrCtx(), &m_target) {
+  m_target.SetModelingMatrix(render.NetXform());
+  m_target.SetMaterial(GRxMaterial());
+  render.GraphicsContext()->GetPrimAttrCtx()->ClearGRBodyLOD();
+  if (m_isOpaque) m_target.ApplyLogicalContext(GRxOpensContent);
+  if (look.HasFaces()) SetFaces(look, list);
+  if (look.HasLines()) list.SetEdgeColor(look.colors.edgeColor, 0);
+  if (look.HasLineStyle()) SetLineStyle(look);
+}
+
+BodyLookInForce::~BodyLookInForce() {
+  m_lineStyle.reset();
+  if (m_isOpaque) m_target.ApplyLogicalContext(GRxClosesContent);
+}
+
+void BodyLookInForce::SetFaces(const BodyLook& look, TGxBodyDisplayList& list) {
+  list.SetFaceMaterial(look.colors.faceMaterial, look.colors.facePriority);
+  if (look.hasWeldTexture) m_attributes.Apply(m_weldTexture);
+  if (!look.colors.renderingStyle) return;
+  m_style.SetEnableTextureScaling(!look.isWeldment);
+  m_attributes.Apply(m_style);
+  if (look.colors.renderingStyle->IsShowBackFaces()) m_attributes.Apply(m_bothSides);
+}
+
+void BodyLookInForce::SetLineStyle(const BodyLook& look) {
+  m_lineStyle.emplace(&m_target, GRxState::LineStyle | (look.isWeldment ? GRxState::DepthPriority : 0u));
+  m_target.SetLineStyle(look.dashes ? Dashed(*look.dashes, look.lineWidth)
+                                    : GRxLineStyle(GRxLineStyle::Solid, look.lineWidth));
+  if (look.isWireWeld) m_target.SetDepthPriority(1);
+}
+
+// What lies behind the faces that are there already, in the pattern that the visual style has for it.
+static void ShowWhatIsHidden(const TGxGraphicsContext& view, GRxDrawTarget& target) {
+  target.SetDepthFunction(GRxDepthFunction::Farther);
+  target.EnableDepthModify(false);
+  if (HasDashedHiddenLines(view)) target.SetLineStyle(Dashed(view.GetVisualStyle()->GetHiddenLinePattern(), 1));
+}
+
+void DrawBody(TGxBodyDisplayList& list, const BodyLook& look, TGxGraphicsContext& view, BodyCut* cut) {
+  const auto draw = [&](std::int32_t mask) {
+    if (cut) cut->Draw(list, mask);
+    else list.Draw(mask, &view, view.GetPrimAttrCtx(), nullptr);
+  };
+  if (!look.onlyHides && !look.addsHiddenLines) return draw(look.mask);
+
+  GRxDrawTarget* target = view.GetDrawTarget();
+  if (look.HasFaces()) {
+    const GRxPushedState state(target);
+    if (look.onlyHides) target->SetDrawTo(GRxDrawTo::DepthOnly);
+    draw(BodyDrawMask::Faces);
+  }
+  constexpr std::int32_t c_edges = BodyDrawMask::Edges | BodyDrawMask::SliceOutline;
+  constexpr std::int32_t c_beforeSurface = 128;  // which a pixel beside a silhouette may be much nearer already
+  for (const std::int32_t lines : {look.mask & c_edges, look.mask & BodyDrawMask::Silhouettes}) {
+    if (!lines) continue;
+    const GRxPushedState state(target);
+    if (lines == BodyDrawMask::Silhouettes) target->SetDepthPriority(c_beforeSurface);
+    if (look.addsHiddenLines) {
+      const GRxPushedState hidden(target);
+      ShowWhatIsHidden(view, *target);
+      draw(lines);
+    }
+    draw(lines);
+  }
+}
