@@ -22,7 +22,7 @@ Document::Document() {
 
 Document::Document(std::span<const std::uint8_t> stored) {
   OfferServices();
-  m_database.Restore(stored);
+  m_skippedClasses = m_database.Restore(stored).skippedClasses;
   if (!Graphics() || !Model() || !SceneRoot().HasTarget() || !Partition().HasTarget()) UTX_THROW_BAD_DATA();
 }
 

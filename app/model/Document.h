@@ -14,6 +14,9 @@ class Document {
   Document();                                               // an empty part
   explicit Document(std::span<const std::uint8_t> stored);  // throws UTxException for data that cannot be read
 
+  // Of objects that were stored and are unknown here: they are missing, also from what is saved.
+  const std::vector<WString>& SkippedClasses() const { return m_skippedClasses; }
+
   RSeBytes Save() { return m_database.Save(); }
 
   RSeDatabase& Database() { return m_database; }
@@ -28,4 +31,5 @@ class Document {
 
   RSeDatabase m_database;
   FWxSceneDoc m_sceneDoc{&m_database, IFxDocument::Part};
+  std::vector<WString> m_skippedClasses;
 };

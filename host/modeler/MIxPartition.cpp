@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <utility>
 
 template <>
 struct RSeRow<MIxPartition> {
@@ -18,23 +19,53 @@ RSE_REGISTER(MIxPartition)
 
 namespace {
 
-// All partitions by number, null for those that are gone. Numbers are not used again: old handles must find nothing.
-std::vector<MIxPartition*>& Partitions() {
-  static auto& partitions = *new std::vector<MIxPartition*>{nullptr};
-  return partitions;
-}
+// The living partitions, each at its number's remainder. Numbers are not used again: old handles must find nothing.
+class Partitions {
+ public:
+  static Partitions& Get() {
+    static auto& partitions = *new Partitions;
+    return partitions;
+  }
+
+  std::uint32_t Add(MIxPartition* partition) {
+    if (2 * m_count >= m_entries.size()) Grow();
+    while (++m_lastNumber == 0 || At(m_lastNumber).partition) {
+    }
+    At(m_lastNumber) = {m_lastNumber, partition};
+    ++m_count;
+    return m_lastNumber;
+  }
+  void Remove(std::uint32_t number) {
+    At(number) = {};
+    --m_count;
+  }
+  MIxPartition* Find(std::uint32_t number) { return At(number).number == number ? At(number).partition : nullptr; }
+
+ private:
+  struct Entry {
+    std::uint32_t number = 0;
+    MIxPartition* partition = nullptr;
+  };
+
+  Entry& At(std::uint32_t number) { return m_entries[number & (m_entries.size() - 1)]; }
+  void Grow() {
+    for (const Entry& entry : std::exchange(m_entries, std::vector<Entry>(2 * m_entries.size())))
+      if (entry.partition) At(entry.number) = entry;
+  }
+
+  std::vector<Entry> m_entries = std::vector<Entry>(16);  // a power of two
+  std::size_t m_count = 0;
+  std::uint32_t m_lastNumber = 0;
+};
 
 }  // namespace
 
-MIxPartition::MIxPartition() : m_number(static_cast<std::uint32_t>(Partitions().size())) {
-  Partitions().push_back(this);
-}
+MIxPartition::MIxPartition() : m_number(Partitions::Get().Add(this)) {}
 
-MIxPartition::~MIxPartition() { Partitions()[m_number] = nullptr; }
+MIxPartition::~MIxPartition() { Partitions::Get().Remove(m_number); }
 
 MIxPartition* MIxPartition::Of(const MIxENTITY& entity) {
-  const std::uint64_t number = entity.Value() >> 32;
-  return number < Partitions().size() ? Partitions()[number] : nullptr;
+  return Partitions::Get().Find(static_cast<std::uint32_t>(entity.Value() >> 32));
 }
 
 std::vector<MIxBODY> MIxPartition::GetBodies() const {

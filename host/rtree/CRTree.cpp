@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <memory>
 #include <stdexcept>
 
 namespace {
@@ -117,21 +118,24 @@ void CRTree::Insert(const BBox& box, void* item) {
 void CRTree::Fill(std::span<const Item> items) {
   Clear();
   if (items.empty()) return;
+  std::vector<std::unique_ptr<CRTreeNode>> made;  // until the tree has them all
+  made.reserve(2 * items.size());
   std::vector<CRTreeNode*> below;
   below.reserve(items.size());
-  for (const Item& item : items) below.push_back(MakeEntry(item.box, item.item));
+  for (const Item& item : items) below.push_back(made.emplace_back(MakeEntry(item.box, item.item)).get());
   for (auto kind = CRTreeNode::Leaf; !m_root; kind = CRTreeNode::Internal) {
     const std::size_t count = (below.size() + c_maxChildren - 1) / c_maxChildren;
     const Groups groups(below, count);
     std::vector<CRTreeNode*> nodes(count);
     for (std::size_t i = 0; i < count; ++i) {
-      nodes[i] = new CRTreeNode;
+      nodes[i] = made.emplace_back(std::make_unique<CRTreeNode>()).get();
       nodes[i]->SetKind(kind);
       for (CRTreeNode* child : groups[i]) nodes[i]->AddChild(child);
     }
     if (count == 1) m_root = nodes.front();
     below = std::move(nodes);
   }
+  for (std::unique_ptr<CRTreeNode>& node : made) node.release();
   m_root->flags |= CRTreeNode::Root;
   m_itemCount = static_cast<std::int32_t>(items.size());
 }

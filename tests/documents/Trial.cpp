@@ -30,16 +30,16 @@ void DrawAndPick(Document& document) {
 
 // As a browser does in which everything is opened once: objects may show those above them.
 void Dump(IDumpObj& object, std::unordered_set<const IDumpObj*>& opened) {
-  const std::unique_ptr<IDumpObj> heading(object.Dump_IsTemporary() ? &object : nullptr);
-  if (!heading && !opened.insert(&object).second) return;
   std::list<WString> names;
   RSeDumpAttrs attributes;
   std::list<IDumpObj*> children;
   object.Dump_Name(names);
   object.Dump_Attributes(attributes);
   object.Dump_Children(IDumpObj::AllChildren, {}, children);
-  for (IDumpObj* child : children)
-    if (child) Dump(*child, opened);
+  for (IDumpObj* child : children) {
+    const std::unique_ptr<IDumpObj> temporary(child && child->Dump_IsTemporary() ? child : nullptr);
+    if (temporary || (child && opened.insert(child).second)) Dump(*child, opened);
+  }
 }
 
 // Every object, whether the scene shows it or not.
@@ -49,7 +49,7 @@ void Describe(Document& document) {
   for (const auto& segment : document.Database().Segments()) {
     segment->StartWalk();
     while (const RSePlacement* placement = segment->NextPlacement()) {
-      Dump(*placement->Object(), opened);
+      if (opened.insert(placement->Object()).second) Dump(*placement->Object(), opened);
       if (auto* node = dynamic_cast<TGxSceneNode*>(placement->Object())) nodes.push_back(node);
     }
   }

@@ -9,6 +9,7 @@
 #include "host/modeler/MIxMake.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/modeler/mix.h"
+#include "host/platform/Files.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
@@ -138,5 +139,10 @@ int main(int count, char** arguments) {
   walk.AddObserver(&highlight);
   draw();
   walk.RemoveObserver(&highlight);
+
+  // The document, with the triangles that a viewer without a modeller needs.
+  graphics->AddRoot(part);
+  part->ReFacetBeforeSaving();
+  if (count > 2 && !ReplaceFile(FromUtf8(arguments[2]), document.Save())) return 1;
   return target.SaveImage(FromUtf8(count > 1 ? arguments[1] : "part.png")) ? 0 : 1;
 }
