@@ -1,8 +1,11 @@
 #include "app/view/Canvas.h"
 
+#include "framework/core/Held.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/values/GRxLight.h"
 #include "host/graphics/values/GRxTextStyle.h"
+#include "host/platform/CWnd.h"
+#include "host/platform/System.h"
 
 #include <array>
 
@@ -69,6 +72,7 @@ static GRxLight Lamp(const OlGeVector3d& towards, float strength, float ambient)
 CanvasView::CanvasView(Canvas& canvas, std::int32_t panel, RSeRef<TGxSceneNode> root)
     : m_canvas(canvas),
       m_panel(canvas.Panel(panel)),
+      m_window(AddWindow(m_panel)),
       m_empty(canvas.Target().Save(GRxBuffer::ColorAndDepth, m_panel)),
       m_context(&canvas.Target()),
       m_hatching(root),
@@ -109,9 +113,20 @@ CanvasView& CanvasView::Draw() {
   m_canvas.Target().Restore(m_empty, GRxBuffer::ColorAndDepth);  // which ends it
   m_empty = m_canvas.Target().Save(GRxBuffer::ColorAndDepth, m_panel);
   m_canvas.Target().SetViewport(m_panel);  // for good: picks look at the panel too
+  m_canvas.Display().SetWindow(m_window);
   GRxPushedState state(&m_canvas.Target());
   m_canvas.Target().AddLight(Lamp({-0.45, 0.55, 0.7}, 0.62f, 0.34f));  // over the viewer's left shoulder
   m_canvas.Target().AddLight(Lamp({0.8, 0, 0.6}, 0.26f, 0));           // lightens the shadows
+  const std::uint32_t start = GetTickCount();
   m_walk.Frame();
+  m_context.SetLastDrawTime(static_cast<std::int32_t>(GetTickCount() - start));
   return *this;
+}
+
+CanvasView& CanvasView::Orbit(double radians) {
+  GRxWorldCamera& camera = m_context.GetCamera();
+  const OlGeMatrix3d turn = OlGeMatrix3d::rotation(radians, camera.GetUpVector(), camera.GetTarget());
+  camera.SetPositionTargetUpVector(turn * camera.GetPosition(), camera.GetTarget(), camera.GetUpVector());
+  const Held moving(m_context.GetIsAnimating(), true, [&](bool on) { m_context.SetIsAnimating(on); });
+  return Draw();
 }

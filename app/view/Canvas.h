@@ -24,6 +24,7 @@ class Canvas {
   void Caption(std::int32_t panel, const WString& text);  // along its lower edge
   bool Save(const WString& path) { return m_target.SaveImage(path); }
   GRxSoftwareTarget& Target() { return m_target; }
+  GRxDisplay& Display() { return m_display; }
 
  private:
   static EFinish s_finish;
@@ -61,13 +62,16 @@ class CanvasView {
   CanvasView& From(const OlGeVector3d& direction, const BBox& box, const OlGeVector3d& up = OlGeVector3d::kZAxis);
   CanvasView& Zoom(double factor, const OlGeVector2d& shift = {});  // the window moves by shares of its size
   CanvasView& Draw();
+  CanvasView& Orbit(double radians);  // draws one frame of a turn around the up vector, as coarsely as speed demands
 
+  HWND Window() const { return m_window; }  // its client rectangle is the panel
   TGxGraphicsContext& Context() { return m_context; }
   TGxSceneWalk& Walk() { return m_walk; }
 
  private:
   Canvas& m_canvas;
   CRect m_panel;
+  HWND m_window;
   void* m_empty;  // the panel before the first frame; the target's
   TGxVisualStyle m_style;
   TGxGraphicsContext m_context;

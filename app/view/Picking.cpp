@@ -24,6 +24,9 @@ void AimAt(TGxSelectionContextBase& pick, const Place& place, double aperture) {
   pick.PickPoint(ray.origin);
   pick.PickDirection(ray.direction);
   pick.Aperture(aperture * view.GetModelTolerance());
+  const CRect pixels = view.GetDrawTarget()->GetViewport();
+  pick.SetPickPosition(pixels.left + place.x * pixels.Width(), pixels.bottom - place.y * pixels.Height());
+  pick.PixelAperture(aperture);
 }
 
 MIxDualCurrency IdentityOf(const TGxSelection& hit) {

@@ -45,6 +45,7 @@ class GRxDisplay : public GRxDevice {
   explicit GRxDisplay(const CRect& rect, HWND window = nullptr) : m_rect(rect), m_window(window) {}
   const CRect& GetRect() const { return m_rect; }
   HWND GetWindow() const { return m_window; }  // null in memory
+  void SetWindow(HWND window) { m_window = window; }
 
  private:
   CRect m_rect;
