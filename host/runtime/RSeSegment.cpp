@@ -5,6 +5,7 @@
 #include "host/runtime/RSeMigration.h"
 #include "host/runtime/RSePlacer.h"
 #include "host/runtime/RSeSlots.h"
+#include "host/runtime/RSeTransactions.h"
 #include "host/runtime/SmartPtr.h"
 
 #include <algorithm>
@@ -16,6 +17,7 @@ RSeSegment::RSeSegment(RSeDatabase* database, WString name)
 RSeSegment::~RSeSegment() {
   Clear();
   RSeSlots::EndDemands(this);
+  RSeTxnMgr::SegmentEnded(this);
   RSe::DropMigrationContexts(this);
   RSePlacer::End(this);
 }

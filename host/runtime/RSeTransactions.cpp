@@ -18,12 +18,18 @@ struct Step {
 };
 using Transaction = std::vector<Step>;
 
+// Made outside of transactions.
+struct Loose {
+  std::unique_ptr<RSeTxnBulletin> bulletin;
+  const RSeSegment* segment;
+};
+
 struct History {
   std::vector<Transaction> done;  // the last one is under way while isOpen
   std::vector<Transaction> undone;
   bool isOpen = false;
-  std::vector<std::unique_ptr<RSeTxnBulletin>> loose;  // made outside of transactions
-  std::mutex adding;                                   // of bulletins, by several threads while no transaction ends
+  std::vector<Loose> loose;
+  std::mutex adding;  // of bulletins, by several threads while no transaction ends
   std::uint32_t id = 1;
   RSeTransactedHolder* holders = nullptr;
   RSeTransactedHolder* nextHolder = nullptr;  // while their data is invalidated
@@ -50,7 +56,7 @@ std::uint32_t RSeTxnMgr::GetTxnId(std::int32_t) { return History::Get().id; }
 
 void RSeTxnMgr::Begin() {
   History& history = History::Get();
-  for (const auto& bulletin : std::exchange(history.loose, {})) bulletin->Commit();
+  for (const Loose& loose : std::exchange(history.loose, {})) loose.bulletin->Commit();
   history.undone.clear();
   history.done.emplace_back();
   history.isOpen = true;
@@ -93,6 +99,14 @@ bool RSeTxnMgr::Redo() {
   return true;
 }
 
+// A viewer never begins a transaction.
+void RSeTxnMgr::SegmentEnded(const RSeSegment* segment) {
+  std::vector<Loose>& loose = History::Get().loose;
+  for (std::size_t i = 0; i < loose.size(); ++i)
+    if (loose[i].segment == segment && loose[i].bulletin) std::exchange(loose[i].bulletin, nullptr)->Commit();
+  std::erase_if(loose, [](const Loose& entry) { return !entry.bulletin; });
+}
+
 void RSeTxnMgr::KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap) {
   History& history = History::Get();
   if (history.isOpen) history.done.back().push_back({nullptr, owner, std::move(swap)});
@@ -108,11 +122,11 @@ void RSeTxnMgr::Changed() {
   }
 }
 
-RSeTxnBulletin::RSeTxnBulletin(RSeDatabase*, RSeSegment*, std::int32_t, std::int32_t, bool) {
+RSeTxnBulletin::RSeTxnBulletin(RSeDatabase*, RSeSegment* segment, std::int32_t, std::int32_t, bool) {
   History& history = History::Get();
   const std::lock_guard lock(history.adding);
   if (history.isOpen) history.done.back().push_back({std::unique_ptr<RSeTxnBulletin>(this), {}, {}});
-  else history.loose.emplace_back(this);
+  else history.loose.push_back({std::unique_ptr<RSeTxnBulletin>(this), segment});
 }
 
 RSeTransactedHolder::RSeTransactedHolder() : m_previous(nullptr), m_next(History::Get().holders) {

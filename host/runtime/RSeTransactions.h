@@ -32,12 +32,15 @@ class RSeTxnMgr {
   }
 
  private:
+  friend class RSeSegment;
+  static void SegmentEnded(const RSeSegment* segment);
   static void KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap);
   static void Changed();
 };
 
 // Told what becomes of the transaction it was made in. The runtime owns it until the transaction is aborted or drops
-// out of history; one made outside a transaction is committed and destroyed at the next Begin.
+// out of history; one made outside a transaction is committed and destroyed at the next Begin, or when its
+// segment has ended.
 class RSeTxnBulletin {
  public:
   RSeTxnBulletin(RSeDatabase* database, RSeSegment* segment, std::int32_t motive, std::int32_t placement, bool);

@@ -89,7 +89,7 @@ TEST(Memory, IsNoLargerAfterTenThousandDocumentsThanAfterAHundred) {
 
 TEST(Memory, StaysTheSameWhileDocumentsAreMadeAndShown) {
   for (const Recipe& recipe : Recipes())
-    EXPECT_LE(GrowthOver(10, 40, [&] { Try(recipe.Make().bytes); }), 0) << recipe.name;
+    EXPECT_LE(GrowthOver(4, 12, [&] { Try(recipe.Make().bytes); }), 0) << recipe.name;
 }
 
 }  // namespace

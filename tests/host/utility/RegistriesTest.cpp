@@ -40,7 +40,7 @@ TEST(UTxResultMessageParent, PassesOnWhatIsLeft) {
   EXPECT_FALSE(outer.HasMessages());
 }
 
-TEST(UTxThreadVectorData, KeepsTheThreadsApart) {
+TEST(UTxThreadVectorData, KeepsSeveralThreadsApart) {
   UTxThreading::UTxThreadVectorData<std::uint32_t> numbers, others;
   std::vector<std::thread> threads;
   for (std::uint32_t t = 0; t < 4; ++t)
