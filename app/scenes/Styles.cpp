@@ -23,6 +23,8 @@
 
 namespace {
 
+constexpr double c_fine = 0.001;  // a tolerance at which round outlines show no corners
+
 // Planks: darker and lighter ones side by side, with grain along them and a joint between.
 class Wood : public GRxImageFilter {
   void Apply(std::uint32_t* pixels, std::int32_t width, std::int32_t height) override {
@@ -65,7 +67,9 @@ void DrawSurfaces(Pictures& pictures) {
     Document document;
     Part part(document);
     fill(part, document.Partition());
-    CanvasView(canvas, panel, document.SceneRoot()).From({1, -1.6, 1.1}).Draw();
+    CanvasView view(canvas, panel, document.SceneRoot());
+    view.Context().SetModelTolerance(c_fine);
+    view.From({1, -1.6, 1.1}).Draw();
     canvas.Caption(panel, name);
   };
   draw(0, u"colour", [](Part& part, const RSeRef<MIxPartition>& partition) {
@@ -99,7 +103,9 @@ void DrawSeeThrough(Pictures& pictures) {
   const std::pair<const char16_t*, OlGeVector3d> sides[] = {
       {u"front", {0.5, -2, 1}}, {u"right", {2, 0.5, 1}}, {u"back", {-0.5, 2, 1}}, {u"left", {-2, -0.5, 1}}};
   for (std::int32_t i = 0; i < 4; ++i) {
-    CanvasView(canvas, i, document.SceneRoot()).From(sides[i].second).Draw();
+    CanvasView view(canvas, i, document.SceneRoot());
+    view.Context().SetModelTolerance(c_fine);
+    view.From(sides[i].second).Draw();
     canvas.Caption(i, sides[i].first);
   }
   pictures.Save(canvas, u"styles_see_through", "an opaque shaft in two see-through bodies");
@@ -185,7 +191,7 @@ void DrawNotesOnAPlate(Pictures& pictures) {
                                                      {{{2, 0.8, 0}, {5, 3.2, 0.4}}, u"nearer: one text has grown"}};
   for (std::int32_t i = 0; i < 2; ++i) {
     CanvasView view(canvas, i, document.SceneRoot());
-    view.Context().SetModelTolerance(0.001);
+    view.Context().SetModelTolerance(c_fine);
     view.From({0.6, -1.2, 1.6}, panels[i].first).Draw();
     canvas.Caption(i, panels[i].second);
   }

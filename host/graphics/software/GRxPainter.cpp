@@ -106,6 +106,10 @@ void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std
   isFace ? PaintFaces(primitive) : PaintMarks(primitive);
   if (IsOutOfSight(frame, primitive)) return;
   if (isFace) return Triangles(frame, primitive);
+  if (!m_isFinishing && m_paint.blends && m_paint.diffuse[3] < 1 && m_paint.depthTest && !m_paint.hidden) {
+    m_waitingMarks.push_back({primitive, view, movement ? *movement : OlGeMatrix3d()});
+    return m_waitingMarks.back().primitive.Keep();
+  }
   GRxRaster raster(frame, m_paint);
   switch (primitive.kind) {
     case GRxPrimitive::Lines:
@@ -451,6 +455,11 @@ void GRxPainter::Finish(GRxFrame& frame) {
   }
   m_waiting.clear();
   m_batches.clear();
+
+  m_isFinishing = true;
+  for (const WaitingMark& mark : std::exchange(m_waitingMarks, {}))
+    Paint(frame, mark.primitive, mark.view, &mark.movement);
+  m_isFinishing = false;
 }
 
 void GRxPainter::Lines(GRxRaster& raster, const GRxPrimitive& primitive) {

@@ -6,7 +6,7 @@
 class GRxPen;
 
 // Brings primitives from their model to the screen and has the rasteriser fill them in. Triangles that let something
-// shine through wait until Finish(), and then come farthest first.
+// shine through wait until Finish(), and then come farthest first; after them come such lines, markers and texts.
 class GRxPainter {
  public:
   // The movement comes after the modeling matrix; null: none.
@@ -28,6 +28,11 @@ class GRxPainter {
     float depth;
     std::uint32_t batch;
     std::uint32_t corners[3];
+  };
+  struct WaitingMark {
+    GRxPrimitive primitive;
+    std::shared_ptr<const GRxDrawView> view;
+    OlGeMatrix3d movement;
   };
 
   void UseView(const GRxFrame& frame);
@@ -82,4 +87,6 @@ class GRxPainter {
   std::vector<GRxRasterVertex> m_vertices;
   std::vector<Batch> m_batches;
   std::vector<Waiting> m_waiting;
+  std::vector<WaitingMark> m_waitingMarks;
+  bool m_isFinishing = false;
 };

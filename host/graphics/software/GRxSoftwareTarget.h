@@ -5,7 +5,7 @@
 
 class GRxDisplay;
 
-// Draws pictures in memory. Triangles that let something shine through are held back until the picture is asked for,
+// Draws pictures in memory. What lets something shine through is held back until the picture is asked for,
 // buffers are cleared, saved or restored, or an off-screen picture begins or ends.
 class GRxSoftwareTarget : public GRxStateTarget {
  public:

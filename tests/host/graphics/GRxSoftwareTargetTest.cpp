@@ -135,6 +135,17 @@ TEST_F(GRxSoftwareTargetTest, SeeThroughFacesComeFarthestFirstFromEverySide) {
   }
 }
 
+TEST_F(GRxSoftwareTargetTest, SeeThroughLinesLieOnWhatIsDrawnBehindThemLater) {
+  target.SetColor({0, 0, 0, 0.5f});
+  target.EnableTransparency(true);
+  target.SetLineStyle({GRxLineStyle::Solid, 4});
+  target.DrawLine({-4, 0, 1}, {4, 0, 1});
+  Plate(c_red, -5, -5, 0, 5, 0);
+  Plate(c_blue, 0, -5, 5, 5, 2);
+  EXPECT_TRUE(IsAbout(PixelAt(-2, 0), {0.5f, 0, 0, 1}));
+  EXPECT_TRUE(IsAbout(PixelAt(2, 0), c_blue));
+}
+
 TEST_F(GRxSoftwareTargetTest, NothingIsDrawnOutsideClipRegionAndViewport) {
   target.SetClipRegion(CRect(20, 0, 40, 100));
   target.EnableClipping(true);
