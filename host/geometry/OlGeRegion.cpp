@@ -13,7 +13,7 @@
 
 // Clipper finds the border, on a grid of whole numbers. A sweep with exact signs then makes the triangles: cutting off
 // ears goes wrong where loops touch, even after Clipper has made them simple. GLU's tessellator would do both, but only
-// to single precision, several times slower on a plate with many holes, and with all of OpenGL to install.
+// to single precision, slower on a plate with many holes, and with all of OpenGL to install.
 
 namespace {
 

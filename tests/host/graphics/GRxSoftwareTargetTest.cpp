@@ -225,7 +225,7 @@ TEST_F(GRxSoftwareTargetTest, ListsAreSeenByTheCameraOfTheMomentUnlessTheyHaveTh
 }
 
 // Large meshes are painted by several threads, small ones are not: that must not show.
-TEST_F(GRxSoftwareTargetTest, AMeshLooksTheSameInOnePieceAndInMany) {
+TEST_F(GRxSoftwareTargetTest, AMeshLooksTheSameInOnePieceOnSeveralThreadsAndInMany) {
   constexpr std::uint32_t c_side = 240;
   std::vector<GRxPoint3f> points;
   std::vector<GRxVector3f> normals;
