@@ -13,6 +13,13 @@ static RSeRef<FWxRenderingStyle> MakeStyle(Document& document, const GRxMaterial
   return style;
 }
 
+GRxMaterial Metal(const GRxColor& color) {
+  GRxMaterial metal(color);
+  metal.SetColor({0.45f, 0.45f, 0.45f, 1}, GRxMaterial::Specular);
+  metal.SetShininess(30);
+  return metal;
+}
+
 Part::Part(Document& document)
     : m_document(document), m_node(FindChild<PMxPartNode>(*document.SceneRoot().GetTarget())) {
   if (m_node.HasTarget()) return;

@@ -45,6 +45,8 @@ class Part {
   RSeRef<PMxPartNode> m_node;
 };
 
+GRxMaterial Metal(const GRxColor& color);  // machined, with highlights
+
 // What part nodes hand through to this application: bodies as they were at an earlier feature, and changes of bodies;
 // both by the ids of their nodes.
 class BodyDataMap : public std::map<std::uint32_t, MIxBODY> {

@@ -90,7 +90,7 @@ void DrawAnalyses(Document& document, TGxSceneNode& node, BodyDL& list, const MI
     AnalysisLines<BodyDL> lines(document.SceneRoot(), list, body, *style.GetTarget());
     CanvasView view(canvas, panel, document.SceneRoot());
     view.Walk().AddObserver(&lines);
-    view.From(from).Zoom(1.15, {0.05, 0}).Draw();
+    view.From(from).Zoom(1.05, {0.06, 0}).Draw();
     DrawLegend(canvas, panel, *style.GetTarget());
     canvas.Caption(panel++, caption);
     node.GetAttributeStack()->Remove(analysis.get());

@@ -36,7 +36,8 @@ class Unit : public Part {
     for (const double z : {0.0, c_upperSeat}) AddBearing(z);
     AddShaft();
     for (const OlGePoint2d& bolt : c_bolts)
-      Add(MakeBody(m_partition, HexBolt{.length = c_foot + c_plate, .threadLength = 1.5}, At(c_foot, bolt)), c_steel);
+      Add(MakeBody(m_partition, HexBolt{.length = c_foot + c_plate, .threadLength = 1.5}, At(c_foot, bolt)),
+          Metal(c_steel));
   }
 
   // As on a drawing, what is round and solid stays whole: shaft, balls and bolts.
@@ -79,11 +80,11 @@ class Unit : public Part {
   }
 
   void AddBearing(double z) {
-    Add(MakeBody(m_partition, c_bearing.InnerRace(), At(z)), c_steel);
-    m_cut.push_back(&Add(MakeBody(m_partition, c_bearing.OuterRace(), At(z)), c_steel));
+    Add(MakeBody(m_partition, c_bearing.InnerRace(), At(z)), Metal(c_steel));
+    m_cut.push_back(&Add(MakeBody(m_partition, c_bearing.OuterRace(), At(z)), Metal(c_steel)));
     const double radius = c_bearing.BallDiameter() / 2;
     for (const OlGePoint3d& ball : c_bearing.BallCentres())
-      Add(mix::make_torus(m_partition, 0, radius, At(z + ball.z - radius, {ball.x, ball.y})), c_ball);
+      Add(mix::make_torus(m_partition, 0, radius, At(z + ball.z - radius, {ball.x, ball.y})), Metal(c_ball));
   }
 
   void AddShaft() {
@@ -99,9 +100,9 @@ class Unit : public Part {
     for (const MIxFACE& face : mix::get_all_faces(body))
       if (mix::is_CylindricalFace(face) && mix::get_entity_box(face).Center().z > nut)
         NMxThreadUtil::SetThreads(face, {{0.175, 1, {0, 0, nut}, OlGeVector3d::kZAxis, {}, {}, true, true}});
-    Add(body, c_steel);
-    Add(MakeBody(m_partition, c_pinion, At(pinion)), c_brass);
-    Add(MakeBody(m_partition, HexNut{c_thread}, At(nut)), c_steel);
+    Add(body, Metal(c_steel));
+    Add(MakeBody(m_partition, c_pinion, At(pinion)), Metal(c_brass));
+    Add(MakeBody(m_partition, HexNut{c_thread}, At(nut)), Metal(c_steel));
   }
 
   RSeRef<MIxPartition> m_partition;

@@ -39,12 +39,12 @@ void AddMachineParts(Part& part, const RSeRef<MIxPartition>& partition) {
   const auto tipped = [](const OlGeVector3d& about) { return OlGeMatrix3d::rotation(std::numbers::pi / 2, about); };
   part.Add(MakeBody(partition, Bracket{}, at(0, 7, Bracket{}.centreHeight) * tipped(OlGeVector3d::kXAxis)), c_paint);
   part.Add(MakeBody(partition, Flange{}, at(10, 7.5)), c_paint);
-  part.Add(MakeBody(partition, SpurGear{}, at(18.5, 8.5)), c_steel);
-  part.Add(MakeBody(partition, Shaft{}, at(-2, -1.5, 1.5) * tipped(OlGeVector3d::kYAxis)), c_steel);
-  part.Add(MakeBody(partition, Bush{}, at(12, 0)), c_bronze);
+  part.Add(MakeBody(partition, SpurGear{}, at(18.5, 8.5)), Metal(c_steel));
+  part.Add(MakeBody(partition, Shaft{}, at(-2, -1.5, 1.5) * tipped(OlGeVector3d::kYAxis)), Metal(c_steel));
+  part.Add(MakeBody(partition, Bush{}, at(12, 0)), Metal(c_bronze));
   const HexBolt bolt{.diameter = 1.2, .length = 4, .threadLength = 2.8};
-  part.Add(MakeBody(partition, bolt, at(16, 1, 1) * tipped(-OlGeVector3d::kYAxis)), c_steel);
-  part.Add(MakeBody(partition, HexNut{bolt.diameter}, at(22.5, 1.5)), c_steel);
+  part.Add(MakeBody(partition, bolt, at(16, 1, 1) * tipped(-OlGeVector3d::kYAxis)), Metal(c_steel));
+  part.Add(MakeBody(partition, HexNut{bolt.diameter}, at(22.5, 1.5)), Metal(c_steel));
 }
 
 void DrawMachineParts(Pictures& pictures) {

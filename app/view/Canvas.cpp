@@ -76,12 +76,16 @@ CanvasView::CanvasView(Canvas& canvas, std::int32_t panel, RSeRef<TGxSceneNode> 
       m_empty(canvas.Target().Save(GRxBuffer::ColorAndDepth, m_panel)),
       m_context(&canvas.Target()),
       m_hatching(root),
+      m_outlines(root),
       m_walk(root, &m_context) {
   m_style.UseContrastingColorForEdge(true);
   m_style.SetHiddenLinePattern(0x0F0F);
   m_style.EnabledSilhouettes(Canvas::IsPresentable());
   m_context.SetVisualStyle(&m_style);
-  if (Canvas::IsPresentable()) m_walk.AddObserver(&m_hatching);
+  if (Canvas::IsPresentable()) {
+    m_walk.AddObserver(&m_hatching);
+    m_walk.AddObserver(&m_outlines);
+  }
 }
 
 CanvasView& CanvasView::From(const OlGeVector3d& direction, const OlGeVector3d& up) {
@@ -115,8 +119,8 @@ CanvasView& CanvasView::Draw() {
   m_canvas.Target().SetViewport(m_panel);  // for good: picks look at the panel too
   m_canvas.Display().SetWindow(m_window);
   GRxPushedState state(&m_canvas.Target());
-  m_canvas.Target().AddLight(Lamp({-0.45, 0.55, 0.7}, 0.62f, 0.34f));  // over the viewer's left shoulder
-  m_canvas.Target().AddLight(Lamp({0.8, 0, 0.6}, 0.26f, 0));           // lightens the shadows
+  m_canvas.Target().AddLight(Lamp({-0.5, 0.36, 0.79}, 0.68f, 0.34f));  // over the viewer's left shoulder
+  m_canvas.Target().AddLight(Lamp({0.85, 0.3, 0.43}, 0.2f, 0));        // lightens the shadows
   const std::uint32_t start = GetTickCount();
   m_walk.Frame();
   m_context.SetLastDrawTime(static_cast<std::int32_t>(GetTickCount() - start));

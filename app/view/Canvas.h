@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/view/CutHatching.h"
+#include "app/view/FreeformOutlines.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/scene/view/TGxGraphicsContext.h"
@@ -76,5 +77,6 @@ class CanvasView {
   TGxVisualStyle m_style;
   TGxGraphicsContext m_context;
   CutHatching m_hatching;
+  FreeformOutlines m_outlines;
   TGxSceneWalk m_walk;
 };

@@ -4,6 +4,7 @@
 #include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"
 #include "bodydl/analysis/TGxDraftAnalysisStyle.h"
 
+#include <cmath>
 #include <cstdio>
 #include <numbers>
 
@@ -26,8 +27,9 @@ void DrawScale(CanvasOverlay& overlay, const TGxAnalysisColorMapper& mapper, con
     overlay.Fill(left, bottom + y, c_width, 1, mapper.GetMappedColor(mapped.At((y + 0.5) / height)));
   for (int step = 0; step <= c_steps; ++step) {
     const float y = bottom + height * step / c_steps;
+    const double value = named.At(double(step) / c_steps);
     char number[32];
-    std::snprintf(number, sizeof number, "%.3g", named.At(double(step) / c_steps));
+    std::snprintf(number, sizeof number, "%.3g", std::abs(value) < 1e-9 * std::abs(named.high - named.low) ? 0 : value);
     overlay.Fill(left + c_width, y - 0.5f, 4, 1, CanvasOverlay::c_ink);
     overlay.Write(left + c_width + 7, y - c_letters / 2, FromUtf8(number), c_letters);
   }
