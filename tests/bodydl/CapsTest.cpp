@@ -43,7 +43,7 @@ double AreaOf(const Points& points, const Indices& triangles, const GRxSlicerCap
     const OlGePoint3d a = points[triangles[i]], b = points[triangles[i + 1]], c = points[triangles[i + 2]];
     const OlGeVector3d normal = (b - a).crossProduct(c - a);
     area += normal.length() / 2;
-    bool isOutward = false;
+    bool isOutward = normal.length() < 1e-6;  // a sliver looks anywhere
     for (std::int32_t k = 0; k < capper.GetPlaneCount(); ++k)
       isOutward = isOutward || normal.dotProduct(capper.GetPlane(k).normal()) < -0.999 * normal.length();
     EXPECT_TRUE(isOutward);
@@ -200,6 +200,14 @@ TEST_F(CapsTest, AreCutFromWhatIsDrawn) {
     }
     EXPECT_LT(distance, 1e-5);
   }
+}
+
+TEST_F(CapsTest, AreLitAsTheirPlaneWhateverSliversTheyHave) {
+  const std::vector<GRxPoint3f> points{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0.5f, 0, 1e-7f}};
+  std::vector<GRxVector3f> normals;
+  std::vector<GRxTexCoord2> texCoords;
+  Context::CalculateVertexData(points, std::vector<std::uint32_t>{0, 1, 2, 0, 3, 1}, normals, texCoords, false);
+  for (std::size_t corner = 0; corner < 3; ++corner) EXPECT_EQ(normals[corner].z, 1);
 }
 
 TEST_F(CapsTest, TakeTheTrianglesOfListsSwitchesAndIndexedMeshes) {

@@ -162,8 +162,13 @@ TEST_F(BodyRenderTest, ShadowsAreUpToTheUser) {
 class CountingStyle : public TGxAnalysisStyle {
  public:
   using TGxAnalysisStyle::TGxAnalysisStyle;
-  void OnApply(GRxDrawTarget*) override { ++applied; }
+  bool ColorsFaces() const override { return paints; }
+  void OnApply(GRxDrawTarget* target) override {
+    ++applied;
+    if (paints) target->SetMaterial(GRxMaterial(GRxColor(1, 0, 1, 1)));
+  }
   int applied = 0;
+  bool paints = false;
 };
 
 TEST_F(BodyRenderTest, AnAnalysisTakesThePlaceOfThreads) {
@@ -185,6 +190,16 @@ TEST_F(BodyRenderTest, AnAnalysisTakesThePlaceOfThreads) {
   EXPECT_FALSE(showsThread(ByRender));
   EXPECT_TRUE(view.context.IsRenderStyleOn(Style::TransparentContent));
   EXPECT_EQ(style.applied, 2);
+
+  const auto redOfLastFaces = [&] {
+    showsThread(ByRender);
+    std::vector<GRxPrimitive> drawn = Drawn(view.target);
+    std::erase_if(drawn, [](const GRxPrimitive& each) { return each.kind != GRxPrimitive::Triangles; });
+    return drawn.back().state->material.GetColor().red;
+  };
+  EXPECT_EQ(redOfLastFaces(), 0);  // the body's own colour
+  style.paints = true;
+  EXPECT_EQ(redOfLastFaces(), 1);
 
   plate.body.GetAttributeStack()->Remove(analysis.get());
   EXPECT_TRUE(showsThread(ByList));

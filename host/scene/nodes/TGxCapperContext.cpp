@@ -72,15 +72,20 @@ void TGxCapperContext::CalculateVertexData(std::span<const GRxPoint3f> points, s
                                            bool textured) {
   normals.assign(points.size(), {});
   texCoords.assign(textured ? points.size() : 0, {});
+  std::vector<double> largest(points.size());  // triangle at each point, which decides: a sliver may look anywhere
   for (std::size_t i = 0; i + 2 < triangles.size(); i += 3) {
     const std::uint32_t corners[] = {triangles[i], triangles[i + 1], triangles[i + 2]};
     if (std::max({corners[0], corners[1], corners[2]}) >= points.size()) continue;
     const OlGePoint3d a = points[corners[0]], b = points[corners[1]], c = points[corners[2]];
-    const OlGePlane plane({}, (b - a).crossProduct(c - a));
+    const OlGeVector3d normal = (b - a).crossProduct(c - a);
+    const double size = normal.length();
+    const OlGePlane plane({}, normal);
     OlGePoint3d origin;
     OlGeVector3d u, v;
     plane.getCoordSystem(origin, u, v);
     for (const std::uint32_t corner : corners) {
+      if (size < largest[corner]) continue;
+      largest[corner] = size;
       normals[corner] = GRxVector3f(plane.normal());
       const OlGeVector3d position = OlGePoint3d(points[corner]).asVector();
       if (textured)

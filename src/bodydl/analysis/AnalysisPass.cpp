@@ -100,6 +100,6 @@ void AnalysisPass::Draw(std::int32_t depth, const std::function<void(TGxAnalysis
     scope.Apply(above);
     scope.Apply(notTheBodys);
     scope.Apply(look);
-    drawFaces(*analysis);
+    if (analysis->GetStyle()->ColorsFaces()) drawFaces(*analysis);
   }
 }

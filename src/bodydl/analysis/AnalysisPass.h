@@ -34,7 +34,7 @@ class KWTG_API AnalysisPass {
   void LeaveViewAsItIs();       // when it goes: its caller ends the analyses
   void InstallHandlers(const std::function<void(std::int32_t slot, TGxAnalysisStyle& style)>& install) const;
 
-  // Calls back once for each analysis, while its style is in force. Depth: how far above the body.
+  // Brings each style into force, and calls back for those that colour faces. Depth: how far above the body.
   void Draw(std::int32_t depth, const std::function<void(TGxAnalysisStyleAttribute& analysis)>& drawFaces) const;
 
  private:

@@ -28,7 +28,8 @@ class KWTG_API TGxAnalysisStyle : public FWxStyle {
 
   virtual bool operator==(TGxAnalysisStyle& other);  // the name and the four tests below; textured styles: more
 
-  virtual void Invalidate() {}  // after a change of what is drawn
+  virtual void Invalidate() {}                        // after a change of what is drawn
+  virtual bool ColorsFaces() const { return false; }  // otherwise they keep the look of the body
   virtual void OnApply(GRxDrawTarget*) {}
   virtual void OnUnApply(GRxDrawTarget*) {}
 

@@ -85,20 +85,22 @@ WantedEntity Find(const TGxBodyDLBuilder& builder, const MIxDualCurrency& identi
   return {entity, face || !populateItself ? face : entity};
 }
 
-// Draws entities at the level that suits the view, and fills what they need.
+// Draws entities at the level that suits the view, and fills what they need. Several are merged once, at the end.
 void DrawEntities(TGxBodyDLBuilder& builder, std::span<const WantedEntity> wanted, std::int32_t mask,
                   TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
   const TGxBodyDLBuilder::InterruptScope interrupt(builder, graphics);
   const std::int32_t level = builder.EnsureLevelOfDetail(graphics);
   const std::uint32_t facetCount = builder.GetIncFacetCount(level);
-  for (const WantedEntity& each : wanted) builder.PopulateLevelOfDetail(each.filledWith, level, true);
-  if (builder.GetIncFacetCount(level) != facetCount) {
+  const bool areSeveral = wanted.size() > 1;
+  for (const WantedEntity& each : wanted) builder.PopulateLevelOfDetail(each.filledWith, level, areSeveral);
+  if (areSeveral && builder.GetIncFacetCount(level) != facetCount) {
     builder.BuildCoalescedDLs(level);
     builder.CheckCompleteness(level);
   }
 
   const bool savedWillDo = graphics->TestFlagAll(TGxGraphicsContext::FinestSavedLevelWillDo);
-  const std::int32_t saved = savedWillDo && !builder.IsLODComplete(level) ? builder.FindSuitableSavedLOD(0, -1, 0) : -1;
+  const bool isReady = builder.IsLODComplete(level) && builder.Levels().IsCoalesced(level);
+  const std::int32_t saved = savedWillDo && !isReady ? builder.FindSuitableSavedLOD(0, -1, 0) : -1;
   builder.ShowLevel(builder.IsLODComplete(saved) ? saved : level);
   const BodyInForce body(builder, *attributes);
   for (const WantedEntity& each : wanted) DrawBodyEntity(builder, *each.entity, mask, graphics, attributes);
