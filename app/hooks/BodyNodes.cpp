@@ -2,6 +2,7 @@
 
 #include "app/hooks/BodyPicks.h"
 #include "app/model/Decal.h"
+#include "app/model/EditTarget.h"
 #include "app/model/Part.h"
 #include "bodydl/solid/TGxBodyDLEntity.h"
 #include "framework/attributes/NodeAttributes.h"
@@ -85,6 +86,13 @@ class BodyNodes : public PMxBodyNode::Extra {
     if (node->IsOpaque() == opaque) return false;
     if (const SmartPtr<KWxOpacityAttr> opacity = FindAttr<KWxOpacityAttr>(*node)) opacity->SetOpaque(opaque);
     else PushAttr<KWxOpacityAttr>(*node, opaque);
+    return true;
+  }
+
+  bool GetEditTargetScenePath(TGxScenePath& path) override {
+    TGxScenePath edited;
+    if (!FindEditTarget(edited) || edited.Size() == 1) return false;  // nothing is edited in place
+    path = edited;
     return true;
   }
 

@@ -1,5 +1,6 @@
 #include "app/model/Document.h"
 
+#include "app/drafting/TextStyles.h"
 #include "host/framework/IFxLevelsOfDetail.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/runtime/RSeNew.h"
@@ -10,17 +11,20 @@ static class : public IFxLevelsOfDetail {
   void GetTolerances(TGxToleranceList& tolerances) const override { tolerances.SetStandard(); }
 } s_storedLevels;
 
-void Document::OfferServices() { RSe::InterfaceSet(&m_database)->Add(UTxGuidForIFxLevelsOfDetail, &s_storedLevels); }
+void Document::OfferServices() {
+  RSe::InterfaceSet(&m_database)->Add(UTxGuidForIFxLevelsOfDetail, &s_storedLevels);
+  OfferTextStyles(m_database);
+}
 
-Document::Document() {
+Document::Document(IFxDocument::EType type) : m_sceneDoc(&m_database, type) {
   OfferServices();
-  RSeSegment* graphics = m_database.CreateSegment(u"PmGraphicsSegment");
-  graphics->AddRoot(RSe::New<TGxGroupNode>(graphics));
-  RSeSegment* model = m_database.CreateSegment(u"PmModelSegment");
+  RSeSegment* graphics = m_database.CreateSegment(GraphicsName());
+  if (type == IFxDocument::Part) graphics->AddRoot(RSe::New<TGxGroupNode>(graphics));
+  RSeSegment* model = m_database.CreateSegment(ModelName());
   model->AddRoot(RSe::New<MIxPartition>(model));
 }
 
-Document::Document(std::span<const std::uint8_t> stored) {
+Document::Document(std::span<const std::uint8_t> stored, IFxDocument::EType type) : m_sceneDoc(&m_database, type) {
   OfferServices();
   m_skippedClasses = m_database.Restore(stored).skippedClasses;
   if (!Graphics() || !Model() || !SceneRoot().HasTarget() || !Partition().HasTarget()) UTX_THROW_BAD_DATA();

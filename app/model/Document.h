@@ -8,11 +8,14 @@
 
 class MIxPartition;
 
-// A part document: the model in one segment, what shows it in another.
+// A part or assembly document: the model in one segment, what shows it in another.
 class Document {
  public:
-  Document();                                               // an empty part
-  explicit Document(std::span<const std::uint8_t> stored);  // throws UTxException for data that cannot be read
+  // The scene of a part begins with an empty group; the root of an assembly's is for whoever fills it to make.
+  Document() : Document(IFxDocument::Part) {}
+  explicit Document(IFxDocument::EType type);
+  // Throws UTxException for data that cannot be read.
+  explicit Document(std::span<const std::uint8_t> stored, IFxDocument::EType type = IFxDocument::Part);
 
   // Of objects that were stored and are unknown here: they are missing, also from what is saved.
   const std::vector<WString>& SkippedClasses() const { return m_skippedClasses; }
@@ -21,15 +24,17 @@ class Document {
 
   RSeDatabase& Database() { return m_database; }
   FWxSceneDoc& SceneDoc() { return m_sceneDoc; }
-  RSeSegment* Graphics() const { return m_database.FindSegment(u"PmGraphicsSegment"); }
-  RSeSegment* Model() const { return m_database.FindSegment(u"PmModelSegment"); }
+  RSeSegment* Graphics() const { return m_database.FindSegment(GraphicsName()); }
+  RSeSegment* Model() const { return m_database.FindSegment(ModelName()); }
   RSeRef<TGxGroupNode> SceneRoot() const { return m_sceneDoc.SceneRoot(); }
   RSeRef<MIxPartition> Partition() const;
 
  private:
+  WString GraphicsName() const { return m_sceneDoc.IsPartDocument() ? u"PmGraphicsSegment" : u"AmGraphicsSegment"; }
+  WString ModelName() const { return m_sceneDoc.IsPartDocument() ? u"PmModelSegment" : u"AmModelSegment"; }
   void OfferServices();  // to everything in the database
 
   RSeDatabase m_database;
-  FWxSceneDoc m_sceneDoc{&m_database, IFxDocument::Part};
+  FWxSceneDoc m_sceneDoc;
   std::vector<WString> m_skippedClasses;
 };

@@ -21,7 +21,7 @@ class Part {
   PMxBodyNode& Add(const MIxBODY& body, const GRxColor& color) { return Add(body, GRxMaterial(color)); }
 
   // Drills a hole through the middle of a box, or changes it. Whoever shows the box is told.
-  void SetHole(PMxBodyNode& box, double radius);
+  static void SetHole(PMxBodyNode& box, double radius);
 
   // Gives an extruded or turned body other sizes, and tells likewise. False when it would not keep its faces.
   template <class Shape>

@@ -2,6 +2,7 @@
 
 #include "host/modeler/MIxPartition.h"
 #include "host/runtime/RSeRow.h"
+#include "host/runtime/RSeTransactions.h"
 
 #define MODEL_CLASS(T, Base)                      \
   template <>                                     \
@@ -48,4 +49,9 @@ MIxBODY RDxBody::GetBody() const {
 void RDxBody::SetBody(const MIxBODY& body) {
   m_partition = MIxPartition::Of(body);
   m_id = static_cast<std::int32_t>(body.Value());
+}
+
+void RDxComponentInstance::SetTransform(const OlGeMatrix3d& transform) {
+  RSeTxnMgr::Keep(this, m_transform);
+  m_transform = transform;
 }

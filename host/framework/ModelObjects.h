@@ -45,11 +45,11 @@ class RDxBody : public RDxNode {
 class RDxComponentInstance : public RDxNode {
   RSE_CLASS(RDxComponentInstance)
  public:
-  RDxComponentInstance() = default;
+  explicit RDxComponentInstance(const OlGeMatrix3d& transform = {}) : m_transform(transform) {}
   explicit RDxComponentInstance(const RSeStream* stream) : RDxNode(stream) {}
 
   const OlGeMatrix3d& GetTransform() const { return m_transform; }
-  void SetTransform(const OlGeMatrix3d& transform) { m_transform = transform; }
+  void SetTransform(const OlGeMatrix3d& transform);  // follows undo and redo; tells nobody
 
  private:
   OlGeMatrix3d m_transform;

@@ -2,6 +2,7 @@
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/outlines/PMxBodyOutline.h"
 #include "host/modeler/mix.h"
+#include "modelnodes/assembly/AMxNodeOverrideAttribute.h"
 #include "modelnodes/part/ModelAttributes.h"
 #include "tests/support/PartFixture.h"
 
@@ -165,7 +166,8 @@ TEST(BodyNode, AnotherNodeShowsInItsPlaceUnlessThatOneIsHidden) {
   auto* other = RSe::New<PMxBodyNode>(shown.document.Graphics(), &shown.part.Node(), shown.box.GetBody(),
                                       mix::make_cone(shown.document.Partition(), 1, 1, 1));
   const std::size_t own = Triangles(shown.view.Frame());
-  const auto override = PushAttr<AMxNodeOverrideAttribute>(*shown.document.SceneRoot().GetTarget(), other);
+  const auto override =
+      PushAttr<AMxNodeOverrideAttribute>(*shown.document.SceneRoot().GetTarget(), other, nullptr, nullptr, false);
   override->PersistentPath().LocalPath().Push(&shown.part.Node());
   override->PersistentPath().LocalPath().Push(&shown.box);
   shown.document.SceneRoot()->Invalidate(true, TGxSceneNode::Appearance);

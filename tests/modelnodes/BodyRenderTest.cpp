@@ -10,7 +10,7 @@
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/view/TGxToleranceList.h"
 #include "host/scene/view/TGxVisualStyle.h"
-#include "modelnodes/part/ModelAttributes.h"
+#include "modelnodes/assembly/AMxNodeOverrideAttribute.h"
 #include "tests/modelnodes/BodyRequest.h"
 #include "tests/support/Settings.h"
 
@@ -210,7 +210,7 @@ TEST_F(BodyRenderTest, HandsOverToAnOverrideOfAnotherDocument) {
   Part otherPart(otherDocument);
   PMxBodyNode& other = otherPart.Add(mix::make_cone(otherDocument.Partition(), 1, 1, 1));
   ShownPart shown;
-  const auto attribute = PushAttr<AMxNodeOverrideAttribute>(shown.part.Node(), &other);
+  const auto attribute = PushAttr<AMxNodeOverrideAttribute>(shown.part.Node(), &other, nullptr, nullptr, false);
   attribute->PersistentPath().LocalPath().Push(&shown.box);
   BodyRequest request(shown);
   const auto triangles = [&](std::uint32_t flags) {

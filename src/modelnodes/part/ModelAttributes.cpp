@@ -1,13 +1,12 @@
 #include "modelnodes/part/ModelAttributes.h"
 
 #include "framework/core/Registry.h"
-#include "modelnodes/part/PMxBodyNode.h"
 
 KWTG_REGISTER_BOOL_ATTR(KWxCnstrSurfaceVisAttribute, TGxOccSpecAttribute)
 KWTG_REGISTER_BOOL_ATTR(KWxGlobalWeldVisibilityAttribute, TGxAttribute)
-KWTG_REGISTER_FIELDS(AMxNodeOverrideAttribute, TGxOccSpecAttribute, RSeField(&AMxNodeOverrideAttribute::m_node))
 
-RSeRef<TGxSceneNode> AMxNodeOverrideAttribute::GetOverrideNode(bool surrogate) const {
-  const auto* body = surrogate ? RSe::Cast<PMxBodyNode>(m_node.GetTarget()) : nullptr;
-  return body && body->HasSurrogateNode() ? body->GetSurrogateNode() : m_node;
+// Asked of all attributes above each occurrence of a body, so the slow cast is kept for those that pass.
+const NodeOverride* NodeOverride::Of(const TGxAttribute& attribute) {
+  static const RSeMetaType* const type = RSeMetaType::Get(u"AMxNodeOverrideAttribute");
+  return attribute.GetMeta() == type ? dynamic_cast<const NodeOverride*>(&attribute) : nullptr;
 }

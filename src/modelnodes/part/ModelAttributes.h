@@ -22,16 +22,14 @@ class KWTG_API KWxGlobalWeldVisibilityAttribute : public BoolAttr<TGxAttribute> 
   virtual bool IsVisible() { return GetVisibility(); }
 };
 
-// Shows another node in place of the one at the end of its occurrence path.
-class KWTG_API AMxNodeOverrideAttribute : public TGxOccSpecAttribute {
-  RSE_CLASS(AMxNodeOverrideAttribute)
+// What body nodes know of an AMxNodeOverrideAttribute: another node shows in place of the one at the end of its path.
+class KWTG_API NodeOverride {
  public:
-  explicit AMxNodeOverrideAttribute(RSeRef<TGxSceneNode> node) : m_node(node) {}
-  explicit AMxNodeOverrideAttribute(const RSeStream* stream) : TGxOccSpecAttribute(stream) {}
+  static const NodeOverride* Of(const TGxAttribute& attribute);  // null for any other attribute
 
   // `surrogate`: the node that stands in for the other one, if there is such a node.
-  RSeRef<TGxSceneNode> GetOverrideNode(bool surrogate) const;
+  virtual RSeRef<TGxSceneNode> GetOverrideNode(bool surrogate) const = 0;
 
- private:
-  RSeRef<TGxSceneNode> m_node;
+ protected:
+  ~NodeOverride() = default;
 };

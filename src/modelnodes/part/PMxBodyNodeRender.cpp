@@ -88,13 +88,13 @@ std::int32_t PMxBodyNode::GetDrawHints(TGxRenderContext* context) {
   PMxBodyNode* other = isAsked && context->CompiledAttribute() ? ShownInstead(*context) : nullptr;
   if (!other || RSe::InterfaceSet(other) == RSe::InterfaceSet(context->Path().Root())) return c_every;
 
-  std::vector<SmartPtr<TGxAttribute>> overrides;
-  if (const SmartPtr<TGxAttributeStack> stack = context->AttributeStack())
-    stack->FindAll(typeid(AMxNodeOverrideAttribute), overrides);
+  const SmartPtr<TGxAttributeStack> stack = context->AttributeStack();
+  if (!stack) return c_every;
   bool isOfThisNode = false;
-  for (const SmartPtr<TGxAttribute>& attribute : overrides) {
-    if (!context->Concerns(*attribute)) continue;
-    if (static_cast<AMxNodeOverrideAttribute&>(*attribute).GetOverrideNode(false) == other) return c_overridden;
+  for (const SmartPtr<TGxAttribute>& attribute : *stack) {
+    const NodeOverride* candidate = NodeOverride::Of(*attribute);
+    if (!candidate || !context->Concerns(*attribute)) continue;
+    if (candidate->GetOverrideNode(false) == other) return c_overridden;
     isOfThisNode = isOfThisNode || (attribute->GetOccurrencePath() && attribute->GetOccurrencePath()->Top() == this);
   }
   if (isOfThisNode && context->CompiledSceneNode())

@@ -12,6 +12,7 @@
 #include "modelnodes/part/PMxBodyNode.h"
 #include "modelnodes/part/PMxPartNode.h"
 
+#include <algorithm>
 #include <cmath>
 #include <ranges>
 #include <variant>
@@ -145,8 +146,8 @@ bool PMxBodyNode::IsVisible(TGxSceneContext* context) {
 
 PMxBodyNode* PMxBodyNode::GetOverrideBodyNode(TGxSceneContext* context) {
   const SmartPtr<TGxAttributeStack> stack = context ? context->AttributeStack() : nullptr;
-  std::vector<SmartPtr<TGxAttribute>> overrides;
-  if (!stack || !stack->FindAll(typeid(AMxNodeOverrideAttribute), overrides)) return nullptr;
+  const auto isOverride = [](const SmartPtr<TGxAttribute>& attribute) { return NodeOverride::Of(*attribute); };
+  if (!stack || std::ranges::none_of(*stack, isOverride)) return nullptr;
 
   TGxScenePath edited;
   const bool isEditing = c_pExtra->GetEditTargetScenePath(edited);
@@ -154,13 +155,13 @@ PMxBodyNode* PMxBodyNode::GetOverrideBodyNode(TGxSceneContext* context) {
   edited.Pop();
   const RSeRef<TGxSceneNode> aroundEdited = isEditing && edited.IsValid() ? edited.Top() : nullptr;
 
-  for (const SmartPtr<TGxAttribute>& attribute : overrides | std::views::reverse) {
-    auto& candidate = static_cast<AMxNodeOverrideAttribute&>(*attribute);
-    const TGxScenePath* occurrence = candidate.GetOccurrencePath();
-    if (!occurrence || !context->Concerns(candidate)) continue;
+  for (const SmartPtr<TGxAttribute>& attribute : *stack | std::views::reverse) {
+    const NodeOverride* candidate = NodeOverride::Of(*attribute);
+    const TGxScenePath* occurrence = candidate ? attribute->GetOccurrencePath() : nullptr;
+    if (!occurrence || !context->Concerns(*attribute)) continue;
     TGxScenePath below = *occurrence;
     if (isInEdited && below.Top().Value() && below.MakeRelativeTo(aroundEdited)) continue;
-    auto* body = RSe::Cast<PMxBodyNode>(candidate.GetOverrideNode(isInEdited).GetTarget());
+    auto* body = RSe::Cast<PMxBodyNode>(candidate->GetOverrideNode(isInEdited).GetTarget());
     if (body && (body == this || !body->IsModelerBodyNull())) return body;
   }
   return nullptr;

@@ -1,0 +1,168 @@
+#include "app/assembly/Assembly.h"
+
+#include "app/assembly/Workspace.h"
+#include "host/cachedgraphics/UFRxOccurrence.h"
+#include "host/scene/nodes/TGxSceneTagMap.h"
+#include "modelnodes/assembly/ComponentPatternNodes.h"
+
+#include <algorithm>
+
+template <class Node>
+static Node* NodeShowing(const RSeIDed* model) {
+  return RSe::Cast<Node>(TGxSceneTagMap::Get().GetScene(model, typeid(Node)).GetTarget());
+}
+
+InstanceIds IdsAlong(const TGxScenePath& path) {
+  InstanceIds ids;
+  for (const RSeRef<TGxSceneNode>& node : path)
+    if (const auto* instance = RSe::Cast<AMxComponentInstanceNode>(node.GetTarget())) ids.push_back(instance->GetId());
+  return ids;
+}
+
+Assembly Assembly::In(Document& document) {
+  if (!document.SceneRoot().HasTarget()) {
+    auto* model = RSe::New<AssemblyModel>(document.Model());
+    document.SceneDoc().SetComponent(model);
+    document.Graphics()->AddRoot(RSe::New<AMxAssmNode>(document.Graphics(), model));
+  }
+  return Assembly(dynamic_cast<AMxAssmNode&>(*document.SceneRoot().GetTarget()));
+}
+
+bool Assembly::HasModel(const AMxAssmNode& node) { return RSe::Cast<AssemblyModel>(node.Logical().GetTarget()); }
+
+Assembly::Assembly(AMxAssmNode& node) : m_node(&node), m_model(RSe::Cast<AssemblyModel>(node.Logical().GetTarget())) {}
+
+// --- Placing ---------------------------------------------------------------------------------------------------------
+
+ComponentFile* Assembly::FileToPlace(const WString& document) {
+  Workspace* workspace = Workspace::Of(Model());
+  if (!workspace || !workspace->MayPlace(document, Model())) return nullptr;
+  ComponentFile* file = Model().FileNamed(document).GetTarget();
+  if (workspace->Find(document)) file->Node().LoadTarget();
+  return file;
+}
+
+std::uint32_t Assembly::Place(const WString& document, const OlGeMatrix3d& place) {
+  ComponentFile* file = FileToPlace(document);
+  return file ? AddInstance(file, place, nullptr).Id() : 0;
+}
+
+std::uint32_t Assembly::Repeat(const WString& document, const OlGeMatrix3d& first,
+                               const std::vector<Repetition>& repetitions) {
+  const auto isPossible = [](const Repetition& repetition) { return repetition.count <= Repetition::c_most; };
+  if (repetitions.empty() || !std::ranges::all_of(repetitions, isPossible)) return 0;
+  ComponentFile* file = FileToPlace(document);
+  return file ? AddPattern(file, {}, first, repetitions, nullptr).Id() : 0;
+}
+
+InstanceModel& Assembly::AddInstance(RSeRef<ComponentFile> file, const OlGeMatrix3d& place,
+                                     AMxComponentPatternElementNode* element) {
+  InstanceModel& instance = Model().Add<InstanceModel>(file, place);
+  if (element) element->AddChild(RSe::New<AMxComponentPatternInstanceNode>(m_node, &instance, nullptr, place, element));
+  else Node().AddChild(RSe::New<AMxComponentInstanceNode>(m_node, &instance, nullptr, place));
+  return instance;
+}
+
+PatternModel& Assembly::AddPattern(RSeRef<ComponentFile> file, const OlGeMatrix3d& frame, const OlGeMatrix3d& seed,
+                                   const std::vector<Repetition>& repetitions,
+                                   AMxComponentPatternElementNode* element) {
+  PatternModel& pattern = Model().Add<PatternModel>(file, frame, seed, repetitions);
+  auto* node = RSe::New<AMxComponentPatternNode>(m_node, &pattern);
+  node->SetParentNode(element);
+  while (pattern.Elements().size() < repetitions.front().count) AddElement(pattern);
+  if (element) element->AddChild(node);
+  else Node().AddChild(node);
+  return pattern;
+}
+
+void Assembly::AddElement(PatternModel& pattern) {
+  const OlGeMatrix3d frame = pattern.FrameOf(static_cast<std::uint32_t>(pattern.Elements().size()));
+  const std::vector<Repetition> inner(pattern.Repetitions().begin() + 1, pattern.Repetitions().end());
+  ElementModel& element = Model().Add<ElementModel>();
+  pattern.Elements().push_back(&element);
+
+  auto* patternNode = NodeShowing<AMxComponentPatternNode>(&pattern);
+  auto* node = RSe::New<AMxComponentPatternElementNode>(m_node, patternNode, &element);
+  if (inner.empty()) element.SetMember(&AddInstance(pattern.File(), frame * pattern.Seed(), node));
+  else element.SetMember(&AddPattern(pattern.File(), frame, pattern.Seed(), inner, node));
+  patternNode->AddChild(node);
+}
+
+// --- Changing --------------------------------------------------------------------------------------------------------
+
+bool Assembly::SetCount(std::uint32_t id, std::uint32_t count) {
+  auto* pattern = RSe::Cast<PatternModel>(Model().Find(id));
+  if (!NodeShowing<AMxComponentPatternNode>(pattern) || pattern->Repetitions().empty() || count > Repetition::c_most)
+    return false;
+  std::vector<RSeRef<ElementModel>>& elements = pattern->Elements();
+  while (elements.size() < count) AddElement(*pattern);
+  for (; elements.size() > count; elements.pop_back()) DeleteMember(elements.back().GetTarget());
+  ForgetOccurrencesOfDeleted();
+  return true;
+}
+
+static void CollectInstances(RDxNode* member, InstanceIds& ids) {
+  if (const auto* instance = RSe::Cast<InstanceModel>(member)) ids.push_back(instance->Id());
+  if (auto* pattern = RSe::Cast<PatternModel>(member))
+    for (const RSeRef<ElementModel>& element : pattern->Elements())
+      if (element.HasTarget()) CollectInstances(element->Member(), ids);
+}
+
+InstanceIds Assembly::InstancesOf(std::uint32_t pattern) const {
+  InstanceIds ids;
+  CollectInstances(Model().Find(pattern), ids);
+  return ids;
+}
+
+AMxComponentInstanceNode* Assembly::NodeOf(std::uint32_t instance) const {
+  return NodeShowing<AMxComponentInstanceNode>(Model().Find(instance));
+}
+
+bool Assembly::Move(std::uint32_t id, const OlGeMatrix3d& place) {
+  auto* instance = RSe::Cast<InstanceModel>(Model().Find(id));
+  if (instance) Model().Move(*instance, place);
+  return instance;
+}
+
+bool Assembly::Delete(std::uint32_t id) {
+  RDxNode* member = Model().Find(id);
+  if (!RSe::Cast<InstanceModel>(member) && !RSe::Cast<PatternModel>(member)) return false;
+  DeleteMember(member);
+  ForgetOccurrencesOfDeleted();
+  return true;
+}
+
+// Each node goes with what it observes.
+void Assembly::DeleteMember(RDxNode* member) {
+  if (auto* pattern = RSe::Cast<PatternModel>(member))
+    for (const RSeRef<ElementModel>& element : pattern->Elements()) DeleteMember(element.GetTarget());
+  else if (const auto* element = RSe::Cast<ElementModel>(member)) DeleteMember(element->Member());
+  else if (!RSe::Cast<InstanceModel>(member)) return;
+  delete member;
+}
+
+// --- The whole -------------------------------------------------------------------------------------------------------
+
+BBox Assembly::KnownBounds() const {
+  UFRxNotificationField mayHaveChanged(EUFRxFieldID::Geometry, true);
+  BBox bounds;
+  for (const InstanceModel* instance : Model().Instances()) {
+    auto* node = NodeShowing<AMxComponentInstanceNode>(instance);
+    if (node && node->InstancedNode().IsLoaded()) {
+      node->RespondToChange(&mayHaveChanged, nullptr);
+      node->UpdateBoundingBox();
+    }
+    if (node && node->CompBoundingBox().Diagonal() > 0)
+      bounds.Extend(node->CompBoundingBox().TransformedBy(node->Matrix(nullptr)));
+  }
+  return bounds;
+}
+
+void Assembly::PrepareForSaving() {
+  KnownBounds();
+  std::vector<RSeRef<PMxBodyNode>> bodies;
+  Node().GetBodyNodes(bodies);
+  Node().GetWeldBodyNodes(bodies);
+  Node().GetSimulationBodyNodes(bodies);
+  for (const RSeRef<PMxBodyNode>& body : bodies) body->ReFacetBeforeSaving();
+}

@@ -1,0 +1,153 @@
+#include "app/assembly/AssemblyModel.h"
+
+#include "app/assembly/Workspace.h"
+#include "app/model/Features.h"
+#include "host/cachedgraphics/UFRxDocument.h"
+#include "host/framework/FWxRenderingStyle.h"
+#include "host/runtime/RSeNotifier.h"
+#include "host/runtime/RSeRow.h"
+
+#include <numbers>
+
+template <>
+struct RSeRow<ComponentFile> {
+  using Parent = RSeIDed;
+  static constexpr UTxLiteralStr name = u"ComponentFile";
+  static constexpr std::tuple fields{RSeField(&ComponentFile::m_name)};
+};
+RSE_REGISTER_IN(ComponentFile, c_applicationLibrary)
+
+template <>
+struct RSeRow<InstanceModel> {
+  using Parent = RDxComponentInstance;
+  static constexpr UTxLiteralStr name = u"InstanceModel";
+  static constexpr std::tuple fields{RSeField(&InstanceModel::m_id), RSeField(&InstanceModel::m_file)};
+};
+RSE_REGISTER_IN(InstanceModel, c_applicationLibrary)
+
+template <>
+struct RSeRow<ElementModel> {
+  using Parent = RDxComponentPatternElement;
+  static constexpr UTxLiteralStr name = u"ElementModel";
+  static constexpr std::tuple fields{RSeField(&ElementModel::m_id), RSeField(&ElementModel::m_member).Followed()};
+};
+RSE_REGISTER_IN(ElementModel, c_applicationLibrary)
+
+template <>
+struct RSeCodec<Repetition> : RSeCodecSteps {
+  static void Save(const Repetition& repetition, RSeStream& stream) {
+    stream.Write(repetition.count);
+    stream.Write(repetition.step);
+    stream.RequireWithin(repetition.count, 0, Repetition::c_most);
+  }
+  static void Load(Repetition& repetition, RSeStream& stream) {
+    stream.Read(repetition.count);
+    stream.Read(repetition.step);
+    stream.RequireWithin(repetition.count, 0, Repetition::c_most);
+  }
+};
+
+template <>
+struct RSeRow<PatternModel> {
+  using T = PatternModel;
+  using Parent = RDxComponentPattern;
+  static constexpr UTxLiteralStr name = u"PatternModel";
+  static constexpr std::tuple fields{RSeField(&T::m_id),          RSeField(&T::m_file),
+                                     RSeField(&T::m_frame),       RSeField(&T::m_seed),
+                                     RSeField(&T::m_repetitions), RSeField(&T::m_elements).Followed()};
+};
+RSE_REGISTER_IN(PatternModel, c_applicationLibrary)
+
+template <>
+struct RSeRow<AssemblyModel> {
+  using T = AssemblyModel;
+  using Parent = RDxAssembly;
+  static constexpr UTxLiteralStr name = u"AssemblyModel";
+  static constexpr std::tuple fields{RSeField(&T::m_members), RSeField(&T::m_files), RSeField(&T::m_styles),
+                                     RSeField(&T::m_stateNames), RSeField(&T::m_state)};
+};
+RSE_REGISTER_IN(AssemblyModel, c_applicationLibrary)
+
+RSeRef<TGxSceneNode> ComponentFile::Node() {
+  if (m_node.IsLoaded()) return RSeRef<TGxSceneNode>::UncheckedCast(m_node.Target());
+  const auto load = [file = RSeRef<ComponentFile>(this)]() -> RSeIDed* {
+    Workspace* workspace = file.HasTarget() ? Workspace::Of(*file.GetTarget()) : nullptr;
+    return workspace ? workspace->ComponentOf(*file.GetTarget()) : nullptr;
+  };
+  if (!m_node.Value()) m_node = RSeRefBase::Unloaded(load, RSe::SegmentOf(this));
+  return RSeRef<TGxSceneNode>::UncheckedCast(m_node);
+}
+
+// --- Patterns --------------------------------------------------------------------------------------------------------
+
+Repetition Repetition::Row(std::uint32_t count, const OlGeVector3d& spacing) {
+  return {count, OlGeMatrix3d::translation(spacing)};
+}
+
+Repetition Repetition::Ring(std::uint32_t count, const OlGeVector3d& axis, const OlGePoint3d& centre) {
+  return {count, OlGeMatrix3d::rotation(2 * std::numbers::pi / std::max(count, 1u), axis, centre)};
+}
+
+OlGeMatrix3d PatternModel::FrameOf(std::uint32_t element) const {
+  OlGeMatrix3d frame = m_frame;
+  if (m_repetitions.empty()) return frame;
+  for (OlGeMatrix3d steps = m_repetitions.front().step; element; element /= 2, steps = steps * steps)
+    if (element % 2) frame = frame * steps;
+  return frame;
+}
+
+// --- The assembly ----------------------------------------------------------------------------------------------------
+
+RDxNode* AssemblyModel::Find(std::uint32_t id) const {
+  return id >= 1 && id <= m_members.size() ? m_members[id - 1].GetTarget() : nullptr;
+}
+
+std::vector<InstanceModel*> AssemblyModel::Instances() const {
+  std::vector<InstanceModel*> instances;
+  for (const RSeRef<RDxNode>& member : m_members)
+    if (auto* instance = RSe::Cast<InstanceModel>(member.GetTarget())) instances.push_back(instance);
+  return instances;
+}
+
+RSeRef<ComponentFile> AssemblyModel::FileNamed(const WString& name) {
+  RSeRef<ComponentFile>& file = m_files[name];
+  if (!file.HasTarget()) file = RSe::New<ComponentFile>(this, name);
+  return file;
+}
+
+RSeRef<FWxRenderingStyle> AssemblyModel::StyleOf(const GRxColor& color) {
+  for (const RSeRef<FWxRenderingStyle>& style : m_styles)
+    if (style.HasTarget() && style->GetRenderAttributes().GetColor() == color) return style;
+  auto* style = RSe::New<FWxRenderingStyle>(this, u"Colour");
+  style->SetRenderAttributes(GRxMaterial(color));
+  return m_styles.emplace_back(style);
+}
+
+static void AnnounceChange(const RSeRef<InstanceModel>& instance) {
+  RSeEvent changed(instance, RSeEvent::ObjectChanged, false);
+  RSeNotifier::NotifyOf(changed);
+}
+
+void AssemblyModel::Move(InstanceModel& instance, const OlGeMatrix3d& place) {
+  if (!m_moved.Get()) m_moved.Set(new MovedInstances);
+  m_moved.Get()->all.insert(&instance);
+  instance.SetTransform(place);
+  AnnounceChange(&instance);
+}
+
+// The runtime does not say which of them it has put back. A node that stands right already does nothing.
+void AssemblyModel::MovedInstances::InvalidateData() {
+  for (const RSeRef<InstanceModel>& instance : all) AnnounceChange(instance);
+}
+
+UTxGUID AssemblyModel::AddPositionalState(const WString& name) {
+  const UTxGUID state = UTxGUID::New();
+  m_stateNames[state] = name;
+  PublishStateNames();
+  return state;
+}
+
+void AssemblyModel::PublishStateNames() const {
+  if (UFRxComponent* component = UFRx::ComponentOf(this))
+    for (const auto& [state, name] : m_stateNames) component->SetStateName(state, name);
+}

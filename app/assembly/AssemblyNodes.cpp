@@ -1,0 +1,89 @@
+// What the nodes of an assembly get from the model: their ids, what they show, and news of changes.
+
+#include "app/assembly/Assembly.h"
+#include "app/model/EditTarget.h"
+#include "host/framework/IFxComponentInstanceUtil.h"
+#include "modelnodes/assembly/ComponentPatternNodes.h"
+
+namespace {
+
+constexpr RSeEventSet c_changed = RSeEventSet{2} << 2 * RSeEvent::ObjectChanged;
+
+class AssemblyNodes : public AMxAssmNode::Extra {
+  void OnInitialize(AMxAssmNode* node, RSeRef<RSeIDed> model) override {
+    auto* assembly = RSe::Cast<AssemblyModel>(model.GetTarget());
+    if (RSeInterfaceSet* services = assembly ? RSe::InterfaceSet(node) : nullptr)
+      services->Add(UTxGuidForIFxAssembly, assembly);
+  }
+} s_assemblyNodes;
+
+class InstanceNodes : public AMxComponentInstanceNode::Extra {
+  using Node = AMxComponentInstanceNode;
+  static InstanceModel* ModelOf(const Node* node) {
+    return RSe::Cast<InstanceModel>(node->ComponentInstance().GetTarget());
+  }
+
+  bool IsTessaly() const override { return true; }
+
+  void InitializeData(Node* node) override {
+    if (const InstanceModel* instance = ModelOf(node)) node->SetId(instance->Id());
+    node->Initialize(node->ComponentInstance());
+  }
+
+  // A node of another document is not stored with the instance, nor is that document read now.
+  void OnInitialize(Node* node) override {
+    RSeNotifier::NotifyOnEventTo(node->ComponentInstance(), c_changed, node);
+    const InstanceModel* instance = ModelOf(node);
+    if (instance && instance->File()) node->SetInstancedNode(instance->File()->Node());
+  }
+
+  bool OnEvent(Node* node, const RSeEvent*) override {
+    if (node->ComponentInstance().HasTarget()) node->SetPosition(node->ComponentInstance()->GetTransform());
+    return true;
+  }
+  void Erased(Node* node, void*) override { node->Destroy(true); }
+
+  std::uint32_t GetNodeId(const Node* node) const override { return node->GetId(); }
+  bool GetEditTargetScenePath(TGxScenePath& path) const override { return FindEditTarget(path); }
+} s_instanceNodes;
+
+// Boxes are measured in the instance's own frame, where they are tightest.
+class InstanceBoxes : public IFxComponentInstanceUtil, public RSeStaticInterface {
+ public:
+  InstanceBoxes() : RSeStaticInterface(UTxGuidForIFxComponentInstanceUtil) {}
+
+  BBox GetBox(RSeRef<TGxSceneNode> node) const override {
+    const auto* instance = RSe::Cast<TGxInstanceNode>(node.GetTarget());
+    TGxSceneNode* component = instance ? instance->InstancedNode().GetTarget() : nullptr;
+    if (auto* assembly = RSe::Cast<AMxAssmNode>(component); assembly && Assembly::HasModel(*assembly))
+      return Assembly(*assembly).KnownBounds();
+    return component ? component->NetBoundingBox(nullptr) : BBox();
+  }
+  OlGeMatrix3d GetMatrix(RSeRef<TGxSceneNode>) const override { return {}; }
+} s_instanceBoxes;
+
+class PatternNodes : public AMxComponentPatternNode::Extra {
+  using Node = AMxComponentPatternNode;
+
+  void InitializeData(Node* node) override { node->Initialize(node->ComponentPattern()); }
+  void OnInitialize(Node* node) override { RSeNotifier::NotifyOnEventTo(node->ComponentPattern(), c_changed, node); }
+  void Erased(Node* node, void*) override { node->Destroy(true); }
+  std::uint32_t GetNodeId(Node* node) override {
+    const auto* pattern = RSe::Cast<PatternModel>(node->ComponentPattern().GetTarget());
+    return pattern ? pattern->Id() : 0;
+  }
+} s_patternNodes;
+
+class ElementNodes : public AMxComponentPatternElementNode::Extra {
+  using Node = AMxComponentPatternElementNode;
+
+  void InitializeData(Node* node) override { node->Initialize(node->GetElement()); }
+  void OnInitialize(Node* node) override { RSeNotifier::NotifyOnEventTo(node->GetElement(), c_changed, node); }
+  void Erased(Node* node, void*) override { node->Destroy(true); }
+  std::uint32_t GetElementId(Node* node) override {
+    const auto* element = RSe::Cast<ElementModel>(node->GetElement().GetTarget());
+    return element ? element->Id() : 0;
+  }
+} s_elementNodes;
+
+}  // namespace

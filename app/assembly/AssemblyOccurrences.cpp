@@ -1,0 +1,209 @@
+// What an assembly says of single occurrences. How its own instances look is said on their nodes; everything else lies
+// on the root's stack, with the ids of the occurrence.
+
+#include "app/assembly/Assembly.h"
+#include "app/assembly/OccurrenceLooks.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/attributes/VisibilityAttributes.h"
+#include "host/framework/FWxSceneDoc.h"
+#include "modelnodes/assembly/AMxNodeOverrideAttribute.h"
+#include "modelnodes/assembly/AMxPositionOverrideAttribute.h"
+#include "modelnodes/part/PMxBodyNode.h"
+
+#include <span>
+
+namespace {
+
+void Announce(TGxSceneNode& node, TGxAttribute& attribute) {
+  node.SetAttributeStack(node.GetAttributeStack(), attribute.GetOccurrencePath());
+}
+
+void Attach(TGxSceneNode& node, const SmartPtr<TGxAttribute>& attribute) {
+  if (!node.GetAttributeStack()) node.SetAttributeStack(RSe::New<TGxAttributeStack>(&node));
+  node.GetAttributeStack()->Push(attribute);
+  Announce(node, *attribute);
+}
+
+void Detach(TGxSceneNode& node, const SmartPtr<TGxAttribute>& attribute) {
+  if (!attribute) return;
+  node.GetAttributeStack()->Remove(attribute.get());
+  Announce(node, *attribute);
+}
+
+RDxPassiveOccPath PassivePath(std::span<const std::uint32_t> ids) {
+  RDxPassiveOccPath path;
+  for (const std::uint32_t id : ids) path.PushBack(id);
+  return path;
+}
+
+// The occurrence that an attribute of the root is about; none for other attributes.
+InstanceIds IdsOf(const TGxAttribute& attribute) {
+  if (const auto* visibility = RSe::Cast<OccurrenceVisibility>(&attribute)) return visibility->Ids().InstanceIds();
+  if (const auto* color = RSe::Cast<OccurrenceColor>(&attribute)) return color->Ids().InstanceIds();
+  const auto* overriding = RSe::Cast<AMxOverrideAttributeBase>(&attribute);
+  if (!overriding || !overriding->GetOccurrenceOverride().HasTarget()) return {};
+  InstanceIds ids = overriding->GetOccurrenceOverride()->GetOccurrencePath().InstanceIds();
+  const auto* position = RSe::Cast<AMxPositionOverrideAttribute>(overriding);
+  if (position && position->IsValid()) ids.push_back(position->GetPositionOverride()->GetNodeId());
+  return ids;
+}
+
+// The node's attributes of class A; a copy, so they may be removed.
+template <class A>
+std::vector<SmartPtr<A>> AttributesOf(const TGxSceneNode& node) {
+  std::vector<SmartPtr<A>> found;
+  if (const SmartPtr<TGxAttributeStack> stack = node.GetAttributeStack())
+    for (const SmartPtr<TGxAttribute>& attribute : *stack)
+      if (A* wanted = RSe::Cast<A>(attribute.get())) found.emplace_back(wanted);
+  return found;
+}
+
+// With what the model has kept for it.
+void Remove(TGxSceneNode& node, const SmartPtr<TGxAttribute>& attribute) {
+  Detach(node, attribute);
+  if (const auto* overriding = RSe::Cast<AMxOverrideAttributeBase>(attribute.get()))
+    delete overriding->GetOccurrenceOverride().GetTarget();
+  if (const auto* position = RSe::Cast<AMxPositionOverrideAttribute>(attribute.get()))
+    delete position->GetPositionOverride().GetTarget();
+  if (const auto* replacing = RSe::Cast<AMxNodeOverrideAttribute>(attribute.get()))
+    if (const auto* body = RSe::Cast<PMxBodyNode>(replacing->GetOverrideNode(false).GetTarget()))
+      delete body->GetBody().GetTarget();  // and its node goes with it
+}
+
+template <class A, class Test>
+void RemoveAt(AMxAssmNode& root, const InstanceIds& occurrence, Test test) {
+  for (const SmartPtr<A>& attribute : AttributesOf<A>(root))
+    if (IdsOf(*attribute) == occurrence && test(*attribute)) Remove(root, attribute);
+}
+template <class A>
+void RemoveAt(AMxAssmNode& root, const InstanceIds& occurrence) {
+  RemoveAt<A>(root, occurrence, [](const A&) { return true; });
+}
+
+// Above that of parts and bodies; and the assembly further out has the last word.
+std::int32_t PriorityAt(const InstanceIds& occurrence) { return 1 + static_cast<std::int32_t>(occurrence.size()); }
+
+}  // namespace
+
+TGxScenePath Assembly::PathOf(const InstanceIds& occurrence) const {
+  return FindOccurrence(Node(), PassivePath(occurrence));
+}
+
+void Assembly::ForgetOccurrencesOfDeleted() {
+  for (const SmartPtr<TGxAttribute>& attribute : AttributesOf<TGxAttribute>(Node()))
+    if (const InstanceIds ids = IdsOf(*attribute); !ids.empty() && !Model().Find(ids.front()))
+      Remove(Node(), attribute);
+}
+
+// --- Looks -----------------------------------------------------------------------------------------------------------
+
+bool Assembly::SetHidden(const InstanceIds& occurrence, bool hidden) {
+  if (AMxComponentInstanceNode* own = occurrence.size() == 1 ? NodeOf(occurrence[0]) : nullptr) {
+    Detach(*own, FindAttr<KWxUserVisibilityAttr>(*own));
+    if (hidden) Attach(*own, RSe::New<KWxUserVisibilityAttr>(own, PriorityAt(occurrence), false));
+    return true;
+  }
+  if (PathOf(occurrence).Empty()) return false;
+  RemoveAt<OccurrenceVisibility>(Node(), occurrence);
+  if (!hidden) return true;
+  auto* visibility = RSe::New<OccurrenceVisibility>(m_node, m_node, PassivePath(occurrence));
+  visibility->SetVisibility(false);
+  visibility->SetPriority(PriorityAt(occurrence));
+  Attach(Node(), visibility);
+  return true;
+}
+
+bool Assembly::SetColor(const InstanceIds& occurrence, const GRxColor& color) {
+  const auto attach = [&](TGxSceneNode& node, PMxPartDrawAttr* look) {
+    look->SetPartMaterial(Model().StyleOf(color));
+    look->SetPriority(PriorityAt(occurrence));
+    Attach(node, look);
+    return true;
+  };
+  if (AMxComponentInstanceNode* own = occurrence.size() == 1 ? NodeOf(occurrence[0]) : nullptr) {
+    Detach(*own, FindAttr<PMxPartDrawAttr>(*own));
+    return attach(*own, RSe::New<PMxPartDrawAttr>(own));
+  }
+  if (PathOf(occurrence).Empty()) return false;
+  RemoveAt<OccurrenceColor>(Node(), occurrence);
+  return attach(Node(), RSe::New<OccurrenceColor>(m_node, m_node, PassivePath(occurrence)));
+}
+
+// --- Bodies ----------------------------------------------------------------------------------------------------------
+
+PMxBodyNode* Assembly::ReplaceBody(const InstanceIds& occurrence, std::uint32_t bodyId, const MIxBODY& modelerBody) {
+  const auto* instance = RSe::Cast<AMxComponentInstanceNode>(PathOf(occurrence).Top().GetTarget());
+  KWxComponentNode* part = instance ? instance->GetComponentNode().GetTarget() : nullptr;
+  if (!part || RSe::Cast<AMxAssmNode>(part) || !part->GetBodyNode(bodyId, false).HasTarget() || modelerBody.IsNULL())
+    return nullptr;
+  RemoveAt<AMxNodeOverrideAttribute>(Node(), occurrence, [&](const AMxNodeOverrideAttribute& replacing) {
+    return replacing.GetOriginalBodyNodeId() == bodyId;
+  });
+
+  auto* body = RSe::New<RDxBody>(m_model);
+  body->SetBody(modelerBody);
+  auto* node = RSe::New<PMxBodyNode>(m_node, nullptr, body, true, PMxBodyNode::None);
+  auto* record = RSe::New<AmRxOccurrenceOverride>(m_model, PassivePath(occurrence));
+  record->SetOriginalNodeId(node->GetNodeId(), bodyId);
+  Attach(Node(), RSe::New<AMxNodeOverrideAttribute>(m_node, node, record, m_node, false));
+  return node;
+}
+
+void Assembly::RestoreBodies(const InstanceIds& occurrence) { RemoveAt<AMxNodeOverrideAttribute>(Node(), occurrence); }
+
+// --- Places ----------------------------------------------------------------------------------------------------------
+
+bool Assembly::SetPosition(const InstanceIds& occurrence, const OlGeMatrix3d& place, const UTxGUID& state) {
+  if (occurrence.size() < 2) return false;
+  const RDxPassiveOccPath around = PassivePath(std::span(occurrence).first(occurrence.size() - 1));
+  const auto* instance = RSe::Cast<AMxComponentInstanceNode>(FindOccurrence(Node(), around).Top().GetTarget());
+  auto* subAssembly = instance ? RSe::Cast<AMxAssmNode>(instance->GetComponentNode().GetTarget()) : nullptr;
+  if (!subAssembly || subAssembly->GetNodeScenePath(occurrence.back()).Empty()) return false;
+  RestorePosition(occurrence, state);
+
+  const std::uint32_t flags = state.IsNull() ? 0u : AmRxPositionOverride::OfPositionalView;
+  auto* record = RSe::New<AmRxOccurrenceOverride>(m_model, around);
+  auto* position = RSe::New<AmRxPositionOverride>(m_model, occurrence.back(), place, state, flags);
+  Attach(Node(), RSe::New<AMxPositionOverrideAttribute>(m_node, m_node, record, position));
+  return true;
+}
+
+void Assembly::RestorePosition(const InstanceIds& occurrence, const UTxGUID& state) {
+  RemoveAt<AMxPositionOverrideAttribute>(
+      Node(), occurrence, [&](const AMxPositionOverrideAttribute& position) { return position.GetPRId() == state; });
+}
+
+void Assembly::SetPositionalState(const UTxGUID& state) {
+  Model().SetPositionalState(state);
+  for (const SmartPtr<AMxPositionOverrideAttribute>& position : AttributesOf<AMxPositionOverrideAttribute>(Node()))
+    if (!position->GetPRId().IsNull()) Announce(Node(), *position);
+}
+
+// Which overrides count depends on what is edited, so everything is shown anew: here, and where the user comes from.
+bool Assembly::Activate(const InstanceIds& edited) {
+  if (!edited.empty() && PathOf(edited).Empty()) return false;
+  const FWxSceneDoc* former = SVxDocUtil::GetActiveDocument();
+  SVxDocUtil::SetActiveDocument(SVxDocUtil::DocumentOf(m_node));
+  if (TGxGroupNode* root = former ? former->SceneRoot().GetTarget() : nullptr) {
+    Detach(*root, FindAttr<TGxEditTargetAttr>(*root));
+    root->NotifyChanges(TGxSceneNode::Appearance);
+  }
+  if (!edited.empty())  // on the heap, since it is not to be stored
+    Attach(Node(), new TGxEditTargetAttr(Node().GetInstanceScenePath(PassivePath(edited), true)));
+  Node().NotifyChanges(TGxSceneNode::Appearance);
+  return true;
+}
+
+Assembly::Drag::Drag(const Assembly& assembly, const InstanceIds& occurrence)
+    : m_root(&assembly.Node()), m_path(assembly.PathOf(occurrence)) {}
+
+Assembly::Drag::~Drag() {
+  if (m_root.HasTarget()) Detach(*m_root.GetTarget(), m_position);
+}
+
+void Assembly::Drag::MoveTo(const OlGeMatrix3d& place) {
+  if (!m_root.HasTarget() || !m_path.IsValid()) return;
+  Detach(*m_root.GetTarget(), m_position);
+  m_position = new AMxPositionOverrideAttribute(m_path, place);
+  Attach(*m_root.GetTarget(), m_position);
+}

@@ -1,0 +1,158 @@
+#include "app/assembly/Workspace.h"
+
+#include "framework/core/Children.h"
+#include "host/cachedgraphics/UFRxDocument.h"
+#include "host/platform/Files.h"
+
+#include <set>
+#include <stdexcept>
+
+// Everything in a document finds its workspace by this.
+struct Workspace::Entry : IFxInterface {
+  static constexpr UTxGUID c_guid = UTxGUID::FromName(u"Workspace");
+
+  Entry(Workspace& in, const WString& named) : workspace(in), name(named) {}
+  const UTxGUID& GetInterfaceGuid() const override { return c_guid; }
+
+  Workspace& workspace;
+  WString name;
+  UFRxDocument record;
+  std::unique_ptr<Document> document;
+};
+
+// None for a name that would lead out of the folder: assemblies from anywhere may hold any.
+static std::optional<IFxDocument::EType> TypeOf(const WString& name) {
+  if (!IsFileSpec(name) || name.find(u'\0') != WString::npos) return {};
+  if (name.ends_with(u".part")) return IFxDocument::Part;
+  if (name.ends_with(u".assembly")) return IFxDocument::Assembly;
+  return {};
+}
+
+// What instances of the document show; null when it holds nothing of the kind.
+static KWxComponentNode* ComponentIn(Document& document) {
+  TGxGroupNode* root = document.SceneRoot().GetTarget();
+  if (document.SceneDoc().IsPartDocument()) return FindChild<PMxPartNode>(*root).GetTarget();
+  auto* assembly = RSe::Cast<AMxAssmNode>(root);
+  return assembly && Assembly::HasModel(*assembly) ? assembly : nullptr;
+}
+
+Workspace::Workspace(const WString& folder) : m_folder(folder) {}
+Workspace::~Workspace() = default;
+
+Workspace::Entry* Workspace::EntryOf(const RSeIDed& object) {
+  return RSe::Find<Entry>(RSe::InterfaceSet(&object), Entry::c_guid);
+}
+
+Workspace* Workspace::Of(const RSeIDed& object) {
+  const Entry* entry = EntryOf(object);
+  return entry ? &entry->workspace : nullptr;
+}
+
+void Workspace::Tell(const WString& name, const WString& trouble) { m_messages.push_back(name + u" " + trouble); }
+
+// --- Documents -------------------------------------------------------------------------------------------------------
+
+Document& Workspace::Enter(const WString& name, std::unique_ptr<Document> document) {
+  Entry& entry = *(m_documents[name] = std::make_unique<Entry>(*this, name));
+  entry.document = std::move(document);
+  entry.document->SceneDoc().SetPath(PathOf(name));
+  entry.document->Database().Interfaces().Add(Entry::c_guid, &entry);
+  entry.record.Describe(entry.document->Database());
+  return *entry.document;
+}
+
+Document& Workspace::New(const WString& name) {
+  const std::optional<IFxDocument::EType> type = TypeOf(name);
+  if (!type || Find(name)) throw std::invalid_argument("no name for a new document: " + ToUtf8(name));
+  Document& document = Enter(name, std::make_unique<Document>(*type));
+  if (*type == IFxDocument::Part) Part{document};
+  else Assembly::In(document);
+  return document;
+}
+
+Document* Workspace::Find(const WString& name) const {
+  const auto found = m_documents.find(name);
+  return found == m_documents.end() ? nullptr : found->second->document.get();
+}
+
+std::unique_ptr<Document> Workspace::Read(const WString& name) {
+  const std::optional<IFxDocument::EType> type = TypeOf(name);
+  std::vector<std::uint8_t> bytes;
+  if (!type || !ReadWholeFile(PathOf(name), bytes)) {
+    Tell(name, type ? u"cannot be found" : u"is not the name of a document");
+    return nullptr;
+  }
+  m_filesRead.push_back(name);
+  try {
+    auto document = std::make_unique<Document>(bytes, *type);
+    if (!ComponentIn(*document)) UTX_THROW_BAD_DATA();
+    for (const WString& unknown : document->SkippedClasses()) Tell(name, u"is shown without its " + unknown);
+    return document;
+  } catch (const UTxException&) {
+    Tell(name, u"is damaged");
+    return nullptr;
+  }
+}
+
+Document* Workspace::Open(const WString& name) {
+  if (Document* open = Find(name)) return open;
+  std::unique_ptr<Document> read = Read(name);
+  if (!read) return nullptr;
+  Document& document = Enter(name, std::move(read));
+  document.SceneDoc().SetComponent(ComponentIn(document)->GetLogicalComponent());
+  if (!document.SceneDoc().IsPartDocument()) Assembly::In(document).Model().PublishStateNames();
+  return &document;
+}
+
+std::optional<Assembly> Workspace::OpenAssembly(const WString& name) {
+  Document* document = TypeOf(name) == IFxDocument::Assembly ? Open(name) : nullptr;
+  return document ? std::optional(Assembly::In(*document)) : std::nullopt;
+}
+
+bool Workspace::Save(const WString& name) {
+  Document* document = Find(name);
+  if (!document) return false;
+  const bool isPart = document->SceneDoc().IsPartDocument();
+  if (!isPart) Assembly::In(*document).PrepareForSaving();
+  const RSeBytes bytes = isPart ? Part(*document).Save() : document->Save();
+  if (CreateFolder(m_folder) && ReplaceFile(PathOf(name), bytes)) return true;
+  Tell(name, u"cannot be written");
+  return false;
+}
+
+bool Workspace::SaveAll() {
+  bool areSaved = true;
+  for (const auto& [name, entry] : m_documents) areSaved &= Save(name);
+  return areSaved;
+}
+
+// --- One within another ----------------------------------------------------------------------------------------------
+
+bool Workspace::WouldContainItself(const Entry& assembly, const WString& placed, Below below) {
+  std::set<WString> met{placed};
+  for (std::vector<WString> waiting{placed}; !waiting.empty() && !met.contains(assembly.name);) {
+    const std::optional<Assembly> inner = OpenAssembly(waiting.back());
+    waiting.pop_back();
+    if (!inner) continue;
+    for (const InstanceModel* instance : inner->Model().Instances()) {
+      const ComponentFile* file = instance->File();
+      if (file && (below == Below::All || file->IsLoaded()) && met.insert(file->Name()).second)
+        waiting.push_back(file->Name());
+    }
+  }
+  if (!met.contains(assembly.name)) return false;
+  Tell(placed, u"is left out of " + assembly.name + u", which would contain itself");
+  return true;
+}
+
+bool Workspace::MayPlace(const WString& name, const AssemblyModel& into) {
+  if (!TypeOf(name)) Tell(name, u"is not the name of a document");
+  return TypeOf(name) && !WouldContainItself(*EntryOf(into), name, Below::All);
+}
+
+// Files that were put together from different times may form a circle. The link that would close it stays open.
+KWxComponentNode* Workspace::ComponentOf(const ComponentFile& file) {
+  Document* document = Open(file.Name());
+  if (!document || WouldContainItself(*EntryOf(file), file.Name(), Below::Loaded)) return nullptr;
+  return ComponentIn(*document);
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "app/assembly/Assembly.h"
+#include "app/model/Document.h"
+#include "app/model/Part.h"
+
+#include <map>
+#include <memory>
+#include <optional>
+
+// The documents of one folder, which go by the names of their files: "bolt.part", "gearbox.assembly". Each is read when
+// it is first wanted, and stays until the workspace goes; views of them go first.
+//
+//   Workspace workspace(folder);
+//   std::optional<Assembly> gearbox = workspace.OpenAssembly(u"gearbox.assembly");  // one file
+//   CanvasView(canvas, 0, &gearbox->Node()).From(direction).Draw();                 // those of all that shows
+class Workspace {
+ public:
+  explicit Workspace(const WString& folder);
+  ~Workspace();
+  Workspace(const Workspace&) = delete;
+  Workspace& operator=(const Workspace&) = delete;
+
+  static Workspace* Of(const RSeIDed& object);  // null for what lies in none
+
+  // An empty part or assembly, as the name ends. Throws std::invalid_argument for a name that is none, or in use.
+  Document& New(const WString& name);
+  Assembly NewAssembly(const WString& name) { return Assembly::In(New(name)); }
+
+  Document* Open(const WString& name);  // null, with a message, when it cannot be read
+  std::optional<Assembly> OpenAssembly(const WString& name);
+  Document* Find(const WString& name) const;  // only among those in memory
+
+  // False, with a message, when a file cannot be written; it then stays as it was.
+  bool Save(const WString& name);
+  bool SaveAll();  // that are in memory
+
+  // --- For assemblies; both leave a message when they refuse --------------------------------------------------------
+  // False when the assembly would contain itself. Reads the assemblies below the document, but no part.
+  bool MayPlace(const WString& name, const AssemblyModel& into);
+  KWxComponentNode* ComponentOf(const ComponentFile& file);  // null: its instances are gaps
+
+  WString PathOf(const WString& name) const { return m_folder + u"/" + name; }
+  const std::vector<WString>& FilesRead() const { return m_filesRead; }
+  const std::vector<WString>& Messages() const { return m_messages; }  // for the user
+
+ private:
+  struct Entry;
+  enum class Below { Loaded, All };
+
+  static Entry* EntryOf(const RSeIDed& object);
+  Document& Enter(const WString& name, std::unique_ptr<Document> document);
+  std::unique_ptr<Document> Read(const WString& name);
+  bool WouldContainItself(const Entry& assembly, const WString& placed, Below below);
+  void Tell(const WString& name, const WString& trouble);
+
+  WString m_folder;
+  std::map<WString, std::unique_ptr<Entry>> m_documents;
+  std::vector<WString> m_filesRead, m_messages;
+};

@@ -1,0 +1,17 @@
+#include "app/model/EditTarget.h"
+
+#include "framework/attributes/NodeAttributes.h"
+#include "host/framework/FWxSceneDoc.h"
+#include "host/scene/nodes/TGxGroupNode.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
+
+bool FindEditTarget(TGxScenePath& path) {
+  const FWxSceneDoc* active = SVxDocUtil::GetActiveDocument();
+  const TGxGroupNode* root = active ? active->SceneRoot().GetTarget() : nullptr;
+  if (!root) return false;
+  path.Clear();
+  path.Push(root);
+  const SmartPtr<TGxEditTargetAttr> inPlace = FindAttr<TGxEditTargetAttr>(*root);
+  if (inPlace && inPlace->GetOccurrencePath()->IsValid()) path.Append(*inPlace->GetOccurrencePath());
+  return true;
+}
