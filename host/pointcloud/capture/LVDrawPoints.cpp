@@ -18,7 +18,7 @@ using Share = ALVQuery::Share;
 
 // --- How many points of each cell ------------------------------------------------------------------------------------
 
-constexpr double c_pointsPerPixel = 2;     // at the finest level; scattered at random they cover six pixels of seven
+constexpr double c_pointsPerPixel = 4;     // at the finest level; scattered at random they miss one pixel in fifty
 constexpr double c_cheapPoints = 300'000;  // so many are drawn there however small the cloud appears
 
 // Measures cells in pixels.
@@ -77,7 +77,7 @@ void Allot(std::vector<Share>& shares, const std::vector<double>& areas, double 
   std::ranges::sort(sparsestFirst, {}, [&](std::size_t i) { return shares[i].cell->count / areas[i]; });
   for (const std::size_t i : sparsestFirst) {
     const double count = shares[i].cell->count;
-    const double fair = allowance >= left ? count : std::floor(allowance * areas[i] / std::max(area, areas[i]));
+    const double fair = allowance >= left ? count : std::round(allowance * areas[i] / std::max(area, areas[i]));
     shares[i].wanted = static_cast<std::uint32_t>(std::min(count, fair));
     allowance -= shares[i].wanted;
     area -= areas[i];
@@ -157,9 +157,10 @@ class Colors {
 
 // --- How large -------------------------------------------------------------------------------------------------------
 
-// In pixels: where points lie thin they grow until they about touch.
+// In pixels: where points lie thin they grow until they overlap enough to close the surface.
 std::int32_t PointSize(const GRxPointCloudStyle& style, double area, std::size_t points) {
-  const double spacing = std::sqrt(area / static_cast<double>(points));
+  constexpr double c_layers = 3;
+  const double spacing = std::sqrt(c_layers * area / static_cast<double>(points));
   const double size = std::fmin(std::ceil(spacing * style.GetPointSize()), style.GetLargestPointSize());
   return std::max(static_cast<std::int32_t>(size), style.GetSmallestPointSize());
 }

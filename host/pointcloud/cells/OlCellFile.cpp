@@ -59,6 +59,8 @@ std::int32_t OlCellFile::ReadHead() {
   if (head.pointCount > length / sizeof(CellPoint) || head.cellCount > std::min(head.pointCount, c_mostCells) ||
       PlaceOfRecord(head, head.pointCount) != length)
     return OlOpenCode::Unreadable;
+  if (!std::isfinite(head.box.Diagonal() + head.offset[0] + head.offset[1] + head.offset[2]))
+    return OlOpenCode::Unreadable;
   m_head = head;
   return OlOpenCode::Opened;
 }

@@ -201,6 +201,7 @@ KWxPointCloudZ7Node::Engine KWxPointCloudZ7Node::DrawPass(TGxRenderContext& cont
                  (IsIndividualScan() ? 0u : Style::ProjectFile));
   engine->Attributes()->SetStyle(style);
   engine->Attributes()->SetNavigationLevel(view);
+  engine->Attributes()->SetClipCorners(m_previewBox);  // which may have been set under another engine object
 
   KWxPointCloudDrawParameters parameters(*engine, isSelectionPass, engine->FindOrAddScenePath(context.Path()));
   view->GetDrawTarget()->DrawPointCloudZ7(parameters);

@@ -40,6 +40,7 @@ Z7PickContext::Z7PickContext(KWxPointCloudZ7Node*, TGxSelectionContextBase* cont
   direction = camera.GetProjectionType() == GRxCamera::Parallel
                   ? camera.GetViewDirection()
                   : (context->PickPoint() - camera.GetPosition()).normalize();
+  if (direction.isZeroLength()) direction = context->PickDirection();  // its ray begins in the eye
   direction.transformBy(toWorld.inverse()).normalize();
 }
 

@@ -18,7 +18,6 @@ TesPointCloudZ7Engine::TesPointCloudZ7Engine(RSeRef<KWxPointCloudZ7Node> node)
   m_query = m_data->createQuery();
   m_attributes.reset(new KWxPointCloudAttributes(m_query.get(), node));
   m_attributes->AddRef();
-  m_attributes->SetClipCorners(node->GetCropBox(true));  // a crop may be in the making already
   m_observer.reset(new KWxPointCloudQueryThreadObserer(node, GetTickCount(), m_query.get()));
   m_observer->AddRef();
   m_query->SetQueryObserver(m_observer->GetQueryObserver());

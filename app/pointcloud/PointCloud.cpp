@@ -1,0 +1,72 @@
+#include "app/pointcloud/PointCloud.h"
+
+#include "app/model/Document.h"
+#include "app/model/Features.h"
+#include "app/model/Part.h"
+#include "host/runtime/RSeRow.h"
+#include "pointcloud/KWxPointCloudUtil.h"
+
+template <>
+struct RSeRow<PointCloudFile> {
+  using Parent = RDxPointCloudHolder;
+  static constexpr UTxLiteralStr name = u"PointCloudFile";
+  static constexpr std::tuple fields{RSeField(&PointCloudFile::path)};
+};
+RSE_REGISTER_IN(PointCloudFile, c_applicationLibrary)
+
+std::vector<WString>& PointCloudFile::SearchFolders() {
+  static std::vector<WString> folders;
+  return folders;
+}
+
+PointCloud::PointCloud(Document& document, const WString& path, EEngine engine) {
+  PMxPartNode& part = Part(document).Node();
+  const RSeRef<KWxComponentNode> component(&part);
+  const RSeRef<RDxPointCloudHolder> file(RSe::New<PointCloudFile>(document.Model(), path));
+  if (engine == Capture) m_node = RSe::New<KWxPointCloudZ7Node>(document.Graphics(), component, file);
+  else m_node = RSe::New<KWxPointCloudNode>(document.Graphics(), component, file);
+  part.AddChild(m_node);
+}
+
+std::vector<PointCloud> PointCloud::AllIn(Document& document) {
+  std::vector<RSeRef<KWxPointCloudBaseNode>> nodes;
+  KWxPointCloudUtil::GetPointCloudNodes(&Part(document).Node(), nodes, false);
+  std::vector<PointCloud> clouds;
+  for (const RSeRef<KWxPointCloudBaseNode>& node : nodes) clouds.push_back(PointCloud(node));
+  return clouds;
+}
+
+std::optional<OlGeMatrix3d> PointCloud::FitBox(const OlGeMatrix3d& rectangle) const {
+  OlGeMatrix3d box;
+  if (!Node().ComputeBox(rectangle, {}, box)) return {};
+  return box;
+}
+
+void PointCloud::Preview(const OlGeMatrix3d& box, EKeep keep) {
+  Node().SetCropBox(KWxPointCloudCropFrustum(box, keep == Inside), true);
+}
+
+void PointCloud::Crop(const OlGeMatrix3d& box, EKeep keep) {
+  Node().SetCropBox({}, true);
+  Node().SetCropBox(KWxPointCloudCropFrustum(box, keep == Inside), false);
+  Node().ProduceCroppedCache();
+  Refresh();
+}
+
+void PointCloud::Uncrop() {
+  Node().ClearCrop();
+  Refresh();
+}
+
+void PointCloud::ShowScan(const UTxGUID& scan, bool visible) {
+  if (CaptureNode() && CaptureNode()->SetScanVisible(scan, visible)) Refresh();
+}
+
+void PointCloud::ShowRegion(const UTxGUID& region, bool visible) {
+  if (CaptureNode() && CaptureNode()->SetRegionVisible(region, visible)) Refresh();
+}
+
+void PointCloud::Refresh() {
+  if (CaptureNode()) CaptureNode()->UpdateDataTimeStamp();
+  Node().Invalidate(false, TGxSceneNode::Geometry);
+}

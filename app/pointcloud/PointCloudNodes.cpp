@@ -1,0 +1,69 @@
+// What the nodes of point clouds get from the application: their files, what picks want, and new frames.
+
+#include "app/pointcloud/PointCloud.h"
+#include "app/pointcloud/PointCloudPick.h"
+#include "app/pointcloud/Redraws.h"
+#include "host/utility/UTx.h"
+
+namespace {
+
+using Base = KWxPointCloudBaseNode;
+
+template <class Node>
+class PointCloudNodes : public Node::Extra {
+  void CtorInit(Node* node, RSeRef<RSeIDed> holder) override {
+    if (const auto* file = RSe::Cast<PointCloudFile>(holder.GetTarget())) node->SetSourceFileName(file->path);
+  }
+
+  void RefreshData(Node* node, RSeRef<RSeIDed> holder) override {
+    auto* file = RSe::Cast<PointCloudFile>(holder.GetTarget());
+    if (!file) return;
+    for (const WString& folder : PointCloudFile::SearchFolders())
+      if (const WString moved = folder + UTxPath::FileName(file->path);
+          !UTx::DoesFileExist(file->path) && UTx::DoesFileExist(moved))
+        file->path = moved;
+    node->SetSourceFileName(file->path);
+    node->SetSourceMissing(!UTx::DoesFileExist(file->path));
+  }
+
+  bool IsSelected(const TGxScenePath&) override { return true; }  // a cloud is selected wherever it shows
+
+  // --- Picking -------------------------------------------------------------------------------------------------------
+  bool IsQualify(Node*, TGxSelectionContextBase* pick) override { return !pick->IsAreaPick(); }
+
+  std::uint32_t GetFilterTypes(TGxSelectionContextBase* pick) override {
+    const auto* own = dynamic_cast<PointCloudPick*>(pick);
+    return own ? own->wanted : std::uint32_t{Base::ePCFilterPoint};
+  }
+
+  void SelectWhole(Node* node, TGxSelectionContextBase* pick) override {
+    pick->TakeHit(new PointCloudHit(Base::ePCFilterWhole, node->BoundingBox(pick).Center()));
+  }
+
+  void SelectPoint(Node*, TGxSelectionContextBase* pick, const OlGePoint3d& point, const OlGePoint3d&) override {
+    pick->TakeHit(new PointCloudHit(Base::ePCFilterPoint, pick->NetXform() * point));
+  }
+
+  void SelectPlane(Node*, TGxSelectionContextBase* pick, const OlGePlane& plane, const OlGePoint3d& point,
+                   const BBox& extent) override {
+    const OlGeMatrix3d& toWorld = pick->NetXform();
+    const SmartPtr<PointCloudHit> hit = new PointCloudHit(Base::ePCFilterPlane, toWorld * point);
+    hit->plane.set(toWorld * plane.origin(), toWorld * plane.normal());
+    OlGePoint3d origin;
+    OlGeVector3d u, v;
+    plane.getCoordSystem(origin, u, v);
+    const auto at = [&](const OlGePoint3d& x, const OlGePoint3d& y) { return toWorld * (origin + u * x.x + v * y.y); };
+    hit->corners = {at(extent.min, extent.min), at(extent.max, extent.min), at(extent.max, extent.max),
+                    at(extent.min, extent.max)};
+    pick->TakeHit(hit);
+  }
+};
+
+class CaptureNodes : public PointCloudNodes<KWxPointCloudZ7Node> {
+  void InvalidateView(HWND window, bool, bool) override { Redraws::Get().Request(window); }
+};
+
+const PointCloudNodes<KWxPointCloudNode> s_olderNodes;
+const CaptureNodes s_captureNodes;
+
+}  // namespace

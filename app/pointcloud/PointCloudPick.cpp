@@ -1,0 +1,18 @@
+#include "app/pointcloud/PointCloudPick.h"
+
+#include "app/view/Canvas.h"
+
+std::vector<SmartPtr<PointCloudHit>> PickCloudAt(CanvasView& view, const Place& place, std::uint32_t wanted) {
+  PointCloudPick pick(&view.Context(), wanted);
+  AimAt(pick, place, 4);
+  view.Walk().Select(&pick);
+  std::vector<SmartPtr<PointCloudHit>> hits;
+  for (const TGxSelectionContextBase::Hit& hit : pick.Hits())
+    if (auto* own = dynamic_cast<PointCloudHit*>(hit.selection.get())) hits.push_back(own);
+  return hits;
+}
+
+Place PlaceOf(const GRxWorldCamera& camera, const OlGePoint3d& world) {
+  const OlGePoint3d inCube = camera.GetProjectionMatrix() * (camera.GetViewingMatrix() * world);
+  return {(inCube.x + 1) / 2, (inCube.y + 1) / 2};
+}

@@ -1,0 +1,179 @@
+#include "app/pointcloud/ScannedHall.h"
+
+#include "host/platform/Files.h"
+#include "host/pointcloud/capture/LVProjectFile.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <numbers>
+#include <random>
+#include <stdexcept>
+
+namespace {
+
+constexpr double c_height = 6, c_noise = 0.005;
+constexpr OlGePoint3d c_outline[] = {{0, 0, 0}, {0, 12, 0}, {12, 12, 0}, {18, 9, 0}};  // along the walls
+constexpr OlGePoint3d c_stations[ScannedHall::c_scanCount] = {{3, 5, 1.6}, {9, 7, 1.6}, {15, 4, 1.6}};
+constexpr OlGeVector3d c_up = OlGeVector3d::kZAxis;
+
+using Color = std::uint32_t;                                      // 0xRRGGBB
+using Paint = std::function<Color(double along, double across)>;  // in metres on a surface
+
+Paint Plain(Color color) {
+  return [color](double, double) { return color; };
+}
+
+// Within a stripe of that width, of which there is one in each period.
+bool InStripe(double place, double period, double width) { return std::fmod(place, period) < width; }
+bool Between(double place, double low, double high) { return place >= low && place < high; }
+
+Color Floor(double x, double y) {
+  const bool isLane = Between(y, 1.0, 1.12) || Between(y, 2.4, 2.52);
+  return isLane ? 0xE8BE28 : InStripe(x, 3, 0.04) || InStripe(y, 3, 0.04) ? 0x74767A : 0xA6A8AA;
+}
+
+Color Wall(double along, double up) {
+  if (Between(up, 3.9, 5.4) && InStripe(along + 2.4, 3, 1.8))
+    return InStripe(along, 0.6, 0.05) || InStripe(up - 3.9, 0.5, 0.05) ? 0x40464C : 0xA8D0E8;
+  const bool isJoint = InStripe(up, 0.15, 0.02) || InStripe(along + (InStripe(up, 0.3, 0.15) ? 0.2 : 0), 0.4, 0.02);
+  return up > 1.5 ? 0xE6DFCE : isJoint ? 0xCFC4B4 : 0xAE5F46;
+}
+
+Color WallWithGate(double along, double up) {
+  if (Between(along, 1.6, 4.6) && up < 3) return InStripe(up, 0.25, 0.04) ? 0x40525C : 0x6C8794;
+  return Wall(along, up);
+}
+
+Color Boards(double, double across) { return InStripe(across, 0.2, 0.025) ? 0x7A5630 : 0xCFA264; }
+
+// A rectangle, or with a radius a cylinder around its first edge.
+struct Surface {
+  OlGePoint3d origin;
+  OlGeVector3d along, across;  // for a cylinder the second is its radius
+  Paint paint;
+  std::uint32_t region = ScannedHall::None;
+  bool isRound = false;
+
+  double Width() const { return across.length() * (isRound ? 2 * std::numbers::pi : 1); }
+  double Area() const { return along.length() * Width(); }
+
+  // u and v run from 0 to 1.
+  CellPoint At(double u, double v, double noise, double grain) const {
+    OlGeVector3d normal = along.crossProduct(across).normalize(), aside = across * v;
+    if (isRound) {
+      const double angle = 2 * std::numbers::pi * v;
+      aside = across * std::cos(angle) + normal * (across.length() * std::sin(angle));
+      normal = aside / across.length();
+    }
+    const OlGePoint3d point = origin + along * u + aside + normal * noise;
+    const double light = (0.66 + 0.36 * std::abs(normal.dotProduct({0.25, -0.55, 0.8}))) * grain;
+    const Color color = paint(u * along.length(), v * Width());
+    const auto lit = [&](int shift) {
+      return std::min(static_cast<Color>((color >> shift & 255) * light), 255u) << shift;
+    };
+    return {static_cast<float>(point.x), static_cast<float>(point.y), static_cast<float>(point.z),
+            0xFF000000 | lit(16) | lit(8) | lit(0), region};
+  }
+};
+
+void AddBlock(std::vector<Surface>& all, const OlGePoint3d& corner, const OlGeVector3d& size, const Paint& paint,
+              std::uint32_t region) {
+  const OlGeVector3d x(size.x, 0, 0), y(0, size.y, 0), z(0, 0, size.z);
+  all.insert(all.end(), {{corner, x, z, paint, region},
+                         {corner + y, x, z, paint, region},
+                         {corner, y, z, paint, region},
+                         {corner + x, y, z, paint, region},
+                         {corner + z, x, y, paint, region}});
+}
+
+std::vector<Surface> Surfaces() {
+  std::vector<Surface> all{{{0, 0, 0}, {18, 0, 0}, {0, 12, 0}, Floor}};
+  for (int i = 0; i < 3; ++i)
+    all.push_back({c_outline[i], c_outline[i + 1] - c_outline[i], c_up * c_height, i == 2 ? WallWithGate : Wall});
+  for (const double x : {6.0, 12.0})
+    for (const double y : {3.2, 9.0}) AddBlock(all, {x - 0.15, y, 0}, {0.3, 0.3, c_height}, Plain(0x5C8A6A), 0);
+
+  const auto pipe = [&](OlGePoint3d from, OlGeVector3d along, OlGeVector3d radius, Color color) {
+    all.push_back({from, along, radius, Plain(color), ScannedHall::Pipes, true});
+  };
+  for (const auto& [z, color] : {std::pair<double, Color>{3.0, 0xB4B8BE}, {3.4, 0x8E949C}}) {
+    pipe({0.3, 0, z}, {0, 11.7, 0}, c_up * 0.11, color);
+    pipe({0.3, 11.7, z}, {11.2, 0, 0}, c_up * 0.11, color);
+  }
+  pipe({11.5, 11.7, 0}, c_up * 3.5, {0.11, 0, 0}, 0x8E949C);
+  pipe({1.5, 10.5, 0}, c_up * 2.6, {0.8, 0, 0}, 0xC4C8CE);  // a tank
+
+  for (const OlGePoint3d corner :
+       {OlGePoint3d(14.4, 3.4, 0), {15.8, 3.4, 0}, {15.8, 4.8, 0}, {15.8, 4.8, 1}, {1, 3.4, 0}})
+    AddBlock(all, corner, {1.2, 1.2, 1}, Boards, ScannedHall::Stores);
+  return all;
+}
+
+LVRegionInfo Region(ScannedHall::ERegion region, const WString& name, std::uint8_t red, std::uint8_t green,
+                    std::uint8_t blue) {
+  return {LVIdOf(ScannedHall::RegionId(region)), name, red, green, blue, true, true, region};
+}
+
+}  // namespace
+
+UTxGUID ScannedHall::ScanId(std::int32_t scan) { return UTxGUID::FromName(Format(u"hall scan %d", scan)); }
+UTxGUID ScannedHall::RegionId(ERegion region) { return UTxGUID::FromName(Format(u"hall region %u", region)); }
+
+std::array<OlGePlane, 3> ScannedHall::Walls() {
+  const auto wall = [](int i, double share, double up) {
+    const OlGeVector3d along = c_outline[i + 1] - c_outline[i];
+    return OlGePlane(c_outline[i] + along * share + c_up * up, along.crossProduct(c_up).normalize());
+  };
+  return {wall(0, 0.6, 4.8), wall(1, 0.5, 4.8), wall(2, 0.55, 4.4)};
+}
+
+std::vector<CellPoint> ScannedHall::Points(std::size_t count) {
+  const std::vector<Surface> surfaces = Surfaces();
+  std::vector<double> areaUpTo;
+  for (double sum = 0; const Surface& surface : surfaces) areaUpTo.push_back(sum += surface.Area());
+
+  std::mt19937 random(1);
+  const auto next = [&] { return static_cast<double>(random()) / (std::mt19937::max() + 1.0); };
+  const OlGePlane slanting = Walls()[2];
+  std::vector<CellPoint> points;
+  points.reserve(count);
+  while (points.size() < count) {
+    const Surface& surface = surfaces[std::ranges::upper_bound(areaUpTo, next() * areaUpTo.back()) - areaUpTo.begin()];
+    const double u = next(), v = next(), noise = (2 * next() - 1) * c_noise, grain = 0.95 + 0.1 * next();
+    const CellPoint point = surface.At(u, v, noise, grain);
+    if (slanting.signedDistanceTo(point.Point()) > -2 * c_noise) points.push_back(point);  // the floor ends there
+  }
+  return points;
+}
+
+WString ScannedHall::WriteScan(const WString& folder, std::size_t count) {
+  const WString path = folder + u"hall.pts";
+  return OlPointFile{.id = ScanId(0), .points = Points(count)}.Save(path) ? path : WString();
+}
+
+WString ScannedHall::WriteProject(const WString& folder, std::size_t count) {
+  std::array<OlPointFile, c_scanCount> files;
+  for (const CellPoint& point : Points(count)) {
+    const auto distance = [&](const OlGePoint3d& station) { return station.distanceTo(point.Point()); };
+    files[std::ranges::min_element(c_stations, {}, distance) - c_stations].points.push_back(point);
+  }
+
+  LVProjectFile project{{}, {Region(Pipes, u"Pipes", 235, 60, 30), Region(Stores, u"Stores", 40, 170, 70)}};
+  for (std::int32_t scan = 0; scan < c_scanCount; ++scan) {
+    const auto [x, y, z] = c_stations[scan];
+    const WString name = Format(u"station%d.pts", scan + 1);
+    files[scan].id = ScanId(scan);
+    if (!files[scan].Save(folder + name)) return {};
+    project.scans.push_back({LVIdOf(ScanId(scan)), Format(u"Station %d", scan + 1), name, true, false, {x, y, z}});
+  }
+  const WString path = folder + u"hall.lvp";
+  return project.Save(path) ? path : WString();
+}
+
+ScratchFolder::ScratchFolder() {
+  if (!GetTempPath(m_path) || !CreateFolder(m_path += UTxGUID::New().ToText() + u"/"))
+    throw std::runtime_error("there is no folder for temporary files");
+}
+
+ScratchFolder::~ScratchFolder() { DeleteFolder(m_path); }
