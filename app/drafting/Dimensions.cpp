@@ -82,6 +82,7 @@ WString NumberText(double number, int decimals) {
 
 WString RadiusText(double radius, int decimals) { return u"R" + NumberText(radius, decimals); }
 WString DiameterText(double diameter, int decimals) { return u"\u2300" + NumberText(diameter, decimals); }
+WString ArcLengthText(double length, int decimals) { return u"\u2312" + NumberText(length, decimals); }
 WString AngleText(double radians, int decimals) { return NumberText(radians * 180 / c_pi, decimals) + u"\u00B0"; }
 
 WString DeviationText(double deviation, int decimals) {
@@ -167,13 +168,23 @@ Figure AngularDimension(const Sector& sector, const OlGePoint3d& place, const Di
   // A place outside counts from the nearer side.
   const double middle = sector.start + sector.sweep / 2;
   const double wanted = length / 2 + radius * (SweepFrom(middle - c_pi, AngleOf(place - sector.vertex)) - c_pi);
-  const Span span(length, wanted, text.Width(style), style);
+  Span span(length, wanted, text.Width(style), style);
 
-  // Arrows lie on chords, or they would stick out of a small arc. So does a value inside of it.
-  const double back = span.arrowsAreInside ? style.arrowLength : -style.arrowLength;
+  // A value that stands inside the arc lies on a chord, and takes a wider angle there.
+  const auto standsInside = [&] {
+    const OlGeVector3d outwards = Heading(angleAt(span.text));
+    return LeftOf(Readable(LeftOf(outwards))).dotProduct(outwards) < 0;
+  };
+  const double half = text.Width(style) / 2, chord = std::sqrt(std::max(radius * radius - half * half, 0.0));
+  if (standsInside()) {
+    const double top = chord - text.Above({}, OlGeVector3d::kXAxis, style).Box().max.y;
+    span = Span(length, wanted, 2 * radius * std::atan2(half, top), style);
+  }
+  const double sag = standsInside() ? radius - chord : 0;
   const OlGeVector3d outwards = Heading(angleAt(span.text)), tangent = LeftOf(outwards);
-  const bool standsInside = LeftOf(Readable(tangent)).dotProduct(outwards) < 0;
-  const double sag = standsInside ? radius * (1 - std::cos(std::min(text.Width(style) / 2 / radius, 1.0))) : 0;
+
+  // Arrows lie on chords too, or they would stick out of a small arc.
+  const double back = span.arrowsAreInside ? style.arrowLength : -style.arrowLength;
   return Figure()
       .Arc(sector.vertex, radius, angleAt(span.from), (span.to - span.from) / radius)
       .Add(Arrowhead(pointAt(0), pointAt(0) - pointAt(back), style))
@@ -203,7 +214,7 @@ Figure RadialDimension(const OlGePoint3d& centre, const OlGePoint3d& tip, const 
 
 Figure RadialDimension(const Sector& arc, const OlGePoint3d& place, const DimensionText& text,
                        const DraftStyle& style) {
-  const double radius = arc.first.farthest, angle = AngleOf(place - arc.vertex);
+  const double radius = arc.Radius(), angle = AngleOf(place - arc.vertex);
   Figure figure = RadialDimension(arc.vertex, arc.vertex + Heading(angle) * radius, place, text, style);
   if (figure.IsEmpty() || SweepFrom(arc.start, angle) <= arc.sweep) return figure;
   const double end = arc.start + arc.sweep, beyond = style.overshoot / radius;

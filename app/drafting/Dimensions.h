@@ -26,6 +26,7 @@ struct DimensionText {
 WString NumberText(double number, int decimals = 2);
 WString RadiusText(double radius, int decimals = 2);
 WString DiameterText(double diameter, int decimals = 2);
+WString ArcLengthText(double length, int decimals = 2);
 WString AngleText(double radians, int decimals = 1);
 WString DeviationText(double deviation, int decimals = 3);  // with its sign
 
@@ -51,6 +52,7 @@ struct Sector {
   static std::optional<Sector> At(const OlGePoint3d& vertex, const OlGePoint3d& a, const OlGePoint3d& b,
                                   const OlGePoint3d& place);
   static Sector OfArc(const OlGePoint3d& centre, double radius, double start, double sweep);
+  double Radius() const { return first.farthest; }  // of an arc
 };
 
 // Also for the length of an arc.

@@ -6,6 +6,7 @@
 #include "app/model/OutlinedPart.h"
 #include "app/model/Part.h"
 #include "app/model/Review.h"
+#include "app/sketch/SketchNodes.h"
 #include "bodydl/analysis/TGxAnalysisAttributes.h"
 #include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"
 #include "bodydl/analysis/TGxDraftAnalysisStyle.h"
@@ -46,16 +47,16 @@ TGxDisplayList& AddDrawing(Document& document) {
 
 void Show(RSeVMeta* object, Document& document) {
   TGxGroupNode& root = *document.SceneRoot().GetTarget();
-  TGxDisplayList& list = AddDrawing(document);
   if (auto* node = dynamic_cast<TGxSceneNode*>(object)) {
     root.AddChild(node);
   } else if (auto* item = dynamic_cast<TGxDisplayListItem*>(object)) {
-    list.Add(item);
+    AddDrawing(document).Add(item);
   } else if (auto* ofItems = dynamic_cast<TGxPrimitiveAttr*>(object)) {
-    list.PushAttribute(ofItems);
+    AddDrawing(document).PushAttribute(ofItems);
   } else if (auto* proxy = dynamic_cast<TGxDLModelProxy*>(object)) {
-    list.GetItem(0)->SetModelProxy(proxy);
+    AddDrawing(document).GetItem(0)->SetModelProxy(proxy);
   } else if (auto* ofNodes = dynamic_cast<TGxAttribute*>(object)) {
+    AddDrawing(document);
     root.SetAttributeStack(RSe::New<TGxAttributeStack>(&root));
     root.GetAttributeStack()->Push(ofNodes);
   } else if (auto* outline = dynamic_cast<PMxFeatureOutline*>(object)) {
@@ -140,13 +141,27 @@ Sample Recipe::Make() const {
   return Sample(document);
 }
 
+static void Sketches(Document& document) {
+  Sketch &sketch = *RSe::New<Sketch>(document.Model()), &block = *RSe::New<Sketch>(document.Model());
+  const EntityRef a = sketch.Point({}), b = sketch.Point({2, 1, 0}, true);
+  sketch.Constrain(SketchConstraint::Horizontal, {sketch.Line(a, b)});
+  sketch.Dimension<RDxDistance2>({a, b}, {1, 2, 0});
+  sketch.Text(u"A", {}, 0.3);
+  sketch.Picture({{}, u"missing.png", {}, {}, 1, 1});
+  block.Circle(block.Point({}), 1);
+  sketch.Block(block, {});
+  Show(sketch, *document.SceneRoot().GetTarget());
+
+  SpaceSketch& route = *RSe::New<SpaceSketch>(document.Model());
+  route.Dimension({route.Point({}), route.Point({0, 0, 2})}, {1, 0, 1}, {0, -1, 0});
+  Show(route, *document.SceneRoot().GetTarget());
+}
+
 const std::vector<Recipe>& Recipes() {
   static const std::vector<Recipe> recipes = {
-      {"Lists", Lists},
-      {"CutInstances", CutInstances},
-      {"Analysed", Analysed},
-      {"Outlines", [](Document& document) { MakeOutlinedPart(document); }},
-      {"Review", [](Document& document) { MakeReview(document); }},
+      {"Lists", Lists},       {"CutInstances", CutInstances},
+      {"Analysed", Analysed}, {"Outlines", [](Document& document) { MakeOutlinedPart(document); }},
+      {"Sketches", Sketches}, {"Review", [](Document& document) { MakeReview(document); }},
   };
   return recipes;
 }

@@ -8,7 +8,8 @@
 #include <algorithm>
 #include <cmath>
 
-GRxColor GRxUtil::MakeRelatedColor(const GRxColor& color, const GRxColor& screen, double, double, double weight) {
+GRxColor GRxUtil::MakeRelatedColor(const GRxColor& color, const GRxColor& screen, double, double fade, double most) {
+  const double weight = std::min(most, 1 - fade);
   const auto mix = [weight](float a, float b) { return static_cast<float>(a * weight + b * (1 - weight)); };
   return {mix(color.red, screen.red), mix(color.green, screen.green), mix(color.blue, screen.blue), color.alpha};
 }

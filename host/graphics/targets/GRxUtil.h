@@ -10,9 +10,9 @@ struct BBox;
 
 // Colours that follow from others, and planes that cut what is drawn.
 struct GRxUtil {
-  // A colour between the two, for what shall stand back: the larger `weight`, the nearer to the first, whose alpha it
-  // keeps.
-  static GRxColor MakeRelatedColor(const GRxColor& color, const GRxColor& screen, double, double, double weight);
+  // A colour between the two, for what shall stand back: its share of the screen's is `fade` at least, and of the
+  // first, whose alpha it keeps, `most` at most.
+  static GRxColor MakeRelatedColor(const GRxColor& color, const GRxColor& screen, double, double fade, double most);
 
   // The colour itself; with `contrasting` black on a bright screen and white on a dark one.
   static GRxColor MakePreferenceRelatedColor(const GRxColor& color, const GRxColor& screenAverage, bool contrasting,

@@ -93,10 +93,12 @@ void SCxSketchNode::RemoveSplineHandlesFromDisplayList() { c_pExtra->RemoveSplin
 
 void SCxSketchNode::EraseFromMaps(const RSeRefBase& model) {
   EraseIn(model, m_geometry, m_freedoms, m_constraints, m_boxes, m_strings, m_dots);
+}
+
+void SCxSketchNode::DestroyHandlesOf(RSeRef<RDxSpline2> spline) {
   std::erase_if(m_handles, [&](const auto& entry) {
-    const bool goes = entry.first.first == model || entry.first.second == model;
-    if (goes) DestroyHandle(entry.second);
-    return goes;
+    if (entry.first.second == spline) DestroyHandle(entry.second);
+    return entry.first.second == spline;
   });
 }
 

@@ -81,7 +81,8 @@ class KWTG_API SCxSketchNode : public Observing<SCxSketchNode, SketchNodeBase> {
   ItemMap<RDxGeometry2>::const_iterator GeomMapBegin() const { return m_geometry.begin(); }
   ItemMap<RDxGeometry2>::const_iterator GeomMapEnd() const { return m_geometry.end(); }
   void GeomMapErase(RSeRef<RDxGeometry2> geometry) { m_geometry.erase(geometry); }
-  void EraseFromMaps(const RSeRefBase& model);  // which may be deleted; its items stay, its handles go
+  void EraseFromMaps(const RSeRefBase& model);  // which may be deleted; its items stay
+  void DestroyHandlesOf(RSeRef<RDxSpline2> spline);
   void DestroyHandles();
   void SetMatrix(const OlGeMatrix3d& matrix) { m_matrix = matrix; }  // only stores
 

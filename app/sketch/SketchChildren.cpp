@@ -1,0 +1,172 @@
+#include "app/sketch/SketchChildren.h"
+
+#include <memory>
+#include <unordered_set>
+
+#include "app/sketch/SketchNodes.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/core/Children.h"
+#include "host/framework/FWxSceneDoc.h"
+#include "host/graphics/values/GRxImage.h"
+#include "host/graphics/values/GRxImageProvider.h"
+#include "host/runtime/RSeMetaType.h"
+#include "host/scene/nodes/TGxDataUtil.h"
+#include "host/scene/nodes/TGxSceneTagMap.h"
+#include "host/scene/nodes/TGxSelectionContextBase.h"
+#include "sketchnodes/sketch/SCxImageNode.h"
+#include "sketchnodes/sketch/SCxRigidSetInstanceNode.h"
+#include "sketchnodes/sketch/SCxSketchNode.h"
+
+namespace {
+
+void Observe(RSeRef<RSeIDed> model, RSeObjectObserver* node) {
+  if (As<SketchEntity>(model)) RSeNotifier::NotifyOnEventTo(model, ~RSeEventSet(), node);
+}
+
+// Reads its picture when it is first drawn. One that cannot be read is not tried again.
+class PictureProvider : public GRxImageProvider {
+ public:
+  explicit PictureProvider(RSeRef<RDxPicture> picture)
+      : GRxImageProvider(TGxDataUtil::GetGraphicsFactory()), m_picture(picture) {}
+
+  GRxImage* CreateImage() override {
+    const auto* picture = As<SketchPicture>(m_picture);
+    if (!picture) return nullptr;
+    std::unique_ptr<GRxImage> image(GRxImageProvider::CreateImage());
+    if (picture->embedded ? picture->embedded->FillImageFromCache(image.get()) : image->LoadFile(picture->file)) {
+      image->SetCoordinateMode(GRxImage::Clamped, GRxImage::Clamped);
+      return image.release();
+    }
+    m_picture = {};
+    return nullptr;
+  }
+
+ private:
+  RSeRef<RDxPicture> m_picture;
+};
+
+class Pictures : public SCxImageNode::Extra {
+  static constexpr std::uint32_t c_embeddedItem = 1;  // each picture holds its own
+
+  RSeRef<SCxImageNode> BuildSceneNode(RSeRef<RDxPicture> model, FWxSceneDoc* document, bool) override {
+    const auto* picture = As<SketchPicture>(model);
+    if (!picture || !document) return {};
+    auto* node = RSe::New<SCxImageNode>(document->GetSegment(), RSeRef<RDxPlanarSketch>(picture->sketch), model);
+    node->Invalidate(false, SCxImageNode::Rebuild);
+    return node;
+  }
+
+  void BuildDisplayList(SCxImageNode* node, TGxGraphicsContext*) override {
+    const auto* picture = As<SketchPicture>(node->GetPicture());
+    if (!picture) return;
+    node->SetMatrix(picture->place);
+    node->SetWidth(picture->width);
+    node->SetHeight(picture->height);
+    node->IsImageFile(!picture->file.empty());
+    node->SetCntrItem(picture->embedded ? c_embeddedItem : 0);
+  }
+
+  void SetCntrItem(SCxImageNode* node, std::uint32_t) override { Provide(*node); }
+  void Render(SCxImageNode* node, TGxRenderContext*) override { Provide(*node); }  // for clones
+
+  static void Provide(SCxImageNode& node) {
+    if (!node.GetImageProvider() && As<SketchPicture>(node.GetPicture()))
+      node.SetImageProvider(new PictureProvider(node.GetPicture()));
+  }
+
+  // A picture has no item: the hit's path ends at its node.
+  void OnSelect(SCxImageNode*, TGxSelectionContextBase* pick, OlGePoint3d& point) override {
+    pick->TakeHit(new TGxSelection({}, point));
+  }
+
+  void OnInitialize(SCxImageNode* node, RSeRef<RSeIDed> picture) override { Observe(picture, node); }
+  void OnTerminate(SCxImageNode* node, RSeRef<RSeIDed> picture) override {
+    RSeNotifier::EraseObserverOf(picture, node);
+  }
+  void Erased(SCxImageNode* node, void*) override { node->Destroy(false); }
+
+  bool OnEvent(SCxImageNode* node, const RSeEvent* event) override {
+    if (event->Event() != RSeEvent::ObjectChanged) return false;
+    node->Invalidate(false, SCxImageNode::Rebuild);
+    return true;
+  }
+} s_pictures;
+
+class Blocks : public SCxRigidSetInstanceNode::Extra {
+  using Node = SCxRigidSetInstanceNode;
+
+  void InitializeData(Node* node) override {
+    const auto* block = As<SketchBlock>(node->GetLogical());
+    if (!block || !block->definition.HasTarget() || node->InstancedNode().HasTarget()) return;
+    const RSeRef<TGxSceneNode> shared = TGxSceneTagMap::Get().GetScene(block->definition, typeid(SCxSketchNode));
+    node->SetInstancedNode(shared.HasTarget() ? shared : RSe::New<SCxSketchNode>(node, block->definition));
+  }
+
+  void OnInitialize(Node* node) override { Observe(node->GetLogical(), node); }
+  void OnTerminate(Node* node) override { RSeNotifier::EraseObserverOf(node->GetLogical(), node); }
+  void Erased(Node* node, void*) override { node->Destroy(false); }
+
+  bool OnEvent(Node* node, const RSeEvent* event) override {
+    const auto* block = As<SketchBlock>(node->GetLogical());
+    if (!block || event->Event() != RSeEvent::ObjectChanged) return false;
+    node->SetPosition(block->place);
+    node->Invalidate(false, Node::Transform);
+    return true;
+  }
+
+  void GetEditTargetSketchPath(Node*, TGxScenePath& path) override {
+    if (!EditedSketch::Path().Empty()) path = EditedSketch::Path();
+  }
+} s_blocks;
+
+EntityRef ModelOf(const RSeRef<TGxSceneNode>& child) {
+  if (const auto* picture = As<SCxImageNode>(child)) return picture->GetPicture();
+  if (const auto* block = As<SCxRigidSetInstanceNode>(child)) return block->GetLogical();
+  return {};
+}
+
+RSeRef<TGxSceneNode> NewChild(SCxSketchNode& parent, EntityRef entity) {
+  const auto* block = As<SketchBlock>(entity);
+  if (!block) return SCxImageNode::BuildSceneNode(RSeRef<RDxPicture>(entity), SVxDocUtil::DocumentOf(&parent), false);
+  auto* node = RSe::New<SCxRigidSetInstanceNode>(&parent, RSeRef<RDxRigidSetInstance2>(entity), block->place);
+  node->SetParentSketchNode(&parent);
+  return node;
+}
+
+}  // namespace
+
+void AddMissingChildren(SCxSketchNode& node, const std::vector<EntityRef>& entities) {
+  std::unordered_set<EntityRef> shown;
+  for (const EntityRef& entity : entities) {
+    if (!As<SketchBlock>(entity) && !As<SketchPicture>(entity)) continue;
+    if (shown.empty())
+      for (const RSeRef<TGxSceneNode>& child : node.GetChildren()) shown.insert(ModelOf(child));
+    if (shown.insert(entity).second) node.AddChild(NewChild(node, entity));
+  }
+}
+
+void DropStrayChildren(SCxSketchNode& node) {
+  for (const RSeRef<TGxSceneNode>& child : std::vector(node.GetChildren())) {
+    const auto* entity = As<SketchEntity>(ModelOf(child));
+    const auto* picture = As<SCxImageNode>(child);
+    const bool hasLostItsSource = picture && !picture->IsImageFile() && !picture->GetCntrItemID();
+    if (child.HasTarget() && (!entity || entity->sketch != node.GetSketch() || hasLostItsSource)) child->Destroy(false);
+  }
+}
+
+RSeRef<SCxRigidSetInstanceNode> BlockNodeOf(const SCxSketchNode& node, EntityRef block) {
+  return FindChild<SCxRigidSetInstanceNode>(node, [&](const auto& child) { return child.GetLogical() == block; });
+}
+
+void OverrideInPlacement(SCxSketchNode& node, EntityRef placement, EntityRef block, const OlGeMatrix3d& place) {
+  const RSeRef<SCxRigidSetInstanceNode> owner = BlockNodeOf(node, placement);
+  const auto* definition = owner.HasTarget() ? As<SCxSketchNode>(owner->InstancedNode()) : nullptr;
+  if (!definition || !BlockNodeOf(*definition, block).HasTarget()) return;
+  TGxScenePath path;
+  path.Push(owner);
+  path.Push(definition);
+  path.Push(BlockNodeOf(*definition, block));
+  PushAttr<SCxInstancePositionOverrideAttribute>(node, owner, owner->Matrix(nullptr) * place)
+      ->PersistentPath()
+      .LocalPath() = path;
+}

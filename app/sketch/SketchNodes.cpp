@@ -1,0 +1,248 @@
+// What the nodes of planar and 3D sketches get from the model.
+#include "app/sketch/SketchNodes.h"
+
+#include <unordered_map>
+#include <unordered_set>
+
+#include "app/drafting/TextStyles.h"
+#include "app/sketch/SketchChildren.h"
+#include "app/sketch/SketchDimensions.h"
+#include "app/sketch/SketchItems.h"
+#include "app/sketch/SketchPicking.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/attributes/VisibilityAttributes.h"
+#include "host/framework/FWxSceneDoc.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/lists/TGxDisplayList.h"
+#include "host/scene/nodes/TGxInstanceNode.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
+#include "sketchnodes/sketch/S3xSketch3dNode.h"
+#include "sketchnodes/sketch/SCxSketchNode.h"
+#include "sketchnodes/sketch/SketchAttributes.h"
+
+namespace {
+
+// What both hooks do alike.
+template <class Node>
+class Sketches : public Node::Extra {
+ protected:
+  void OnInitialize(Node* node, RSeRef<RSeIDed> sketch) override {
+    if (As<SketchContent>(sketch)) RSeNotifier::NotifyOnEventTo(sketch, ~RSeEventSet(), node);
+  }
+
+  void OnTerminate(Node* node, RSeRef<RSeIDed> sketch) override { RSeNotifier::EraseObserverOf(sketch, node); }
+  void Erased(Node* node, void*) override { node->Destroy(true); }
+  void SetSelector(Node* node) override { node->SetSelector(&m_selector); }
+  bool IsSketchActive(Node* node) override { return EditedSketch::Is(*node); }
+
+  void UpdateSketchCache(Node* node, RSeRef<RSeIDed> sketch) override {
+    if (const auto* content = As<SketchContent>(sketch)) node->SetVisibilityCache(content->IsVisible());
+  }
+
+  bool OnEvent(Node* node, const RSeEvent* event) override {
+    const auto* changed = dynamic_cast<const SketchChangedEvent*>(event);
+    if (changed && changed->Entities().empty()) FollowSketch(*node, event->Subject());
+    else if (changed) FollowEntities(*node, changed->Entities());
+    else if (dynamic_cast<const DimensionDrawnEvent*>(event)) node->TGxSpatialDLNode::Invalidate(false, Node::Geometry);
+    else return false;
+    return true;
+  }
+
+ private:
+  virtual void FollowEntities(Node& node, const std::vector<EntityRef>& entities) = 0;
+
+  // Its items stay as they are.
+  void FollowSketch(Node& node, RSeRef<RSeIDed> sketch) {
+    this->UpdateSketchCache(&node, sketch);
+    if (const auto visibility = FindAttr<KWxUserVisibilityAttr>(node)) {
+      visibility->SetVisibility(node.GetVisibilityCache());
+      visibility->SetPriority(node.GetVisibilityCache() ? -1 : 1);
+    }
+    node.NotifyChanges(Node::Transform);
+  }
+
+  SketchSelector m_selector;
+};
+
+class PlanarSketches : public Sketches<SCxSketchNode> {
+  void OnInitialize(SCxSketchNode* node, RSeRef<RSeIDed> sketch) override {
+    Sketches::OnInitialize(node, sketch);
+    if (As<Sketch>(sketch)) FindUnmappedItems(*node);
+  }
+
+  void OnTerminate(SCxSketchNode* node, RSeRef<RSeIDed> sketch) override {
+    m_changed.erase(node);
+    Sketches::OnTerminate(node, sketch);
+  }
+
+  void SetMatrix(SCxSketchNode* node) override {
+    if (const auto* sketch = As<Sketch>(node->GetSketch())) node->SetMatrix(sketch->Plane());
+  }
+
+  void UpdateSketchCache(SCxSketchNode* node, RSeRef<RSeIDed> sketch) override {
+    Sketches::UpdateSketchCache(node, sketch);
+    SetMatrix(node);
+  }
+
+  void SetUpTextStyleManager(SCxSketchNode* node, RSeRef<RDxPlanarSketch> sketch) override {
+    if (sketch.HasTarget() && !FindAttr<KWxTextStyleMgrAttribute>(*node))
+      PushAttr<KWxTextStyleMgrAttribute>(*node, sketch);
+  }
+
+  // --- Items ---------------------------------------------------------------------------------------------------------
+
+  void BuildDisplayList(SCxSketchNode* node, TGxGraphicsContext*) override {
+    m_changed.erase(node);
+    DropStrayChildren(*node);
+    const auto* sketch = As<Sketch>(node->GetSketch());
+    if (!sketch) return;
+    BuildItems(*node, *sketch);
+    AddMissingChildren(*node, sketch->Entities());
+  }
+
+  // Items wait until somebody looks. Children cannot: the walk may have dealt with them by then.
+  void FollowEntities(SCxSketchNode& node, const std::vector<EntityRef>& entities) override {
+    if (node.GetIncrementalUpdate() && !m_changed.contains(&node)) m_changed[&node] = AllOf(node);
+    std::vector<EntityRef>& changed = m_changed[&node];
+    changed.insert(changed.end(), entities.begin(), entities.end());
+    AddMissingChildren(node, entities);
+    for (const EntityRef& entity : entities) RedrawHandles(node, RSeRef<RDxSpline2>(entity));
+    node.SetIncrementalUpdate(true);
+    node.Invalidate(false, SCxSketchNode::Geometry);
+  }
+
+  void UpdateNodes(SCxSketchNode* node) override {
+    const auto noted = m_changed.extract(node);
+    if (const auto* sketch = As<Sketch>(node->GetSketch()))
+      UpdateItems(*node, *sketch, noted ? WithoutRepeats(noted.mapped()) : AllOf(*node));
+  }
+
+  static std::vector<EntityRef> AllOf(const SCxSketchNode& node) {
+    const auto* sketch = As<Sketch>(node.GetSketch());
+    return sketch ? sketch->Entities() : std::vector<EntityRef>();
+  }
+
+  static std::vector<EntityRef> WithoutRepeats(std::vector<EntityRef> entities) {
+    std::unordered_set<EntityRef> met;
+    std::erase_if(entities, [&](const EntityRef& entity) { return !met.insert(entity).second; });
+    return entities;
+  }
+
+  // --- Spline handles ------------------------------------------------------------------------------------------------
+
+  // At all its points, or at its two ends.
+  void AddSplineHandlesToDisplayList(SCxSketchNode* node, RSeRef<RDxSpline2>& spline, bool all) override {
+    const auto* curve = As<SketchCurve>(spline);
+    for (std::size_t i = 0; curve && i < curve->on.size(); ++i) {
+      const RSeRef<RDxPoint2> point(curve->on[i]);
+      if ((!all && i > 0 && i + 1 < curve->on.size()) || node->LookUpHandle(point, spline).HasTarget()) continue;
+      auto* handle = RSe::New<TGxDisplayListNode>(Unsaved(*node));
+      node->AddChild(handle);
+      node->HandleMapSet(point, spline, handle);
+    }
+    RedrawHandles(*node, spline);
+  }
+
+  void RemoveSplineHandlesFromDisplayList(SCxSketchNode* node) override { node->DestroyHandles(); }
+
+  static void RedrawHandles(SCxSketchNode& node, RSeRef<RDxSpline2> spline) {
+    if (spline.IsTargetDeleted()) return node.DestroyHandlesOf(spline);
+    const auto* curve = As<SketchCurve>(spline);
+    for (std::size_t i = 0; curve && i < curve->on.size(); ++i)
+      if (TGxDisplayListNode* handle = node.LookUpHandle(RSeRef<RDxPoint2>(curve->on[i]), spline).GetTarget()) {
+        DrawSplineHandle(*handle->GetDisplayList().GetTarget(), *curve, i);
+        handle->Invalidate(false, TGxSceneNode::Geometry);
+      }
+  }
+
+  // Of each node, since its last update. A node that was saved before that has no entry, and needs all.
+  std::unordered_map<const SCxSketchNode*, std::vector<EntityRef>> m_changed;
+} s_planarSketches;
+
+class SpaceSketches : public Sketches<S3xSketch3dNode> {
+  static constexpr std::uint32_t c_handleId = 3;
+
+  // This node does not ask for text styles, so its list names them.
+  void BuildDisplayList(S3xSketch3dNode* node, TGxGraphicsContext*) override {
+    const auto* sketch = As<SpaceSketch>(node->GetSketch3d());
+    TGxDisplayList* list = node->GetDisplayList().GetTarget();
+    if (!sketch || !list) return;
+    BuildItems(*node, *sketch);
+    list->PushAttribute(RSe::New<TGxTextStyleManagerPrimAttr>(list, &TextStylesOf(*list), 0));
+  }
+
+  void FollowEntities(S3xSketch3dNode& node, const std::vector<EntityRef>&) override {
+    node.Invalidate(false, S3xSketch3dNode::Rebuild);
+  }
+
+  void AddSplineHandlesToDisplayList(S3xSketch3dNode* node, RSeRef<RDxGeometry3>& spline) override {
+    const auto* curve = As<SketchCurve>(spline);
+    TGxDisplayList* list = node->GetDisplayList().GetTarget();
+    for (std::size_t i = 0; curve && list && i < curve->on.size(); ++i) {
+      auto* handle = RSe::New<TGxDisplayList>(Unsaved(*list));
+      DrawSplineHandle(*handle, *curve, i);
+      list->Add(handle, c_handleId);
+    }
+    node->Invalidate(false, S3xSketch3dNode::Geometry);
+  }
+
+  void RemoveSplineHandlesFromDisplayList(S3xSketch3dNode* node) override {
+    TGxDisplayList* list = node->GetDisplayList().GetTarget();
+    while (list && list->FindItem(c_handleId).HasTarget()) list->Remove(c_handleId, true);
+    node->Invalidate(false, S3xSketch3dNode::Geometry);
+  }
+} s_spaceSketches;
+
+template <class Node, class Model>
+Node& AddNode(RSeRef<Model> sketch, TGxGroupNode& parent) {
+  Node* node = RSe::New<Node>(&parent, sketch);
+  parent.AddChild(node);
+  return *node;
+}
+
+const EditedSketch* s_edited = nullptr;
+
+}  // namespace
+
+SCxSketchNode& Show(const Sketch& sketch, TGxGroupNode& parent) {
+  return AddNode<SCxSketchNode, RDxPlanarSketch>(&sketch, parent);
+}
+
+S3xSketch3dNode& Show(const SpaceSketch& sketch, TGxGroupNode& parent) {
+  return AddNode<S3xSketch3dNode, RDxSketch3d>(&sketch, parent);
+}
+
+// --- Editing ---------------------------------------------------------------------------------------------------------
+
+EditedSketch::EditedSketch(TGxSceneNode& root, const TGxScenePath& path) : m_root(&root), m_path(path) {
+  s_edited = this;
+  Set(this);
+  auto* fading = RSe::New<TGxSketchEditTargetAttr>(Unsaved(root));
+  fading->SetExceptionPaths({path});
+  m_fading = fading;
+  SmartPtr<TGxAttributeStack> stack = root.GetAttributeStack();
+  if (!stack) stack = RSe::New<TGxAttributeStack>(&root);
+  stack->Push(m_fading);
+  root.SetAttributeStack(stack);
+}
+
+EditedSketch::~EditedSketch() {
+  s_edited = nullptr;
+  Set(nullptr);
+  const SmartPtr<TGxAttributeStack> stack = m_root.HasTarget() ? m_root->GetAttributeStack() : nullptr;
+  if (!stack) return;
+  stack->Remove(m_fading.get());
+  m_root->SetAttributeStack(stack);
+}
+
+const TGxScenePath& EditedSketch::Path() {
+  static const TGxScenePath none;
+  return s_edited ? s_edited->m_path : none;
+}
+
+bool EditedSketch::Is(const TGxSceneNode& sketchNode) {
+  const auto* block = As<TGxInstanceNode>(Path().Top());
+  return (block ? block->InstancedNode() : Path().Top()).GetTarget() == &sketchNode;
+}
+
+bool EditedSketch::QueryDocument(FWxSceneDoc* document) { return document == SVxDocUtil::DocumentOf(m_path.Top()); }

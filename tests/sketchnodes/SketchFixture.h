@@ -1,0 +1,96 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "app/model/Document.h"
+#include "app/sketch/SampleSketches.h"
+#include "app/sketch/SketchNodes.h"
+#include "app/sketch/SketchPicking.h"
+#include "app/view/Canvas.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/core/Children.h"
+#include "host/graphics/targets/GRxRecordingTarget.h"
+#include "host/scene/lists/TGxDisplayList.h"
+#include "sketchnodes/sketch/SCxSketchNode.h"
+#include "tests/support/Settings.h"
+
+// Looks down on a part of the xy plane.
+class PlanView {
+ public:
+  using Pixels = std::vector<std::uint32_t>;
+
+  explicit PlanView(RSeRef<TGxSceneNode> root, const BBox& box = {{-3, -3, -1}, {14, 9, 1}}) : view(canvas, 0, root) {
+    view.From(OlGeVector3d::kZAxis, box, OlGeVector3d::kYAxis);
+  }
+
+  Pixels Picture() {
+    view.Draw();
+    return canvas.Target().Picture().colors;
+  }
+  RSeRef<RSeIDed> ModelAt(const OlGePoint3d& point) {
+    const std::optional<SketchHit> hit = PickInSketches(view.Walk(), view.Context(), point);
+    return hit ? ModelOf(*hit) : RSeRef<RSeIDed>();
+  }
+
+  Canvas canvas{1, 1, 480, 360};
+  CanvasView view;
+};
+
+// Writes down what is drawn, from lists or not.
+class LoggedView {
+ public:
+  explicit LoggedView(RSeRef<TGxSceneNode> root) : walk(root, &context) {
+    context.GetCamera().SetPositionTargetUpVector({0, 0, 10}, {}, {0, 1, 0});
+    context.GetCamera().Fit({{-40, -40, -1}, {40, 40, 1}}, 1);
+  }
+
+  std::vector<GRxPrimitive> Frame() {
+    target.calls.clear();
+    walk.Frame();
+    std::vector<GRxPrimitive> shown;
+    for (const GRxCall& call : target.calls)
+      if (!call.list) shown.insert(shown.end(), call.primitives.begin(), call.primitives.end());
+    return shown;
+  }
+  std::vector<GRxPrimitive> Frame(GRxPrimitive::EKind kind) {
+    std::vector<GRxPrimitive> shown = Frame();
+    std::erase_if(shown, [kind](const GRxPrimitive& primitive) { return primitive.kind != kind; });
+    return shown;
+  }
+  std::vector<std::string> Texts() {
+    std::vector<std::string> texts;
+    for (const GRxPrimitive& text : Frame(GRxPrimitive::Text)) texts.push_back(ToUtf8(text.writing->text));
+    return texts;
+  }
+
+  GRxDisplay display{{0, 0, 400, 400}};
+  GRxRecordingTarget target{&display};
+  TGxGraphicsContext context{&target};
+  TGxSceneWalk walk;
+};
+
+class SketchTest : public SettingsTest {
+ protected:
+  Document document;
+  TGxGroupNode& root = *document.SceneRoot().GetTarget();
+};
+
+// The bracket, in the xy plane.
+class BracketTest : public SketchTest {
+ protected:
+  BracketSketch bracket{document};
+  SCxSketchNode& node = Show(bracket.sketch, root);
+};
+
+template <class Node>
+Node& NodeIn(Document& document) {
+  return *FindChild<Node>(*document.SceneRoot().GetTarget()).GetTarget();
+}
+
+template <class... Nodes>
+TGxScenePath PathOf(const Nodes&... nodes) {
+  TGxScenePath path;
+  (path.Push(nodes), ...);
+  return path;
+}
