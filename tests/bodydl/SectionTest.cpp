@@ -30,6 +30,7 @@ class SectionedBody : public TGxBodyDLNode {
   // Off: leaves the caps to the view, which collects them from all threads that realize.
   void DrawCapsAtOnce(bool atOnce) { m_capsAtOnce = atOnce; }
 
+  ENodeType NodeType() const override { return Body; }
   void Render(TGxRenderContext* context) override;
   void RealizeNode(TGxRealizationContext* context) override;
 

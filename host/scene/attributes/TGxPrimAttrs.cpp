@@ -189,6 +189,18 @@ void TGxSlicingPlanePrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrC
 
 // --- Placement in each view ------------------------------------------------------------------------------------------
 
+OlGeMatrix3d TGxPlacement::Around(const OlGeMatrix3d* transform, GRxDrawTarget& target,
+                                  const OlGeMatrix3d& toWorld) const {
+  if (!transform) return Placement(target, toWorld);
+  return *transform * Placement(target, toWorld * *transform) * transform->inverse();
+}
+
+// Seen from near enough, nothing is left of it but the centre.
+BBox TGxNonScalablePrimAttr::LastingBox(const BBox& box, const OlGeMatrix3d* transform) const {
+  const OlGePoint3d centre = transform ? *transform * m_centre : m_centre;
+  return box.IsEmpty() ? box : BBox(centre, centre);
+}
+
 OlGeMatrix3d TGxNonScalablePrimAttr::Placement(GRxDrawTarget& target, const OlGeMatrix3d& toWorld) const {
   const double distance = -(target.GetCamera().GetViewingMatrix() * (toWorld * m_centre)).z;
   const double shown = target.WorldToDevice(m_size * toWorld.scale(), distance);
@@ -196,9 +208,18 @@ OlGeMatrix3d TGxNonScalablePrimAttr::Placement(GRxDrawTarget& target, const OlGe
   return std::isfinite(factor) && factor > 0 ? OlGeMatrix3d::scaling(factor, m_centre) : OlGeMatrix3d::kIdentity;
 }
 
-void TGxNonScalablePrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx&) const {
+void TGxNonScalablePrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const {
   const OlGeMatrix3d toWorld = target.GetModelingMatrix();
-  target.SetModelingMatrix(toWorld * Placement(target, toWorld));
+  target.SetModelingMatrix(toWorld * Around(context.ItemTransform(), target, toWorld));
+}
+
+// All that it reaches as it turns.
+BBox TGxBillboardPrimAttr::LastingBox(const BBox& box, const OlGeMatrix3d* transform) const {
+  if (box.IsEmpty()) return box;
+  const OlGePoint3d pivot = transform ? *transform * m_point : m_point;
+  const OlGeVector3d low = pivot - box.min, high = box.max - pivot;
+  const double reach = OlGeVector3d(std::max(low.x, high.x), std::max(low.y, high.y), std::max(low.z, high.z)).length();
+  return {pivot - OlGeVector3d(reach, reach, reach), pivot + OlGeVector3d(reach, reach, reach)};
 }
 
 OlGeMatrix3d TGxBillboardPrimAttr::Placement(GRxDrawTarget& target, const OlGeMatrix3d& toWorld) const {
@@ -209,9 +230,9 @@ OlGeMatrix3d TGxBillboardPrimAttr::Placement(GRxDrawTarget& target, const OlGeMa
          OlGeMatrix3d::translation(-offset);
 }
 
-void TGxBillboardPrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx&) const {
+void TGxBillboardPrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const {
   const OlGeMatrix3d toWorld = target.GetModelingMatrix();
-  target.SetModelingMatrix(toWorld * Placement(target, toWorld));
+  target.SetModelingMatrix(toWorld * Around(context.ItemTransform(), target, toWorld));
 }
 
 // --- The rest --------------------------------------------------------------------------------------------------------

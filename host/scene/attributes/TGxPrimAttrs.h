@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/geometry/BBox.h"
 #include "host/geometry/OlGePlane.h"
 #include "host/graphics/targets/GRxDrawCodes.h"
 #include "host/graphics/values/GRxLineStyle.h"
@@ -207,6 +208,13 @@ class TGxPlacement {
   // Where the item stands within its frame, which the matrix leads to world space from. Drawing and picking ask alike.
   virtual OlGeMatrix3d Placement(GRxDrawTarget& target, const OlGeMatrix3d& toWorld) const = 0;
 
+  // The same for a list with a transform, which may be null: it is placed within that, so the transform still says
+  // where it stands.
+  OlGeMatrix3d Around(const OlGeMatrix3d* transform, GRxDrawTarget& target, const OlGeMatrix3d& toWorld) const;
+
+  // What of the item's box, in the frame around that transform, holds in every view. It may be empty.
+  virtual BBox LastingBox(const BBox&, const OlGeMatrix3d* /*transform*/) const { return {}; }
+
  protected:
   ~TGxPlacement() = default;
 };
@@ -228,6 +236,7 @@ class TGxNonScalablePrimAttr : public TGxPrimAttrOf<TGxNonScalablePrimAttr, TGxP
   void SetSize(double size) { m_size = size; }
 
   OlGeMatrix3d Placement(GRxDrawTarget& target, const OlGeMatrix3d& toWorld) const override;
+  BBox LastingBox(const BBox& box, const OlGeMatrix3d* transform) const override;
   static constexpr std::uint32_t c_state = GRxState::ModelingMatrix;
   void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
 
@@ -249,6 +258,7 @@ class TGxBillboardPrimAttr : public TGxPrimAttrOf<TGxBillboardPrimAttr, TGxPrimi
   void SetPoint(const OlGePoint3d& point) { m_point = point; }
 
   OlGeMatrix3d Placement(GRxDrawTarget& target, const OlGeMatrix3d& toWorld) const override;
+  BBox LastingBox(const BBox& box, const OlGeMatrix3d* transform) const override;
   static constexpr std::uint32_t c_state = GRxState::ModelingMatrix;
   void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
 

@@ -7,7 +7,6 @@
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/lists/TGxIndexKey.h"
 #include "host/scene/lists/TGxItemIndex.h"
-#include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
 #include <cmath>
@@ -27,16 +26,16 @@ TGxSelectionController* TGxSelectionController::Get() {
 
 // --- Selector --------------------------------------------------------------------------------------------------------
 
-SmartPtr<TGxSelection> TGxDisplayListSelector::Test(TGxDisplayList* list, TGxSelectionContextBase* pick,
-                                                    const TGxScenePath&, std::int32_t) {
-  const std::optional<TGxPickRegion> region = list && pick ? TGxPickRegion::Of(*pick, pick->NetXform()) : std::nullopt;
+SmartPtr<TGxSelection> TGxDisplayListSelector::PickNearest(TGxDisplayList& list, TGxPickQuery& pick,
+                                                           const OlGeMatrix3d& toWorld) {
+  const std::optional<TGxPickRegion> region = TGxPickRegion::Of(pick, toWorld);
   if (!region) return nullptr;
-  TGxGraphicsContext* graphics = pick->GraphicsContext();
-  TGxDLSelectionContext context(pick, graphics ? graphics->GetPrimAttrCtx() : nullptr, *region);
+  TGxGraphicsContext* graphics = pick.PickedView();
+  TGxDLSelectionContext context(&pick, graphics ? graphics->GetPrimAttrCtx() : nullptr, *region);
   context.SetSelector(this);
   OlGePoint3d hit;
-  const bool isMet = m_index && m_index->Serves(list) ? m_index->Qualify(context, hit) : list->Qualify(&context, hit);
-  return isMet ? new TGxSelection(context.NearestItem(), pick->NetXform() * hit) : nullptr;
+  const bool isMet = m_index && m_index->Serves(&list) ? m_index->Qualify(context, hit) : list.Qualify(&context, hit);
+  return isMet ? new TGxSelection(context.NearestItem(), toWorld * hit) : nullptr;
 }
 
 void TGxDisplayListSelector::OnHit(TGxDisplayListItem* item, const OlGePoint3d& point) {
@@ -52,13 +51,13 @@ static TGxPickRegion RegionOf(const TraverserContextBase* traverser) {
   return TGxPickRegion(frustum);
 }
 
-TGxDLSelectionContext::TGxDLSelectionContext(TGxSelectionContextBase* selection, const TGxPrimAttrCtx* attributes,
+TGxDLSelectionContext::TGxDLSelectionContext(TGxPickQuery* selection, const TGxPrimAttrCtx* attributes,
                                              TraverserContextBase* traverser)
     : TGxDLSelectionContext(selection, attributes, RegionOf(traverser)) {
   m_traverser = traverser;
 }
 
-TGxDLSelectionContext::TGxDLSelectionContext(TGxSelectionContextBase* selection, const TGxPrimAttrCtx* attributes,
+TGxDLSelectionContext::TGxDLSelectionContext(TGxPickQuery* selection, const TGxPrimAttrCtx* attributes,
                                              const TGxPickRegion& region)
     : m_selection(selection), m_region(region) {
   if (attributes) m_attributes = *attributes;
@@ -85,17 +84,16 @@ void TGxDLSelectionContext::Frame::ToOutside(OlGePoint3d& point) const {
 void TGxDLSelectionContext::EnterItem(TGxDisplayListItem& item, TGxPrimAttrCtx::Scope& scope, Frame& frame) {
   static constexpr std::int32_t c_placing[] = {TGxPrimitiveAttrType::NonScalable, TGxPrimitiveAttrType::Billboard};
   const TGxPrimitiveAttr* before[] = {m_attributes.Find(c_placing[0]), m_attributes.Find(c_placing[1])};
-  scope.ApplyNodeAttributes(item);
-  scope.Apply(item.GetAttributes().get());
+  item.EnterAttributes(scope);
 
-  TGxGraphicsContext* graphics = m_selection ? m_selection->GraphicsContext() : m_attributes.GraphicsContext();
+  TGxGraphicsContext* graphics = m_selection ? m_selection->PickedView() : m_attributes.GraphicsContext();
   if (!graphics) return;
   for (std::size_t i = 0; i < std::size(c_placing); ++i) {
     TGxPrimitiveAttr* now = m_attributes.Find(c_placing[i]);
     const auto* placement = now == before[i] ? nullptr : dynamic_cast<TGxPlacement*>(now);
     if (!placement) continue;
     GRxDrawTarget& target = *graphics->GetDrawTarget();
-    frame.Enter(placement->Placement(target, target.GetModelingMatrix() * m_matrix));
+    frame.Enter(placement->Around(item.OwnTransform(), target, target.GetModelingMatrix() * m_matrix));
   }
 }
 
@@ -171,7 +169,7 @@ bool TGxDLSelectAction::QualifyInContext(RSeRef<TGxDisplayListItem> item, TGxDLS
   TGxDisplayListItem* target = item.GetTarget();
   if (!target || !context) return false;
   if (frustum) {
-    TGxDLSelectionContext within(context->GetSelectionContext(), &context->Attributes(), TGxPickRegion(*frustum));
+    TGxDLSelectionContext within(context->Query(), &context->Attributes(), TGxPickRegion(*frustum));
     within.SetSelector(context->GetSelector());
     return QualifyInContext(item, &within, hit);
   }

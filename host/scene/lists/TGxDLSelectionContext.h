@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/scene/lists/TGxPickQuery.h"
 #include "host/scene/lists/TGxPickRegion.h"
 #include "host/scene/lists/TGxSelection.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
@@ -49,6 +50,8 @@ class TGxDisplayListSelector {
   };
 
  private:
+  SmartPtr<TGxSelection> PickNearest(TGxDisplayList& list, TGxPickQuery& pick, const OlGeMatrix3d& toWorld);
+
   const TGxItemIndex* m_index = nullptr;
   std::vector<TGxSelection> m_hits;
 };
@@ -80,16 +83,17 @@ class TGxSelectionController {
 class TGxDLSelectionContext {
  public:
   // An area; the traverser, which is not owned, walks the spatial index.
-  TGxDLSelectionContext(TGxSelectionContextBase* selection, const TGxPrimAttrCtx* attributes,
-                        TraverserContextBase* traverser);
+  TGxDLSelectionContext(TGxPickQuery* selection, const TGxPrimAttrCtx* attributes, TraverserContextBase* traverser);
   // The surroundings of a segment (see TGxPickRegion).
-  TGxDLSelectionContext(TGxSelectionContextBase* selection, const TGxPrimAttrCtx* attributes,
-                        const OlGeLineSeg3d& segment, const OlGePoint3d& eye, double aperture)
+  TGxDLSelectionContext(TGxPickQuery* selection, const TGxPrimAttrCtx* attributes, const OlGeLineSeg3d& segment,
+                        const OlGePoint3d& eye, double aperture)
       : TGxDLSelectionContext(selection, attributes, TGxPickRegion(segment, eye, aperture)) {}
-  TGxDLSelectionContext(TGxSelectionContextBase* selection, const TGxPrimAttrCtx* attributes,
-                        const TGxPickRegion& region);
+  TGxDLSelectionContext(TGxPickQuery* selection, const TGxPrimAttrCtx* attributes, const TGxPickRegion& region);
 
-  TGxSelectionContextBase* GetSelectionContext() const { return m_selection; }
+  TGxSelectionContextBase* GetSelectionContext() const {
+    return m_selection ? m_selection->SelectionContext() : nullptr;
+  }
+  TGxPickQuery* Query() const { return m_selection; }
   TraverserContextBase* GetTraverser() const { return m_traverser; }  // null for a segment
 
   TGxDisplayListSelector* GetSelector() const { return m_selector; }  // not owned
@@ -130,7 +134,7 @@ class TGxDLSelectionContext {
   const OlGePoint3d& NearestPoint() const { return m_nearest.point; }
 
  private:
-  TGxSelectionContextBase* m_selection;
+  TGxPickQuery* m_selection;
   TraverserContextBase* m_traverser = nullptr;
   TGxDisplayListSelector* m_selector = nullptr;
   bool m_flag = false;

@@ -3,11 +3,16 @@
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/values/GRxGeometryResource.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/lists/TGxDLContext.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/view/TGxFields.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
+
+#include <algorithm>
+#include <array>
+#include <optional>
 
 template <>
 struct RSeRow<TGxDisplayListItem> {
@@ -45,6 +50,11 @@ void TGxDisplayListItem::PushAttribute(SmartPtr<TGxPrimitiveAttr> attribute) {
   GetAttributes(true)->Push(std::move(attribute));
 }
 
+const OlGeMatrix3d* TGxDisplayListItem::OwnTransform() {
+  const TGxDisplayList* list = AsList();
+  return list ? list->GetTransform() : nullptr;
+}
+
 static GRxDrawTarget* TargetOf(const TGxPrimAttrCtx& attributes) {
   TGxGraphicsContext* graphics = attributes.GraphicsContext();
   return graphics ? graphics->GetDrawTarget() : nullptr;
@@ -68,8 +78,7 @@ void TGxDisplayListItem::Draw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attr
   GRxDrawTarget* target = graphics->GetDrawTarget();
   const TGxPrimAttrCtx::DrawScope running(*attributes, graphics);
   TGxPrimAttrCtx::Scope scope(*attributes, target);
-  scope.ApplyNodeAttributes(*this);
-  scope.Apply(m_attributes.get());
+  EnterAttributes(scope);
   if (AsList()) OnDraw(graphics, attributes);
   else if (attributes->IsVisible()) DrawLeaf(graphics, attributes, target);
 }
@@ -93,8 +102,7 @@ void TGxDisplayListItem::OnDraw(TGxGraphicsContext*, TGxPrimAttrCtx*) {}
 static void EnterLists(TGxDisplayList* list, TGxPrimAttrCtx::Scope& scope, GRxDrawTarget& target) {
   if (!list) return;
   EnterLists(list->GetParent().GetTarget(), scope, target);
-  scope.ApplyNodeAttributes(*list);
-  scope.Apply(list->GetAttributes().get());
+  list->EnterAttributes(scope);
   if (const OlGeMatrix3d* transform = list->GetTransform())
     target.SetModelingMatrix(target.GetModelingMatrix() * *transform);
 }
@@ -114,7 +122,30 @@ void TGxDisplayListItem::DrawInContext(TGxGraphicsContext* graphics, TGxPrimAttr
 
 // --- Box and pick ----------------------------------------------------------------------------------------------------
 
-BBox TGxDisplayListItem::BoundingBox(TGxDLContext* context) { return m_box.IsEmpty() ? ComputeBox(context) : m_box; }
+BBox TGxDisplayListItem::BoundingBox(TGxDLContext* context) {
+  using Type = TGxPrimitiveAttrType;
+  static constexpr std::int32_t c_placing[] = {Type::Billboard, Type::NonScalable, Type::ScreenSpace};
+  constexpr std::uint32_t c_sizing =
+      1u << Type::Billboard | 1u << Type::NonScalable | 1u << Type::ScreenSpace | 1u << Type::TextStyleManager;
+  TGxPrimAttrCtx* inForce = context ? context->GetPrimAttrCtx() : nullptr;
+  const bool hasSizing = m_attributes && m_attributes->Contains(c_sizing);
+  if (!hasSizing && !(inForce && inForce->HasNodeAttributes())) return m_box.IsEmpty() ? ComputeBox(context) : m_box;
+
+  std::optional<TGxPrimAttrCtx> own;
+  if (!inForce) inForce = &own.emplace();
+  std::array<const TGxPrimitiveAttr*, std::size(c_placing)> outer;
+  std::ranges::transform(c_placing, outer.begin(), [&](std::int32_t type) { return inForce->Find(type); });
+  TGxPrimAttrCtx::Scope scope(*inForce, nullptr);
+  EnterAttributes(scope);
+  TGxDLContext within(context ? context->GetGraphicsContext() : nullptr, inForce);
+  BBox box = m_box.IsEmpty() ? ComputeBox(&within) : m_box;
+  for (std::size_t i = 0; i < outer.size(); ++i) {
+    const TGxPrimitiveAttr* winner = inForce->Find(c_placing[i]);
+    if (const auto* placement = winner == outer[i] ? nullptr : dynamic_cast<const TGxPlacement*>(winner))
+      box = placement->LastingBox(box, OwnTransform());
+  }
+  return box;
+}
 
 BBox TGxDisplayListItem::ComputeBox(TGxDLContext*) { return {}; }
 

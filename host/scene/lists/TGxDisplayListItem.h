@@ -3,6 +3,7 @@
 #include "host/geometry/BBox.h"
 #include "host/runtime/RSeRef.h"
 #include "host/scene/lists/TGxDLModelProxy.h"
+#include "host/scene/view/TGxPrimAttrCtx.h"
 #include "host/scene/view/TGxPrimAttrStack.h"
 
 class GRxGeometryResourceList;
@@ -56,7 +57,12 @@ class TGxDisplayListItem : public RSeIDed {
   void ApplyAttributes(TGxPrimAttrCtx* attributes);
   void UnApplyAttributes(TGxPrimAttrCtx* attributes);
 
-  // The box that was set, else the geometry's; empty for no data. An empty box takes the set one back.
+  // Those that the node has for the item, and its own, until the scope ends.
+  void EnterAttributes(TGxPrimAttrCtx::Scope& scope) { scope.ApplyItem(*this, m_attributes.get(), OwnTransform()); }
+  const OlGeMatrix3d* OwnTransform();  // of a list that has one; else null
+
+  // The box that was set, else the geometry's under its attributes; empty for no data. An empty box takes the set one
+  // back. Of an item that each view places anew, what holds in all of them (TGxPlacement).
   virtual BBox BoundingBox(TGxDLContext* context = nullptr);
   void SetBoundingBox(const BBox& box) { m_box = box; }
 

@@ -2,7 +2,7 @@
 
 #include "host/graphics/values/GRxCamera.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
-#include "host/scene/nodes/TGxSelectionContextBase.h"
+#include "host/scene/lists/TGxPickQuery.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
 #include <algorithm>
@@ -28,13 +28,15 @@ void TGxFrustumContext::Transform(const OlGeMatrix3d& matrix) {
 TGxPickRegion::TGxPickRegion(const OlGeLineSeg3d& segment, const OlGePoint3d& eye, double aperture)
     : m_start(segment.startPoint()), m_end(segment.endPoint()), m_eye(eye), m_aperture(aperture) {}
 
-std::optional<TGxPickRegion> TGxPickRegion::Of(const TGxSelectionContextBase& selection,
-                                               const OlGeMatrix3d& nodeToWorld) {
-  const OlGeMatrix3d toNode = nodeToWorld.inverse();
-  if (selection.IsAreaPick()) return TGxPickRegion(*selection.Frustum()).TransformedBy(toNode);
-  if (!selection.GraphicsContext()) return std::nullopt;
+std::optional<TGxPickRegion> TGxPickRegion::Of(const TGxPickQuery& selection, const OlGeMatrix3d& nodeToWorld) {
+  const auto seenFromNode = [&](TGxPickRegion region) {
+    region.m_cut = selection.Cut();
+    return region.TransformedBy(nodeToWorld.inverse());
+  };
+  if (selection.IsAreaPick()) return seenFromNode(TGxPickRegion(*selection.Frustum()));
+  if (!selection.PickedView()) return std::nullopt;
 
-  const GRxWorldCamera& camera = selection.GraphicsContext()->GetCamera();
+  const GRxWorldCamera& camera = selection.PickedView()->GetCamera();
   const TGxSelectionController& controller = *TGxSelectionController::Get();
   double nearZ, farZ;
   camera.GetDepthLimits(nearZ, farZ);
@@ -50,7 +52,7 @@ std::optional<TGxPickRegion> TGxPickRegion::Of(const TGxSelectionContextBase& se
     eye = camera.GetPosition();
   }
   const OlGeLineSeg3d segment(start, start + selection.PickDirection() * (depth * 2));
-  return TGxPickRegion(segment, eye, selection.Aperture()).TransformedBy(toNode);
+  return seenFromNode(TGxPickRegion(segment, eye, selection.Aperture()));
 }
 
 TGxPickRegion TGxPickRegion::TransformedBy(const OlGeMatrix3d& matrix) const {
@@ -60,6 +62,7 @@ TGxPickRegion TGxPickRegion::TransformedBy(const OlGeMatrix3d& matrix) const {
   region.m_end = matrix * m_end;
   region.m_eye = matrix * m_eye;
   region.m_aperture = m_aperture * matrix.scale();
+  if (m_cut.mode) region.m_cut = m_cut.TransformedBy(matrix);
   return region;
 }
 
@@ -74,8 +77,8 @@ double TGxPickRegion::ApertureAt(double distanceFromEye) const {
   return atStart > 0 ? m_aperture * distanceFromEye / atStart : m_aperture;
 }
 
-bool TGxPickRegion::Take(double depth, const OlGePoint3d& point, Hit& hit) {
-  if (!(depth < hit.depth)) return false;
+bool TGxPickRegion::Take(double depth, const OlGePoint3d& point, Hit& hit) const {
+  if (!(depth < hit.depth) || (m_cut.mode && m_cut.Takes(point))) return false;
   hit = {depth, point};
   return true;
 }
@@ -112,13 +115,19 @@ bool TGxPickRegion::MayMeet(const BBox& box) const {
 
 // --- Points, segments, triangles -------------------------------------------------------------------------------------
 
-// What remains of a polygon of up to three corners between the planes; its middle is the hit.
 bool TGxPickRegion::HitInFrustum(std::span<const OlGePoint3d> corners, Hit& hit) const {
-  std::array<OlGePoint3d, 16> from, to;  // every plane adds at most two corners to what is as thin as a line
+  const std::span<const OlGePlane> cuts = m_cut.Planes();
+  if (m_cut.mode != TGxCut::ByBoth) return HitBetween(corners, cuts, hit);
+  return HitBetween(corners, cuts.first(1), hit) || HitBetween(corners, cuts.last(1), hit);
+}
+
+// What remains of a polygon of up to three corners between the planes; its middle is the hit.
+bool TGxPickRegion::HitBetween(std::span<const OlGePoint3d> corners, std::span<const OlGePlane> morePlanes,
+                               Hit& hit) const {
+  std::array<OlGePoint3d, 20> from, to;  // every plane adds at most two corners to what is as thin as a line
   std::size_t count = corners.size();
   std::copy(corners.begin(), corners.end(), from.begin());
-  for (std::int32_t i = 0; i < m_frustum.Size(); ++i) {
-    const auto& [point, normal] = m_frustum.At(i);
+  const auto keepsAny = [&](const OlGePoint3d& point, const OlGeVector3d& normal) {
     std::size_t kept = 0;
     for (std::size_t k = 0; k < count; ++k) {
       const OlGePoint3d& a = from[k];
@@ -127,10 +136,13 @@ bool TGxPickRegion::HitInFrustum(std::span<const OlGePoint3d> corners, Hit& hit)
       if (heightA >= 0) to[kept++] = a;
       if ((heightA >= 0) != (heightB >= 0)) to[kept++] = a + (b - a) * (heightA / (heightA - heightB));
     }
-    if (!kept) return false;
-    count = kept;
-    std::swap(from, to);
-  }
+    std::copy_n(to.begin(), count = kept, from.begin());
+    return kept > 0;
+  };
+  for (std::int32_t i = 0; i < m_frustum.Size(); ++i)
+    if (!keepsAny(m_frustum.At(i).point, m_frustum.At(i).normal)) return false;
+  for (const OlGePlane& plane : morePlanes)
+    if (!keepsAny(plane.origin(), plane.normal())) return false;
   OlGeVector3d sum;
   for (std::size_t k = 0; k < count; ++k) sum += from[k].asVector();
   return Take(0, OlGePoint3d() + sum / static_cast<double>(count), hit);

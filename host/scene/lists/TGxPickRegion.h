@@ -2,6 +2,7 @@
 
 #include "host/geometry/BBox.h"
 #include "host/geometry/OlGeCurve3d.h"
+#include "host/scene/lists/TGxCut.h"
 #include "host/scene/lists/TGxFrustumContext.h"
 
 #include <algorithm>
@@ -9,7 +10,7 @@
 #include <optional>
 #include <span>
 
-class TGxSelectionContextBase;
+class TGxPickQuery;
 
 // What a pick reaches: the surroundings of a segment, or the inside of a frustum. Every test answers whether a piece of
 // geometry is hit, and where. Along a segment the hit nearest to its start counts: tests take the one found so far, and
@@ -22,8 +23,8 @@ class TGxPickRegion {
   // lies elsewhere it grows with the distance to the eye.
   TGxPickRegion(const OlGeLineSeg3d& segment, const OlGePoint3d& eye, double aperture);
 
-  // What a selection context picks, seen from a node's frame. None while nothing can be picked.
-  static std::optional<TGxPickRegion> Of(const TGxSelectionContextBase& selection, const OlGeMatrix3d& nodeToWorld);
+  // What a selection context picks, seen from a node's frame, less what is cut away. None while nothing can be picked.
+  static std::optional<TGxPickRegion> Of(const TGxPickQuery& selection, const OlGeMatrix3d& nodeToWorld);
 
   bool IsArea() const { return m_isArea; }
   const TGxFrustumContext& Frustum() const { return m_frustum; }
@@ -56,10 +57,12 @@ class TGxPickRegion {
  private:
   double ApertureAt(double distanceFromEye) const;
   bool HitInFrustum(std::span<const OlGePoint3d> corners, Hit& hit) const;
-  static bool Take(double depth, const OlGePoint3d& point, Hit& hit);
+  bool HitBetween(std::span<const OlGePoint3d> corners, std::span<const OlGePlane> morePlanes, Hit& hit) const;
+  bool Take(double depth, const OlGePoint3d& point, Hit& hit) const;
 
   TGxFrustumContext m_frustum;
   bool m_isArea = false;
   OlGePoint3d m_start, m_end, m_eye;
   double m_aperture = 0;
+  TGxCut m_cut;
 };

@@ -55,6 +55,21 @@ bool TGxAttribute::operator==(const TGxAttribute& other) const {
   return GetTypeId() == other.GetTypeId() && m_priority == other.m_priority;
 }
 
+TGxAttribute::Reach TGxAttribute::GetReach() {
+  const TGxScenePath* path = GetOccurrencePath();
+  return !path || path->Empty() ? Reach() : Reach{path->IsValid() ? Reach::Occurrence : Reach::Nobody, path};
+}
+
+TGxAttribute::Reach TGxOccSpecAttribute::GetReach() {
+  const TGxScenePath* path = GetOccurrencePath();
+  if (path && path->Empty() && m_pendingPath.Empty() && !NeedsOccurrence()) return {};
+  const bool isLastNodeOnly = GetInclusionFilter() == c_lastNodeOnly;
+  const Reach::EKind kind = !path || !path->IsValid() ? Reach::Nobody
+                            : isLastNodeOnly          ? Reach::LastNode
+                                                      : Reach::Occurrence;
+  return {kind, path, !isLastNodeOnly && IsAlwaysRelevant()};
+}
+
 const TGxScenePath* TGxOccSpecAttribute::GetOccurrencePath() {
   return m_pendingPath.IsValid() ? &m_pendingPath : &m_path.LocalPath();
 }

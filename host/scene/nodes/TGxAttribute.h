@@ -21,6 +21,11 @@ struct TGxAttributePriority {
   bool operator==(const TGxAttributePriority& other) const { return value == other.value; }
 };
 
+// The same as ==, which compares whole names whenever two types differ.
+inline bool TGxIsSameType(const std::type_info& a, const std::type_info& b) {
+  return &a == &b || (a.name()[0] == b.name()[0] && a.name()[1] == b.name()[1] && a == b);
+}
+
 // What is said about a node and all below it: hangs on attribute stacks, where it is found by its exact class.
 class TGxAttribute : public RSeCountedObj {
   RSE_CLASS(TGxAttribute)
@@ -42,6 +47,19 @@ class TGxAttribute : public RSeCountedObj {
   virtual void AddToXML(TGxXMLContext* context) const;
   void Dump_Attributes(RSeDumpAttrs& attrs) override;
   virtual bool operator==(const TGxAttribute& other) const;  // same class and priority; derived classes add values
+
+  // Whom the attribute concerns, its exceptions aside.
+  struct Reach {
+    enum EKind : std::uint8_t { Everybody, Occurrence /* and all below it */, LastNode, Nobody };
+    EKind kind = Everybody;
+    const TGxScenePath* path = nullptr;  // valid for Occurrence and LastNode
+    bool isListedEverywhere = false;     // stands on the stack of other occurrences' contexts too
+  };
+  virtual Reach GetReach();
+
+  // Occurrences share a drawing while the keys of their attributes are equal; 0 is that of one which changes no
+  // drawing. No two attributes have the same, unless a class works it out of its values.
+  virtual std::uint64_t DrawingKey() const { return reinterpret_cast<std::uintptr_t>(this); }
 
  private:
   TGxAttributePriority m_priority;
@@ -66,6 +84,11 @@ class TGxOccSpecAttribute : public TGxAttribute {
 
   // Keeps a path that was worked out until a node on it dies.
   virtual void SetPendingPath(const TGxScenePath& path);
+
+  // True of a class that means nothing without an occurrence: while its path is empty it concerns nobody, as does every
+  // attribute whose path is null or has a dead node.
+  virtual bool NeedsOccurrence() { return GetInclusionFilter() == c_lastNodeOnly; }
+  Reach GetReach() override;
 
   TGxPersistentScenePath& PersistentPath() { return m_path; }
 

@@ -45,13 +45,13 @@ void TGxAttributeStack::PopToMark() {
 }
 
 SmartPtr<TGxAttribute> TGxAttributeStack::Find(const std::type_info& type) const {
-  return Best([&](const TGxAttribute& attribute) { return attribute.GetTypeId() == type; });
+  return Best([&](const TGxAttribute& attribute) { return TGxIsSameType(attribute.GetTypeId(), type); });
 }
 
 bool TGxAttributeStack::FindAll(const std::type_info& type, std::vector<Attribute>& found) const {
   found.clear();
   std::copy_if(m_attributes.begin(), m_attributes.end(), std::back_inserter(found),
-               [&](const Attribute& attribute) { return attribute->GetTypeId() == type; });
+               [&](const Attribute& attribute) { return TGxIsSameType(attribute->GetTypeId(), type); });
   return !found.empty();
 }
 

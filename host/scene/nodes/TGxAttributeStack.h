@@ -38,7 +38,7 @@ class TGxAttributeStack : public RSeCountedObj {
   Attribute Find(const std::type_info& type) const;
   template <std::derived_from<TGxAttribute> T>
   SmartPtr<T> Find() const {
-    return dynamic_cast<T*>(Best([](const TGxAttribute& a) { return a.GetTypeId() == typeid(T); }));
+    return dynamic_cast<T*>(Best([](const TGxAttribute& a) { return TGxIsSameType(a.GetTypeId(), typeid(T)); }));
   }
   // All of that class, in order of pushing; false when there are none.
   bool FindAll(const std::type_info& type, std::vector<Attribute>& found) const;

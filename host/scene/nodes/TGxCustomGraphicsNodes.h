@@ -43,6 +43,7 @@ class TGxCustomGraphicsGroupDLNode : public TGxDisplayListNode {
   void SetAllowSlicing(bool allow) { m_allowSlicing = allow; }
 
   ENodeType NodeType() const override { return CustomGraphicsGroup; }
+  bool IsSlicingIgnored() const override { return !m_allowSlicing; }
 
  protected:
   // Hands the capper the section planes of the attribute, and draws the list cut by them.

@@ -44,17 +44,9 @@ void TGxDataUtil::InitSlicerCapper(GRxSlicerCapper1Q1H3Q& capper, TGxSceneSliceC
   if (!mode && sectionView) mode = sectionView->GetSlicingMode();
 
   const OlGeMatrix3d modelToWorld = context ? context->NetXform() : OlGeMatrix3d::kIdentity;
-  std::vector<OlGePlane> planes;
-  if (attribute) {
-    // A reference path of one node says that the planes stand in the frame of what is drawn.
-    const TGxScenePath& reference = attribute->GetReferencePath();
-    const bool isOwnFrame = attribute->GetReferenceNode().HasTarget() && reference.Size() <= 1;
-    const OlGeMatrix3d toWorld = isOwnFrame ? modelToWorld : LeafNetXform(reference);
-    for (std::int32_t i = 0; i < std::min(mode, 2); ++i) {
-      planes.push_back(OlGePlane(attribute->GetPlane(i)).transformBy(toWorld));
-    }
-  }
-  capper.SetPlanes(mode, planes, modelToWorld);
+  std::array<OlGePlane, 2> planes;
+  if (attribute) planes = attribute->CutInWorld(context).planes;
+  capper.SetPlanes(mode, {planes.data(), attribute ? planes.size() : 0}, modelToWorld);
   capper.SetCapMaterial(cap);
   capper.Reset(capping);
 }

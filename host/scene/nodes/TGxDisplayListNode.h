@@ -34,6 +34,7 @@ class TGxDisplayListNode : public TGxGroupNode {
     OnTranslateAttributes(context, stack);
   }
 
+  ESceneRole SceneRole() const override { return ESceneRole::Content; }
   void Render(TGxRenderContext* context) override;
   void Select(TGxSelectionContextBase* context) override;
   BBox BoundingBox(TGxSceneContext* context) override;

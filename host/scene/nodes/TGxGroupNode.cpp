@@ -20,13 +20,13 @@ struct RSeRow<TGxGroupNode> {
 };
 RSE_REGISTER(TGxGroupNode)
 
-TGxGroupNode::TGxGroupNode(const TGxGroupNode& other) : TGxSceneNode(other), m_children(other.m_children) {
+TGxGroupNode::TGxGroupNode(const TGxGroupNode& other) : TGxSceneNode(other), m_children(other.GetChildren()) {
   LinkChildren();
 }
 
 TGxGroupNode& TGxGroupNode::operator=(const TGxGroupNode& other) {
   TGxSceneNode::operator=(other);
-  m_children = other.m_children;
+  m_children = other.GetChildren();
   LinkChildren();
   return *this;
 }
@@ -35,15 +35,27 @@ void TGxGroupNode::AddChild(RSeRef<TGxSceneNode> child) {
   if (!child.HasTarget()) return;
   m_children.push_back(child);
   Link(child);
-  const TGxNodeWatches::ChildChange childrenOnly(Watches());
-  Invalidate(false, Structure);
+  Watches().Tell({.kind = TGxNodeChange::ChildAppended, .child = child});
+  PostChanged();
+}
+
+void TGxGroupNode::AppendChildSilently(RSeRef<TGxSceneNode> child) {
+  const TGxSceneNode* node = child.GetTarget();
+  if (!node) return;
+  const bool wasAdded = std::ranges::count(node->m_groups, RSeRef<TGxGroupNode>(this)) > 0;
+  if (wasAdded && std::ranges::count(m_children, child) > 0) return;
+  m_children.push_back(child);
+  Link(child);
 }
 
 void TGxGroupNode::RemoveChild(RSeRef<TGxSceneNode> child) {
   if (!std::erase(m_children, child)) return;
-  if (TGxSceneNode* node = child.GetTarget()) std::erase(node->m_groups, RSeRef<TGxGroupNode>(this));
-  const TGxNodeWatches::ChildChange childrenOnly(Watches());
-  Invalidate(false, Structure);
+  if (TGxSceneNode* node = child.GetTarget()) {
+    std::erase(node->m_groups, RSeRef<TGxGroupNode>(this));
+    const RSeRef<TGxSceneNode> here[] = {this, child};
+    node->Watches().Tell({TGxNodeChange::Removed, here});
+  }
+  NotifyChildrenChanged();
 }
 
 void TGxGroupNode::RemoveAllChildren() {
@@ -51,12 +63,33 @@ void TGxGroupNode::RemoveAllChildren() {
   const auto children = std::exchange(m_children, {});
   for (const RSeRef<TGxSceneNode>& child : children)
     if (TGxSceneNode* node = child.GetTarget()) node->Destroy(true);
-  const TGxNodeWatches::ChildChange childrenOnly(Watches());
-  Invalidate(false, Structure);
+  NotifyChildrenChanged();
+}
+
+void TGxGroupNode::NotifyChildrenChanged() {
+  Watches().Tell({TGxNodeChange::Children});
+  PostChanged();
+}
+
+// Views learn it from the child.
+void TGxGroupNode::LetGo(const RSeRef<TGxSceneNode>& child) {
+  if (m_children.empty()) return;
+  m_leaving.push_back(child);
+  if (2 * m_leaving.size() >= m_children.size()) CloseGaps();
+  PostChanged();
+}
+
+std::vector<RSeRef<TGxSceneNode>>& TGxGroupNode::CloseGaps() {
+  std::sort(m_leaving.begin(), m_leaving.end());
+  std::erase_if(m_children, [this](const RSeRef<TGxSceneNode>& child) {
+    return std::binary_search(m_leaving.begin(), m_leaving.end(), child);
+  });
+  m_leaving.clear();
+  return m_children;
 }
 
 RSeRef<TGxSceneNode> TGxGroupNode::FindChildNode(std::uint32_t id, std::int32_t kind) const {
-  for (const RSeRef<TGxSceneNode>& child : m_children) {
+  for (const RSeRef<TGxSceneNode>& child : GetChildren()) {
     const TGxSceneNode* node = child.GetTarget();
     if (node && node->GetNodeId() == id && (kind == 0 || node->NodeType() == kind)) return child;
   }
@@ -65,10 +98,8 @@ RSeRef<TGxSceneNode> TGxGroupNode::FindChildNode(std::uint32_t id, std::int32_t 
 
 void TGxGroupNode::Accept(TGxVisitor* visitor) {
   const TGxVisitedNode visited(visitor->Context(), this);
-  if (PassesVisitFilter(visitor->VisitFilter())) visitor->Visit(RSeRef<TGxGroupNode>(this));
-  const auto children = m_children;  // a visit may change the list
-  for (const RSeRef<TGxSceneNode>& child : children)
-    if (TGxSceneNode* node = child.GetTarget()) node->Accept(visitor);
+  if (visitor->Takes(*this)) visitor->Visit(RSeRef<TGxGroupNode>(this));
+  visitor->VisitAllBelow(GetChildren());
 }
 
 BBox TGxGroupNode::NetBoundingBox(TGxSceneContext* context) {
@@ -132,7 +163,7 @@ void TGxGroupNode::FixPtrs(RSeMetaContext&) {
 }
 
 void TGxGroupNode::SeedPtrs(RSeAddrMap& map, std::uint32_t) {
-  for (const RSeRef<TGxSceneNode>& child : m_children)
+  for (const RSeRef<TGxSceneNode>& child : GetChildren())
     if (TGxSceneNode* node = child.GetTarget()) map.Add(node);
 }
 

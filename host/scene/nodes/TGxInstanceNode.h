@@ -2,7 +2,12 @@
 
 #include "host/scene/nodes/TGxSceneNode.h"
 
+#include <utility>
+
+class RSeCloneCommander;
+class RSeMetaContext;
 class UFRxNotificationField;
+class UTxResult;
 
 // Shows another node under a matrix, without owning it.
 class TGxInstanceNode : public TGxSceneNode {
@@ -28,6 +33,7 @@ class TGxInstanceNode : public TGxSceneNode {
   UFRxInstance* GetUFRxInstance() const override { return m_instance; }
   void SetUFRxInstance(UFRxInstance* instance) { m_instance = instance; }  // not owned
 
+  ESceneRole SceneRole() const override { return ESceneRole::Instance; }
   void Accept(TGxVisitor* visitor) override;
   BBox BoundingBox(TGxSceneContext* context) override;
   BBox NetBoundingBox(TGxSceneContext* context) override;
@@ -40,7 +46,27 @@ class TGxInstanceNode : public TGxSceneNode {
   virtual RSeRef<RSeIDed> GetLaterObjectForUFRxMigration() { return {}; }
 
  private:
+  // Counts among the instances of a node that is in memory.
+  class Use {
+   public:
+    explicit Use(const RSeRef<TGxSceneNode>& node);
+    Use(const Use& other) : Use(other.m_node) {}
+    Use& operator=(Use other) noexcept {
+      std::swap(m_node, other.m_node);
+      return *this;
+    }
+    ~Use();
+
+   private:
+    RSeRef<TGxSceneNode> m_node;
+  };
+
+  bool OwnsInstancedNode();
+  void FixPtrs(RSeMetaContext& context);
+  UTxResult PostClone(TGxInstanceNode* source, RSeCloneCommander* commander);
+
   OlGeMatrix3d m_matrix;
   RSeRef<TGxSceneNode> m_node;
+  Use m_use{m_node};
   UFRxInstance* m_instance = nullptr;
 };

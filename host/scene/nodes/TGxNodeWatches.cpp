@@ -1,9 +1,6 @@
 #include "host/scene/nodes/TGxNodeWatches.h"
 
-std::uint64_t TGxNodeWatches::s_deletions = 0;
-
 TGxNodeWatches::~TGxNodeWatches() {
-  ++s_deletions;
   while (TGxNodeWatch* watch = m_first) {
     Remove(*watch);
     watch->OnNodeGone();

@@ -1,19 +1,41 @@
 #pragma once
 
+#include "host/runtime/RSeRef.h"
+
 #include <cstdint>
 #include <span>
 
-// Stands in the list of one node and is told what becomes of it.
+class TGxSceneNode;
+
+// What has become of a node, as precisely as it is known: views do no more than that takes.
+struct TGxNodeChange {
+  enum EKind : std::uint8_t {
+    All,            // the node, and with it all below it
+    Place,          // only where they stand
+    Box,            // its extent; it is drawn as before
+    Uncovered,      // where it is hidden, something below it may show now
+    Removed,        // it no longer stands where `path` says
+    Children,       // its list of children; those that stay are as they were
+    HiddenChild,    // a child that views have passed over
+    ChildAppended,  // `child`, and nothing else
+    LevelsDropped,  // `levels` of detail: what was drawn of them is of no use to anybody
+  };
+
+  EKind kind = All;
+  std::span<const RSeRef<TGxSceneNode>> path = {};  // only the occurrences whose path ends like this
+  RSeRef<TGxSceneNode> child = {};
+  std::span<const std::int32_t> levels = {};
+};
+
+// Stands in the list of one node and is told what becomes of it. It takes note, and changes no list meanwhile.
 class TGxNodeWatch {
  public:
   TGxNodeWatch() = default;
   TGxNodeWatch(const TGxNodeWatch&) = delete;
   TGxNodeWatch& operator=(const TGxNodeWatch&) = delete;
 
-  // The node, and with it all below it; or only its list of children, those that stay being as they were.
-  virtual void OnNodeChanged(bool childrenOnly) = 0;
-  virtual void OnLevelsDropped(std::span<const std::int32_t> levels) = 0;  // of detail
-  virtual void OnNodeGone() = 0;                                           // the watch is off the list already
+  virtual void OnNodeChanged(const TGxNodeChange& change) = 0;
+  virtual void OnNodeGone() = 0;  // the watch is off the list already
 
  protected:
   ~TGxNodeWatch() = default;
@@ -35,40 +57,11 @@ class TGxNodeWatches {
 
   void Add(TGxNodeWatch& watch);
   void Remove(TGxNodeWatch& watch);
-  bool IsEmpty() const { return !m_first; }
 
-  // How many nodes have been deleted so far, shown or not.
-  static std::uint64_t Deletions() { return s_deletions; }
-
-  // The next frame compiles and realizes the node anew wherever it shows, with all below it. The codes are those of
-  // TGxSceneNode::Invalidate.
-  void Changed(std::int32_t) {
-    for (TGxNodeWatch* watch = m_first; watch; watch = watch->m_next) watch->OnNodeChanged(m_childrenOnly);
+  void Tell(const TGxNodeChange& change) const {
+    for (TGxNodeWatch* watch = m_first; watch; watch = watch->m_next) watch->OnNodeChanged(change);
   }
-
-  // The node has dropped levels of detail: what was drawn of them is of no use to anybody.
-  void LevelsDropped(std::span<const std::int32_t> levels) {
-    for (TGxNodeWatch* watch = m_first; watch; watch = watch->m_next) watch->OnLevelsDropped(levels);
-  }
-
-  // While it exists, a change of its node is about the list of children only.
-  class ChildChange {
-   public:
-    explicit ChildChange(TGxNodeWatches& watches) : m_watches(watches), m_outer(watches.m_childrenOnly) {
-      watches.m_childrenOnly = true;
-    }
-    ~ChildChange() { m_watches.m_childrenOnly = m_outer; }
-    ChildChange(const ChildChange&) = delete;
-    ChildChange& operator=(const ChildChange&) = delete;
-
-   private:
-    TGxNodeWatches& m_watches;
-    bool m_outer;
-  };
 
  private:
-  static std::uint64_t s_deletions;
-
   TGxNodeWatch* m_first = nullptr;
-  bool m_childrenOnly = false;
 };

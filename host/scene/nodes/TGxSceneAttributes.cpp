@@ -1,6 +1,8 @@
 #include "host/scene/nodes/TGxSceneAttributes.h"
 
 #include "host/runtime/RSeRow.h"
+#include "host/scene/nodes/TGxDataUtil.h"
+#include "host/scene/nodes/TGxSceneContext.h"
 #include "host/scene/nodes/TGxSceneNode.h"
 
 template <>
@@ -81,4 +83,18 @@ bool TGxSceneVisibilityAttr::operator==(const TGxAttribute& other) const {
 bool TGxSceneSelectabilityAttr::operator==(const TGxAttribute& other) const {
   return TGxOccSpecAttribute::operator==(other) &&
          m_isSelectable == static_cast<const TGxSceneSelectabilityAttr&>(other).m_isSelectable;
+}
+
+TGxCut TGxSceneSliceCapAttr::CutInWorld(const TGxSceneContext* context) const {
+  return CutIn(context ? FrameOnPath(*context) : nullptr);
+}
+
+const OlGeMatrix3d* TGxSceneSliceCapAttr::FrameOnPath(const TGxSceneContext& context) const {
+  return m_referencePath.Size() <= 1 ? context.NetXformAt(m_referenceNode) : nullptr;
+}
+
+TGxCut TGxSceneSliceCapAttr::CutIn(const OlGeMatrix3d* frame) const {
+  const TGxCut cut{m_mode >= Off && m_mode <= CutByBoth ? m_mode : Off, {m_firstPlane, m_secondPlane}};
+  if (frame) return cut.TransformedBy(*frame);
+  return m_referencePath.Empty() ? cut : cut.TransformedBy(TGxDataUtil::LeafNetXform(m_referencePath));
 }

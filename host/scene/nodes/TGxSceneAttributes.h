@@ -2,7 +2,10 @@
 
 #include "host/geometry/OlGePlane.h"
 #include "host/graphics/values/GRxMaterial.h"
+#include "host/scene/lists/TGxCut.h"
 #include "host/scene/nodes/TGxAttribute.h"
+
+class TGxSceneContext;
 
 // The attributes that the application hangs on nodes to say how they are shown.
 
@@ -14,6 +17,7 @@ class TGxSceneVisibilityAttr : public TGxOccSpecAttribute {
 
   bool IsVisibilityAttr() const override { return true; }
   bool operator==(const TGxAttribute& other) const override;
+  std::uint64_t DrawingKey() const override { return 0; }
 
   virtual bool IsVisible() { return m_isVisible; }
   virtual void SetVisibility(bool visible) { m_isVisible = visible; }
@@ -29,6 +33,7 @@ class TGxSceneSelectabilityAttr : public TGxOccSpecAttribute {
   explicit TGxSceneSelectabilityAttr(const RSeStream* stream) : TGxOccSpecAttribute(stream) {}
 
   bool operator==(const TGxAttribute& other) const override;
+  std::uint64_t DrawingKey() const override { return 0; }
 
   bool IsSelectable() const { return m_isSelectable; }
   void SetSelectability(bool selectable) { m_isSelectable = selectable; }
@@ -53,7 +58,8 @@ class PMxPartRoleAttr : public TGxOccSpecAttribute {
   std::int32_t m_role = Active;
 };
 
-// Cuts what lies below its node with one plane or two.
+// Cuts the bodies below its node with one plane or two. Views notice by themselves when the planes move, so dragging
+// one needs no Invalidate; every other change does.
 class TGxSceneSliceCapAttr : public TGxOccSpecAttribute {
   RSE_CLASS(TGxSceneSliceCapAttr)
  public:
@@ -72,6 +78,12 @@ class TGxSceneSliceCapAttr : public TGxOccSpecAttribute {
   void SetReferenceNode(RSeRef<TGxSceneNode> node) { m_referenceNode = node; }
   const TGxScenePath& GetReferencePath() const { return m_referencePath; }
   void SetReferencePath(const TGxScenePath& path) { m_referencePath = path; }
+
+  // The planes in world space, for the occurrence where the context stands, which may be null. The reference node is
+  // looked for on its path, unless the reference path names an occurrence of its own.
+  TGxCut CutInWorld(const TGxSceneContext* context) const;
+  const OlGeMatrix3d* FrameOnPath(const TGxSceneContext& context) const;  // null: that of the reference path counts
+  TGxCut CutIn(const OlGeMatrix3d* frame) const;
 
   // Occurrences that stay whole.
   std::vector<TGxScenePath> GetExceptionPaths() override { return m_exceptionPaths; }
@@ -137,4 +149,6 @@ class TGxEditTargetAttr : public TGxOccSpecAttribute {
  public:
   explicit TGxEditTargetAttr(const TGxScenePath& path) { PersistentPath().LocalPath() = path; }
   explicit TGxEditTargetAttr(const RSeStream* stream) : TGxOccSpecAttribute(stream) {}
+
+  bool IsAlwaysRelevant() override { return true; }
 };

@@ -7,68 +7,58 @@
 #include <algorithm>
 
 TGxSceneContext::TGxSceneContext(TGxGraphicsContext* graphicsContext)
-    : m_graphicsContext(graphicsContext), m_transforms(1) {}
+    : m_graphicsContext(graphicsContext), m_levels(1) {}
 
 TGxSceneContext::~TGxSceneContext() = default;
 
 void TGxSceneContext::Push(RSeRef<TGxSceneNode> node) {
+  TGxSceneNode* target = node.GetTarget();
   const bool isBelowInvisible = IsTopInvisible();
   m_path.Push(node);
-  Level& level = m_levels.emplace_back();
-  level.isBelowInvisible = isBelowInvisible;
-
-  TGxSceneNode* target = node.GetTarget();
+  m_levels.push_back({m_levels.back().transform, m_levels.back().transforms, isBelowInvisible, false, true, {}});
+  m_attributes.Push(m_path, target ? target->Attributes() : nullptr);
   if (!target) return;
-  if (const SmartPtr<TGxAttributeStack> own = target->GetAttributeStack(); own && !own->Empty()) {
-    if (!m_attributes) m_attributes = new TGxAttributeStack;
-    m_attributes->Mark();
-    for (const SmartPtr<TGxAttribute>& attribute : *own) m_attributes->Push(attribute);
-    level.hasAttributes = true;
-  }
+
   const OlGeMatrix3d& matrix = target->Matrix(this);
   if (&matrix == &OlGeMatrix3d::kIdentity) return;
-  m_transforms.push_back(m_transforms.back() * matrix);
-  level.hasTransform = true;
+  Level& level = m_levels.back();
+  if (level.transforms == m_transforms.size()) m_transforms.push_back(std::make_unique<OlGeMatrix3d>());
+  OlGeMatrix3d& net = *m_transforms[level.transforms];
+  net = level.transforms++ ? *level.transform * matrix : matrix;
+  level.transform = &net;
 }
 
 void TGxSceneContext::Pop(RSeRef<TGxSceneNode>) {
-  if (m_levels.empty()) return;
-  if (m_levels.back().hasAttributes) m_attributes->PopToMark();
-  if (m_levels.back().hasTransform) m_transforms.pop_back();
+  if (m_path.Empty()) return;
+  m_attributes.Pop();
   m_levels.pop_back();
   m_path.Pop();
 }
 
 void TGxSceneContext::Path(const TGxScenePath& path) {
   const TGxScenePath nodes = path;  // it may be this context's own
-  while (!m_levels.empty()) Pop();
+  while (!m_path.Empty()) Pop();
   for (const RSeRef<TGxSceneNode>& node : nodes) Push(node);
 }
 
-TGxCompiledAttribute* TGxSceneContext::CompiledAttribute() const {
-  return m_levels.empty() ? nullptr : m_levels.back().compiled.get();
+const OlGeMatrix3d* TGxSceneContext::NetXformAt(const RSeRef<TGxSceneNode>& node) const {
+  const auto found = std::ranges::find(m_path, node);
+  return found == m_path.end() ? nullptr : m_levels[static_cast<std::size_t>(found - m_path.begin()) + 1].transform;
 }
 
 void TGxSceneContext::SetCompiledAttribute(SmartPtr<TGxCompiledAttribute> attribute) {
-  if (!m_levels.empty()) m_levels.back().compiled = std::move(attribute);
+  if (!m_path.Empty()) m_levels.back().compiled = std::move(attribute);
 }
 
-bool TGxSceneContext::IsNodeHidden() const {
-  if (!m_levels.empty() && m_levels.back().isBelowInvisible) return true;
-  auto* attribute = dynamic_cast<TGxSceneVisibilityAttr*>(
-      InForce([](const TGxAttribute& candidate) { return candidate.IsVisibilityAttr(); }));
-  return attribute && !attribute->IsVisible();
-}
+bool TGxSceneContext::IsNodeShown() { return !IsNodeHidden() && !IsTopInvisible(); }
+
+bool TGxSceneContext::HidesAllBelow() { return m_attributes.HidesAllBelow() || IsTopInvisible(); }
 
 bool TGxSceneContext::IsNodeSelectable() const {
-  auto* attribute = static_cast<TGxSceneSelectabilityAttr*>(InForce([](const TGxAttribute& candidate) {
+  const auto* attribute = static_cast<TGxSceneSelectabilityAttr*>(m_attributes.Find([](const TGxAttribute& candidate) {
     return dynamic_cast<const TGxSceneSelectabilityAttr*>(&candidate) != nullptr;
   }));
   return !attribute || attribute->IsSelectable();
-}
-
-TGxAttribute* TGxSceneContext::AttributeInForce(const std::type_info& type) const {
-  return InForce([&](const TGxAttribute& candidate) { return candidate.GetTypeId() == type; });
 }
 
 TGxSceneSliceCapAttr* TGxSceneContext::SliceAttribute() const {
@@ -77,7 +67,6 @@ TGxSceneSliceCapAttr* TGxSceneContext::SliceAttribute() const {
 
 // Asked while the node is still the last one on the path, and once only.
 bool TGxSceneContext::IsTopInvisible() {
-  if (m_levels.empty()) return false;
   if (m_levels.back().isBelowInvisible) return true;
   if (!m_levels.back().knowsVisibility) {
     TGxSceneNode* node = m_path.Top().GetTarget();
@@ -88,37 +77,11 @@ bool TGxSceneContext::IsTopInvisible() {
   return !m_levels.back().isVisible;
 }
 
-// The highest priority wins, and the last pushed among equals.
-template <class Matches>
-TGxAttribute* TGxSceneContext::InForce(Matches matches) const {
-  if (!m_attributes) return nullptr;
-  TGxAttribute* winner = nullptr;
-  for (const SmartPtr<TGxAttribute>& attribute : *m_attributes) {
-    if (!matches(*attribute) || !Concerns(*attribute)) continue;
-    if (!winner || attribute->GetPriority().value >= winner->GetPriority().value) winner = attribute.get();
-  }
-  return winner;
-}
-
-// Position overrides: what stands below a moved node moves with it, and must not be moved once more.
-static bool IsForItsLastNodeOnly(TGxAttribute& attribute) {
-  auto* specific = dynamic_cast<TGxOccSpecAttribute*>(&attribute);
-  return specific && specific->GetInclusionFilter() == TGxOccSpecAttribute::c_lastNodeOnly;
-}
-
-// There and below, that is.
 bool TGxSceneContext::Concerns(TGxAttribute& attribute) const {
-  if (const TGxScenePath* occurrence = attribute.GetOccurrencePath(); occurrence && !occurrence->Empty()) {
-    if (!LeadsThrough(*occurrence) || (IsForItsLastNodeOnly(attribute) && !m_path.HasSameTailPath(*occurrence)))
-      return false;
-  }
-  const std::vector<TGxScenePath> exceptions = attribute.GetExceptionPaths();
-  return std::none_of(exceptions.begin(), exceptions.end(),
-                      [this](const TGxScenePath& path) { return !path.Empty() && LeadsThrough(path); });
-}
-
-// Paths of attributes begin below a root, which need not be the one of this walk.
-bool TGxSceneContext::LeadsThrough(const TGxScenePath& occurrence) const {
-  return occurrence.Empty() ||
-         std::search(m_path.begin(), m_path.end(), occurrence.begin(), occurrence.end()) != m_path.end();
+  const TGxAttribute::Reach reach = attribute.GetReach();
+  if (reach.kind == TGxAttribute::Reach::Nobody) return false;
+  if (reach.kind == TGxAttribute::Reach::Occurrence && !m_path.LeadsThrough(*reach.path)) return false;
+  if (reach.kind == TGxAttribute::Reach::LastNode && !m_path.EndsWith(*reach.path)) return false;
+  return std::ranges::none_of(attribute.GetExceptionPaths(),
+                              [this](const TGxScenePath& exception) { return m_path.LeadsThrough(exception); });
 }

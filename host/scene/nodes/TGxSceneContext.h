@@ -2,11 +2,11 @@
 
 #include "host/geometry/BBox.h"
 #include "host/runtime/SmartPtr.h"
-#include "host/scene/nodes/TGxAttributeStack.h"
+#include "host/scene/nodes/TGxAttributesInForce.h"
 #include "host/scene/nodes/TGxScenePath.h"
 #include "host/scene/view/TGxValue.h"
 
-#include <deque>
+#include <memory>
 #include <utility>
 #include <vector>
 
@@ -33,33 +33,37 @@ class TGxSceneContext {
   const TGxScenePath& Path() const { return m_path; }
   void Path(const TGxScenePath& path);  // the same as pushing its nodes in turn on an empty context
 
-  // Local to world at the last node, its own matrix included.
-  const OlGeMatrix3d& NetXform() const { return m_transforms.back(); }
+  // Local to world at the last node, its own matrix included. The reference lasts until that node is popped.
+  const OlGeMatrix3d& NetXform() const { return *m_levels.back().transform; }
+  const OlGeMatrix3d* NetXformAt(const RSeRef<TGxSceneNode>& node) const;  // null for one that is not on the path
 
-  // The attributes of all nodes on the path, outermost first; null while there are none.
-  SmartPtr<TGxAttributeStack> AttributeStack() const {
-    return m_attributes && !m_attributes->Empty() ? m_attributes : SmartPtr<TGxAttributeStack>();
-  }
+  // The attributes of the nodes on the path that concern this occurrence, outermost first; null while there are none.
+  // Those for other occurrences are not among them, unless they are always relevant.
+  SmartPtr<TGxAttributeStack> AttributeStack() const { return m_attributes.Stack(); }
 
   // The attribute of exactly that class that counts for this occurrence; null without.
-  TGxAttribute* AttributeInForce(const std::type_info& type) const;
+  TGxAttribute* AttributeInForce(const std::type_info& type) const { return m_attributes.Find(type); }
+  const TGxAttributesInForce& Attributes() const { return m_attributes; }
 
-  // Whether an attribute from the stack counts for this occurrence: it may be for another one, or leave this one out.
+  // Whether an attribute counts for this occurrence: it may be for another one, or leave this one out.
   bool Concerns(TGxAttribute& attribute) const;
 
   // What TGxSceneNode::Compile left for the occurrence at the end of the path; null without.
-  TGxCompiledAttribute* CompiledAttribute() const;
+  TGxCompiledAttribute* CompiledAttribute() const { return m_levels.back().compiled.get(); }
   void SetCompiledAttribute(SmartPtr<TGxCompiledAttribute> attribute);
 
-  // Hidden by the visibility attribute in force, or by a node above that is not visible in this context.
-  bool IsNodeHidden() const;
+  // Hidden by a visibility attribute, or by a node above that is not visible in this context.
+  bool IsNodeHidden() const { return m_levels.back().isBelowInvisible || m_attributes.IsHidden(); }
+  bool IsNodeShown();    // not hidden, and visible by its own answer
+  bool HidesAllBelow();  // nothing below the node can show, so nothing there need be loaded
 
   // False when the selectability attribute in force says so.
   bool IsNodeSelectable() const;
 
   TGxSceneSliceCapAttr* SliceAttribute() const;  // in force here; null without
 
-  // Told by a node that has nothing to draw or pick here: the walk does not ask it again until it changes.
+  // Told by a node that has nothing to draw or pick here, from wherever it is seen: the walk does not ask it again
+  // until it changes. Of a node without a box it finds that out by itself.
   void NothingHere() { m_isNothingHere = true; }
   bool TakeNothingHere() { return std::exchange(m_isNothingHere, false); }
 
@@ -67,23 +71,20 @@ class TGxSceneContext {
 
  private:
   struct Level {
-    SmartPtr<TGxCompiledAttribute> compiled;
-    bool hasTransform = false;  // nodes without a matrix share the net transform above
-    bool hasAttributes = false;
+    const OlGeMatrix3d* transform = &OlGeMatrix3d::kIdentity;  // nodes without a matrix share the one above
+    std::uint32_t transforms = 0;                              // how many are in use
     bool isBelowInvisible = false;
     bool knowsVisibility = false;  // the next one holds the node's own answer
     bool isVisible = true;
+    SmartPtr<TGxCompiledAttribute> compiled;
   };
 
   bool IsTopInvisible();
-  template <class Matches>
-  TGxAttribute* InForce(Matches matches) const;
-  bool LeadsThrough(const TGxScenePath& occurrence) const;
 
   TGxGraphicsContext* m_graphicsContext;
   TGxScenePath m_path;
-  std::vector<Level> m_levels;
-  std::deque<OlGeMatrix3d> m_transforms;  // the identity first; callers hold references while they push
-  SmartPtr<TGxAttributeStack> m_attributes;
+  std::vector<Level> m_levels;                              // the first stands for the empty path
+  std::vector<std::unique_ptr<OlGeMatrix3d>> m_transforms;  // callers hold references while they push
+  TGxAttributesInForce m_attributes;
   bool m_isNothingHere = false;
 };

@@ -51,7 +51,7 @@ TGxSceneNode::~TGxSceneNode() { TGxSceneTagMap::Get().DetachNode(this); }
 
 void TGxSceneNode::Accept(TGxVisitor* visitor) {
   const TGxVisitedNode visited(visitor->Context(), this);
-  if (PassesVisitFilter(visitor->VisitFilter())) visitor->Visit(RSeRef<TGxSceneNode>(this));
+  if (visitor->Takes(*this)) visitor->Visit(RSeRef<TGxSceneNode>(this));
 }
 
 void TGxSceneNode::Render(TGxRenderContext* context) {
@@ -65,14 +65,44 @@ void TGxSceneNode::Select(TGxSelectionContextBase* context) {
 void TGxSceneNode::Invalidate(bool, std::int32_t code) { NotifyChanges(code); }
 
 void TGxSceneNode::NotifyChanges(std::int32_t kind) {
-  m_watches.Changed(kind);
+  const bool hasOnlyMoved = kind == Transform && SceneRole() != ESceneRole::Content;
+  Announce({hasOnlyMoved ? TGxNodeChange::Place : TGxNodeChange::All});
+  PostChanged();
+}
+
+void TGxSceneNode::PostChanged() {
   RSeEvent changed(this, RSeEvent::ObjectChanged, false);
   RSeNotifier::NotifyOf(changed);
 }
 
+void TGxSceneNode::Announce(const TGxNodeChange& change) {
+  m_watches.Tell(change);
+  if (!m_isPassedOver) return;
+  m_isPassedOver = !change.path.empty();  // told everywhere, views pass it over anew or not at all
+  const auto above = change.path.first(change.path.empty() ? 0 : change.path.size() - 1);
+  for (const RSeRef<TGxGroupNode>& group : m_groups)
+    if (group.IsLoaded()) group->m_watches.Tell({TGxNodeChange::HiddenChild, above});
+}
+
+// Views know nothing below a hidden node, so those on the way are told as well.
+void TGxSceneNode::AnnounceAt(const TGxScenePath& occurrence, TGxNodeChange::EKind kind) {
+  const std::span<const RSeRef<TGxSceneNode>> path(occurrence.begin(), occurrence.end());
+  Announce({TGxNodeChange::Uncovered});
+  for (std::size_t size = 1; size <= path.size(); ++size)
+    if (const RSeRef<TGxSceneNode>& node = path[size - 1]; node.IsLoaded())
+      node->Announce({size == path.size() ? kind : TGxNodeChange::Uncovered, path.first(size)});
+  PostChanged();
+}
+
+bool TGxSceneNode::PassOverIn(const RSeRef<TGxSceneNode>& group) {
+  const bool isKnown = std::find(m_groups.begin(), m_groups.end(), group) != m_groups.end();
+  m_isPassedOver |= isKnown;
+  return isKnown;
+}
+
 void TGxSceneNode::Destroy(bool) {
   for (const RSeRef<TGxGroupNode>& group : std::exchange(m_groups, {}))
-    if (group.GetTarget()) group->RemoveChild(this);
+    if (group.GetTarget()) group->LetGo(this);
   delete this;
 }
 
@@ -102,6 +132,7 @@ void TGxSceneNode::RealizeNode(TGxRealizationContext* context) {
   TGxRenderContext* render = context ? context->GetRenderContext() : nullptr;
   TGxGraphicsContext* graphics = render ? render->GraphicsContext() : nullptr;
   if (!graphics || context->GetRealizeAction() != TGxRealizationContext::Realize) return;
+  if (NodeType() == PointCloud) return context->RenderingMode(TGxRealizationReport::RendersEveryFrame);
 
   const GCRenderStyleSetter recording(graphics, TGxRenderStyle::RecordingList);
   const GRxOpenList list(graphics->GetDrawTarget());
@@ -111,7 +142,9 @@ void TGxSceneNode::RealizeNode(TGxRealizationContext* context) {
 }
 
 void TGxSceneNode::RealizeWithoutList(TGxRealizationContext* context) {
-  if (context && context->GetRealizeAction() == TGxRealizationContext::Realize) Render(context->GetRenderContext());
+  if (!context || context->GetRealizeAction() != TGxRealizationContext::Realize) return;
+  if (NodeType() == PointCloud) context->RenderingMode(TGxRealizationReport::RendersEveryFrame);
+  else Render(context->GetRenderContext());
 }
 
 BBox TGxSceneNode::BoxBelow(const RSeRef<TGxSceneNode>& below, TGxSceneContext* context, BoxQuery query) {
@@ -136,9 +169,35 @@ void TGxSceneNode::Terminate() {
 
 SmartPtr<TGxAttributeStack> TGxSceneNode::GetAttributeStack() const { return m_attributes; }
 
-void TGxSceneNode::SetAttributeStack(SmartPtr<TGxAttributeStack> stack, const TGxScenePath*, bool) {
+void TGxSceneNode::SetAttributeStack(SmartPtr<TGxAttributeStack> stack, const TGxScenePath* only, bool) {
+  const bool replacesOthers = m_attributes && m_attributes != stack;
   m_attributes = std::move(stack);
-  NotifyChanges(Appearance);
+  if (only && !only->Empty() && !replacesOthers) AnnounceAt(*only, TGxNodeChange::All);
+  else NotifyChanges(Appearance);
+}
+
+void TGxSceneNode::AttachAttribute(const SmartPtr<TGxAttribute>& attribute) {
+  if (!m_attributes && attribute) m_attributes = RSe::New<TGxAttributeStack>(this);
+  if (!m_attributes || !attribute) return;
+  m_attributes->Push(attribute);
+  NotifyAttributeChanged(*attribute);
+}
+
+void TGxSceneNode::DetachAttribute(const SmartPtr<TGxAttribute>& attribute) {
+  const SmartPtr<TGxAttribute> kept = attribute;  // the reference may be the stack's own
+  if (!m_attributes || !kept) return;
+  m_attributes->Remove(kept.get());
+  NotifyAttributeChanged(*kept);
+}
+
+void TGxSceneNode::NotifyAttributeChanged(TGxAttribute& attribute) {
+  using Reach = TGxAttribute::Reach;
+  const Reach reach = attribute.GetReach();
+  const bool isAnywhere = reach.kind == Reach::Everybody || reach.isListedEverywhere;
+  if (isAnywhere || (reach.kind == Reach::Nobody && !reach.path)) return NotifyChanges(Appearance);
+  if (reach.kind == Reach::Nobody) return PostChanged();  // its occurrence is gone, or was never found
+  const bool onlyMoves = reach.kind == Reach::LastNode && reach.path->Top()->SceneRole() == ESceneRole::Instance;
+  AnnounceAt(TGxScenePath(*reach.path), onlyMoves ? TGxNodeChange::Place : TGxNodeChange::All);
 }
 
 RSeRef<TGxGroupNode> TGxSceneNode::GetParent() const {

@@ -10,6 +10,7 @@
 #include <vector>
 
 class CStringArray;
+class TGxAttribute;
 class TGxAttributeStack;
 class TGxCompileContext;
 class TGxGroupNode;
@@ -86,7 +87,8 @@ class TGxSceneNode : public RSeIDed {
   virtual void Render(TGxRenderContext* context);  // the base has nothing to draw or pick
   virtual void Select(TGxSelectionContextBase* context);
 
-  // In world space, or in the node's own frame without a context.
+  // In world space, or in the node's own frame without a context. A view neither draws nor picks a node outside its
+  // box, unless that is empty or the node Has2DComponent.
   virtual BBox BoundingBox(TGxSceneContext*) { return {}; }
   virtual BBox BoundingBoxViewDependent(TGxSceneContext* context) { return BoundingBox(context); }
   virtual BBox NetBoundingBox(TGxSceneContext* context) { return BoundingBox(context); }  // with all below it
@@ -110,7 +112,8 @@ class TGxSceneNode : public RSeIDed {
   virtual bool IsMatrixContextSensitive() const { return false; }
   virtual bool Has2DComponent() const { return m_sceneFlags & c_has2DComponent; }
 
-  // Takes the node out of every group and deletes it; `deep`: with its children or its instanced node.
+  // Takes the node out of every group and deletes it; `deep`: with its children or its instanced node, unless that
+  // is shared or another document's.
   virtual void Destroy(bool deep);
 
   virtual void AddToDump(CStringArray& lines);
@@ -132,7 +135,8 @@ class TGxSceneNode : public RSeIDed {
   virtual void OnInitialize(RSeRef<RSeIDed>) {}
   virtual void OnTerminate() {}
 
-  // Does what the context's action asks and reports there. To realize, the base renders into a new list.
+  // Does what the context's action asks and reports there. To realize, the base renders into a new list; a point cloud
+  // it has rendered in every frame.
   virtual void RealizeNode(TGxRealizationContext* context);
 
   virtual ENodeType NodeType() const { return Plain; }
@@ -143,6 +147,10 @@ class TGxSceneNode : public RSeIDed {
   virtual bool IsCachedNode() const { return false; }
   virtual WString CacheId() const { return {}; }  // empty except on cached leaves
 
+  // Groups and instances are there for what is below them: views keep nothing of them, unless they draw something.
+  enum class ESceneRole : std::uint8_t { Content, Group, Instance };
+  virtual ESceneRole SceneRole() const { return ESceneRole::Content; }
+
   // Ties the node to its model object, by which the tag map finds it. May be called again at each level of a class,
   // and with an empty reference.
   void Initialize(RSeRef<RSeIDed> model);
@@ -151,12 +159,27 @@ class TGxSceneNode : public RSeIDed {
 
   // The same as Invalidate, past all overrides.
   void NotifyChanges(std::int32_t kind);
-  TGxNodeWatches& Watches() { return m_watches; }
+  // Only the extent has changed; what views have drawn stays. They ask for it once more after the first draw anyway.
+  void NotifyBoxChanged() { m_watches.Tell({TGxNodeChange::Box}); }
 
-  // May be null. Set again after every change of the stack.
+  // May be null. Set again after every change of the stack: with the path of the one occurrence that the change is
+  // about, or else all below the node is compiled anew.
   SmartPtr<TGxAttributeStack> GetAttributeStack() const;
-  void SetAttributeStack(SmartPtr<TGxAttributeStack> stack, const TGxScenePath* = nullptr, bool = true);
+  void SetAttributeStack(SmartPtr<TGxAttributeStack> stack, const TGxScenePath* only = nullptr, bool = true);
+  const TGxAttributeStack* Attributes() const { return m_attributes.get(); }
 
+  // These tell just the occurrences that the attribute concerns. To change its path, detach it first.
+  void AttachAttribute(const SmartPtr<TGxAttribute>& attribute);  // makes the stack where there is none
+  void DetachAttribute(const SmartPtr<TGxAttribute>& attribute);
+  void NotifyAttributeChanged(TGxAttribute& attribute);
+
+  // For views. One that keeps nothing of a hidden child has the group's watchers told of the child's next change;
+  // false when the node does not know that it stands there.
+  TGxNodeWatches& Watches() { return m_watches; }
+  bool PassOverIn(const RSeRef<TGxSceneNode>& group);
+
+  // On what has a size or place on the screen rather than in the model: it is drawn in every view and asked at every
+  // pick.
   void Enable2DComponent(bool enable) { SetSceneFlag(c_has2DComponent, enable); }
 
   enum EAccessFlag : std::uint8_t {
@@ -193,12 +216,20 @@ class TGxSceneNode : public RSeIDed {
   static BBox BoxBelow(const RSeRef<TGxSceneNode>& below, TGxSceneContext* context, BoxQuery query);
 
  private:
-  friend class TGxGroupNode;  // keeps m_groups
+  friend class TGxGroupNode;     // keeps m_groups
+  friend class TGxInstanceNode;  // keeps m_instances and m_isShared
+
+  void Announce(const TGxNodeChange& change);
+  void AnnounceAt(const TGxScenePath& occurrence, TGxNodeChange::EKind kind);
+  void PostChanged();
 
   static constexpr std::uint32_t c_has2DComponent = 0x100;
 
   std::uint8_t m_accessFlags = 0;
   bool m_isInitialized = false;
+  bool m_isPassedOver = false;
+  bool m_isShared = false;  // has outlived one of its instances, so the last one does not own it either
+  std::uint32_t m_instances = 0;
   SmartPtr<TGxAttributeStack> m_attributes;
   std::vector<RSeRef<TGxGroupNode>> m_groups;  // that the node was added to; some may have dropped it since
   RSeRef<TGxOccurrenceTree> m_occurrenceTree;

@@ -23,6 +23,8 @@ struct RSeRow<TGxPersistentScenePath> {
 };
 RSE_REGISTER_VALUE(TGxPersistentScenePath)
 
+void TGxScenePath::Push(const Node& node) { m_nodes.push_back(node.IsLoaded() ? Node(node.GetTarget()) : node); }
+
 void TGxScenePath::Reverse() { std::reverse(m_nodes.begin(), m_nodes.end()); }
 
 void TGxScenePath::Append(const TGxScenePath& path) {
@@ -46,6 +48,10 @@ bool TGxScenePath::HasSameRootPath(const TGxScenePath& path) const {
 bool TGxScenePath::HasSameTailPath(const TGxScenePath& path) const {
   const auto common = static_cast<std::ptrdiff_t>(std::min(Size(), path.Size()));
   return common > 0 && std::equal(end() - common, end(), path.end() - common);
+}
+
+bool TGxScenePath::LeadsThrough(const TGxScenePath& piece) const {
+  return !piece.Empty() && std::search(begin(), end(), piece.begin(), piece.end()) != end();
 }
 
 bool TGxScenePath::MakeRelativeTo(const Node& node) {

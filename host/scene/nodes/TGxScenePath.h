@@ -13,7 +13,7 @@ class TGxScenePath {
  public:
   using Node = RSeRef<TGxSceneNode>;
 
-  void Push(const Node& node) { m_nodes.push_back(node); }
+  void Push(const Node& node);  // one that was loaded on demand under its own reference, so that paths compare
   void Pop() {
     if (!m_nodes.empty()) m_nodes.pop_back();
   }
@@ -39,6 +39,11 @@ class TGxScenePath {
   bool HasSameRootPath(const TGxScenePath& path) const;
   // The same for the end, where an empty path matches none.
   bool HasSameTailPath(const TGxScenePath& path) const;
+
+  // The other path is a piece of this one, or its end. Paths of attributes begin below a root, which need not be this
+  // one's. False for an empty one.
+  bool LeadsThrough(const TGxScenePath& piece) const;
+  bool EndsWith(const TGxScenePath& end) const { return end.Size() <= Size() && HasSameTailPath(end); }
 
   // Drops the node and all above it. False, and nothing changed, when the node is not on the path.
   bool MakeRelativeTo(const Node& node);

@@ -4,6 +4,7 @@
 #include "host/scene/nodes/TGxSceneContext.h"
 
 #include <cstdint>
+#include <vector>
 
 class GRxDrawTarget;
 class TGxGroupNode;
@@ -33,6 +34,12 @@ class TGxVisitor {
   virtual void Visit(RSeRef<TGxSceneNode> node) = 0;  // the base has the other two end here
   virtual std::int32_t VisitorType() = 0;
 
+  // What Accept goes by. A visitor that has no business below the node being visited leaves it unloaded.
+  bool Takes(TGxSceneNode& node) const;  // without a filter every node passes
+  virtual bool GoesBelow() { return true; }
+  virtual void VisitBelow(const RSeRef<TGxSceneNode>& node);              // has it accept the visitor, if it is there
+  void VisitAllBelow(const std::vector<RSeRef<TGxSceneNode>>& children);  // as they are now: a visit may change them
+
   // Not owned; null leaves out nothing.
   TGxNodeVisitFilter* VisitFilter() const { return m_filter; }
   void VisitFilter(TGxNodeVisitFilter* filter) { m_filter = filter; }
@@ -46,6 +53,7 @@ class TGxVisitor {
  private:
   TGxNodeVisitFilter* m_filter = nullptr;
   std::int32_t m_rendererStates = 0;
+  std::vector<RSeRef<TGxSceneNode>> m_children;  // of all groups on the path
 };
 
 // Renders what is not hidden.
@@ -57,6 +65,7 @@ class TGxRenderVisitor : public TGxVisitor {
   using TGxVisitor::Visit;
   void Visit(RSeRef<TGxSceneNode> node) override;
   std::int32_t VisitorType() override { return Rendering; }
+  bool GoesBelow() override { return !m_context->HidesAllBelow(); }
 
   GRxDrawTarget* DrawTarget() const { return m_target; }
 
@@ -74,6 +83,7 @@ class TGxBoundsVisitor : public TGxVisitor {
   using TGxVisitor::Visit;
   void Visit(RSeRef<TGxSceneNode> node) override;
   std::int32_t VisitorType() override { return Bounding; }
+  bool GoesBelow() override { return !m_context.HidesAllBelow(); }
 
   BBox Bounds() const { return m_bounds; }
 

@@ -9,6 +9,7 @@ void TGxPrimAttrCtx::Enter(TGxPrimitiveAttr* attribute, GRxDrawTarget* target) {
   const std::int32_t type = attribute->GetPrimitiveType();
   assert(type >= 0 && type < TGxPrimitiveAttrType::Count);
   std::uint32_t& winner = m_winners[type & c_typeMask];
+  m_typesMet |= 1u << (type & c_typeMask);
 
   const bool wins = !winner || attribute->GetPriority() >= m_entries[winner - 1].attribute->GetPriority();
   const bool draws = target && (wins || attribute->CountsBeside(*m_entries[winner - 1].attribute));
@@ -76,6 +77,13 @@ void TGxPrimAttrCtx::Scope::Apply(const TGxPrimAttrStack* stack) {
 void TGxPrimAttrCtx::Scope::ApplyNodeAttributes(const RSeIDed& item) {
   if (m_context.m_nodeAttributes)
     m_context.m_nodeAttributes->ForEachOf(RSeRefBase(&item), [&](TGxPrimitiveAttr& attribute) { Apply(attribute); });
+}
+
+void TGxPrimAttrCtx::Scope::ApplyItem(const RSeIDed& item, const TGxPrimAttrStack* own, const OlGeMatrix3d* transform) {
+  m_context.m_itemTransform = transform;
+  ApplyNodeAttributes(item);
+  Apply(own);
+  m_context.m_itemTransform = nullptr;
 }
 
 TGxPrimAttrCtx::NodeScope::NodeScope(TGxPrimAttrCtx& context, GRxDrawTarget* target,

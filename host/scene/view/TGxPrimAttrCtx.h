@@ -3,6 +3,7 @@
 #include "host/scene/view/TGxPrimitiveAttr.h"
 
 #include <array>
+#include <utility>
 #include <vector>
 
 class GRxGeometryResourceList;
@@ -10,6 +11,7 @@ class TGxDLNodePrimAttrStack;
 class TGxGraphicsContext;
 class TGxInstancingStatistic;
 class TGxPrimAttrStack;
+struct OlGeMatrix3d;
 
 // What is in force during a draw, a pick or a box request. Each graphics context has one; copies and fresh ones serve
 // single requests.
@@ -33,6 +35,14 @@ class TGxPrimAttrCtx {
 
   // What the winner among visibility and layer attributes together says; true without any.
   bool IsVisible() const;
+
+  // Which types have come into force since the last call, each as 1 << type.
+  std::uint32_t TakeTypesMet() { return std::exchange(m_typesMet, 0); }
+
+  bool HasNodeAttributes() const { return m_nodeAttributes != nullptr; }  // some may be for single items
+
+  // While the attributes of a list come into force: its transform. Else null.
+  const OlGeMatrix3d* ItemTransform() const { return m_itemTransform; }
 
   // One attribute, for the context only: no draw target is touched.
   void Push(SmartPtr<TGxPrimitiveAttr> attribute);
@@ -70,6 +80,7 @@ class TGxPrimAttrCtx {
     void Apply(TGxPrimitiveAttr& attribute) { m_context.Enter(&attribute, m_target); }
     void Apply(const TGxPrimAttrStack* stack);      // null and a stack that is in force already are left out
     void ApplyNodeAttributes(const RSeIDed& item);  // those that the running node has for this item
+    void ApplyItem(const RSeIDed& item, const TGxPrimAttrStack* own, const OlGeMatrix3d* transform);  // both
 
    private:
     TGxPrimAttrCtx& m_context;
@@ -142,5 +153,7 @@ class TGxPrimAttrCtx {
   GRxGeometryResourceList* m_faceResources = nullptr;
   GRxGeometryResourceList* m_edgeResources = nullptr;
   TGxInstancingStatistic* m_instancingStatistic = nullptr;
+  const OlGeMatrix3d* m_itemTransform = nullptr;
   std::uint32_t m_flags = 0;
+  std::uint32_t m_typesMet = 0;
 };

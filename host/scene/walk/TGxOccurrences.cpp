@@ -1,294 +1,316 @@
 #include "host/scene/walk/TGxOccurrences.h"
 
-#include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/scene/nodes/TGxCompileContext.h"
 #include "host/scene/nodes/TGxGroupNode.h"
+#include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxVisitor.h"
-#include "host/scene/view/TGxGraphicsContext.h"
 
-TGxRenderList::TGxRenderList(TGxGraphicsContext* view, std::int32_t id) {
-  if (id > 0) m_list.reset(new List{view, id});
-}
-TGxRenderList::List::~List() { view->GetDrawTarget()->DeleteList(id); }
+#include <algorithm>
+#include <utility>
 
-TGxRenderList TGxRenderList::MovedBy(const OlGeMatrix3d& movement) const {
-  TGxRenderList moved = *this;
-  moved.m_movement = std::make_shared<const OlGeMatrix3d>(m_movement ? movement * *m_movement : movement);
-  return moved;
-}
+namespace {
 
-void TGxOccurrence::OnNodeChanged(bool childrenOnly) {
-  owner->Announce(*this, childrenOnly ? ChildrenChanged : Changed);
+constexpr std::uint8_t c_withAllBelow = TGxOccurrence::Place | TGxOccurrence::All;
+
+bool IsMetFromAbove(const TGxOccurrence& occurrence) {
+  for (const TGxOccurrence* above = occurrence.parent; above; above = above->parent)
+    if (above->changes & (c_withAllBelow | TGxOccurrence::Gone)) return true;
+  return false;
 }
 
-void TGxOccurrence::OnLevelsDropped(std::span<const std::int32_t> levels) {
-  for (std::int32_t level : levels) {
-    if (drawn.levelMap) drawn.levelMap->erase(level);
-    std::erase_if(drawn.otherLevels, [level](const auto& other) { return other.level == level; });
-  }
-}
-
-// The next Update finds out: it goes through the whole tree after a deletion.
-void TGxOccurrence::OnNodeGone() {
-  node = nullptr;
-  compiled = {};
-}
-
-void TGxOccurrenceCursor::MoveTo(const TGxOccurrence* occurrence) {
-  m_ahead.clear();
-  while (occurrence && (occurrence->depth >= m_path.size() || m_path[occurrence->depth] != occurrence)) {
-    m_ahead.push_back(occurrence);
-    occurrence = occurrence->parent;
-  }
-  for (const std::size_t common = occurrence ? occurrence->depth + 1 : 0; m_path.size() > common; m_path.pop_back()) {
-    m_context.Pop();
-  }
-  for (; !m_ahead.empty(); m_ahead.pop_back()) {
-    m_context.Push(m_ahead.back()->node);
-    m_path.push_back(m_ahead.back());
-  }
-}
+}  // namespace
 
 // Visits nodes to compile them, and keeps the occurrences in step with the path that the nodes walk.
-class TGxOccurrences::Compiler : public TGxVisitor {
+class TGxOccurrences::Compiler final : public TGxVisitor {
  public:
-  Compiler(TGxOccurrences& tree, bool compilesAll, std::vector<TGxOccurrence*>& changed,
-           std::vector<std::uint32_t>& gone)
-      : m_tree(tree), m_compilesAll(compilesAll), m_changed(changed), m_gone(gone), m_context(*this, tree.m_view) {}
+  explicit Compiler(TGxOccurrences& tree) : m_tree(tree), m_context(*this, &tree.m_view) {}
+  ~Compiler() override { m_isTracking = false; }
 
-  TGxSceneContext* Context() override { return &m_context; }
-  std::int32_t VisitorType() override { return Rendering; }
-  using TGxVisitor::Visit;
-  void Visit(RSeRef<TGxSceneNode> node) override;
-
+  void VisitRoot(TGxSceneNode& root);
   void VisitAgain(TGxOccurrence& occurrence);
+  void VisitAppended(TGxOccurrence& parent, const RSeRef<TGxSceneNode>& child);
 
  private:
   // Some nodes stand on the path without being visited: they count too.
-  class TrackedContext : public TGxCompileContext {
+  class TrackedContext final : public TGxCompileContext {
    public:
     TrackedContext(Compiler& compiler, TGxGraphicsContext* view) : TGxCompileContext(view), m_compiler(compiler) {}
-    void Push(RSeRef<TGxSceneNode> node) override {
-      TGxCompileContext::Push(node);
-      if (m_compiler.m_isTracking) m_compiler.Open(node.GetTarget());
-    }
-    void Pop(RSeRef<TGxSceneNode> node) override {
-      if (m_compiler.m_isTracking) m_compiler.Close();
-      TGxCompileContext::Pop(node);
-    }
+    void Push(RSeRef<TGxSceneNode> node) override;
+    void Pop(RSeRef<TGxSceneNode> node) override;
 
    private:
     Compiler& m_compiler;
   };
 
-  // An occurrence on the context's path. Its children before `expected` have been met again.
-  struct Level {
-    TGxOccurrence* occurrence;
-    TGxOccurrence* expected;
-    bool isChanged = false;  // with all below it
-    bool isChangedItself = false;
+  // While it lives the context is somebody else's, and the path that it takes makes no occurrences.
+  class Untracked {
+   public:
+    explicit Untracked(Compiler& compiler) : m_flag(compiler.m_isTracking), m_was(std::exchange(m_flag, false)) {}
+    ~Untracked() { m_flag = m_was; }
+
+   private:
+    bool& m_flag;
+    bool m_was;
   };
 
+  // A node on the context's path. Its children before `expected` have been met again.
+  struct Level {
+    TGxOccurrence* occurrence = nullptr;  // null where none is kept
+    TGxOccurrence* expected = nullptr;
+    std::uint32_t nextRank = 0;
+    std::uint8_t changes = 0;  // its own, and those that hold for all below one above
+    bool goesBelow = false;
+  };
+
+  TGxSceneContext* Context() override { return &m_context; }
+  std::int32_t VisitorType() override { return Rendering; }
+  void Visit(RSeRef<TGxInstanceNode>) override { CompileTop(); }
+  void Visit(RSeRef<TGxGroupNode>) override { CompileTop(); }
+  void Visit(RSeRef<TGxSceneNode>) override { CompileTop(); }
+  bool GoesBelow() override { return m_levels.back().goesBelow; }
+  void VisitBelow(const RSeRef<TGxSceneNode>& below) override;
+
+  void StartBelow(TGxOccurrence* parent, TGxOccurrence* expected, std::uint32_t rank);
   void Open(TGxSceneNode* node);
   void Close();
-  TGxOccurrence* MeetAgain(Level& parent, TGxSceneNode* node);
-  void VisitNewChildren(TGxGroupNode& group);
+  TGxOccurrence* MeetAgain(Level& parent, const TGxSceneNode& node);
+  bool PassOver(Level& parent, TGxSceneNode& node);
+  void CompileTop();
+  void PreCompile(TGxOccurrence& occurrence);
 
   TGxOccurrences& m_tree;
-  bool m_compilesAll;
-  std::vector<TGxOccurrence*>& m_changed;
-  std::vector<std::uint32_t>& m_gone;
   bool m_isTracking = true;
   std::vector<Level> m_levels;
   TrackedContext m_context;
   TGxOccurrenceCursor m_cursor{m_context};
 };
 
+// --- Where a visit begins --------------------------------------------------------------------------------------------
+
+void TGxOccurrences::Compiler::StartBelow(TGxOccurrence* parent, TGxOccurrence* expected, std::uint32_t rank) {
+  const Untracked untracked(*this);
+  m_cursor.MoveTo(parent);
+  m_levels.assign(1, {parent, expected, rank, 0, !m_context.HidesAllBelow()});
+}
+
+void TGxOccurrences::Compiler::VisitRoot(TGxSceneNode& root) {
+  StartBelow(nullptr, m_tree.m_root, 0);
+  root.Accept(this);
+}
+
 void TGxOccurrences::Compiler::VisitAgain(TGxOccurrence& occurrence) {
-  m_isTracking = false;
-  m_cursor.MoveTo(occurrence.parent);
-  m_isTracking = true;
-  m_levels.resize(occurrence.depth);
-  for (TGxOccurrence* above = occurrence.parent; above; above = above->parent)
-    m_levels[above->depth] = {above, nullptr};
-  if (occurrence.parent) m_levels.back().expected = &occurrence;
-
-  auto* group =
-      occurrence.change == TGxOccurrence::ChildrenChanged ? dynamic_cast<TGxGroupNode*>(occurrence.node) : nullptr;
-  if (group) {
-    VisitNewChildren(*group);
-  } else {
-    occurrence.node->Accept(this);
+  const bool hasNewBox = occurrence.changes & TGxOccurrence::Box && !(occurrence.changes & c_withAllBelow);
+  occurrence.changes &= ~TGxOccurrence::Box;
+  if (hasNewBox && !occurrence.isHidden) {
+    const Untracked untracked(*this);
+    m_cursor.Enter(occurrence);
+    m_tree.m_listener.OnBoxChanged(occurrence, m_context);
   }
-  m_isTracking = false;  // until the next one: the cursor goes on from here
+  if (!occurrence.changes || !occurrence.node) return;
+  StartBelow(occurrence.parent, &occurrence, occurrence.rank);
+  occurrence.node->Accept(this);
 }
 
-// What Accept does, except that children which stood there before are left as they are.
-void TGxOccurrences::Compiler::VisitNewChildren(TGxGroupNode& group) {
-  const TGxVisitedNode visited(&m_context, &group);
-  Visit(RSeRef<TGxSceneNode>(&group));
-  const std::vector<RSeRef<TGxSceneNode>> children = group.GetChildren();
-  for (const RSeRef<TGxSceneNode>& child : children) {
-    TGxSceneNode* node = child.GetTarget();
-    if (node && !MeetAgain(m_levels.back(), node)) node->Accept(this);
-  }
+void TGxOccurrences::Compiler::VisitAppended(TGxOccurrence& parent, const RSeRef<TGxSceneNode>& child) {
+  StartBelow(&parent, nullptr, parent.lastChild ? parent.lastChild->rank + 1 : 0);
+  if (GoesBelow()) VisitBelow(child);
 }
 
-void TGxOccurrences::Compiler::Visit(RSeRef<TGxSceneNode> node) {
-  if (m_levels.empty() || !node.GetTarget()) return;
-  const Level& level = m_levels.back();
-  TGxOccurrence& occurrence = *level.occurrence;
-  if (!level.isChangedItself && !m_compilesAll) return;
-  m_isTracking = false;
-  node->PreCompile(&m_context);
-  m_context.SetCompiledAttribute({});
-  if (node.GetTarget()) node->Compile(&m_context);
-  m_isTracking = true;
-  occurrence.compiled = m_context.CompiledAttribute();
-  occurrence.change = TGxOccurrence::Unchanged;  // what the node announced meanwhile is met by this very visit
-  if (level.isChangedItself) m_changed.push_back(&occurrence);
+// --- Following the nodes ---------------------------------------------------------------------------------------------
+
+void TGxOccurrences::Compiler::TrackedContext::Push(RSeRef<TGxSceneNode> node) {
+  const bool isTracking = m_compiler.m_isTracking;
+  const Untracked untracked(m_compiler);
+  TGxCompileContext::Push(node);
+  if (isTracking) m_compiler.Open(node.GetTarget());
+}
+
+void TGxOccurrences::Compiler::TrackedContext::Pop(RSeRef<TGxSceneNode> node) {
+  if (m_compiler.m_isTracking) m_compiler.Close();
+  TGxCompileContext::Pop(node);
+}
+
+// Decides as much as it can without the node on the path: that is the dear part.
+void TGxOccurrences::Compiler::VisitBelow(const RSeRef<TGxSceneNode>& below) {
+  if (m_tree.m_leavesOut && m_tree.m_leavesOut(m_context.Path(), below)) return;
+  TGxSceneNode* node = below.GetTarget();
+  if (!node) return;
+  Level& parent = m_levels.back();
+  if (!(parent.changes & c_withAllBelow) && MeetAgain(parent, *node)) return;
+  if (m_context.Attributes().WouldHide(node->Attributes()) && PassOver(parent, *node)) return;
+  const bool containsItself = m_context.Path().Contains(node);  // by way of other documents
+  if (!containsItself) node->Accept(this);
 }
 
 void TGxOccurrences::Compiler::Open(TGxSceneNode* node) {
-  Level* above = m_levels.empty() ? nullptr : &m_levels.back();
-  TGxOccurrence* occurrence = above ? MeetAgain(*above, node) : m_tree.m_root;
-  const bool isNew = !occurrence;
-  if (isNew) {
-    occurrence = &m_tree.Make(node, above ? above->occurrence : nullptr, above ? above->expected : nullptr);
+  const bool isMet = node && m_levels.back().goesBelow;
+  const bool isShown = isMet && m_context.IsNodeShown();
+  const bool goesBelow = isShown || (isMet && !m_context.HidesAllBelow());
+  Level& parent = m_levels.back();
+  if (!isMet || (!goesBelow && PassOver(parent, *node))) return m_levels.push_back({});
+
+  TGxOccurrence* occurrence = MeetAgain(parent, *node);
+  if (!occurrence) {
+    occurrence = &m_tree.Make(*node, parent.occurrence, parent.expected);
+    occurrence->rank = parent.nextRank++;
+    occurrence->changes = TGxOccurrence::All;
   }
-  const auto change = std::exchange(occurrence->change, TGxOccurrence::Unchanged);
-  const bool isChanged = isNew || change == TGxOccurrence::Changed || (above && above->isChanged);
-  m_levels.push_back({occurrence, occurrence->firstChild, isChanged, isChanged || change != TGxOccurrence::Unchanged});
+  auto changes = static_cast<std::uint8_t>(std::exchange(occurrence->changes, 0) | (parent.changes & c_withAllBelow));
+  if (std::exchange(occurrence->isHidden, !isShown) == isShown) changes |= TGxOccurrence::All;
+  occurrence->hasHiddenChildren = false;
+  occurrence->listedAt = m_tree.m_appendCount;
+  if (!isShown) {
+    m_tree.m_listener.OnGone(*occurrence);
+    occurrence->compiled = {};
+    occurrence->others.clear();
+  }
+  m_levels.push_back({occurrence, occurrence->firstChild, 0, changes, goesBelow});
 }
 
 // What was not met is gone.
 void TGxOccurrences::Compiler::Close() {
-  if (m_levels.empty()) return;
-  for (TGxOccurrence* rest = m_levels.back().expected; rest;) m_tree.Drop(*std::exchange(rest, rest->next), m_gone);
+  for (TGxOccurrence* rest = m_levels.back().expected; rest;) m_tree.Drop(*std::exchange(rest, rest->next));
   m_levels.pop_back();
 }
 
-// The node's former occurrence below the parent, brought to its new place in the order; null for a new child.
-TGxOccurrence* TGxOccurrences::Compiler::MeetAgain(Level& parent, TGxSceneNode* node) {
-  TGxOccurrence* expected = parent.expected;
-  if (expected && expected->node == node) {
-    parent.expected = expected->next;
-    return expected;
-  }
-  if (!node || node->Watches().IsEmpty()) return nullptr;
-  TGxOccurrence* found = expected;
-  while (found && found->node != node) found = found->next;
-  if (found) {
-    m_tree.Unlink(*found);
-    m_tree.Link(*found, parent.occurrence, expected);
-  }
-  return found;
+// The node's former occurrence, if it is the next in the order. Children that change their order count as new.
+TGxOccurrence* TGxOccurrences::Compiler::MeetAgain(Level& parent, const TGxSceneNode& node) {
+  while (parent.expected && parent.expected->changes & TGxOccurrence::Gone)
+    m_tree.Drop(*std::exchange(parent.expected, parent.expected->next));
+  if (!parent.expected || parent.expected->node != &node) return nullptr;
+  parent.expected->rank = parent.nextRank++;
+  return std::exchange(parent.expected, parent.expected->next);
 }
 
-TGxOccurrences::TGxOccurrences(RSeRef<TGxSceneNode> root, TGxGraphicsContext* view)
-    : m_rootNode(root), m_view(view), m_deletions(TGxNodeWatches::Deletions()) {}
+// Keeps nothing of a hidden node. False where its occurrence is needed.
+bool TGxOccurrences::Compiler::PassOver(Level& parent, TGxSceneNode& node) {
+  if (!parent.occurrence || node.SceneRole() == TGxSceneNode::ESceneRole::Instance) return false;
+  if (!node.PassOverIn(parent.occurrence->node)) return false;
+  parent.occurrence->hasHiddenChildren = true;
+  if (TGxOccurrence* former = MeetAgain(parent, node)) m_tree.Drop(*former);
+  return true;
+}
+
+// --- Compiling -------------------------------------------------------------------------------------------------------
+
+void TGxOccurrences::Compiler::CompileTop() {
+  TGxOccurrence* occurrence = m_levels.back().occurrence;
+  if (!occurrence || occurrence->isHidden || !occurrence->node) return;
+  const Untracked untracked(*this);
+  if (!(m_levels.back().changes & c_withAllBelow)) {
+    return m_tree.Announce(*occurrence, m_levels.back().changes & TGxOccurrence::Box);
+  }
+
+  PreCompile(*occurrence);
+  if (!occurrence->node) return;
+  m_context.SetCompiledAttribute({});
+  m_context.SetShape(nullptr);
+  m_context.Watched().clear();
+  m_tree.m_listener.Compile(*occurrence, m_context, !(m_levels.back().changes & TGxOccurrence::All));
+  occurrence->compiled = m_context.CompiledAttribute();
+  occurrence->others.clear();
+  for (const RSeRef<TGxSceneNode>& other : m_context.Watched())
+    if (other.IsLoaded()) occurrence->others.emplace_front(*occurrence, *other.GetTarget());
+
+  // What the node has announced meanwhile is met by this very visit.
+  occurrence->changes &= TGxOccurrence::Gone;
+  occurrence->listedAt = m_tree.m_appendCount;
+}
+
+// A node may give itself attributes here, which have to be in force for itself and for all below it.
+void TGxOccurrences::Compiler::PreCompile(TGxOccurrence& occurrence) {
+  occurrence.node->PreCompile(&m_context);
+  if (!occurrence.node || !(occurrence.changes & c_withAllBelow)) return;
+  m_levels.back().changes |= TGxOccurrence::All;
+  m_context.Pop({});
+  m_context.Push(occurrence.node);
+}
+
+// --- The tree --------------------------------------------------------------------------------------------------------
+
+TGxOccurrences::TGxOccurrences(RSeRef<TGxSceneNode> root, TGxGraphicsContext& view, TGxOccurrenceListener& listener)
+    : m_rootNode(root), m_view(view), m_listener(listener) {}
 
 TGxOccurrences::~TGxOccurrences() {
-  std::vector<std::uint32_t> gone;
-  if (m_root) Drop(*m_root, gone);
+  if (m_root) Drop(*m_root);
 }
 
-void TGxOccurrences::Update(std::vector<TGxOccurrence*>& changed, std::vector<std::uint32_t>& gone) {
-  const bool wasLeftUndone = m_isCompiling;
-  const bool compilesAll = !m_root || wasLeftUndone || m_deletions != TGxNodeWatches::Deletions();
-  if (!compilesAll && m_announced.empty()) return;
-  m_deletions = TGxNodeWatches::Deletions();
-  if (m_root && wasLeftUndone) m_root->change = TGxOccurrence::Changed;
-  m_isCompiling = true;
-  Compile(compilesAll, changed, gone);
-  m_isCompiling = false;
+void TGxOccurrences::LeaveOut(TGxSceneWalk::Test test) {
+  m_leavesOut = std::move(test);
+  ChangeAll();
 }
 
-void TGxOccurrences::Compile(bool compilesAll, std::vector<TGxOccurrence*>& changed, std::vector<std::uint32_t>& gone) {
-  std::vector<TGxOccurrence*> announced;
-  announced.swap(m_announced);
-  for (TGxOccurrence* occurrence : announced) occurrence->isAnnounced = false;
+void TGxOccurrences::ChangeAll() { m_isAllDue = true; }
 
-  TGxSceneNode* root = m_rootNode.GetTarget();
-  if (!root) {
-    if (m_root) Drop(*m_root, gone);
-    return;
-  }
-  Compiler compiler(*this, compilesAll, changed, gone);
-  if (compilesAll) return root->Accept(&compiler);
+void TGxOccurrences::Announce(TGxOccurrence& occurrence, std::uint8_t changes) {
+  occurrence.changes |= changes;
+  if (changes && !std::exchange(occurrence.isAnnounced, true)) m_announced.push_back(&occurrence);
+}
+
+void TGxOccurrences::AnnounceChild(TGxOccurrence& parent, const RSeRef<TGxSceneNode>& child) {
+  m_appended.push_back({&parent, child, ++m_appendCount});
+}
+
+void TGxOccurrences::Update() {
+  const std::vector<TGxOccurrence*> announced = std::exchange(m_announced, {});
+  const std::vector<Appended> appended = std::exchange(m_appended, {});
+  const bool isAllDue = std::exchange(m_isAllDue, true);  // until the end is reached
   for (TGxOccurrence* occurrence : announced) {
-    const TGxOccurrence* above = occurrence->parent;
-    while (above && above->change != TGxOccurrence::Changed) above = above->parent;
-    if (occurrence->node && occurrence->change != TGxOccurrence::Unchanged && !above) compiler.VisitAgain(*occurrence);
+    occurrence->isAnnounced = false;
+    if (occurrence->changes & TGxOccurrence::Gone) Drop(*occurrence);
   }
-}
 
-void TGxOccurrences::Announce(TGxOccurrence& occurrence, TGxOccurrence::EChange change) {
-  if (change > occurrence.change) occurrence.change = change;
-  if (!std::exchange(occurrence.isAnnounced, true)) m_announced.push_back(&occurrence);
-}
-
-TGxOccurrence& TGxOccurrences::Make(TGxSceneNode* node, TGxOccurrence* parent, TGxOccurrence* before) {
-  if (m_free.empty()) {
-    const auto first = static_cast<std::uint32_t>(m_blocks.size()) * c_blockSize;
-    m_blocks.push_back(std::make_unique<TGxOccurrence[]>(c_blockSize));
-    for (std::uint32_t i = c_blockSize; i-- > 0;) {
-      TGxOccurrence& occurrence = m_blocks.back()[i];
-      occurrence.owner = this;
-      occurrence.number = first + i;
-      m_free.push_back(&occurrence);
-    }
+  Compiler compiler(*this);
+  if (TGxSceneNode* root = isAllDue ? m_rootNode.GetTarget() : nullptr) {
+    if (m_root) m_root->changes |= TGxOccurrence::All;
+    compiler.VisitRoot(*root);
   }
-  TGxOccurrence& occurrence = *m_free.back();
-  m_free.pop_back();
-  occurrence.node = node;
-  occurrence.depth = parent ? parent->depth + 1 : 0;
-  if (node) node->Watches().Add(occurrence);
-  Link(occurrence, parent, before);
-  return occurrence;
+  for (TGxOccurrence* occurrence : announced) {
+    const bool isDue = occurrence->changes && !(occurrence->changes & TGxOccurrence::Gone);
+    if (isDue && !IsMetFromAbove(*occurrence)) compiler.VisitAgain(*occurrence);
+  }
+  for (const auto& [parent, child, count] : appended) {
+    const bool isListedLater = parent->changes & ~TGxOccurrence::Box || IsMetFromAbove(*parent);
+    if (parent->node && count > parent->listedAt && !isListedLater) compiler.VisitAppended(*parent, child);
+  }
+  m_isAllDue = false;
+  if (m_appended.empty()) m_pool.Recycle();
 }
 
 // Without `before` it becomes the last child.
-void TGxOccurrences::Link(TGxOccurrence& occurrence, TGxOccurrence* parent, TGxOccurrence* before) {
-  ++m_shape;
+TGxOccurrence& TGxOccurrences::Make(TGxSceneNode& node, TGxOccurrence* parent, TGxOccurrence* before) {
+  TGxOccurrence& occurrence = m_pool.Take();
+  occurrence.owner = this;
+  occurrence.node = &node;
   occurrence.parent = parent;
-  occurrence.next = before;
+  node.Watches().Add(occurrence);
   if (!parent) {
-    m_root = &occurrence;
-    return;
+    occurrence.depth = 0;
+    return *(m_root = &occurrence);
   }
+  occurrence.depth = parent->depth + 1;
+  occurrence.next = before;
   occurrence.previous = before ? before->previous : parent->lastChild;
   (occurrence.previous ? occurrence.previous->next : parent->firstChild) = &occurrence;
   (before ? before->previous : parent->lastChild) = &occurrence;
+  return occurrence;
 }
 
-void TGxOccurrences::Unlink(TGxOccurrence& occurrence) {
-  ++m_shape;
-  TGxOccurrence* parent = occurrence.parent;
-  if (parent) {
+void TGxOccurrences::Drop(TGxOccurrence& occurrence) {
+  while (occurrence.firstChild) Drop(*occurrence.firstChild);
+  m_listener.OnGone(occurrence);
+  if (occurrence.node) occurrence.node->Watches().Remove(occurrence);
+  if (TGxOccurrence* parent = occurrence.parent) {
     (occurrence.previous ? occurrence.previous->next : parent->firstChild) = occurrence.next;
     (occurrence.next ? occurrence.next->previous : parent->lastChild) = occurrence.previous;
   } else {
     m_root = nullptr;
   }
-  occurrence.parent = occurrence.previous = occurrence.next = nullptr;
-}
-
-void TGxOccurrences::Drop(TGxOccurrence& occurrence, std::vector<std::uint32_t>& gone) {
-  while (occurrence.firstChild) Drop(*occurrence.firstChild, gone);
-  if (occurrence.node) occurrence.node->Watches().Remove(occurrence);
-  Unlink(occurrence);
   occurrence.node = nullptr;
-  occurrence.change = TGxOccurrence::Unchanged;
+  occurrence.parent = occurrence.previous = occurrence.next = nullptr;
   occurrence.compiled = {};
-  occurrence.isToRealize = occurrence.isToBound = occurrence.isWithoutExtent = false;
-  occurrence.drawn = {};
-  gone.push_back(occurrence.number);
-  m_free.push_back(&occurrence);
-}
-
-TGxOccurrence* TGxOccurrences::Next(const TGxOccurrence* occurrence) {
-  if (occurrence->firstChild) return occurrence->firstChild;
-  while (occurrence && !occurrence->next) occurrence = occurrence->parent;
-  return occurrence ? occurrence->next : nullptr;
+  occurrence.others.clear();
+  occurrence.changes = 0;
+  occurrence.isHidden = false;
+  m_pool.GiveBack(occurrence);
 }

@@ -35,6 +35,7 @@ void PMxBodyNode::Compile(TGxCompileContext* context) {
   if (!context) return;
   const SmartPtr<PMxCompiledBodyAttribute> inputs = GatherInputs(*context);
   context->SetCompiledAttribute(inputs);
+  if (inputs->GetOverrideBodyNode() != this) context->Watch(inputs->GetOverrideBodyNode().GetTarget());
   SetSlicingBit(*context, inputs->IsSliced());
 }
 

@@ -50,6 +50,7 @@ BBox CountingBody::BoundingBox(TGxSceneContext* context) {
 void CountingBody::RealizeNode(TGxRealizationContext* context) {
   using Realization = TGxRealizationContext;
   const auto action = context->GetRealizeAction();
+  ++calls;
   realized += action == Realization::Realize;
   ensured += action == Realization::EnsureAndPopulate;
   tended += action == Realization::DeleteOldCribbedLevels;

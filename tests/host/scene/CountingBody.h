@@ -14,6 +14,7 @@ class CountingBody : public TGxSceneNode {
   explicit CountingBody(const RSeStream* stream) : TGxSceneNode(stream) {}
 
   std::int32_t compiled = 0, realized = 0, ensured = 0, forced = 0, tended = 0, rendered = 0, selected = 0;
+  std::int32_t calls = 0;  // to realize, whatever for
   std::vector<double> tolerances;
   bool rendersEachFrame = false;
   bool runsOutOfTime = false;
@@ -24,6 +25,7 @@ class CountingBody : public TGxSceneNode {
   std::vector<std::int32_t> drops;          // levels, at the next call
   std::vector<std::int32_t> sectionStates;  // in which it was realized
 
+  ENodeType NodeType() const override { return Body; }
   void Compile(TGxCompileContext* context) override;
   void Render(TGxRenderContext* context) override;
   void Select(TGxSelectionContextBase* context) override;

@@ -21,6 +21,7 @@
 #include "host/scene/nodes/TGxSpatialDLNode.h"
 #include "host/scene/nodes/TGxVisitor.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/walk/TGxSceneWalk.h"
 
 #include <gtest/gtest.h>
 
@@ -145,6 +146,24 @@ TEST_F(DisplayListNodeTest, PicksWhereItStands) {
       EXPECT_EQ(context.Hits()[0].path, path);
       EXPECT_EQ(context.Hits()[0].selection->GetItem(), node->GetDisplayList()->GetItem(0));
       EXPECT_EQ(context.Hits()[0].selection->GetPoint(), OlGePoint3d(pick.from.x, pick.from.y, 0));
+    }
+  }
+}
+
+TEST_F(DisplayListNodeTest, TheWalkPicksWhatHasAConstantSizeWhereItShows) {
+  auto* arrow = RSe::New<TGxDisplayListNode>(&segment);
+  TGxDisplayListBuilder::GenItemLine(arrow->GetDisplayList(), {0, 0, 0}, {0.01, 0, 0});
+  arrow->GetDisplayList()->SetTransform(c_away);
+  arrow->GetDisplayList()->PushAttribute(new TGxNonScalablePrimAttr(50, {0, 0, 0}, 0.01, 1));
+  TGxSceneWalk walk(arrow, &view);
+  for (const double pixel : {1.0, 0.001}) {
+    view.GetCamera().SetFieldOfView(-500 * pixel, 500 * pixel, -500 * pixel, 500 * pixel);
+    for (const int pixels : {48, 56}) {
+      TGxSelectionContextBase pick(&view);
+      pick.PickPoint({10 + pixels * pixel, 0, 5});
+      pick.Aperture(3 * pixel);
+      walk.Select(&pick);
+      EXPECT_EQ(pick.Hits().size(), pixels < 50 ? 1u : 0u) << pixel;
     }
   }
 }

@@ -9,6 +9,7 @@
 #include "host/scene/view/TGxDLNodePrimAttrStack.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
+#include "host/scene/view/TGxTextStyleManager.h"
 
 #include <gtest/gtest.h>
 
@@ -215,6 +216,28 @@ TEST_F(PrimAttrsTest, KeepsItsSizeOnTheScreen) {
       EXPECT_NEAR(to.x - from.x, 50, 1e-6) << projection << ' ' << distance;
     }
   }
+}
+
+TEST_F(PrimAttrsTest, AListOfConstantSizeStaysWhereItsTransformPutsIt) {
+  inner->SetTransform(OlGeMatrix3d::translation({7, 0, 0}));
+  inner->PushAttribute(new TGxNonScalablePrimAttr(50, {0, 0, 0}, 1, 1));
+  target.SetCamera(GRxWorldCamera(100, 100));  // ten pixels a unit
+  const OlGeMatrix3d placed = Drawn().at(0)->modelingMatrix;
+  EXPECT_EQ(placed * line->GetStart(), OlGePoint3d(7, 0, 0));
+  EXPECT_EQ(placed * line->GetEnd(), OlGePoint3d(12, 0, 0));
+  EXPECT_EQ(outer->BoundingBox().max, OlGePoint3d(7, 0, 0));
+}
+
+TEST_F(PrimAttrsTest, TextIsBoundedInTheStyleThatAListAboveGivesIt) {
+  auto* styles = RSe::New<TGxTextStyleManager>(segment);
+  GRxTextStyleTemplate large;
+  large.height = 10;
+  styles->AddStyle(77, large);
+  auto* text = RSe::New<TGxDisplayListText>(segment, u"H", OlGePoint3d(), OlGeVector3d::kXAxis);
+  text->SetTextStyle(77);
+  inner->Add(text);
+  outer->PushAttribute(new TGxTextStyleManagerPrimAttr(styles, 0));
+  EXPECT_GE(outer->BoundingBox().max.y, 10);
 }
 
 }  // namespace

@@ -167,6 +167,88 @@ TEST_F(SceneNodeTest, DestroyTakesWhatStandsBelowOnlyWhenDeep) {
   }
 }
 
+TEST_F(SceneNodeTest, DestroySparesWhatInstancesShare) {
+  const RSeRef<TGxSceneNode> shared = Box(1), listed = Box(2), handedOn = Box(3);
+  Group({listed.GetTarget()});
+  TGxInstanceNode* former = Instance(handedOn.GetTarget());
+  TGxGroupNode* group = Group({Instance(shared.GetTarget()), Instance(shared.GetTarget()), Instance(listed.GetTarget()),
+                               Instance(handedOn.GetTarget())});
+  former->SetInstancedNode({});
+  group->Destroy(true);
+  EXPECT_TRUE(shared.HasTarget());
+  EXPECT_TRUE(listed.HasTarget());
+  EXPECT_TRUE(handedOn.IsTargetDeleted());
+}
+
+// The attributes that a context gathers on its way are those of which it says that they concern it.
+TEST_F(SceneNodeTest, AttributesComeIntoForceWhereTheirPathsSay) {
+  struct Look : TGxOccSpecAttribute {
+    const TGxScenePath* GetOccurrencePath() override { return isUnresolved ? nullptr : &PersistentPath().LocalPath(); }
+    std::vector<TGxScenePath> GetExceptionPaths() override { return exceptions; }
+    std::uint32_t GetInclusionFilter() override { return filter; }
+    std::vector<TGxScenePath> exceptions;
+    std::uint32_t filter = 0;
+    bool isUnresolved = false;
+  };
+  BoxNode* box = Box(1);
+  TGxInstanceNode *first = Instance(box), *second = Instance(box);
+  TGxGroupNode* root = Group({first, second});
+  const auto pathOf = [](const std::vector<TGxSceneNode*>& nodes) {
+    TGxScenePath path;
+    for (TGxSceneNode* node : nodes) path.Push(node);
+    return path;
+  };
+  const std::vector<TGxSceneNode*> places[] = {{root}, {root, first}, {root, first, box}, {root, second, box}};
+  constexpr std::uint32_t lastOnly = TGxOccSpecAttribute::c_lastNodeOnly;
+  const struct {
+    const char* name;
+    std::vector<TGxSceneNode*> path, exception;
+    std::uint32_t filter;
+    bool isUnresolved;
+    std::string inForce;  // at the places
+  } cases[] = {{"everybody", {}, {}, 0, false, "++++"},
+               {"an instance", {first}, {}, 0, false, "-++-"},
+               {"a shared node", {box}, {}, 0, false, "--++"},
+               {"one occurrence of it", {second, box}, {}, 0, false, "---+"},
+               {"all but one", {}, {first}, 0, false, "+--+"},
+               {"excepted before it begins", {box}, {first}, 0, false, "---+"},
+               {"the last node only", {first}, {}, lastOnly, false, "-+--"},
+               {"that without a path", {}, {}, lastOnly, false, "----"},
+               {"unresolved", {}, {}, 0, true, "----"}};
+  for (const auto& row : cases) {
+    const SmartPtr<Look> look = new Look;
+    look->PersistentPath().LocalPath() = pathOf(row.path);
+    look->exceptions = {pathOf(row.exception)};
+    look->filter = row.filter;
+    look->isUnresolved = row.isUnresolved;
+    root->AttachAttribute(look);
+    TGxSceneContext context;
+    std::string inForce;
+    for (const auto& place : places) {
+      context.Path(pathOf(place));
+      inForce += context.AttributeInForce(typeid(Look)) ? '+' : '-';
+      EXPECT_EQ(context.Concerns(*look), inForce.back() == '+') << row.name;
+      EXPECT_EQ(static_cast<bool>(context.AttributeStack()), inForce.back() == '+') << row.name;
+    }
+    EXPECT_EQ(inForce, row.inForce) << row.name;
+    root->DetachAttribute(look);
+  }
+
+  // Each keeps the place in the order that its node gives it, and the edit target is known everywhere.
+  const SmartPtr<TGxAttribute> edited = new TGxEditTargetAttr(pathOf({first})), inner = new TGxVisualStyleAttr(2);
+  const SmartPtr<TGxVisualStyleAttr> outer = new TGxVisualStyleAttr(1);
+  outer->SetPendingPath(pathOf({second, box}));
+  root->AttachAttribute(outer);
+  root->AttachAttribute(edited);
+  second->AttachAttribute(inner);
+  TGxSceneContext context;
+  context.Path(pathOf(places[3]));
+  const SmartPtr<TGxAttributeStack> stack = context.AttributeStack();
+  EXPECT_EQ(std::vector(stack->begin(), stack->end()), (std::vector<SmartPtr<TGxAttribute>>{outer, edited, inner}));
+  context.Path(pathOf(places[2]));
+  EXPECT_EQ(context.AttributeStack()->Size(), 1u);
+}
+
 TEST_F(SceneNodeTest, TheTieToTheModelIsMadeAndEndedOnce) {
   RSeIDed model;
   std::vector<WString> log;

@@ -77,7 +77,7 @@ TEST(TGxBoxIndex, AgreesWithLookingAtEachBox) {
     frustum.AddPlane(point, -OlGeVector3d::kYAxis);
     found.clear();
     expected.clear();
-    index.InFrustum(frustum, found);
+    index.Within(TGxVolume(frustum), found);
     for (std::uint32_t i = 0; i < all.size(); ++i) {
       if (!all[i].IsEmpty() && all[i].max.x >= point.x && all[i].min.y <= point.y) expected.push_back(i);
     }

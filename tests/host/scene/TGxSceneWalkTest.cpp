@@ -1,10 +1,18 @@
 #include "host/scene/walk/TGxSceneWalk.h"
 
 #include "CountingBody.h"
+#include "NewUnstored.h"
 #include "host/graphics/targets/GRxRecordingTarget.h"
+#include "host/graphics/values/GRxDevice.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
+#include "host/scene/lists/TGxFrustumContext.h"
+#include "host/scene/nodes/TGxCapperContext.h"
+#include "host/scene/nodes/TGxCompileContext.h"
+#include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/nodes/TGxGroupNode.h"
+#include "host/scene/nodes/TGxRealizationContext.h"
+#include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxGraphicsContext.h"
@@ -14,6 +22,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <limits>
 #include <numbers>
 #include <set>
 #include <stdexcept>
@@ -21,6 +30,42 @@
 namespace {
 
 OlGeMatrix3d At(double x, double y = 0, double z = 0) { return OlGeMatrix3d::translation({x, y, z}); }
+
+TGxScenePath PathOf(std::initializer_list<TGxSceneNode*> nodes) {
+  TGxScenePath path;
+  for (TGxSceneNode* node : nodes) path.Push(node);
+  return path;
+}
+
+// A node class that says nothing of itself but what a test gives it.
+template <class Base>
+class Scripted : public Base {
+ public:
+  using Base::Base;
+
+  std::function<void(TGxCompileContext&)> preCompile, compile;
+  std::function<void(TGxRealizationContext&)> realize;  // instead of the base's
+  std::function<void(TGxRenderContext&)> render;
+  BBox box;
+  int rendered = 0, selected = 0, invalidated = 0;
+
+  void PreCompile(TGxCompileContext* context) override { preCompile ? preCompile(*context) : void(); }
+  void Compile(TGxCompileContext* context) override { compile ? compile(*context) : void(); }
+  void RealizeNode(TGxRealizationContext* context) override {
+    realize ? realize(*context) : Base::RealizeNode(context);
+  }
+  void Render(TGxRenderContext* context) override { ++rendered, render ? render(*context) : void(); }
+  void Select(TGxSelectionContextBase*) override { ++selected; }
+  BBox BoundingBox(TGxSceneContext* context) override { return box.TransformedBy(context->NetXform()); }
+  void Invalidate(bool deep, std::int32_t code) override { ++invalidated, Base::Invalidate(deep, code); }
+  bool PassesVisitFilter(TGxNodeVisitFilter*) override { return false; }
+};
+
+void DrawTriangle(TGxRenderContext& context) {
+  const GRxPoint3f points[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}};
+  const std::uint32_t indices[] = {0, 1, 2};
+  context.GraphicsContext()->GetDrawTarget()->DrawIndexedMesh(points, indices);
+}
 
 // A root over one body of its own and three instances of a shared one, at x = 10, 20 and 30.
 class TGxSceneWalkTest : public testing::Test {
@@ -37,10 +82,32 @@ class TGxSceneWalkTest : public testing::Test {
     return instance;
   }
 
+  template <class Base>
+  Scripted<Base>* AddScripted() {
+    auto* node = NewUnstored<Scripted<Base>>(segment);
+    root->AddChild(node);
+    return node;
+  }
+
+  TGxSceneSliceCapAttr* CutAt(double x) {
+    auto* section = new TGxSceneSliceCapAttr;
+    section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+    section->SetPlane(0, {{x, 0, 0}, -OlGeVector3d::kXAxis});
+    section->SetReferenceNode(root);
+    return section;
+  }
+
   void Hang(TGxSceneNode* node, TGxAttribute* attribute) {
     SmartPtr<TGxAttributeStack> stack = RSe::New<TGxAttributeStack>(node);
     stack->Push(attribute);
     node->SetAttributeStack(stack);
+  }
+
+  // From above, between these values of x.
+  void Show(double left, double right) {
+    view.GetCamera().SetPositionTargetUpVector({0, 0, 10}, {}, OlGeVector3d::kYAxis);
+    view.GetCamera().SetFieldOfView(left, right, (left - right) / 2, (right - left) / 2);
+    view.GetCamera().SetDepthLimits(0, -20);
   }
 
   // How many meshes a frame shows.
@@ -50,7 +117,7 @@ class TGxSceneWalkTest : public testing::Test {
     std::size_t shown = 0;
     for (const char* operation : {"DrawList", "DrawMovedList"})
       for (const GRxCall* call : target.Find(operation)) shown += call->primitives.size();
-    for (const GRxCall* call : target.Find("DrawIndexedMesh")) shown += call->list == 0;
+    for (const GRxCall* call : target.Find("DrawIndexedMesh")) shown += call->list == 0 && !call->view->isClipping;
     EXPECT_EQ(target.PushDepth(), 0);
     return shown;
   }
@@ -85,7 +152,9 @@ class TGxSceneWalkTest : public testing::Test {
   CountingBody* own = RSe::New<CountingBody>(segment);
   CountingBody* shared = RSe::New<CountingBody>(segment);
   std::vector<TGxInstanceNode*> instances;
-  GRxRecordingTarget target;
+  SmartPtr<TGxSceneVisibilityAttr> hidden = new TGxSceneVisibilityAttr(false);
+  GRxDevice device;
+  GRxRecordingTarget target{&device};
   TGxGraphicsContext view{&target};
   TGxSceneWalk walk{root, &view};
 };
@@ -94,6 +163,7 @@ class TGxSceneWalkTest : public testing::Test {
 
 TEST_F(TGxSceneWalkTest, RealizesOnlyWhatChanged) {
   EXPECT_EQ(Frame(), 4u);
+  hidden->SetPendingPath(PathOf({instances[1]}));
   const struct {
     const char* name;
     std::function<void()> change;
@@ -111,14 +181,29 @@ TEST_F(TGxSceneWalkTest, RealizesOnlyWhatChanged) {
       {"instance added", [this] { instances.push_back(AddInstance(40, shared)); }, 1, 1, 5},
       {"instance taken out", [this] { root->RemoveChild(instances[0]); }, 0, 0, 4},
       {"instance put back", [this] { root->AddChild(instances[0]); }, 1, 1, 5},
-      {"instance hidden", [this] { Hang(instances[2], new TGxSceneVisibilityAttr(false)); }, 1, 0, 4},
+      {"instance hidden", [this] { Hang(instances[2], new TGxSceneVisibilityAttr(false)); }, 0, 0, 4},
       {"instance shown", [this] { Hang(instances[2], new TGxSceneVisibilityAttr(true)); }, 1, 1, 5},
       {"instance of something else", [this] { instances[2]->SetInstancedNode(own); }, 1, 1, 5},
       {"root changed", [this] { root->Invalidate(false, TGxSceneNode::Color); }, 5, 5, 5},
-      // Compiled attributes hold plain pointers to nodes, so a deletion has all of them made again.
-      {"instance deleted", [this] { instances[3]->Destroy(false); }, 4, 0, 4},
-      {"camera moved", [this] { view.GetCamera().SetFieldOfView(-3, 3, -3, 3); }, 0, 4, 4},
-      {"other render style", [this] { view.SetRenderStyle(TGxRenderStyle::Edges, false); }, 0, 4, 4},
+      {"instance deleted", [this] { instances[3]->Destroy(false); }, 0, 0, 4},
+      {"stranger deleted", [this] { RSe::New<CountingBody>(segment)->Destroy(false); }, 0, 0, 4},
+      {"one hidden by its path", [this] { root->AttachAttribute(hidden); }, 0, 0, 3},
+      {"shown again", [this] { root->DetachAttribute(hidden); }, 1, 1, 4},
+      {"stack set for one",
+       [this] {
+         const TGxScenePath one = PathOf({instances[1], shared});
+         root->SetAttributeStack(root->GetAttributeStack(), &one);
+       },
+       1, 1, 4},
+      {"camera moved", [this] { Show(-50, 50); }, 0, 4, 4},
+      {"two in view", [this] { Show(-5, 15); }, 0, 2, 2},
+      {"changed out of view", [this] { instances[1]->Invalidate(false, TGxSceneNode::Color); }, 1, 0, 2},
+      {"all in view", [this] { Show(-50, 50); }, 0, 4, 4},
+      {"animating", [this] { view.SetIsAnimating(true); }, 0, 4, 4},
+      {"other render style", [this] { view.SetRenderStyle(TGxRenderStyle::Edges, false); }, 4, 4, 4},
+      {"other print pass", [this] { view.SetDrawingPrintPass(PrintEmblems, false); }, 4, 4, 4},
+      {"printing", [this] { view.SetFlag(TGxGraphicsContext::Printing, true); }, 4, 4, 4},
+      {"other device", [this] { device.SetKind(1); }, 4, 4, 4},
       {"again nothing", [] {}, 0, 0, 4},
   };
   for (const auto& step : steps) {
@@ -231,7 +316,7 @@ TEST_F(TGxSceneWalkTest, DrawsTheLevelThatSuitsTheViewAndKeepsTheOthers) {
   view.SetModelTolerance(0.1);  // back: all are there
   EXPECT_EQ(Frame(), 4u);
   EXPECT_EQ(shared->rendered, 6);
-  view.GetCamera().SetFieldOfView(-3, 3, -3, 3);
+  Show(-50, 50);
   EXPECT_EQ(Frame(), 4u);
   EXPECT_EQ(shared->rendered, 6);
 
@@ -247,7 +332,8 @@ TEST_F(TGxSceneWalkTest, OccurrencesThatLookAlikeShareAList) {
   shared->tolerances = {0.1, 0.01};
   shared->suitsOtherPlaces = true;
   instances.push_back(AddInstance(40, shared));
-  Hang(instances[3], new TGxSceneSelectabilityAttr(true));  // a look of its own, as far as the walk can tell
+  Hang(instances[3], new TGxVisualStyleAttr(1));  // a look of its own
+  Hang(instances[1], new TGxSceneSelectabilityAttr(true));
   auto* hidesThird = new TGxSceneVisibilityAttr(false);
   hidesThird->PersistentPath().LocalPath().Push(instances[2]);
   Hang(root, hidesThird);
@@ -261,21 +347,20 @@ TEST_F(TGxSceneWalkTest, OccurrencesThatLookAlikeShareAList) {
   instances[0]->NotifyChanges(TGxSceneNode::Transform);
   Frame();
   EXPECT_EQ(Places(), (Set{0, 15, 20, 40}));
-  EXPECT_EQ(shared->rendered, 3);
+  EXPECT_EQ(shared->rendered, 2);
 
   instances[0]->Destroy(false);
   root->SetAttributeStack({});
   Frame();
   EXPECT_EQ(Places(), (Set{0, 20, 30, 40}));
-
-  EXPECT_EQ(shared->rendered, 5);
+  EXPECT_EQ(shared->rendered, 4);
 
   // Another level, and back.
   for (const double tolerance : {0.05, 0.1, 0.05}) {
     view.SetModelTolerance(tolerance);
     Frame();
     EXPECT_EQ(Places(), (Set{0, 20, 30, 40}));
-    EXPECT_EQ(shared->rendered, 7);
+    EXPECT_EQ(shared->rendered, 6);
   }
 }
 
@@ -306,8 +391,7 @@ TEST_F(TGxSceneWalkTest, ShowsTheCoarserFormUntilThereIsTime) {
 }
 
 TEST_F(TGxSceneWalkTest, DrawsTheCapsOfWhatIsCut) {
-  auto* section = new TGxSceneSliceCapAttr;
-  section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+  TGxSceneSliceCapAttr* section = CutAt(10.5);
   Hang(instances[0], section);
   EXPECT_EQ(Frame(), 5u);  // the caps of the one, as a mesh of their own
   EXPECT_EQ(own->sectionStates, std::vector<std::int32_t>({0}));
@@ -324,9 +408,7 @@ TEST_F(TGxSceneWalkTest, DrawsTheCapsOfWhatIsCut) {
 
 TEST_F(TGxSceneWalkTest, KeepsTheCapsOfEachLevel) {
   shared->tolerances = {0.1, 0.01};
-  auto* section = new TGxSceneSliceCapAttr;
-  section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
-  Hang(instances[0], section);
+  Hang(instances[0], CutAt(10.5));
   Frame();
   const auto coarse = Lists();
   EXPECT_EQ(coarse.size(), 5u);
@@ -397,4 +479,264 @@ TEST_F(TGxSceneWalkTest, OutlivesItsNodes) {
   root->Destroy(true);
   EXPECT_EQ(Frame(), 0u);
   EXPECT_TRUE(walk.Bounds().IsEmpty());
+}
+
+// --- The camera ------------------------------------------------------------------------------------------------------
+
+TEST_F(TGxSceneWalkTest, TessellatesWhatIsInViewAndAsksOnlyAtNewTolerances) {
+  own->tolerances = shared->tolerances = {0.1, 0.01};
+  shared->suitsOtherPlaces = true;
+  Show(-50, 50);
+  Frame();
+  Show(-1, 2);
+  view.SetModelTolerance(0.05);
+  EXPECT_EQ(Frame(), 1u);
+  EXPECT_EQ(own->rendered, 2);
+  EXPECT_EQ(shared->rendered, 1);
+
+  view.SetModelTolerance(0.02);
+  Show(-50, 50);
+  Frame();
+  view.SetModelTolerance(0.05);
+  Frame();
+  const int calls = own->calls + shared->calls;
+  view.SetModelTolerance(0.03);
+  Show(-40, 60);
+  EXPECT_EQ(Frame(), 4u);
+  EXPECT_EQ(own->calls + shared->calls, calls);
+}
+
+TEST_F(TGxSceneWalkTest, DrawsAndAsksWhatLivesOnTheScreenWhereverItsBoxIs) {
+  own->Enable2DComponent(true);
+  Show(15, 25);
+  EXPECT_EQ(Frame(), 2u);
+  Pick({500, 500, 500}, {0, 0, -1});
+  EXPECT_EQ(own->selected, 1);
+  Pick({0.5, 0.5, 5}, {0, 0, -1});
+  EXPECT_EQ(own->selected, 2);
+}
+
+TEST_F(TGxSceneWalkTest, GivesTheTargetTheCameraForAPick) {
+  Show(-50, 50);
+  Pick({0.5, 0.5, 5}, {0, 0, -1});
+  ASSERT_EQ(target.Find("SetModelingMatrix").size(), 1u);
+  EXPECT_EQ(target.Find("SetModelingMatrix")[0]->view->camera.GetPosition().z, 10);
+}
+
+// --- What costs nothing ----------------------------------------------------------------------------------------------
+
+TEST_F(TGxSceneWalkTest, LeavesAloneWhatDrawsNothing) {
+  auto* instance = AddScripted<TGxInstanceNode>();
+  auto* group = AddScripted<TGxGroupNode>();
+  auto* leaf = AddScripted<TGxSceneNode>();
+  auto* withoutList = AddScripted<TGxSceneNode>();
+  int realized = 0;
+  withoutList->realize = [&](TGxRealizationContext& context) {
+    ++realized;
+    context.IsLODNode(true);
+    context.SetActiveLOD(0);
+  };
+  for (int i = 0; i < 3; ++i) {
+    Show(-50 - i, 50);
+    Frame();
+    Pick({500, 500, 500}, {0, 0, -1});
+  }
+  EXPECT_EQ(std::vector({instance->rendered, group->rendered, leaf->rendered, withoutList->rendered, realized}),
+            std::vector(5, 1));
+  EXPECT_EQ(instance->selected + group->selected + leaf->selected + withoutList->selected, 0);
+
+  group->render = DrawTriangle;
+  group->Invalidate(false, TGxSceneNode::Rebuild);
+  EXPECT_EQ(Frame(), 5u);
+  EXPECT_EQ(Frame(), 5u);
+}
+
+TEST_F(TGxSceneWalkTest, NeitherLoadsNorCompilesWhatIsHiddenOrLeftOut) {
+  int loads = 0;
+  const auto load = [&]() -> RSeIDed* { return ++loads, RSe::New<CountingBody>(segment); };
+  TGxInstanceNode* onDemand = AddInstance(40, nullptr);
+  onDemand->SetInstancedNode(RSeRef<TGxSceneNode>(RSeRefBase::Unloaded(load, segment)));
+  onDemand->AttachAttribute(hidden);
+  own->AttachAttribute(hidden);
+  EXPECT_EQ(Frame(), 3u);
+  EXPECT_EQ(own->compiled, 0);
+
+  walk.LeaveOut([](const TGxScenePath&, const RSeRef<TGxSceneNode>& node) { return !node.IsLoaded(); });
+  Frame();
+  onDemand->DetachAttribute(hidden);
+  own->DetachAttribute(hidden);
+  EXPECT_EQ(Frame(), 4u);
+  EXPECT_EQ(loads, 0);
+  walk.LeaveOut({});
+  EXPECT_EQ(Frame(), 5u);
+  EXPECT_EQ(loads, 1);
+}
+
+// --- What assemblies, cached scenes and drawings need ----------------------------------------------------------------
+
+TEST_F(TGxSceneWalkTest, AnAttributeWhoseOccurrenceDiedConcernsNobody) {
+  hidden->SetPendingPath(PathOf({instances[1]}));
+  root->AttachAttribute(hidden);
+  EXPECT_EQ(Frame(), 3u);
+  instances[1]->Destroy(false);
+  root->Invalidate(false, TGxSceneNode::Color);
+  EXPECT_EQ(Frame(), 3u);
+}
+
+TEST_F(TGxSceneWalkTest, PicksEachOnceInAnAreaAfterOneWentAndAnotherCame) {
+  walk.Bounds();
+  own->Destroy(false);
+  walk.Bounds();
+  root->AddChild(RSe::New<CountingBody>(segment));
+  TGxFrustumContext everything;
+  TGxSelectionContextBase pick(&view);
+  pick.Frustum(&everything);
+  walk.Select(&pick);
+  EXPECT_EQ(pick.Hits().size(), 4u);
+}
+
+TEST_F(TGxSceneWalkTest, SharesByShapeAndFollowsAWatchedNode) {
+  const RSeRef<CountingBody> live = RSe::New<CountingBody>(segment);
+  live->tolerances = {0.1};
+  live->suitsOtherPlaces = true;
+  for (const double x : {40, 50}) {
+    auto* leaf = NewUnstored<Scripted<TGxSceneNode>>(segment);
+    leaf->box = {{0, 0, 0}, {1, 1, 1}};
+    leaf->compile = [live](TGxCompileContext& context) {
+      context.Watch(live.GetTarget());
+      context.SetShape(live.GetTarget());
+    };
+    leaf->realize = [live](TGxRealizationContext& context) { live.HasTarget() ? live->RealizeNode(&context) : void(); };
+    AddInstance(x, leaf);
+  }
+  Frame();
+  EXPECT_EQ(Places(), (std::multiset<double>{0, 10, 20, 30, 40, 50}));
+  EXPECT_EQ(live->rendered, 1);
+  live->Invalidate(false, TGxSceneNode::Rebuild);
+  EXPECT_EQ(Frame(), 6u);
+  EXPECT_EQ(live->rendered, 2);
+  live->Destroy(false);
+  EXPECT_EQ(Frame(), 4u);
+}
+
+TEST_F(TGxSceneWalkTest, CompilesWhatANodeGivesItselfOnFirstUse) {
+  auto* cached = AddScripted<TGxGroupNode>();
+  auto* leaf = NewUnstored<Scripted<TGxSceneNode>>(segment);
+  const TGxAttribute* inForce = nullptr;
+  leaf->render = DrawTriangle;
+  leaf->compile = [&](TGxCompileContext& context) { inForce = context.AttributeInForce(typeid(TGxVisualStyleAttr)); };
+  cached->preCompile = [&](TGxCompileContext&) {
+    cached->AttachAttribute(new TGxVisualStyleAttr(1));
+    cached->AppendChildSilently(leaf);
+    cached->AppendChildSilently(leaf);
+    cached->AddChild(RSe::New<CountingBody>(segment));
+  };
+  EXPECT_EQ(Frame(), 6u);
+  EXPECT_TRUE(inForce);
+  EXPECT_EQ(Frame(), 6u);
+
+  cached->RemoveChild(leaf);
+  EXPECT_EQ(Frame(), 5u);
+  cached->RemoveAllChildren();
+  EXPECT_EQ(Frame(), 4u);
+  EXPECT_EQ(cached->invalidated, 0);
+}
+
+TEST_F(TGxSceneWalkTest, TakesTheBoxAgainAfterTheFirstDrawAndIgnoresOneThatIsNoNumbers) {
+  auto* late = AddScripted<TGxSceneNode>();
+  late->box = {{0, 0, 0}, {1, 1, 1}};
+  late->render = [late](TGxRenderContext& context) {
+    late->box.max.x = 77;
+    DrawTriangle(context);
+  };
+  auto* broken = AddScripted<TGxSceneNode>();
+  broken->box.Extend(OlGePoint3d(std::numeric_limits<double>::quiet_NaN(), 0, 0));
+  EXPECT_EQ(walk.Bounds().max.x, 31);
+  Frame();
+  EXPECT_EQ(walk.Bounds().max.x, 77);
+  Frame();
+  EXPECT_EQ(late->rendered, 1);
+  EXPECT_EQ(broken->rendered, 1);
+}
+
+TEST_F(TGxSceneWalkTest, RecordsRenderWhenRealizingPushedACameraState) {
+  auto* drawingView = AddScripted<TGxSceneNode>();
+  drawingView->render = DrawTriangle;
+  drawingView->realize = [this](TGxRealizationContext& context) {
+    const GRxOpenList list(&target);
+    target.PushbackRenderCameraState({}, 1, {}, {}, false, {}, {}, {}, 1, 0, -1);
+    target.PopRenderCameraState();
+    context.SetRenderList(list.Id());
+  };
+  EXPECT_EQ(Frame(), 5u);
+  EXPECT_EQ(Frame(), 5u);
+  EXPECT_EQ(drawingView->rendered, 1);
+}
+
+// --- Sections --------------------------------------------------------------------------------------------------------
+
+TEST_F(TGxSceneWalkTest, RealizesOnlyWhatADraggedPlaneCuts) {
+  own->tolerances = shared->tolerances = {0.1};
+  own->suitsOtherPlaces = shared->suitsOtherPlaces = true;
+  TGxSceneSliceCapAttr* section = CutAt(100);
+  root->AttachAttribute(section);
+  Show(-50, 50);
+  EXPECT_EQ(Frame(), 4u);
+  EXPECT_EQ(shared->rendered, 1);
+
+  section->SetPlane(0, {{20.5, 0, 0}, -OlGeVector3d::kXAxis});
+  Frame();
+  EXPECT_EQ(Places(), (std::multiset<double>{0, 10, 20, 20}));  // the last is its caps
+  EXPECT_EQ(shared->compiled, 3);
+  EXPECT_EQ(own->rendered + shared->rendered, 3);
+  EXPECT_EQ(Pick({-5, 0.5, 0.5}, OlGeVector3d::kXAxis).size(), 3u);
+
+  Show(-60, 60);
+  view.SetModelTolerance(0.2);
+  EXPECT_EQ(Frame(), 4u);
+  EXPECT_EQ(own->rendered + shared->rendered, 3);
+}
+
+TEST_F(TGxSceneWalkTest, CallsACachedLeafForItsCapsWithWhatItHandsOn) {
+  auto* leaf = AddScripted<TGxSceneNode>();
+  leaf->box = {{0, 0, 0}, {1, 1, 1}};
+  leaf->render = DrawTriangle;
+  leaf->compile = [this](TGxCompileContext&) { view.SectionState(TGxGraphicsContext::SlicingOn); };
+  std::vector<std::int32_t> capCalls;
+  std::int32_t list = 0;
+  leaf->realize = [&](TGxRealizationContext& context) {
+    if (context.GetRealizeAction() == TGxRealizationContext::MakeCaps) {
+      EXPECT_EQ(context.ModifyList(), list);
+      capCalls.insert(capCalls.end(), {view.SectionState(), context.SceneNodeFlags()});
+    } else if (view.SectionState() & (TGxGraphicsContext::FirstCappingPass | TGxGraphicsContext::SecondCappingPass)) {
+      context.SceneNodeFlags(TGxRealizationContext::OneOfSeveralBodies);
+      context.SetRealizeAction(TGxRealizationContext::MakeCaps);
+    } else {
+      leaf->TGxSceneNode::RealizeNode(&context);
+      list = context.GetRenderList();
+    }
+  };
+  leaf->AttachAttribute(CutAt(0.5));
+  Frame();
+  EXPECT_EQ(capCalls, std::vector<std::int32_t>({0x3, 0x10, 0x5, 0x10}));
+}
+
+TEST_F(TGxSceneWalkTest, PlanesLieInTheFrameOfTheReferenceNode) {
+  TGxRenderContext context(&view);
+  context.Path(PathOf({root, instances[1], shared}));
+  const SmartPtr<TGxSceneSliceCapAttr> section = CutAt(0.5);
+  const struct {
+    TGxSceneNode* node;
+    TGxScenePath path;
+    double x;
+  } references[] = {{root, {}, 0.5},
+                    {root, PathOf({root}), 0.5},
+                    {shared, {}, 20.5},
+                    {shared, PathOf({instances[2], shared}), 30.5},
+                    {instances[0], PathOf({instances[0]}), 10.5}};
+  for (const auto& [node, path, x] : references) {
+    section->SetReferenceNode(node);
+    section->SetReferencePath(path);
+    EXPECT_EQ(section->CutInWorld(&context).planes[0].origin().x, x);
+  }
 }

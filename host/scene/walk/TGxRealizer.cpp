@@ -1,0 +1,162 @@
+#include "host/scene/walk/TGxRealizer.h"
+
+#include "host/scene/view/TGxGraphicsContext.h"
+
+#include <cstring>
+
+namespace {
+
+using Realization = TGxRealizationContext;
+
+constexpr std::uint32_t c_tendingPeriod = 100;  // frames that have recorded anything
+
+}  // namespace
+
+// --- A frame ---------------------------------------------------------------------------------------------------------
+
+bool TGxRealizer::Look() {
+  const TGxViewSight before = std::exchange(m_sight, TGxViewSight(m_view));
+  const bool hasMoved = !m_sight.HasSameCamera(before);
+  ++m_frame;
+  m_camera += hasMoved;
+  m_isIdle = !hasMoved && m_sight.HasSameTolerance(before);
+  m_isAllDue |= !m_isIdle;
+  m_hasRecorded = false;
+  return hasMoved;
+}
+
+void TGxRealizer::Add(TGxShown& shown) {
+  m_isIdle = false;
+  if (!std::exchange(shown.isDue, true)) m_due.push_back(&shown);
+}
+
+void TGxRealizer::Realize(std::span<TGxShown* const> inView, bool hasSectionMoved) {
+  m_isIdle &= !hasSectionMoved;
+  const bool isAllDue = std::exchange(m_isAllDue, true) || hasSectionMoved;  // until the end is reached
+  const std::vector<TGxShown*> due = std::exchange(m_due, {});
+  for (TGxShown* shown : due) shown->isDue = false;
+  for (TGxShown* shown : isAllDue ? inView : due)
+    if (!IsCurrent(*shown) && shown->isInView) Bring(*shown);
+  m_isAllDue = false;
+  if (m_hasRecorded && ++m_recordingFrames % c_tendingPeriod == 0) TendLevels(inView);
+}
+
+// What a moving camera costs each body in view.
+inline bool TGxRealizer::IsCurrent(const TGxShown& shown) const {
+  return shown.hasSettledLevel && (!shown.isSliced || shown.sortedFor == shown.section->version) &&
+         shown.recording->HoldsAt(ToleranceOf(shown));
+}
+
+// Marks the levels in use, then has the nodes drop what nobody has used for long.
+void TGxRealizer::TendLevels(std::span<TGxShown* const> inView) {
+  const auto hasLevels = [](const TGxShown& shown) {
+    return shown.drawing && shown.recording && shown.recording->hasLevels;
+  };
+  for (TGxShown* shown : inView)
+    if (hasLevels(*shown) && std::exchange(shown->recording->askedIn, m_frame) != m_frame)
+      m_recorder.Ask(*shown, Realization::EnsureLevel);
+  for (std::uint32_t number = 0; number < m_shown.Size(); ++number) {
+    TGxShown& shown = m_shown.At(number);
+    if (hasLevels(shown) && std::exchange(shown.drawing->tendedIn, m_frame) != m_frame)
+      m_recorder.Ask(shown, Realization::DeleteOldCribbedLevels);
+  }
+}
+
+// --- One occurrence --------------------------------------------------------------------------------------------------
+
+void TGxRealizer::Bring(TGxShown& shown) try {
+  SortBySection(shown);
+  if (shown.sort == TGxCut::Gone) return ShowNothing(shown);
+  if (shown.followsCamera && shown.drawnForCamera != m_camera) shown.drawing = nullptr;
+  if (shown.drawing && !(shown.recording && shown.recording->hasLevels)) return;
+
+  if (!shown.drawing && shown.sort == TGxCut::Kept) shown.drawing = m_shared.Find(shown.key, shown.changedIn);
+  if (shown.drawing) ChooseLevel(shown);
+  else Record(shown, Realization::Realize);
+} catch (...) {
+  ShowNothing(shown);
+  m_shown.OnNothingDrawn(shown, true);
+  throw;
+}
+
+// A drawing that does not suit other places may hold the planes in any way.
+void TGxRealizer::SortBySection(TGxShown& shown) {
+  const std::uint32_t version = shown.isSliced ? shown.section->version : 0;
+  if (shown.isSliced && shown.sortedFor == version) return;
+  shown.sortedFor = version;
+  shown.sort = shown.isSliced ? shown.section->cut.Sort(m_shown.BoxOf(shown)) : TGxCut::Kept;
+  if (shown.isSliced && shown.drawing && (shown.sort != TGxCut::Kept || !shown.drawing->suitsOtherPlaces))
+    shown.drawing = nullptr;
+}
+
+void TGxRealizer::ChooseLevel(TGxShown& shown) {
+  const double tolerance = ToleranceOf(shown);
+  TGxDrawing::Level level = shown.drawing->LevelAt(tolerance);
+  if (!level) {
+    m_recorder.Ask(shown, Realization::EnsureLevel);
+    level = shown.drawing->Find(m_recorder.LevelChosen());
+    if (level) shown.drawing->Learn(*level, tolerance);
+  }
+
+  if (level && level->ranOutOfTime && m_isIdle) {
+    m_view.SetFlag(TGxGraphicsContext::MayInterruptFaceting | TGxGraphicsContext::FacetingTimerArmed, false);
+    return Record(shown, Realization::Realize, true);
+  }
+  const bool isToFill =
+      !level || (!level->info.isComplete && !level->ranOutOfTime && std::exchange(level->askedIn, m_frame) != m_frame);
+  if (!isToFill) return Show(shown, level);
+  Record(shown, shown.sort == TGxCut::Cut ? Realization::Realize : Realization::EnsureAndPopulate);
+}
+
+void TGxRealizer::Record(TGxShown& shown, TGxRecorder::Action action, bool forceRefaceting) {
+  TGxDrawing::Level recording = m_recorder.Record(shown, action, forceRefaceting);
+  if (recording) {
+    m_hasRecorded |= static_cast<bool>(recording->list);
+    recording->askedIn = m_frame;
+    const bool belongs =
+        shown.drawing && recording->hasLevels && recording->suitsOtherPlaces == shown.drawing->suitsOtherPlaces;
+    if (!belongs) {
+      shown.drawing = std::make_shared<TGxDrawing>();
+      shown.drawing->suitsOtherPlaces = recording->suitsOtherPlaces;
+      shown.drawing->madeIn = m_shown.LastUpdate();
+      if (recording->suitsOtherPlaces) m_shared.Offer(shown.key, shown.drawing);
+    }
+    shown.drawing->Add(recording);
+  } else {
+    recording = shown.drawing->Find(m_recorder.LevelChosen());
+    if (!recording) return Record(shown, Realization::Realize);
+  }
+  shown.drawing->Learn(*recording, ToleranceOf(shown));
+  Show(shown, recording);
+}
+
+void TGxRealizer::Show(TGxShown& shown, const TGxDrawing::Level& wanted) {
+  const bool keepsCoarserForm = wanted->ranOutOfTime && shown.recording && shown.recording->hasLevels && shown.list;
+  if (!keepsCoarserForm && shown.recording != wanted) {
+    shown.recording = wanted;
+    shown.isMovementCurrent = false;
+  }
+  shown.hasSettledLevel = wanted->hasLevels && wanted->info.isComplete;
+  if (!wanted->info.isComplete && !std::exchange(shown.isDue, true)) m_due.push_back(&shown);
+  if (std::exchange(shown.isMovementCurrent, true)) return;
+
+  const TGxRecording& recording = *shown.recording;
+  const bool isMoved =
+      recording.hasLevels && std::memcmp(&shown.place, &recording.modelToWorld, sizeof shown.place) != 0;
+  if (isMoved) shown.movement = shown.place * recording.worldToModel;
+  shown.list = recording.list.Id();
+  shown.caps = recording.caps.Id();
+  shown.way = !shown.list ? TGxShown::ByRender : isMoved ? TGxShown::ByMovedList : TGxShown::ByList;
+  shown.followsCamera = shown.list && !recording.hasLevels;
+  shown.drawnForCamera = m_camera;
+  if (shown.list && !recording.hasDrawn && !recording.hasLevels)
+    m_shown.OnNothingDrawn(shown, recording.hasSaidNothingHere);
+}
+
+void TGxRealizer::ShowNothing(TGxShown& shown) {
+  shown.way = TGxShown::NotAtAll;
+  shown.list = shown.caps = 0;
+  shown.hasSettledLevel = shown.followsCamera = false;
+  shown.recording = nullptr;
+  shown.drawing = nullptr;
+}

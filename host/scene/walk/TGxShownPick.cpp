@@ -1,0 +1,77 @@
+#include "host/scene/walk/TGxShownPick.h"
+
+#include "host/scene/lists/TGxFrustumContext.h"
+#include "host/scene/nodes/TGxSceneNode.h"
+#include "host/scene/nodes/TGxSelectionContextBase.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/walk/TGxShownSet.h"
+
+#include <algorithm>
+
+namespace {
+
+// While it lives, bodies make do with the levels of detail that they have.
+class NoFaceting {
+ public:
+  explicit NoFaceting(TGxGraphicsContext& view) : m_view(view), m_wasAllowed(view.GetOkToFacet()) {
+    m_view.SetOkToFacet(false);
+  }
+  ~NoFaceting() { m_view.SetOkToFacet(m_wasAllowed); }
+
+ private:
+  TGxGraphicsContext& m_view;
+  bool m_wasAllowed;
+};
+
+// A perspective view shows the same width of the model smaller the further away it is.
+double ApertureGrowth(const TGxSelectionContextBase& pick) {
+  const TGxGraphicsContext* view = pick.GraphicsContext();
+  if (!view || view->GetCamera().GetProjectionType() != GRxCamera::Perspective) return 0;
+  const double fromEye = view->GetCamera().GetPosition().distanceTo(pick.PickPoint());
+  return fromEye > 0 ? pick.Aperture() / fromEye : 0;
+}
+
+std::vector<std::uint32_t> BoxesMet(TGxBoxIndex& boxes, const TGxSelectionContextBase& pick) {
+  std::vector<std::uint32_t> met;
+  if (pick.IsAreaPick()) {
+    boxes.Within(TGxVolume(*pick.Frustum()), met);
+    std::ranges::sort(met);
+    return met;
+  }
+  std::vector<TGxBoxIndex::Hit> hits;
+  boxes.AlongLine(pick.PickPoint(), pick.PickDirection(), pick.Aperture(), ApertureGrowth(pick), hits);
+  std::ranges::sort(hits, {}, &TGxBoxIndex::Hit::distance);
+  for (const TGxBoxIndex::Hit& hit : hits) met.push_back(hit.id);
+  return met;
+}
+
+}  // namespace
+
+void PickShown(TGxShownSet& all, TGxGraphicsContext& view, TGxSelectionContextBase& pick) {
+  std::vector<std::uint32_t> met = BoxesMet(all.Boxes(), pick);
+  std::erase_if(met, [&](std::uint32_t number) { return all.At(number).isEverywhere; });
+  for (const TGxShown* shown : all.AskedAtEveryPick()) met.push_back(shown->number);
+  if (met.empty()) return;
+
+  // What has a size on the screen needs the camera, bodies choose their level by the modeling matrix, and hovering
+  // never tessellates.
+  GRxDrawTarget& target = *view.GetDrawTarget();
+  const GRxPushedState state(&target);
+  target.SetCamera(view.GetCamera());
+  const NoFaceting noFaceting(view);
+  TGxOccurrenceCursor cursor(pick);
+  for (const std::uint32_t number : met) {
+    TGxShown& shown = all.At(number);
+    const TGxCut::ESort sort = shown.isSliced ? shown.section->cut.Sort(all.BoxOf(shown)) : TGxCut::Kept;
+    if (sort == TGxCut::Gone || shown.picksNothing || !shown.occurrence->node) continue;
+    cursor.Enter(*shown.occurrence);
+    if (!pick.IsNodeSelectable()) continue;
+    pick.Cut(sort == TGxCut::Cut ? shown.section->cut : TGxCut());
+    target.SetModelingMatrix(pick.NetXform());
+    const std::size_t hits = pick.Hits().size();
+    shown.occurrence->node->Select(&pick);
+    shown.picksNothing =
+        pick.TakeNothingHere() && shown.isEverywhere && pick.Hits().size() == hits && all.BoxOf(shown).IsEmpty();
+  }
+  pick.Cut({});
+}

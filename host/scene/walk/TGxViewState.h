@@ -1,0 +1,49 @@
+#pragma once
+
+#include "host/geometry/BBox.h"
+#include "host/graphics/values/GRxCamera.h"
+#include "host/platform/CRect.h"
+
+#include <array>
+#include <cstdint>
+
+class TGxGraphicsContext;
+class TGxVisualStyle;
+
+// In which manner a view draws. Whatever nodes have compiled or recorded may depend on it.
+struct TGxViewManner {
+  explicit TGxViewManner(const TGxGraphicsContext& view);
+  bool operator==(const TGxViewManner&) const = default;
+
+  std::uint32_t styles, flags, printPasses = 0, features = 0;
+  std::int32_t deviceKind;
+  const TGxVisualStyle* visualStyle;
+  double maxFacetLength;
+  std::array<bool, 6> switches;
+};
+
+// From where a view looks, and how closely. Levels of detail depend on it by their choice alone, other lists in any
+// way.
+class TGxViewSight {
+ public:
+  explicit TGxViewSight(const TGxGraphicsContext& view);
+
+  bool HasSameCamera(const TGxViewSight& other) const;
+  bool HasSameTolerance(const TGxViewSight& other) const { return m_tolerance == other.m_tolerance; }
+
+  // How fine what lies within a sphere is wanted. In perspective that grows with its distance.
+  double ToleranceAt(const OlGePoint3d& centre, double radius) const {
+    if (m_growth == 0) return m_tolerance;
+    const double depth = (centre - m_eye).dotProduct(m_direction);
+    return m_growth * (std::max(m_near, depth - radius) + std::max(m_near, depth + radius));
+  }
+
+ private:
+  std::array<double, 16> m_camera;
+  CRect m_viewport;
+  bool m_isAnimating;
+  double m_tolerance;
+  OlGePoint3d m_eye;
+  OlGeVector3d m_direction;
+  double m_near = 0, m_growth = 0;
+};
