@@ -188,6 +188,7 @@ bool PMxBodyNode::DrawSilhouettes(const MIxDualCurrency& face, TGxGraphicsContex
 void PMxBodyNode::Select(TGxSelectionContextBase* context) {
   if (!context) return;
   if (PMxBodyNode* other = ShownInstead(*context)) return other->Select(context);
+  if (context->Cut().mode && !Inputs(*context)->IsCapped()) context->Cut({});  // it is drawn whole
   c_pExtra->Select(this, context);
 }
 
