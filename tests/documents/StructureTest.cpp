@@ -5,6 +5,7 @@
 #include "framework/outlines/PMxPatternOutline.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/runtime/RSeRefusal.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/nodes/TGxDisplayListNode.h"
@@ -78,6 +79,9 @@ TEST(Structure, IsSavedAndLoadedOrNeither) {
       {"faces and edges in each other", ListsOfABodyInEachOther, Verdict::Refused},
       {"a colour that is no number",
        [](Document& d) { RSe::New<TGxColorBandAnalysisColorMapper>(d.Graphics())->AddColor(GRxColor(NAN, 0, 0, 1)); },
+       Verdict::Refused},
+      {"a material that is no number",
+       [](Document& d) { RSe::New<TGxColorMaterialPrimAttr>(d.Graphics(), GRxMaterial(GRxColor(0, NAN, 0, 1)), 1); },
        Verdict::Refused},
       {"the least integer of bands",
        [](Document& d) { RSe::New<TGxStandardHueAnalysisColorMapper>(d.Graphics(), 0, 1, 0, 1, INT32_MIN); },

@@ -1,4 +1,5 @@
 // The target of libFuzzer: any bytes are a document that is refused, or that can be used. See ./test fuzz.
+#include "host/runtime/RSeLayout.h"
 #include "tests/documents/Trial.h"
 
 #include <algorithm>
@@ -39,7 +40,10 @@ extern "C" std::size_t LLVMFuzzerCustomMutator(std::uint8_t* data, std::size_t s
   constexpr std::uint32_t c_fewObjects = 48;
   if (size < c_window) return LLVMFuzzerMutate(data, size, maxSize);
   Dice dice(seed);
-  const std::span bytes(data, size);
+  // Mostly the objects: in the tables behind them stand names, which nothing depends on.
+  std::uint64_t tables;
+  std::memcpy(&tables, data + RSeLayout::c_tablesAt, sizeof tables);
+  const std::span bytes(data, dice() % 8 ? std::clamp<std::uint64_t>(tables, c_window, size) : size);
   switch (dice() % 8) {
     case 0:
     case 1:  // another object, class, version or count
@@ -57,7 +61,7 @@ extern "C" std::size_t LLVMFuzzerCustomMutator(std::uint8_t* data, std::size_t s
     case 5:
       return LLVMFuzzerMutate(data, size, size);
     default:
-      LLVMFuzzerMutate(data + dice() % (size - c_window + 1), c_window, c_window);
+      LLVMFuzzerMutate(data + dice() % (bytes.size() - c_window + 1), c_window, c_window);
   }
   return size;
 }
