@@ -4,12 +4,11 @@
 #include <unordered_set>
 
 #include "app/sketch/SketchNodes.h"
-#include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
 #include "host/framework/FWxSceneDoc.h"
 #include "host/graphics/values/GRxImage.h"
 #include "host/graphics/values/GRxImageProvider.h"
-#include "host/runtime/RSeMetaType.h"
+#include "host/runtime/RSeNew.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/nodes/TGxSceneTagMap.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
@@ -166,7 +165,8 @@ void OverrideInPlacement(SCxSketchNode& node, EntityRef placement, EntityRef blo
   path.Push(owner);
   path.Push(definition);
   path.Push(BlockNodeOf(*definition, block));
-  PushAttr<SCxInstancePositionOverrideAttribute>(node, owner, owner->Matrix(nullptr) * place)
-      ->PersistentPath()
-      .LocalPath() = path;
+  auto* override = RSe::New<SCxInstancePositionOverrideAttribute>(&node, owner, owner->Matrix(nullptr) * place);
+  override->PersistentPath().LocalPath() = path;
+  node.AttachAttribute(override);
+  node.NotifyBoxChanged();
 }

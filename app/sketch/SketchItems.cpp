@@ -109,8 +109,7 @@ class Drawer {
   using ConstraintRef = RSeRef<typename Kind::Constraint>;
 
  public:
-  Drawer(typename Kind::Node& node, const SketchContent& sketch)
-      : m_node(node), m_list(*node.GetDisplayList().GetTarget()), m_glyphSize(sketch.TextHeight() * 1.2) {}
+  explicit Drawer(typename Kind::Node& node) : m_node(node), m_list(*node.GetDisplayList().GetTarget()) {}
 
   // The constraint list comes first, where each pick finds it at once.
   void Begin() {
@@ -194,9 +193,9 @@ class Drawer {
   // A list whose unit is a glyph's size on the screen, with its origin on the anchor.
   TGxDisplayList& AppendGlyphList(TGxDisplayList& parent, const OlGePoint3d& anchor) {
     TGxDisplayList& list = Append<TGxDisplayList>(parent);
-    list.PushAttribute(RSe::New<TGxNonScalablePrimAttr>(&list, c_glyphPixels, anchor, m_glyphSize, 0));
-    if (Kind::c_glyphsFaceTheViewer) list.PushAttribute(RSe::New<TGxBillboardPrimAttr>(&list, anchor, 0));
-    list.SetTransform(OlGeMatrix3d::translation(anchor.asVector()) * OlGeMatrix3d::scaling(m_glyphSize));
+    list.PushAttribute(RSe::New<TGxNonScalablePrimAttr>(&list, c_glyphPixels, OlGePoint3d(), 1, 0));
+    if (Kind::c_glyphsFaceTheViewer) list.PushAttribute(RSe::New<TGxBillboardPrimAttr>(&list, OlGePoint3d(), 0));
+    list.SetTransform(OlGeMatrix3d::translation(anchor.asVector()));
     return list;
   }
 
@@ -267,14 +266,13 @@ class Drawer {
   typename Kind::Node& m_node;
   TGxDisplayList& m_list;
   RSeRef<TGxDisplayList> m_constraints;
-  double m_glyphSize;  // in the model, where no view says otherwise
   SmartPtr<TGxPrimAttrStack> m_constructionLook, m_glyphLook;
 };
 
 template <class Kind>
 void Build(typename Kind::Node& node, const SketchContent& sketch) {
   if (!node.GetDisplayList().HasTarget()) return;
-  Drawer<Kind> drawer(node, sketch);
+  Drawer<Kind> drawer(node);
   drawer.Begin();
   for (const EntityRef& entity : sketch.Entities()) drawer.Show(entity);
 }
@@ -301,11 +299,11 @@ void ForEachWithProxy(const TGxDisplayList* list, Enter enter) {
 void BuildItems(SCxSketchNode& node, const Sketch& sketch) { Build<Planar>(node, sketch); }
 void BuildItems(S3xSketch3dNode& node, const SpaceSketch& sketch) { Build<InSpace>(node, sketch); }
 
-void UpdateItems(SCxSketchNode& node, const Sketch& sketch, const std::vector<EntityRef>& entities) {
+void UpdateItems(SCxSketchNode& node, const std::vector<EntityRef>& entities) {
   if (!node.GetDisplayList().HasTarget()) return;
   for (const EntityRef& entity : entities)
     if (!entity.HasTarget()) DeleteItemsOf(node, entity);
-  Drawer<Planar> drawer(node, sketch);
+  Drawer<Planar> drawer(node);
   for (const EntityRef& entity : entities) drawer.Show(entity);
 }
 

@@ -15,7 +15,7 @@ void BuildItems(SCxSketchNode& node, const Sketch& sketch);
 void BuildItems(S3xSketch3dNode& node, const SpaceSketch& sketch);
 
 // Makes, changes or deletes the items of these entities. An item that stays keeps its identity and its proxy.
-void UpdateItems(SCxSketchNode& node, const Sketch& sketch, const std::vector<EntityRef>& entities);
+void UpdateItems(SCxSketchNode& node, const std::vector<EntityRef>& entities);
 
 // Of a node that was loaded: enters the items whose maps are not stored.
 void FindUnmappedItems(SCxSketchNode& node);

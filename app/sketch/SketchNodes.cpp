@@ -43,7 +43,7 @@ class Sketches : public Node::Extra {
     const auto* changed = dynamic_cast<const SketchChangedEvent*>(event);
     if (changed && changed->Entities().empty()) FollowSketch(*node, event->Subject());
     else if (changed) FollowEntities(*node, changed->Entities());
-    else if (dynamic_cast<const DimensionDrawnEvent*>(event)) node->TGxSpatialDLNode::Invalidate(false, Node::Geometry);
+    else if (dynamic_cast<const DimensionDrawnEvent*>(event)) node->NotifyFilledByDraw();
     else return false;
     return true;
   }
@@ -113,8 +113,7 @@ class PlanarSketches : public Sketches<SCxSketchNode> {
 
   void UpdateNodes(SCxSketchNode* node) override {
     const auto noted = m_changed.extract(node);
-    if (const auto* sketch = As<Sketch>(node->GetSketch()))
-      UpdateItems(*node, *sketch, noted ? WithoutRepeats(noted.mapped()) : AllOf(*node));
+    UpdateItems(*node, noted ? WithoutRepeats(noted.mapped()) : AllOf(*node));
   }
 
   static std::vector<EntityRef> AllOf(const SCxSketchNode& node) {

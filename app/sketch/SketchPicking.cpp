@@ -79,8 +79,6 @@ void SketchSelector::OnMet(TGxDisplayListItem& leaf, const OlGePoint3d& point) {
 std::optional<SketchHit> PickInSketches(TGxSceneWalk& walk, TGxGraphicsContext& view, const OlGePoint3d& under) {
   TGxSelectionContextBase pick(&view);
   AimAt(pick, PlaceOf(view.GetCamera(), under), c_aperture);
-  const GRxPushedState state(view.GetDrawTarget());
-  view.GetDrawTarget()->SetCamera(view.GetCamera());  // by which glyphs have their size
   walk.Select(&pick);
   std::optional<SketchHit> best;
   for (const SketchHit& hit : pick.Hits()) {

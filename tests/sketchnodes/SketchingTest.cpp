@@ -169,7 +169,6 @@ TEST_P(RetainedOrNot, ADragKeepsTheItemsAndCanBeUndone) {
 TEST_P(RetainedOrNot, AnUnchangedFrameBuildsNothing) {
   LoggedView view(&root);
   view.Frame();
-  view.Frame();  // after the first the dimensions have a size
   const auto firstLeafOfDimension = [&] {
     return node.LookUp(RSeRef<RDxConstraint2>(bracket.slopeLength))->AsList()->GetItem(0);
   };

@@ -91,8 +91,7 @@ void TGxItemIndex::Update(TGxDisplayList* list, TGxDLContext& context) {
 void TGxItemIndex::Collect(TGxDisplayListItem& item, const OlGeMatrix3d* toOutside, TGxDLContext& context,
                            std::vector<Entry>& entries) {
   TGxPrimAttrCtx::Scope scope(*context.GetPrimAttrCtx(), nullptr);  // the box of a text depends on its style
-  scope.ApplyNodeAttributes(item);
-  scope.Apply(item.GetAttributes().get());
+  item.EnterAttributes(scope);
   if (IsPlacedByView(*context.GetPrimAttrCtx())) return entries.push_back({&item, {}});
 
   TGxDisplayList* list = item.AsList();

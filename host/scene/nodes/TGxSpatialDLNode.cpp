@@ -37,6 +37,11 @@ void TGxSpatialDLNode::Invalidate(bool deep, std::int32_t code) {
   TGxDisplayListNode::Invalidate(deep, code);
 }
 
+void TGxSpatialDLNode::NotifyFilledByDraw() {
+  if (m_index) m_index->Invalidate();
+  NotifyBoxChanged();
+}
+
 void TGxSpatialDLNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes) {
   TGxDisplayList* list = GetDisplayList().GetTarget();
   if (list && m_useSpatialIndex) OnRender(Index().Tree(), list, context, attributes);

@@ -20,6 +20,7 @@ class TGxSpatialDLNode : public TGxDisplayListNode {
   ~TGxSpatialDLNode() override;
 
   void Invalidate(bool deep, std::int32_t code) override;
+  void NotifyFilledByDraw();  // items came into being while it was drawn: what was drawn stays, box and index do not
   void OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes) override;
   void OnSelect(TGxSelectionContextBase* context, TGxDisplayList* list, TGxPrimAttrCtx* attributes) override;
 

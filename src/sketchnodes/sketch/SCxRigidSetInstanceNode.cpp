@@ -108,7 +108,7 @@ const OlGeMatrix3d& SCxRigidSetInstanceNode::Matrix(TGxSceneContext* context) {
 void SCxRigidSetInstanceNode::Accept(TGxVisitor* visitor) {
   const TGxVisitedNode visited(visitor->Context(), this);
   visitor->Visit(RSeRef<TGxInstanceNode>(this));
-  if (TGxSceneNode* definition = InstancedNode().GetTarget()) definition->Accept(visitor);
+  if (visitor->GoesBelow()) visitor->VisitBelow(InstancedNode());
 }
 
 void SCxRigidSetInstanceNode::AddToDump(CStringArray& lines) {
