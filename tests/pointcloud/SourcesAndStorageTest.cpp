@@ -1,0 +1,155 @@
+#include "app/model/Part.h"
+#include "host/runtime/RSeClone.h"
+#include "host/runtime/RSeGeometryData.h"
+#include "pointcloud/KWxPointCloudUtil.h"
+#include "tests/pointcloud/CloudFixture.h"
+#include "tests/support/OldVersion.h"
+
+namespace {
+
+using CloudSources = CloudTest;
+
+TEST_F(CloudSources, AMissingFileIsLookedForAndMayBeFoundElsewhere) {
+  for (const auto engine : c_engines) {
+    Document own;
+    PointCloudFile::SearchFolders().clear();
+    const PointCloud cloud(own, folder + u"gone/scan.pts", engine);
+    CloudView view(own, c_scatter);
+    EXPECT_TRUE(view.Settled(cloud).empty());
+    EXPECT_TRUE(cloud.Node().IsSourceMissing());
+    EXPECT_EQ(cloud.Node().BBoxOfPointCloud().max, OlGePoint3d(1, 1, 1));
+    EXPECT_EQ(cloud.Node().GetTotalPoints(), 0);
+
+    PointCloudFile::SearchFolders().push_back(folder);
+    if (cloud.CaptureNode()) cloud.CaptureNode()->FreePointCloudZ7Engine();
+    EXPECT_EQ(cloud.Node().GetTotalPoints(), source.size());
+    EXPECT_EQ(view.Settled(cloud).size(), source.size());
+    EXPECT_FALSE(cloud.Node().IsSourceMissing());
+  }
+}
+
+TEST_F(CloudSources, NewerAndCutFilesShowNothing) {
+  const WString newer = Write(u"newer.pts", source), cut = Write(u"cut.pts", source);
+  Overwrite(newer, 4, "\2");
+  Cut(cut, 5000);
+  for (const auto engine : c_engines)
+    for (const WString& path : {newer, cut}) {
+      const PointCloud cloud(document, path, engine);
+      EXPECT_TRUE(CloudView(document, c_scatter).Settled(cloud).empty());
+      EXPECT_FALSE(cloud.FitBox(Block({0, 0, 0}, {5, 5, 1})));
+      if (KWxPointCloudZ7Node* node = cloud.CaptureNode()) {
+        EXPECT_FALSE(node->IsOpened() || node->IsLVSMissing());
+        EXPECT_EQ(node->isFutureFormat(), path == newer);
+      }
+    }
+}
+
+TEST_F(CloudSources, AProjectWithoutOneOfItsScansShowsTheOthers) {
+  const WString project = WriteProject(source);
+  std::vector<WString> files{u"stale"};
+  KWxPointCloudUtil::GetIndirectRefs(project, files);
+  ASSERT_EQ(files, (std::vector{folder + u"left.pts", folder + u"right.pts"}));
+  EXPECT_FALSE(KWxPointCloudZ7Node({}, project).IsLVSMissing());
+
+  DeleteFile(files[0]);
+  const PointCloud cloud(document, project);
+  EXPECT_TRUE(cloud.Node().IsLVSMissing());
+  EXPECT_EQ(NumbersOf(CloudView(document, c_scatter).Settled(cloud)),
+            NumbersOf(source, [](auto& point) { return point.x >= 5; }));
+}
+
+TEST_F(CloudSources, NodesAreFoundByTheirHolderAndAmongVisibleChildren) {
+  const PointCloud newer(document, scan);
+  const RSeRef<RDxPointCloudHolder> holder = newer.Node().GetPointCloudHolder();
+  EXPECT_EQ(KWxPointCloudUtil::GetPointCloudBaseNode(holder).GetTarget(), &newer.Node());
+  KWxPointCloudNode older({}, holder), withoutAttribute({}, scan);
+  EXPECT_EQ(KWxPointCloudUtil::GetPointCloudBaseNode(holder).GetTarget(), &older);
+
+  PMxPartNode& part = Part(document).Node();
+  part.AddChild(&older), part.AddChild(&withoutAttribute);
+  CloudView view(document, c_scatter);
+  for (const bool visible : {true, false, true}) {
+    older.SetVisibility(visible);
+    std::vector<RSeRef<Base>> nodes;
+    KWxPointCloudUtil::GetPointCloudNodes(&part, nodes, true);
+    EXPECT_EQ(nodes.size(), 1u + visible);
+    EXPECT_EQ(view.Settled(newer).size(), (2 + visible) * source.size());
+  }
+  EXPECT_EQ(older.GetAttributeStack()->Size(), 1u);
+  EXPECT_EQ(PointCloud::AllIn(document).size(), 3u);
+}
+
+using CloudStorage = CloudTest;
+
+TEST_F(CloudStorage, LoadedAndClonedNodesKeepWhatIsStoredAndNothingElse) {
+  const OlGeMatrix3d place = OlGeMatrix3d::translation({1, 2, 3});
+  for (const auto engine : c_engines) {
+    Document own;
+    PointCloud cloud(own, engine == PointCloud::Capture ? WriteProject(source) : scan, engine);
+    cloud.Node().SetTransform(place);
+    cloud.Node().SetNodeId(12);
+    cloud.Node().SetForceDensity(true);
+    cloud.Crop(Block({2, 2, 2}, {8, 8, 8}), PointCloud::Inside);
+    cloud.Crop(Block({3, 3, 3}, {4, 4, 4}), PointCloud::Outside);
+    cloud.Preview({}, PointCloud::Inside);
+    cloud.Node().SetSelType(Base::ePCFilterWhole, false);
+    cloud.ShowScan(c_right, false);
+    if (cloud.CaptureNode()) cloud.CaptureNode()->SetLODReduction(3), cloud.CaptureNode()->SetMaxLoadedPoints(77);
+
+    Document loaded(own.Save());
+    Base& restored = PointCloud::AllIn(loaded).at(0).Node();
+    EXPECT_EQ(KWxPointCloudUtil::GetPointCloudBaseNode(restored.GetPointCloudHolder()).GetTarget(), &restored);
+    EXPECT_EQ(restored.GetCompNode().GetTarget(), &Part(loaded).Node());
+    for (Base* copy :
+         {&restored, static_cast<Base*>(RSeCloneCommander().Copy({&cloud.Node()}, own.Graphics()).at(0))}) {
+      EXPECT_EQ(copy->Matrix(nullptr), place);
+      EXPECT_EQ(std::pair(copy->GetNodeId(), copy->GetTotalCropCount()), std::pair(12u, 2));
+      EXPECT_EQ(copy->BBoxOfPointCloud().max, cloud.Node().BBoxOfPointCloud().max);
+      EXPECT_EQ(copy->IsForceDensity(), engine == PointCloud::Older);
+      EXPECT_TRUE(copy->GetCropBox(true).IsEmpty() && !copy->IsWholeSelected());
+      if (auto* capture = RSe::Cast<KWxPointCloudZ7Node>(copy)) {
+        EXPECT_EQ(std::pair(capture->GetLODReduction(), capture->GetMaxLoadedPoints()), std::pair(3u, 77u));
+      }
+    }
+  }
+}
+
+TEST_F(CloudStorage, TheOlderNodesFirstVersionHadNoBaseNode) {
+  Base& node = PointCloud(document, scan, PointCloud::Older).Node();
+  RSeMetaType* sceneNode = RSeMeta<TGxSceneNode>::Get();
+  const auto write = [&](const void* object, RSeStream& stream) {
+    sceneNode->_Save(const_cast<void*>(object), stream);
+    const auto all = [&](const auto&... values) { (stream.Write(values), ...); };
+    all(node.GetPointCloudHolder(), std::uint32_t{9}, node.GetCompNode(), 0.5, OlGeMatrix3d::scaling(2), scan, true,
+        OlGePoint3d(), false, std::uint64_t{20}, std::uint64_t{10});
+    Frustum(Block({-1, -1, -1}, {5, 7, 4})).Save(stream);
+    stream.Write(std::uint32_t{1});
+    Frustum(Block({-1, -1, -1}, {2, 7, 4}), false).Save(stream);
+  };
+  document.Database().StoreAs(RSeMeta<KWxPointCloudNode>::Get(), 0, write, sceneNode);
+
+  Document loaded(document.Save());
+  KWxPointCloudNode& old = *PointCloud::AllIn(loaded).at(0).OlderNode();
+  EXPECT_EQ(KWxPointCloudUtil::GetPointCloudBaseNode(old.GetPointCloudHolder()).GetTarget(), &old);
+  EXPECT_EQ(old.GetCompNode().GetTarget(), &Part(loaded).Node());
+  EXPECT_EQ(std::pair(old.GetNodeId(), old.Matrix(nullptr).scale()), std::pair(9u, 2.0));
+  EXPECT_NE(old.CroppedCachePath(), u"");
+  EXPECT_NEAR(CloudView(loaded, c_scatter).Frame().size(), source.size() * 0.3 * 0.5, 50);
+}
+
+TEST_F(CloudStorage, TheCaptureNodesFirstVersionTakesTheProjectsOwnVisibility) {
+  const UTxGUID hidden = UTxGUID::FromName(u"hidden");
+  PointCloud(document, WriteProject(source, {{LVIdOf(hidden), u"", 0, 0, 0, true, false, 2}})).ShowScan(c_left, false);
+  StoreAs<KWxPointCloudZ7Node>(document, 0, [](auto&, RSeStream&) {});
+  Document loaded(document.Save());
+  WriteProject(source, {{LVIdOf(hidden), u"", 0, 0, 0, true, true, 2}});  // too late
+
+  KWxPointCloudZ7Node& old = *PointCloud::AllIn(loaded).at(0).CaptureNode();
+  EXPECT_EQ(std::pair(old.GetLODReduction(), old.GetMaxLoadedPoints()), std::pair(10u, 10'000'000u));
+  EXPECT_EQ(KWxPointCloudUtil::GetPointCloudBaseNode(old.GetPointCloudHolder()).GetTarget(), &old);
+  bool scanShows = false, regionShows = true;
+  EXPECT_TRUE(old.IsScanVisible(c_left, scanShows) && scanShows);
+  EXPECT_TRUE(old.IsRegionVisible(hidden, regionShows) && !regionShows);
+}
+
+}  // namespace
