@@ -4,6 +4,7 @@
 
 #include <string>
 
+class Assembly;
 class Document;
 
 // A sound document, and where its parts lie, for tests and the fuzzer to do damage to.
@@ -23,7 +24,8 @@ Sample SampleOf(RSeMetaType& type);
 // Documents as the application makes them, whose objects are filled and linked. Each subsystem adds one to the table.
 struct Recipe {
   const char* name;
-  void (*fill)(Document& document);
+  void (*fill)(Document& part);
+  void (*assemble)(Assembly& assembly, Document& document) = nullptr;  // in its place, of the components in Trial.h
 
   Sample Make() const;
 };

@@ -1,15 +1,19 @@
 #include "tests/documents/Trial.h"
 
-#include "app/model/Document.h"
+#include "app/assembly/Workspace.h"
 #include "app/view/Picking.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/values/GRxDevice.h"
+#include "host/modeler/MIxPartition.h"
 #include "host/platform/CStringArray.h"
+#include "host/platform/Files.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxXMLContext.h"
 #include "host/scene/walk/TGxSceneWalk.h"
 
+#include <cstring>
 #include <optional>
+#include <stdexcept>
 #include <unordered_set>
 
 namespace {
@@ -61,17 +65,52 @@ void Describe(Document& document) {
   }
 }
 
-}  // namespace
+Verdict Use(Document& document) {
+  DrawAndPick(document);
+  Describe(document);
+  const Document again(document.Save(), document.SceneDoc().GetDocumentType());
+  return Verdict::Loaded;
+}
 
-Verdict Try(std::span<const std::uint8_t> bytes) {
+Verdict TryPart(std::span<const std::uint8_t> bytes) {
   std::optional<Document> document;
   try {
     document.emplace(bytes);
   } catch (const UTxException&) {
     return Verdict::Refused;
   }
-  DrawAndPick(*document);
-  Describe(*document);
-  const Document again(document->Save());
-  return Verdict::Loaded;
+  return Use(*document);
+}
+
+Verdict TryAssembly(std::span<const std::uint8_t> bytes) {
+  const WString name = u"tried.assembly";
+  Workspace workspace(ComponentFolder());
+  HostFile file;  // need not reach the disk
+  const auto size = static_cast<std::uint32_t>(bytes.size());
+  if (!file.Create(workspace.PathOf(name)) || file.Write(bytes.data(), size) != size || !file.Close())
+    throw std::runtime_error("no room for the assembly");
+  Document* document = workspace.Open(name);
+  return document ? Use(*document) : Verdict::Refused;
+}
+
+}  // namespace
+
+Verdict Try(std::span<const std::uint8_t> bytes) {
+  constexpr std::u16string_view c_segment = u"AmGraphicsSegment";
+  const bool isAssembly = memmem(bytes.data(), bytes.size(), c_segment.data(), c_segment.size() * sizeof(char16_t));
+  return isAssembly ? TryAssembly(bytes) : TryPart(bytes);
+}
+
+const WString& ComponentFolder() {
+  static const WString folder = [] {
+    WString path;
+    if (!GetTempPath(path)) throw std::runtime_error("no folder for the components");
+    Workspace workspace(path);
+    Document& box = workspace.New(u"box.part");
+    Part(box).Add(mix::make_box(box.Partition(), {3, 2, 1}));
+    workspace.NewAssembly(u"pair.assembly").Repeat(u"box.part", {}, {Repetition::Row(2, {0, 0, 2})});
+    if (!workspace.SaveAll()) throw std::runtime_error("no room for the components");
+    return path;
+  }();
+  return folder;
 }

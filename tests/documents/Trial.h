@@ -1,5 +1,7 @@
 #pragma once
 
+#include "host/utility/WString.h"
+
 #include <cstdint>
 #include <span>
 
@@ -9,3 +11,6 @@ enum class Verdict { Refused, Loaded };
 // dumps it, saves it, and loads what it saved. Only the first step may throw UTxException, which is the refusal; any
 // other exception goes to the caller, and the sanitizers watch the rest.
 Verdict Try(std::span<const std::uint8_t> bytes);
+
+// Where an assembly that is tried finds its components: "box.part", and "pair.assembly" with two of them.
+const WString& ComponentFolder();
