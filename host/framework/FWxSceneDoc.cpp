@@ -1,5 +1,6 @@
 #include "host/framework/FWxSceneDoc.h"
 
+#include "host/cachedgraphics/UFRxDocument.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/scene/nodes/TGxGroupNode.h"
 
@@ -52,3 +53,13 @@ RSeInterfaceSet* FWx::InterfaceSet(FWxSceneDoc* document) {
 }
 
 FWxSceneDoc* SVxDocUtil::DocumentIn(const RSeInterfaceSet* set) { return RSe::Find<FWxSceneDoc>(set, c_document); }
+
+FWxSceneDoc* SVxDocUtil::GetFactorySceneDoc(UFRxRep* member, std::int32_t loadOption) {
+  const UFRxDocument* factory = member && member->Document() ? member->Document()->GetFactory() : nullptr;
+  return factory ? factory->SceneDoc(loadOption) : nullptr;
+}
+
+FWxSceneDoc* SVxDocUtil::GetEditingLODMemberDoc(UFRxDocument* document) {
+  const UFRxDocument* member = document ? document->GetEditingLODMember() : nullptr;
+  return member ? member->SceneDoc(UFRxDocument::OnlyIfLoaded) : nullptr;
+}

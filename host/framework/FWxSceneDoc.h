@@ -12,6 +12,8 @@ class RSeDatabase;
 class TGxGroupNode;
 class TGxSceneNode;
 class TGxTextStyleManager;
+class UFRxDocument;
+class UFRxRep;
 
 // What a document has chosen, or is about to.
 class FWxSelectionSet {
@@ -60,6 +62,8 @@ class FWxSceneDoc : public IFxDocument,
   ATxAttribManager* GetManager() override { return &m_attributes; }
   TGX_BOTH(RSeRef<FWxRenderingStyle>, RenderingStyle)       // the part's own colour
   TGX_GET(TGxTextStyleManager*, TextStyleManager, nullptr)  // not owned
+  TGX_GET(void*, FirstViewPosition, nullptr)                // null: no window shows the document
+
   FWxSelectionSet* GetPreSelectionSet() { return &m_preSelection; }
 
  private:
@@ -96,6 +100,10 @@ struct SVxDocUtil {
   static FWxSceneDoc* DocumentOf(const T& placed) {
     return DocumentIn(RSe::InterfaceSet(placed));
   }
+
+  // Those that stand behind a member of a family of parts, and behind a level of detail. Null without.
+  static FWxSceneDoc* GetFactorySceneDoc(UFRxRep* member, std::int32_t loadOption);
+  static FWxSceneDoc* GetEditingLODMemberDoc(UFRxDocument* document);
 
   // The one that the user works in, and the one that he edits there.
   static FWxSceneDoc* GetActiveDocument() { return s_active; }

@@ -18,7 +18,7 @@ class ISpatialLODNode;
 class TGxCapperContext;
 class TGxInstancingStatistic;
 class TGxModelLighting;
-class TGxQVRRenderItemData;
+struct TGxQVRRenderItemData;
 class TGxRenderContext;
 class TGxRetainedSceneNode;
 class TGxSceneNode;
@@ -74,8 +74,9 @@ class TGxRealizationReport {
   TGX_BOTH(ISpatialLODNode*, CurrentSpatialLODNode, nullptr)
   TGX_BOTH(ISpatialDBBridgeNode*, CurrentSpatialDBBridgeNode, nullptr)
   TGX_BOTH(TGxQVRRenderItemData*, SubNodeData, nullptr)
-  TGxSpatialDBBridge* GetSpatialDBBridge(bool& flag) const { return flag = false, m_bridge; }
-  void SetSpatialDBBridge(TGxSpatialDBBridge* bridge) { m_bridge = bridge; }
+  // `isDue` is switched off unless the bridge waits for an update of the node.
+  TGxSpatialDBBridge* GetSpatialDBBridge(bool& isDue) const { return isDue = isDue && m_isBridgeDue, m_bridge; }
+  void SetSpatialDBBridge(TGxSpatialDBBridge* bridge, bool isDue = false) { m_bridge = bridge, m_isBridgeDue = isDue; }
 
   struct TessellationInfo {
     bool valid = false;
@@ -87,6 +88,7 @@ class TGxRealizationReport {
   std::vector<std::int32_t> m_deletedLevels;
   GRxChangeData m_changes;
   TGxSpatialDBBridge* m_bridge = nullptr;
+  bool m_isBridgeDue = false;
   TessellationInfo m_tessellation;
 };
 
@@ -125,6 +127,7 @@ class TGxRealizationContext : public TGxRealizationReport {
 
   // --- Asked of the node -------------------------------------------------------------------------------------------
   TGxRenderContext* GetRenderContext() const { return m_renderContext; }
+  void SetRenderContext(TGxRenderContext* context) { m_renderContext = context; }
   TGX_GET(ERealizeAction, RealizeAction, Nothing)  // nodes change it: set it before every call
 
   enum EFlags : std::uint32_t {

@@ -30,6 +30,10 @@ class TGxSceneContext {
   virtual void Pop(RSeRef<TGxSceneNode> node = {});  // drops the last one, whatever is passed
   virtual void EnterGroup(RSeRef<TGxSceneNode>) {}   // told by component and pattern nodes before they are pushed
 
+  // Attributes of no node, in force until they are popped. The pairs nest with those of nodes.
+  void PushAttributes(const TGxAttributeStack& attributes) { m_attributes.Push(m_path, &attributes); }
+  void PopAttributes() { m_attributes.Pop(); }
+
   const TGxScenePath& Path() const { return m_path; }
   void Path(const TGxScenePath& path);  // the same as pushing its nodes in turn on an empty context
 
