@@ -14,22 +14,6 @@
 
 namespace {
 
-void Announce(TGxSceneNode& node, TGxAttribute& attribute) {
-  node.SetAttributeStack(node.GetAttributeStack(), attribute.GetOccurrencePath());
-}
-
-void Attach(TGxSceneNode& node, const SmartPtr<TGxAttribute>& attribute) {
-  if (!node.GetAttributeStack()) node.SetAttributeStack(RSe::New<TGxAttributeStack>(&node));
-  node.GetAttributeStack()->Push(attribute);
-  Announce(node, *attribute);
-}
-
-void Detach(TGxSceneNode& node, const SmartPtr<TGxAttribute>& attribute) {
-  if (!attribute) return;
-  node.GetAttributeStack()->Remove(attribute.get());
-  Announce(node, *attribute);
-}
-
 RDxPassiveOccPath PassivePath(std::span<const std::uint32_t> ids) {
   RDxPassiveOccPath path;
   for (const std::uint32_t id : ids) path.PushBack(id);
@@ -60,7 +44,7 @@ std::vector<SmartPtr<A>> AttributesOf(const TGxSceneNode& node) {
 
 // With what the model has kept for it.
 void Remove(TGxSceneNode& node, const SmartPtr<TGxAttribute>& attribute) {
-  Detach(node, attribute);
+  node.DetachAttribute(attribute);
   if (const auto* overriding = RSe::Cast<AMxOverrideAttributeBase>(attribute.get()))
     delete overriding->GetOccurrenceOverride().GetTarget();
   if (const auto* position = RSe::Cast<AMxPositionOverrideAttribute>(attribute.get()))
@@ -99,8 +83,8 @@ void Assembly::ForgetOccurrencesOfDeleted() {
 
 bool Assembly::SetHidden(const InstanceIds& occurrence, bool hidden) {
   if (AMxComponentInstanceNode* own = occurrence.size() == 1 ? NodeOf(occurrence[0]) : nullptr) {
-    Detach(*own, FindAttr<KWxUserVisibilityAttr>(*own));
-    if (hidden) Attach(*own, RSe::New<KWxUserVisibilityAttr>(own, PriorityAt(occurrence), false));
+    own->DetachAttribute(FindAttr<KWxUserVisibilityAttr>(*own));
+    if (hidden) own->AttachAttribute(RSe::New<KWxUserVisibilityAttr>(own, PriorityAt(occurrence), false));
     return true;
   }
   if (PathOf(occurrence).Empty()) return false;
@@ -109,7 +93,7 @@ bool Assembly::SetHidden(const InstanceIds& occurrence, bool hidden) {
   auto* visibility = RSe::New<OccurrenceVisibility>(m_node, m_node, PassivePath(occurrence));
   visibility->SetVisibility(false);
   visibility->SetPriority(PriorityAt(occurrence));
-  Attach(Node(), visibility);
+  Node().AttachAttribute(visibility);
   return true;
 }
 
@@ -117,11 +101,11 @@ bool Assembly::SetColor(const InstanceIds& occurrence, const GRxColor& color) {
   const auto attach = [&](TGxSceneNode& node, PMxPartDrawAttr* look) {
     look->SetPartMaterial(Model().StyleOf(color));
     look->SetPriority(PriorityAt(occurrence));
-    Attach(node, look);
+    node.AttachAttribute(look);
     return true;
   };
   if (AMxComponentInstanceNode* own = occurrence.size() == 1 ? NodeOf(occurrence[0]) : nullptr) {
-    Detach(*own, FindAttr<PMxPartDrawAttr>(*own));
+    own->DetachAttribute(FindAttr<PMxPartDrawAttr>(*own));
     return attach(*own, RSe::New<PMxPartDrawAttr>(own));
   }
   if (PathOf(occurrence).Empty()) return false;
@@ -145,7 +129,7 @@ PMxBodyNode* Assembly::ReplaceBody(const InstanceIds& occurrence, std::uint32_t 
   auto* node = RSe::New<PMxBodyNode>(m_node, nullptr, body, true, PMxBodyNode::None);
   auto* record = RSe::New<AmRxOccurrenceOverride>(m_model, PassivePath(occurrence));
   record->SetOriginalNodeId(node->GetNodeId(), bodyId);
-  Attach(Node(), RSe::New<AMxNodeOverrideAttribute>(m_node, node, record, m_node, false));
+  Node().AttachAttribute(RSe::New<AMxNodeOverrideAttribute>(m_node, node, record, m_node, false));
   return node;
 }
 
@@ -164,7 +148,7 @@ bool Assembly::SetPosition(const InstanceIds& occurrence, const OlGeMatrix3d& pl
   const std::uint32_t flags = state.IsNull() ? 0u : AmRxPositionOverride::OfPositionalView;
   auto* record = RSe::New<AmRxOccurrenceOverride>(m_model, around);
   auto* position = RSe::New<AmRxPositionOverride>(m_model, occurrence.back(), place, state, flags);
-  Attach(Node(), RSe::New<AMxPositionOverrideAttribute>(m_node, m_node, record, position));
+  Node().AttachAttribute(RSe::New<AMxPositionOverrideAttribute>(m_node, m_node, record, position));
   return true;
 }
 
@@ -176,7 +160,7 @@ void Assembly::RestorePosition(const InstanceIds& occurrence, const UTxGUID& sta
 void Assembly::SetPositionalState(const UTxGUID& state) {
   Model().SetPositionalState(state);
   for (const SmartPtr<AMxPositionOverrideAttribute>& position : AttributesOf<AMxPositionOverrideAttribute>(Node()))
-    if (!position->GetPRId().IsNull()) Announce(Node(), *position);
+    if (!position->GetPRId().IsNull()) Node().NotifyAttributeChanged(*position);
 }
 
 // Which overrides count depends on what is edited, so everything is shown anew: here, and where the user comes from.
@@ -185,11 +169,11 @@ bool Assembly::Activate(const InstanceIds& edited) {
   const FWxSceneDoc* former = SVxDocUtil::GetActiveDocument();
   SVxDocUtil::SetActiveDocument(SVxDocUtil::DocumentOf(m_node));
   if (TGxGroupNode* root = former ? former->SceneRoot().GetTarget() : nullptr) {
-    Detach(*root, FindAttr<TGxEditTargetAttr>(*root));
+    root->DetachAttribute(FindAttr<TGxEditTargetAttr>(*root));
     root->NotifyChanges(TGxSceneNode::Appearance);
   }
   if (!edited.empty())  // on the heap, since it is not to be stored
-    Attach(Node(), new TGxEditTargetAttr(Node().GetInstanceScenePath(PassivePath(edited), true)));
+    Node().AttachAttribute(new TGxEditTargetAttr(Node().GetInstanceScenePath(PassivePath(edited), true)));
   Node().NotifyChanges(TGxSceneNode::Appearance);
   return true;
 }
@@ -198,12 +182,12 @@ Assembly::Drag::Drag(const Assembly& assembly, const InstanceIds& occurrence)
     : m_root(&assembly.Node()), m_path(assembly.PathOf(occurrence)) {}
 
 Assembly::Drag::~Drag() {
-  if (m_root.HasTarget()) Detach(*m_root.GetTarget(), m_position);
+  if (m_root.HasTarget()) m_root->DetachAttribute(m_position);
 }
 
 void Assembly::Drag::MoveTo(const OlGeMatrix3d& place) {
   if (!m_root.HasTarget() || !m_path.IsValid()) return;
-  Detach(*m_root.GetTarget(), m_position);
+  m_root->DetachAttribute(m_position);
   m_position = new AMxPositionOverrideAttribute(m_path, place);
-  Attach(*m_root.GetTarget(), m_position);
+  m_root->AttachAttribute(m_position);
 }

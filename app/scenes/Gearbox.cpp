@@ -11,7 +11,7 @@
 namespace {
 
 constexpr OlGeVector3d c_from{0.5, -1.5, 0.62};
-constexpr double c_zoom = 1.25;
+constexpr double c_zoom = 1.08;
 
 // "instance 7 in instance 2"
 WString NameOf(const InstanceIds& occurrence) {
@@ -24,7 +24,7 @@ WString NameOf(const InstanceIds& occurrence) {
 void DrawWithPick(Canvas& canvas, std::int32_t panel, Assembly& gearbox) {
   CanvasView view(canvas, panel, &gearbox.Node());
   view.From(c_from).Zoom(c_zoom).Draw();
-  const auto hits = PickAt(view, {0.3, 0.43});
+  const auto hits = PickAt(view, {0.335, 0.745});
   Selection selection(&gearbox.Node());
   selection.Add(hits);
   view.Walk().AddObserver(&selection);
@@ -38,7 +38,7 @@ void DrawCut(Canvas& canvas, std::int32_t panel, Assembly& gearbox) {
   section->SetPlane(0, OlGePlane({}, OlGeVector3d::kYAxis));
   CanvasView(canvas, panel, &gearbox.Node()).From(c_from, gearbox.KnownBounds()).Zoom(c_zoom).Draw();
   canvas.Caption(panel, u"one plane cuts the whole");
-  gearbox.Node().GetAttributeStack()->Remove(section.get());
+  gearbox.Node().DetachAttribute(section);
 }
 
 // As another session finds it.

@@ -13,7 +13,7 @@ SCENE(overrides, "one hinge closed, opened by a positional state and dragged; a 
   Assembly& assembly = sample.assembly;
   Canvas canvas(2, 2, 700, 480);
   const auto draw = [&](std::int32_t panel, Assembly& shown, const WString& caption) {
-    CanvasView(canvas, panel, &shown.Node()).From(from, all).Zoom(1.3).Draw();
+    CanvasView(canvas, panel, &shown.Node()).From(from, all).Zoom(1.15).Draw();
     canvas.Caption(panel, caption);
   };
   draw(0, assembly, u"as placed: one hinge three times, one plate twice");
@@ -25,12 +25,12 @@ SCENE(overrides, "one hinge closed, opened by a positional state and dragged; a 
   Assembly::Drag drag(assembly, {sample.hinges[2], sample.movingLeaf});
   drag.MoveTo(Hinges::OpenedBy(45));
   PMxBodyNode& drilled = sample.Drill(sample.plates[1], 1);
-  draw(1, assembly, u"closed, opened by a positional state, dragged; a hole made in the assembly");
+  draw(1, assembly, u"closed, in a positional state, dragged; one plate drilled");
 
   {
     CanvasView view(canvas, 2, &assembly.Node());
-    view.From(from, all).Zoom(1.3).Draw();
-    drag.MoveTo(Hinges::OpenedBy(75));
+    view.From(from, all).Zoom(1.15).Draw();
+    drag.MoveTo(Hinges::OpenedBy(115));
     Part::SetHole(drilled, 2.2);
     view.Draw();
     canvas.Caption(2, u"the next frame: dragged further, the hole larger");

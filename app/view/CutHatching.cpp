@@ -1,15 +1,14 @@
 #include "app/view/CutHatching.h"
 
-#include "framework/attributes/NodeAttributes.h"
-#include "framework/core/Children.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
 #include "host/modeler/MIxSlice.h"
 #include "host/scene/nodes/TGxDataUtil.h"
+#include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
+#include "host/scene/nodes/TGxVisitor.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "modelnodes/part/PMxBodyNode.h"
-#include "modelnodes/part/PMxPartNode.h"
 
 #include <algorithm>
 #include <cmath>
@@ -43,12 +42,24 @@ bool Clip(Line& line, const OlGePlane& plane) {
   return first >= 0 || second >= 0;
 }
 
-// The one nearest to the body. Null also for one that spares occurrences, or stands in the frame of one.
-TGxSceneSliceCapAttr* SectionOf(std::initializer_list<TGxSceneNode*> path) {
-  for (TGxSceneNode* node : path)
-    if (const SmartPtr<TGxSceneSliceCapAttr> section = FindAttr<TGxSceneSliceCapAttr>(*node))
-      return section->GetExceptionPaths().empty() && !section->GetReferenceNode().HasTarget() ? section.get() : nullptr;
-  return nullptr;
+// Of what shows there, and below. What is not in memory has not been drawn either.
+void HatchOccurrence(const RSeRef<TGxSceneNode>& node, TGxRenderContext& context, std::int32_t& number) {
+  if (!node.IsLoaded()) return;
+  const TGxVisitedNode visited(&context, node);
+  if (context.HidesAllBelow()) return;
+  if (const auto* group = RSe::Cast<TGxGroupNode>(node.GetTarget()))
+    for (const RSeRef<TGxSceneNode>& child : group->GetChildren()) HatchOccurrence(child, context, number);
+  if (const auto* instance = RSe::Cast<TGxInstanceNode>(node.GetTarget()))
+    HatchOccurrence(instance->InstancedNode(), context, number);
+
+  auto* body = RSe::Cast<PMxBodyNode>(node.GetTarget());
+  TGxSceneSliceCapAttr* section = body ? context.SliceAttribute() : nullptr;
+  if (!section || !section->GetSlicingMode() || !context.IsNodeShown() || body->GetType() == FBx::Surface) return;
+  if (PMxBodyNode* other = body->GetOverrideBodyNode(&context); other && other->IsVisible()) body = other;
+  GRxSlicerCapper1Q1H3Q cuts;
+  TGxDataUtil::InitSlicerCapper(cuts, section, &context, GRxMaterial::notAMaterial, true);
+  context.GraphicsContext()->GetDrawTarget()->SetModelingMatrix(context.NetXform());
+  HatchCuts(*context.GraphicsContext(), body->GetModelerBody(), cuts, number++);
 }
 
 }  // namespace
@@ -69,22 +80,14 @@ void HatchCuts(TGxGraphicsContext& view, const MIxBODY& body, const GRxSlicerCap
 }
 
 void CutHatching::OnRenderScene(TGxGraphicsContext* view) {
-  auto* root = RSe::Cast<TGxGroupNode>(Root().GetTarget());
-  if (!root || !view->IsRenderStyleOn(TGxRenderStyle::Faces)) return;
+  if (!view->IsRenderStyleOn(TGxRenderStyle::Faces)) return;
   GRxDrawTarget& target = *view->GetDrawTarget();
   const GRxPushedState state(&target);
-  target.SetModelingMatrix({});
   target.EnableLighting(false);
   target.SetColor(GRxColor(0.12f, 0.12f, 0.14f, 1));
   target.SetLineStyle(GRxLineStyle(GRxLineStyle::Solid, 0.6f));
 
+  TGxRenderContext context(view);
   std::int32_t number = 0;
-  for (PMxPartNode* part : ChildrenOf<PMxPartNode>(*root))
-    for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(*part)) {
-      TGxSceneSliceCapAttr* section = SectionOf({body, part, root});
-      if (!section || !section->GetSlicingMode() || !body->IsVisible() || body->GetType() == FBx::Surface) continue;
-      GRxSlicerCapper1Q1H3Q cuts;
-      TGxDataUtil::InitSlicerCapper(cuts, section, nullptr, GRxMaterial::notAMaterial, true);
-      HatchCuts(*view, body->GetModelerBody(), cuts, number++);
-    }
+  HatchOccurrence(Root(), context, number);
 }

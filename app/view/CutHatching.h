@@ -9,7 +9,7 @@ class GRxSlicerCapper;
 // apart by their numbers: odd and even ones lean against each other, and every second pair is ruled more closely.
 void HatchCuts(TGxGraphicsContext& view, const MIxBODY& body, const GRxSlicerCapper& cuts, std::int32_t number);
 
-// Does so for the parts right below a root: the library's caps are plain, and would pass for faces.
+// Does so for the bodies below a root: the library's caps are plain, and would pass for faces.
 class CutHatching : public TGxSceneViewObserver {
  public:
   using TGxSceneViewObserver::TGxSceneViewObserver;

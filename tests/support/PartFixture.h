@@ -26,8 +26,9 @@ class RecordedView {
     target.calls.clear();
     walk.Frame();
     std::vector<GRxPrimitive> shown;
-    for (const GRxCall* call : target.Find("DrawList"))
-      shown.insert(shown.end(), call->primitives.begin(), call->primitives.end());
+    for (const GRxCall& call : target.calls)
+      if (call.operation == "DrawList" || call.operation == "DrawMovedList")
+        shown.insert(shown.end(), call.primitives.begin(), call.primitives.end());
     return shown;
   }
   std::vector<GRxPrimitive> Frame(GRxPrimitive::EKind kind) {

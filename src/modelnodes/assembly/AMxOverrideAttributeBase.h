@@ -21,6 +21,7 @@ class KWTG_API AMxOverrideAttributeBase : public TGxOccSpecAttribute {
   RSeRef<AMxAssmNode> GetAssemblyNode() const { return m_assembly; }
 
   const TGxScenePath* GetOccurrencePath() override { return nullptr; }
+  bool NeedsOccurrence() override { return true; }
   bool SkipInLWG() override { return true; }
   void Dump_Children(ChildrenType kind, const WString& name, std::list<IDumpObj*>& children) override;
   void AddToDump(CStringArray&) override {}
