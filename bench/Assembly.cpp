@@ -1,148 +1,331 @@
-// How long a view of a large assembly takes: 10,000 instances on a grid, of 100 different parts. Each has a body of 200
-// faces and 10,000 triangles. The draw target records and replays, but makes no pixels.
-#include "app/model/Document.h"
-#include "bench/Cloth.h"
+// How long a view of a large assembly takes. Most goals are in still frames of the whole scene.
+#include "bench/AssemblyScene.h"
 #include "bench/Measure.h"
+#include "bodydl/engine/PMxPartDrawAttr.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/attributes/VisibilityAttributes.h"
 #include "host/framework/ModelObjects.h"
-#include "host/graphics/targets/GRxStateTarget.h"
-#include "host/runtime/RSeNew.h"
-#include "host/scene/nodes/TGxInstanceNode.h"
-#include "host/scene/nodes/TGxSelectionContextBase.h"
-#include "host/scene/view/TGxGraphicsContext.h"
-#include "host/scene/walk/TGxSceneWalk.h"
-#include "modelnodes/part/PMxBodyNode.h"
+#include "host/scene/nodes/TGxDisplayListNode.h"
 #include "modelnodes/part/PMxPartNode.h"
 
-#include <malloc.h>
-
-#include <memory>
 #include <optional>
+#include <random>
 
 namespace {
 
-constexpr int c_side = 100, c_instances = c_side * c_side, c_parts = 100;
+constexpr int c_instances = SharedAssembly::c_instances, c_many = 100'000;
 
-OlGePoint3d PlaceOf(int instance) { return {1.1 * (instance % c_side), 0.6 * (instance / c_side), 0}; }
+const std::vector<PMxPartNode*>& Parts() { return SharedAssembly::Get().grid.parts; }
 
-struct CanvasView {
-  GRxStateTarget target;
-  TGxGraphicsContext context{&target};
-  TGxSceneWalk walk;
-
-  explicit CanvasView(RSeRef<TGxSceneNode> root) : walk(root, &context) {
-    context.SetModelTolerance(c_fineTolerance);
-    context.GetCamera().SetPositionTargetUpVector({55, 30, 10}, {55, 30, 0}, OlGeVector3d::kYAxis);
-    context.GetCamera().SetFieldOfView(-60, 60, -60, 60);
-    context.GetCamera().SetDepthLimits(0, -20);
-  }
-
-  std::size_t Pick(const OlGePoint3d& at) {
-    TGxSelectionContextBase pick(&context);
-    pick.PickPoint({at.x, at.y, 10});
-    walk.Select(&pick);
-    return pick.Hits().size();
-  }
-};
-
-PMxPartNode* MakePart(Document& document, int number) {
-  auto* part = RSe::New<PMxPartNode>(document.Graphics(), RSe::New<RDxPart>(document.Model()));
-  auto* body = RSe::New<RDxBody>(document.Model());
-  body->SetBody(MakeCloth(document.Partition(), number));
-  part->AddChild(RSe::New<PMxBodyNode>(document.Graphics(), part, body, true, PMxBodyNode::None));
-  return part;
+template <class Work>
+void InStillFrames(benchmark::State& state, double goal, Work work) {
+  GridView& whole = SharedAssembly::Get().view;
+  CompareSeconds(state, goal, "a still frame", work, [&] {
+    whole.Frame();  // it has the caches to itself
+    return Seconds([&] { whole.Frame(); });
+  });
 }
 
-struct Assembly {
-  Document document;
-  std::vector<PMxPartNode*> parts;
-  std::vector<TGxInstanceNode*> instances;
-  std::optional<CanvasView> view;
-
-  Assembly() {
-    for (int i = 0; i < c_parts; ++i) parts.push_back(MakePart(document, i));
-    instances = AddInstances(*document.SceneRoot().GetTarget(), document.Graphics());
-    view.emplace(document.SceneRoot());
-    view->walk.Frame();
-  }
-  std::vector<TGxInstanceNode*> AddInstances(TGxGroupNode& group, RSeSegment* segment) {
-    std::vector<TGxInstanceNode*> added;
-    for (int i = 0; i < c_instances; ++i) {
-      const OlGeMatrix3d place = OlGeMatrix3d::translation(PlaceOf(i) - OlGePoint3d());
-      added.push_back(RSe::New<TGxInstanceNode>(segment, place, parts[i % c_parts]));
-      group.AddChild(added.back());
-    }
-    return added;
-  }
-};
-
-std::unique_ptr<Assembly> s_assembly;  // made once, since that takes longest
-Assembly& Shared() {
-  if (!s_assembly) s_assembly = std::make_unique<Assembly>();
-  return *s_assembly;
+double FirstFrameOf(const InstanceGrid& grid) {
+  GridView view(grid.root, grid.side);
+  return Seconds([&] { view.Frame(); });
 }
+
+// A scene of its own to change, drawn once.
+struct Drawn : InstanceGrid {
+  explicit Drawn(int count = c_instances) : InstanceGrid(Parts(), count), view(root, side) { view.Frame(); }
+
+  // How long the change and the next frame take, where a frame has just been drawn.
+  template <class Change>
+  double After(Change change) {
+    view.Frame();
+    return Seconds([&] {
+      change();
+      view.Frame();
+    });
+  }
+
+  GridView view;
+};
 
 // --- Frames ----------------------------------------------------------------------------------------------------------
 
 void MakeInstances(benchmark::State& state) {
-  Assembly& assembly = Shared();
-  const auto makeSegment = [] { return std::make_unique<RSeSegment>(nullptr, u""); };
-  TimeOnNew(state, 4e-3, makeSegment,
-            [&](RSeSegment& segment) { assembly.AddInstances(*RSe::New<TGxGroupNode>(&segment), &segment); });
+  const auto none = [] { return std::make_unique<std::optional<InstanceGrid>>(); };
+  TimeOnNew(state, 4e-3, none, [&](std::optional<InstanceGrid>& grid) { grid.emplace(Parts(), c_instances); });
 }
-LINE("10,000 instances of 100 parts: making them", MakeInstances);
+LINE("10,000 instances of 100 parts: making them, without the parts' meshes", MakeInstances);
 
 void FirstFrame(benchmark::State& state) {
-  const RSeRef<TGxSceneNode> root = Shared().document.SceneRoot();
+  const InstanceGrid& grid = SharedAssembly::Get().grid;
   TimeOnNew(
-      state, 4e-3, [&] { return std::make_unique<CanvasView>(root); }, [&](CanvasView& view) { view.walk.Frame(); });
+      state, 10.5e-3, [&] { return std::make_unique<GridView>(grid.root, grid.side); },
+      [&](GridView& view) { view.Frame(); });
 }
 LINE("- their first frame", FirstFrame);
 
-void UnchangedFrame(benchmark::State& state) {
-  TGxSceneWalk& walk = Shared().view->walk;
-  Time(state, 0.5e-3, 20, [&] { walk.Frame(); });
+void StillFrame(benchmark::State& state) {
+  GridView& view = SharedAssembly::Get().view;
+  Time(state, 0.5e-3, 20, [&] { view.Frame(); });
 }
-LINE("- a frame in which nothing changed", UnchangedFrame);
+LINE("- a still frame", StillFrame);
 
-void FrameAfterOneMoved(benchmark::State& state) {
-  Assembly& assembly = Shared();
-  TGxSceneWalk& walk = assembly.view->walk;
-  std::size_t i = 0;
-  const auto move = [&] {
-    TGxInstanceNode* moved = assembly.instances[i++ * 7919 % c_instances];
+// --- The camera ------------------------------------------------------------------------------------------------------
+
+constexpr double c_all = 0, c_half = 80, c_dozen = 2.6;  // how wide a window shows so many
+
+void Turned(benchmark::State& state, double goal, int count, double width, GRxCamera::EProjection projection) {
+  Drawn scene(count);
+  scene.view.Look(width == c_all ? 1.8 * scene.side * InstanceGrid::c_pitch : width, projection);
+  InStillFrames(state, goal, [&] { return scene.After([&] { scene.view.Turn(); }); });
+}
+void TurnedParallel(benchmark::State& state) { Turned(state, 2, c_instances, c_all, GRxCamera::Parallel); }
+void TurnedHalf(benchmark::State& state) { Turned(state, 2, c_instances, c_half, GRxCamera::Parallel); }
+void TurnedPerspective(benchmark::State& state) { Turned(state, 4, c_instances, c_all, GRxCamera::Perspective); }
+void TurnedNear(benchmark::State& state) { Turned(state, 0.1, c_instances, c_dozen, GRxCamera::Parallel); }
+void TurnedNearMany(benchmark::State& state) { Turned(state, 0.1, c_many, c_dozen, GRxCamera::Parallel); }
+LINE("- the camera turned", TurnedParallel);
+LINE("- - with half of them in view", TurnedHalf);
+LINE("- - in perspective", TurnedPerspective);
+LINE("- - with a dozen in view", TurnedNear);
+LINE("- - with a dozen of 100,000 in view", TurnedNearMany);
+
+void Triangles(benchmark::State& state, double width, double goal) {
+  Drawn scene;
+  if (width != c_all) scene.view.Look(width);
+  scene.view.Turn();
+  std::size_t triangles = 0;
+  for (auto _ : state) {
+    triangles = scene.view.TrianglesOfFrame();
+    state.SetIterationTime(1);
+  }
+  Report(state, static_cast<double>(triangles) / 1e6, "million", goal);
+}
+void TrianglesOfAll(benchmark::State& state) { Triangles(state, c_all, 200); }
+void TrianglesOfADozen(benchmark::State& state) { Triangles(state, c_dozen, 0.4); }
+LINE("- triangles that reach the target", TrianglesOfAll);
+LINE("- - with a dozen in view", TrianglesOfADozen);
+
+// --- Changes ---------------------------------------------------------------------------------------------------------
+
+SmartPtr<TGxOccSpecAttribute> For(TGxInstanceNode* instance, TGxOccSpecAttribute* attribute) {
+  attribute->PersistentPath().LocalPath().Push(instance);
+  attribute->SetPriority(1);
+  return attribute;
+}
+SmartPtr<TGxOccSpecAttribute> Hidden(TGxInstanceNode* instance) {
+  return For(instance, new TGxSceneVisibilityAttr(false));
+}
+SmartPtr<TGxOccSpecAttribute> Coloured(TGxInstanceNode* instance) {
+  static const RSeRef<FWxRenderingStyle> style =
+      RSe::New<FWxRenderingStyle>(SharedAssembly::Get().document.Model(), u"Marked");
+  return For(instance, new PMxPartDrawAttr(style, style));
+}
+
+void AttachAThousand(InstanceGrid& grid) {
+  for (int i = 0; i < 1000; ++i) grid.root->AttachAttribute((i % 2 ? Hidden : Coloured)(grid.instances[grid.Any()]));
+}
+
+// Each is taken back, but for the move, so that the scene stays what it is.
+double Move(Drawn& scene) {
+  TGxInstanceNode* moved = scene.instances[scene.Any()];
+  return scene.After([&] {
     moved->SetMatrix(OlGeMatrix3d::translation({0, 0, 0.001}) * moved->Matrix(nullptr));
     moved->NotifyChanges(TGxSceneNode::Transform);
-    walk.Frame();
-  };
-  Compare(state, 1.2, "the frame before", move, [&] { walk.Frame(); });
+  });
 }
-LINE("- a frame after one has moved", FrameAfterOneMoved);
+double Attach(Drawn& scene, const SmartPtr<TGxOccSpecAttribute>& attribute) {
+  const double seconds = scene.After([&] { scene.root->AttachAttribute(attribute); });
+  scene.root->DetachAttribute(attribute);
+  return seconds;
+}
+double Hide(Drawn& scene) { return Attach(scene, Hidden(scene.instances[scene.Any()])); }
+double Colour(Drawn& scene) { return Attach(scene, Coloured(scene.instances[scene.Any()])); }
+double Add(Drawn& scene) {
+  TGxInstanceNode* added = nullptr;
+  const double seconds = scene.After([&] { added = scene.Add(scene.Any()); });
+  added->Destroy(false);
+  return seconds;
+}
+double Delete(Drawn& scene) {
+  const int number = scene.Any();
+  TGxInstanceNode* doomed = scene.instances[number];
+  const double seconds = scene.After([&] { doomed->Destroy(false); });
+  scene.instances[number] = scene.Add(number);
+  return seconds;
+}
+
+template <double (*change)(Drawn&), bool hasAThousand>
+void Changed(benchmark::State& state) {
+  Drawn scene;
+  if (hasAThousand) AttachAThousand(scene);
+  InStillFrames(state, change == Move && !hasAThousand ? 1.2 : 3, [&] { return change(scene); });
+}
+constexpr auto OneMoved = Changed<Move, false>, OneHidden = Changed<Hide, false>, OneColoured = Changed<Colour, false>,
+               OneAdded = Changed<Add, false>, OneDeleted = Changed<Delete, false>, OneMoreHidden = Changed<Hide, true>,
+               OneMoreColoured = Changed<Colour, true>, OneMoreAdded = Changed<Add, true>,
+               OneMoreDeleted = Changed<Delete, true>;
+LINE("- one moved", OneMoved);
+LINE("- one hidden by its path", OneHidden);
+LINE("- one coloured by its path", OneColoured);
+LINE("- one added", OneAdded);
+LINE("- one deleted", OneDeleted);
+
+void FirstFrameWithAttributes(benchmark::State& state) {
+  const InstanceGrid plain(Parts(), c_instances);
+  InstanceGrid marked(Parts(), c_instances);
+  AttachAThousand(marked);
+  CompareSeconds(
+      state, 2, "without", [&] { return FirstFrameOf(marked); }, [&] { return FirstFrameOf(plain); });
+}
+LINE("- with 500 hidden and 500 coloured by path: the first frame", FirstFrameWithAttributes);
+LINE("- - one more hidden", OneMoreHidden);
+LINE("- - one more coloured", OneMoreColoured);
+LINE("- - one added", OneMoreAdded);
+LINE("- - one deleted", OneMoreDeleted);
+
+void DeletedElsewhere(benchmark::State& state) {
+  Drawn scene;
+  Document other;
+  InStillFrames(state, 1.1, [&] {
+    auto* stranger = RSe::New<TGxGroupNode>(other.Graphics());
+    return scene.After([&] { stranger->Destroy(false); });
+  });
+}
+LINE("- a node of another document deleted", DeletedElsewhere);
+
+void TenthDeleted(benchmark::State& state) {
+  const InstanceGrid grid(Parts(), c_many);
+  const auto deleteTenth = [] {
+    Drawn scene(c_many);
+    return scene.After([&] {
+      for (int i = 0; i < c_many / 10; ++i) scene.instances[scene.Any()]->Destroy(false);
+    });
+  };
+  CompareSeconds(state, 3, "their first frame", deleteTenth, [&] { return FirstFrameOf(grid); });
+}
+LINE("- a tenth of 100,000 deleted", TenthDeleted)->Iterations(3);
+
+// --- Sections --------------------------------------------------------------------------------------------------------
+
+SmartPtr<TGxSceneSliceCapAttr> AttachSection(TGxGroupNode& root) {
+  const SmartPtr<TGxSceneSliceCapAttr> section = new TGxSceneSliceCapAttr;
+  section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+  section->SetReferenceNode(&root);
+  root.AttachAttribute(section);
+  return section;
+}
+
+void KeepUpTo(TGxSceneSliceCapAttr& section, double row) {
+  section.SetPlane(0, {{0, row * InstanceGrid::c_pitch, 0}, -OlGeVector3d::kYAxis});
+}
+
+void PlaneBetween(benchmark::State& state) {
+  Drawn scene;
+  const SmartPtr<TGxSceneSliceCapAttr> section = AttachSection(*scene.root);
+  KeepUpTo(*section, scene.side);
+  int step = 0;
+  InStillFrames(state, 10, [&] { return scene.After([&] { KeepUpTo(*section, 79.5 + ++step % 20); }); });
+}
+LINE("- a section plane dragged from gap to gap", PlaneBetween);
+
+void PlaneThrough(benchmark::State& state) {
+  constexpr int c_row = 90;
+  Drawn scene;
+  auto* row = RSe::New<TGxGroupNode>(scene.root);
+  for (int i = 0; i < scene.side; ++i) row->AddChild(scene.instances[c_row * scene.side + i]);
+  GridView rowView(row, scene.side);
+  const auto dragging = [](TGxGroupNode& root, GridView& view) {
+    return [section = AttachSection(root), &view, step = 0]() mutable {
+      KeepUpTo(*section, c_row + ++step % 10 / 100.0);
+      return Seconds([&] { view.Frame(); });
+    };
+  };
+  CompareSeconds(state, 1.5, "cutting those alone", dragging(*scene.root, scene.view), dragging(*row, rowView));
+}
+LINE("- - through a row of 100", PlaneThrough);
+
+// --- Hidden nodes ----------------------------------------------------------------------------------------------------
+
+// The same bodies in parts that have twelve hidden nodes beside them.
+struct WithHiddenNodes {
+  WithHiddenNodes() {
+    for (PMxPartNode* plain : Parts()) {
+      auto* part = parts.emplace_back(RSe::New<PMxPartNode>(document.Graphics(), RSe::New<RDxPart>(document.Model())));
+      part->AddChild(plain->GetChildren().front());
+      for (int i = 0; i < 12; ++i) {
+        auto* hidden = RSe::New<TGxDisplayListNode>(part);
+        PushAttr<KWxUserVisibilityAttr>(*hidden, 1, false);
+        part->AddChild(hidden);
+      }
+    }
+    grid.emplace(parts, c_instances);
+  }
+  ~WithHiddenNodes() {
+    for (PMxPartNode* part : parts) part->RemoveChild(part->GetChildren().front());
+  }
+
+  Document document;
+  std::vector<PMxPartNode*> parts;
+  std::optional<InstanceGrid> grid;
+};
+
+void FirstFrameWithHiddenNodes(benchmark::State& state) {
+  const WithHiddenNodes scene;
+  const InstanceGrid plain(Parts(), c_instances);
+  CompareSeconds(
+      state, 1.5, "without", [&] { return FirstFrameOf(*scene.grid); }, [&] { return FirstFrameOf(plain); });
+}
+LINE("- with twelve hidden nodes in each part: the first frame", FirstFrameWithHiddenNodes);
+
+void MemoryWithHiddenNodes(benchmark::State& state) {
+  const auto bytesOfView = [](const InstanceGrid& grid) {
+    const std::size_t before = BytesInUse();
+    GridView view(grid.root, grid.side);
+    view.Frame();
+    return static_cast<double>(BytesInUse() - before);
+  };
+  const WithHiddenNodes scene;
+  for (auto _ : state) state.SetIterationTime(1);
+  Report(state, bytesOfView(*scene.grid) / 1e6, "MB", 1.5 * bytesOfView(SharedAssembly::Get().grid) / 1e6);
+}
+LINE("- - the view's memory, of 1.5 times that without", MemoryWithHiddenNodes);
 
 // --- Picking ---------------------------------------------------------------------------------------------------------
 
-void Pick(benchmark::State& state, double goalSeconds, const OlGeVector3d& offset, std::size_t hits) {
-  CanvasView& view = *Shared().view;
-  int i = 0;
+// At random points of the bodies, or of the gaps between the rows.
+void Pick(benchmark::State& state, double goalSeconds, bool hits) {
+  SharedAssembly& assembly = SharedAssembly::Get();
+  std::mt19937 random;
+  std::uniform_real_distribution<double> share(0.01, 0.99);
+  std::vector<OlGePoint3d> points(c_instances);
+  for (OlGePoint3d& point : points) {
+    const OlGeMatrix3d place = assembly.grid.PlaceOf(assembly.grid.Any());
+    point = hits ? place * OlGePoint3d(share(random), share(random) / 2, 0)
+                 : place * OlGePoint3d(0.5, 0.25, 0) + OlGeVector3d(share(random), InstanceGrid::c_pitch / 2, 0);
+  }
+  std::size_t i = 0;
   bool isRight = true;
-  view.Pick(PlaceOf(0));
-  Time(state, goalSeconds, 1000, [&] { isRight &= view.Pick(PlaceOf(i++ * 7919 % c_instances) + offset) == hits; });
+  Time(state, goalSeconds, 1000, [&] { isRight &= assembly.view.Pick(points[i++ % points.size()]) == hits; });
   if (!isRight) state.SkipWithError("wrong hits");
 }
-void PickThatMisses(benchmark::State& state) { Pick(state, 1e-6, {1.05, 0.25, 0}, 0); }
-void PickThatHits(benchmark::State& state) { Pick(state, 8e-6, {0.33, 0.21, 0}, 1); }
+void PickThatMisses(benchmark::State& state) { Pick(state, 1e-6, false); }
+void PickThatHits(benchmark::State& state) { Pick(state, 8e-6, true); }
 LINE("- a ray that misses all", PickThatMisses);
 LINE("- a ray that hits one", PickThatHits);
 
 // --- Documents -------------------------------------------------------------------------------------------------------
 
+OlGePoint3d PointOnABody() { return SharedAssembly::Get().grid.PlaceOf(4711) * OlGePoint3d(0.33, 0.21, 0); }
+
 void SaveAssembly(benchmark::State& state) {
-  Document& document = Shared().document;
+  Document& document = SharedAssembly::Get().document;
   Time(state, 0.15, 1, [&] { benchmark::DoNotOptimize(document.Save().data()); });
 }
 LINE("- saving all", SaveAssembly);
 
 void LoadAssembly(benchmark::State& state) {
-  const RSeBytes stored = Shared().document.Save();
+  const RSeBytes stored = SharedAssembly::Get().document.Save();
   TimeOnNew(
       state, 0.15, [] { return std::make_unique<std::optional<Document>>(); },
       [&](std::optional<Document>& document) { document.emplace(stored); });
@@ -150,34 +333,29 @@ void LoadAssembly(benchmark::State& state) {
 LINE("- loading all", LoadAssembly);
 
 void FirstPick(benchmark::State& state) {
-  const RSeBytes stored = Shared().document.Save();
+  const RSeBytes stored = SharedAssembly::Get().document.Save();
   TimeOnNew(
       state, 0.1, [&] { return std::make_unique<Document>(stored); },
       [&](Document& document) {
-        if (CanvasView(document.SceneRoot()).Pick(PlaceOf(4711) + OlGeVector3d(0.33, 0.21, 0)) != 1)
+        if (GridView(document.SceneRoot(), SharedAssembly::Get().grid.side).Pick(PointOnABody()) != 1)
           state.SkipWithError("no hit");
       });
 }
 LINE("- the first pick after loading", FirstPick);
 
-std::size_t BytesInUse() {
-  const struct mallinfo2 heap = mallinfo2();
-  return heap.uordblks + heap.hblkhd;
-}
-
 void Memory(benchmark::State& state) {
-  const RSeBytes stored = Shared().document.Save();
+  const RSeBytes stored = SharedAssembly::Get().document.Save();
   std::size_t bytes = 0;
   for (auto _ : state) {
     const std::size_t before = BytesInUse();
     Document document(stored);
-    CanvasView view(document.SceneRoot());
-    view.walk.Frame();
-    view.Pick(PlaceOf(4711));
+    GridView view(document.SceneRoot(), SharedAssembly::Get().grid.side);
+    view.Frame();
+    view.Pick(PointOnABody());
     bytes = BytesInUse() - before;
     state.SetIterationTime(1);
   }
-  Report(state, bytes / 1e6, "MB", 75);
+  Report(state, static_cast<double>(bytes) / 1e6, "MB", 75);
 }
 LINE("- memory, loaded, drawn and picked", Memory);
 

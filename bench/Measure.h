@@ -62,16 +62,28 @@ void TimeOnNew(benchmark::State& state, double goalSeconds, Prepare prepare, Wor
   ReportSeconds(state, seconds, goalSeconds);
 }
 
-// Both take turns, so that they meet the same machine.
+template <class Work>
+double Seconds(Work work) {
+  return SecondsOf(work, 1);
+}
+
+// Both take turns, so that they meet the same machine. Each answers how long the part of it took that counts.
 template <class Work, class Other>
-void Compare(benchmark::State& state, double goalRatio, const char* comparedWith, Work work, Other other) {
+void CompareSeconds(benchmark::State& state, double goalRatio, const char* comparedWith, Work work, Other other) {
   std::vector<double> seconds, otherSeconds;
   other();
   work();
   for (auto _ : state) {
-    otherSeconds.push_back(SecondsOf(other, 1));
-    seconds.push_back(SecondsOf(work, 1));
+    otherSeconds.push_back(other());
+    seconds.push_back(work());
     state.SetIterationTime(seconds.back() + otherSeconds.back());
   }
   ReportRatio(state, seconds, goalRatio, comparedWith, otherSeconds);
+}
+
+// The same where all of both counts.
+template <class Work, class Other>
+void Compare(benchmark::State& state, double goalRatio, const char* comparedWith, Work work, Other other) {
+  CompareSeconds(
+      state, goalRatio, comparedWith, [&] { return SecondsOf(work, 1); }, [&] { return SecondsOf(other, 1); });
 }
