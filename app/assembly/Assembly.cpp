@@ -1,6 +1,7 @@
 #include "app/assembly/Assembly.h"
 
 #include "app/assembly/Workspace.h"
+#include "framework/core/Children.h"
 #include "host/cachedgraphics/UFRxOccurrence.h"
 #include "host/scene/nodes/TGxSceneTagMap.h"
 #include "modelnodes/assembly/ComponentPatternNodes.h"
@@ -95,6 +96,7 @@ bool Assembly::SetCount(std::uint32_t id, std::uint32_t count) {
   if (!NodeShowing<AMxComponentPatternNode>(pattern) || pattern->Repetitions().empty() || count > Repetition::c_most)
     return false;
   std::vector<RSeRef<ElementModel>>& elements = pattern->Elements();
+  if (count > elements.size() && !(pattern->File().HasTarget() && FileToPlace(pattern->File()->Name()))) return false;
   while (elements.size() < count) AddElement(*pattern);
   for (; elements.size() > count; elements.pop_back()) DeleteMember(elements.back().GetTarget());
   ForgetOccurrencesOfDeleted();
@@ -143,18 +145,23 @@ void Assembly::DeleteMember(RDxNode* member) {
 
 // --- The whole -------------------------------------------------------------------------------------------------------
 
-BBox Assembly::KnownBounds() const {
+// Nothing tells an instance when a part below it changes, so the boxes of all that is in memory are taken anew.
+static void ExtendByInstances(const TGxGroupNode& group, BBox& bounds) {
   UFRxNotificationField mayHaveChanged(EUFRxFieldID::Geometry, true);
-  BBox bounds;
-  for (const InstanceModel* instance : Model().Instances()) {
-    auto* node = NodeShowing<AMxComponentInstanceNode>(instance);
-    if (node && node->InstancedNode().IsLoaded()) {
-      node->RespondToChange(&mayHaveChanged, nullptr);
-      node->UpdateBoundingBox();
+  for (AMxComponentInstanceNode* instance : ChildrenOf<AMxComponentInstanceNode>(group)) {
+    if (instance->InstancedNode().IsLoaded()) {
+      instance->RespondToChange(&mayHaveChanged, nullptr);
+      instance->UpdateBoundingBox();
     }
-    if (node && node->CompBoundingBox().Diagonal() > 0)
-      bounds.Extend(node->CompBoundingBox().TransformedBy(node->Matrix(nullptr)));
+    if (const BBox& box = instance->CompBoundingBox(); box.Diagonal() > 0)
+      bounds.Extend(box.TransformedBy(instance->Matrix(nullptr)));
   }
+  for (const TGxGroupNode* inner : ChildrenOf<TGxGroupNode>(group)) ExtendByInstances(*inner, bounds);
+}
+
+BBox Assembly::KnownBounds() const {
+  BBox bounds;
+  ExtendByInstances(Node(), bounds);
   return bounds;
 }
 

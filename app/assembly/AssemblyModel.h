@@ -25,7 +25,6 @@ class ComponentFile : public RSeIDed {
 
   const WString& Name() const { return m_name; }
   RSeRef<TGxSceneNode> Node();  // of its part or assembly; the file is read when somebody follows the reference
-  bool IsLoaded() const { return m_node.IsLoaded(); }
 
  private:
   WString m_name;

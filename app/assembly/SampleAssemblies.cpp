@@ -149,7 +149,7 @@ void MakeLeaf(Workspace& workspace) {
                             {gap, -a},
                             {0, -a}},
                            c_knuckle - c_pin,
-                           {{{3, -2}, 0.28}, {{2, 0}, 0.28}, {{3, 2}, 0.28}}};
+                           {{{3, -2}, 0.28}, {{2, -0.8}, 0.28}, {{2, 0.8}, 0.28}, {{3, 2}, 0.28}}};
   const MIxRevolution knuckle = Ring(2 * c_pin, 2 * c_knuckle, c_knuckleLength);
   NewPart(workspace, u"leaf.part", c_brass)
       .With(plate, At(0, 0, -c_knuckle))

@@ -4,8 +4,10 @@
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/platform/Files.h"
 
+#include <algorithm>
 #include <set>
 #include <stdexcept>
+#include <unordered_set>
 
 // Everything in a document finds its workspace by this.
 struct Workspace::Entry : IFxInterface {
@@ -128,31 +130,52 @@ bool Workspace::SaveAll() {
 
 // --- One within another ----------------------------------------------------------------------------------------------
 
-bool Workspace::WouldContainItself(const Entry& assembly, const WString& placed, Below below) {
-  std::set<WString> met{placed};
-  for (std::vector<WString> waiting{placed}; !waiting.empty() && !met.contains(assembly.name);) {
-    const std::optional<Assembly> inner = OpenAssembly(waiting.back());
+bool Workspace::Contains(const WString& outer, const WString& inner) {
+  std::set<WString> met{outer};
+  for (std::vector<WString> waiting{outer}; !waiting.empty() && !met.contains(inner);) {
+    const std::optional<Assembly> assembly = OpenAssembly(waiting.back());
     waiting.pop_back();
-    if (!inner) continue;
-    for (const InstanceModel* instance : inner->Model().Instances()) {
-      const ComponentFile* file = instance->File();
-      if (file && (below == Below::All || file->IsLoaded()) && met.insert(file->Name()).second)
-        waiting.push_back(file->Name());
-    }
+    if (!assembly) continue;
+    for (const InstanceModel* instance : assembly->Model().Instances())
+      if (instance->File() && met.insert(instance->File()->Name()).second) waiting.push_back(instance->File()->Name());
   }
-  if (!met.contains(assembly.name)) return false;
+  return met.contains(inner);
+}
+
+// Through what is in memory, as a view would go.
+static bool LeadsInto(const TGxSceneNode& from, const RSeDatabase& database) {
+  std::unordered_set<const TGxSceneNode*> met;
+  std::vector<const TGxSceneNode*> waiting;
+  const auto meet = [&](const RSeRef<TGxSceneNode>& node) {
+    if (node.IsLoaded() && met.insert(node.GetTarget()).second) waiting.push_back(node.GetTarget());
+  };
+  for (meet(&from); !waiting.empty();) {
+    const TGxSceneNode* node = waiting.back();
+    waiting.pop_back();
+    if (RSe::DatabaseOf(node) == &database) return true;
+    if (const auto* group = RSe::Cast<TGxGroupNode>(node)) std::ranges::for_each(group->GetChildren(), meet);
+    if (const auto* instance = RSe::Cast<TGxInstanceNode>(node)) meet(instance->InstancedNode());
+  }
+  return false;
+}
+
+void Workspace::TellOfCircle(const WString& placed, const Entry& assembly) {
   Tell(placed, u"is left out of " + assembly.name + u", which would contain itself");
-  return true;
 }
 
 bool Workspace::MayPlace(const WString& name, const AssemblyModel& into) {
   if (!TypeOf(name)) Tell(name, u"is not the name of a document");
-  return TypeOf(name) && !WouldContainItself(*EntryOf(into), name, Below::All);
+  else if (const Entry& assembly = *EntryOf(into); Contains(name, assembly.name)) TellOfCircle(name, assembly);
+  else return true;
+  return false;
 }
 
 // Files that were put together from different times may form a circle. The link that would close it stays open.
 KWxComponentNode* Workspace::ComponentOf(const ComponentFile& file) {
   Document* document = Open(file.Name());
-  if (!document || WouldContainItself(*EntryOf(file), file.Name(), Below::Loaded)) return nullptr;
-  return ComponentIn(*document);
+  KWxComponentNode* component = document ? ComponentIn(*document) : nullptr;
+  const Entry& assembly = *EntryOf(file);
+  if (!component || !LeadsInto(*component, assembly.document->Database())) return component;
+  TellOfCircle(file.Name(), assembly);
+  return nullptr;
 }

@@ -46,13 +46,13 @@ class Workspace {
 
  private:
   struct Entry;
-  enum class Below { Loaded, All };
 
   static Entry* EntryOf(const RSeIDed& object);
   Document& Enter(const WString& name, std::unique_ptr<Document> document);
   std::unique_ptr<Document> Read(const WString& name);
-  bool WouldContainItself(const Entry& assembly, const WString& placed, Below below);
+  bool Contains(const WString& outer, const WString& inner);  // or is it
   void Tell(const WString& name, const WString& trouble);
+  void TellOfCircle(const WString& placed, const Entry& assembly);
 
   WString m_folder;
   std::map<WString, std::unique_ptr<Entry>> m_documents;

@@ -6,6 +6,7 @@
 #include "host/cachedgraphics/UFRxOccurrence.h"
 #include "host/framework/IFxComponentInstanceUtil.h"
 #include "host/runtime/RSeClone.h"
+#include "host/scene/nodes/TGxDisplayListNode.h"
 #include "host/scene/nodes/TGxVisitor.h"
 #include "host/scene/view/TGxXMLContext.h"
 #include "modelnodes/assembly/ComponentPatternNodes.h"
@@ -133,6 +134,31 @@ TEST_F(AssemblyNodesTest, AnInstanceThatStaysWhereItIsTellsNobody) {
   EXPECT_EQ(changes.Take(), 0);
   instance.SetPosition(At(1));
   EXPECT_EQ(changes.Take(), 1);
+}
+
+TEST_F(AssemblyNodesTest, OnlyItsOwnerDestroysTheGlyphOfFreedoms) {
+  const auto glyphOf = [](const Instance& node) -> RSeRefBase { return node.GetDOFNode(); };
+  auto* glyph = RSe::New<TGxDisplayListNode>(&root);
+  auto* owner = RSe::New<Instance>(&root, nullptr, RSeRef<AMxDOFNode>::UncheckedCast(glyph), At(0));
+  const RSeRefBase given = glyphOf(*owner);
+  root.AddChild(owner);
+  {
+    Instance copy(*owner), assigned;
+    assigned = *owner;
+    EXPECT_TRUE(glyphOf(copy) == given && glyphOf(assigned) == given);
+  }
+  CloneOf(*owner).Destroy(false);
+  Instance& clone = CloneOf(*owner, {glyph});
+  const RSeRefBase cloned = glyphOf(clone);
+  clone.Destroy(false);
+  EXPECT_TRUE(cloned.IsTargetDeleted() && given.HasTarget());
+
+  const auto loaded = Reloaded();
+  const RSeRef<Instance> again(loaded->SceneRoot()->GetChildren().back());
+  const RSeRefBase restored = glyphOf(*again.GetTarget());
+  again->Destroy(false);
+  owner->Destroy(false);
+  EXPECT_TRUE(restored.IsTargetDeleted() && given.IsTargetDeleted());
 }
 
 TEST_F(AssemblyNodesTest, PathsLeadAsFarAsTheIds) {

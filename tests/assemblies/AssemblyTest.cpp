@@ -1,10 +1,12 @@
 // The application's assemblies: what shows after each edit, at once and from files.
 #include "app/assembly/SampleAssemblies.h"
 #include "framework/attributes/NodeAttributes.h"
+#include "host/runtime/RSeLayout.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "tests/assemblies/AssemblyFixture.h"
 
 #include <cstdlib>
+#include <cstring>
 
 namespace {
 
@@ -345,13 +347,52 @@ TEST_F(AssemblyTest, OneThatWouldContainItselfIsRefused) {
   ASSERT_TRUE(workspace.SaveAll());
   top.Delete(left);
   top.Delete(right);
+  const std::uint32_t noPairs = top.Repeat(u"pair.assembly", {}, {Repetition::Row(0, {1, 0, 0})});
   ASSERT_NE(pair.Place(u"top.assembly"), 0u);
+  EXPECT_FALSE(top.SetCount(noPairs, 1));
   ASSERT_TRUE(workspace.Save(u"pair.assembly"));
 
   Workspace later(folder.path);
   RecordedView view(*later.Open(u"top.assembly"));
   EXPECT_EQ(CubesIn(view), c_asPlaced);
-  EXPECT_EQ(later.Messages(), Names{workspace.Messages().back()});
+  EXPECT_EQ(later.Messages(), Names{workspace.Messages().at(1)});
+}
+
+// Whatever a reference in the file leads to instead, the assembly is shown and can be worked on, or it is refused.
+TEST_F(AssemblyTest, MisledReferencesDoNoHarm) {
+  top.SetCount(rows, 1);
+  top.SetColor({left, first}, c_red);
+  top.SetPosition({left, first}, At(3));
+  Drill({right, first});
+  ASSERT_TRUE(workspace.SaveAll());
+  RSeLayout layout;
+  const RSeBytes sound = document.Database().SaveUnchecked(layout);
+
+  std::set<std::uint32_t> holders;  // one object of each class of assemblies
+  std::set<const RSeMetaType*> classes;
+  for (const RSeLayout::Record& record : layout.records) {
+    const WString& name = record.type->Name();
+    const bool isOfAssemblies = name.starts_with(u"AMx") || name.ends_with(u"Model") || name.starts_with(u"Occ");
+    if (isOfAssemblies && classes.insert(record.type).second) holders.insert(record.index);
+  }
+  std::size_t shown = 0;
+  for (const RSeLayout::Reference& reference : layout.references) {
+    if (!holders.contains(reference.holder)) continue;
+    for (const std::uint32_t target : {0u, reference.holder}) {
+      RSeBytes bytes(std::span<const std::uint8_t>{sound});
+      std::memcpy(&bytes[reference.at], &target, sizeof target);
+      ASSERT_TRUE(ReplaceFile(workspace.PathOf(u"top.assembly"), bytes));
+      Workspace later(folder.path);
+      std::optional<Assembly> loaded = later.OpenAssembly(u"top.assembly");
+      if (!loaded) continue;
+      RecordedView view(*later.Find(u"top.assembly"));
+      loaded->SetCount(rows, 2);
+      shown += !CubesIn(view).empty();
+      for (const std::uint32_t id : {left, right, rows}) loaded->Delete(id);
+      EXPECT_TRUE(later.Save(u"top.assembly"));
+    }
+  }
+  EXPECT_GT(shown, 30u);
 }
 
 // The colour and the place of all that is drawn, to a millimetre.
