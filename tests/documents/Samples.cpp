@@ -1,18 +1,18 @@
 #include "tests/documents/Samples.h"
 
-#include "app/model/Decal.h"
+#include "app/assembly/Workspace.h"
 #include "app/model/Document.h"
 #include "app/model/FeatureOutlinesNode.h"
 #include "app/model/OutlinedPart.h"
 #include "app/model/Part.h"
 #include "app/model/Review.h"
+#include "app/pointcloud/PointCloud.h"
+#include "app/pointcloud/ScannedHall.h"
 #include "app/sketch/SketchNodes.h"
 #include "bodydl/analysis/TGxAnalysisAttributes.h"
-#include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"
-#include "bodydl/analysis/TGxDraftAnalysisStyle.h"
 #include "bodydl/analysis/TGxZebraAnalysisStyle.h"
 #include "framework/attributes/NodeAttributes.h"
-#include "framework/nodes/TGxPersistentImage.h"
+#include "framework/core/Children.h"
 #include "framework/outlines/PMxFeatureOutline.h"
 #include "host/framework/ModelObjects.h"
 #include "host/modeler/MIxPartition.h"
@@ -26,6 +26,7 @@
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/nodes/TGxSpatialDLNode.h"
+#include "tests/documents/Trial.h"
 
 Sample::Sample(Document& document) {
   const RSeBytes saved = document.Database().SaveUnchecked(layout);
@@ -119,6 +120,29 @@ void Analysed(Document& document) {
   });
 }
 
+void Scanned(Document& document) {
+  static const ScratchFolder folder;
+  static const WString project = ScannedHall::WriteProject(folder.Path(), 300);
+  for (PointCloud cloud :
+       {PointCloud(document, project), PointCloud(document, folder.Path() + u"station1.pts", PointCloud::Older)}) {
+    cloud.Crop(OlGeMatrix3d::scaling(10), PointCloud::Inside);
+    cloud.Crop(OlGeMatrix3d::scaling(2), PointCloud::Outside);
+  }
+}
+
+void Overridden(Assembly& assembly, Document& document) {
+  const std::uint32_t box = assembly.Place(u"box.part"), pair = assembly.Place(u"pair.assembly");
+  const std::uint32_t pattern =
+      assembly.Repeat(u"box.part", {}, {Repetition::Row(1, {4, 0, 0}), Repetition::Row(2, {0, 3, 0})});
+  Workspace& workspace = *Workspace::Of(assembly.Model());
+  const std::uint32_t inPair = workspace.OpenAssembly(u"pair.assembly")->Model().Instances().front()->Id();
+  assembly.SetHidden({assembly.InstancesOf(pattern).front()}, true);
+  assembly.SetColor({pair, inPair}, GRxColor(1, 0, 0, 1));
+  assembly.SetPosition({pair, inPair}, OlGeMatrix3d::translation({0, 0, 5}));
+  const PMxBodyNode& body = *FindChild<PMxBodyNode>(Part(*workspace.Open(u"box.part")).Node()).GetTarget();
+  assembly.ReplaceBody({box}, body.GetNodeId(), mix::make_box(document.Partition(), {1, 1, 1}));
+}
+
 }  // namespace
 
 std::vector<RSeMetaType*> StoredClasses() {
@@ -136,6 +160,14 @@ Sample SampleOf(RSeMetaType& type) {
 }
 
 Sample Recipe::Make() const {
+  if (assemble) {
+    Workspace workspace(ComponentFolder());
+    Document& document = workspace.New(u"made.assembly");
+    Assembly assembly = Assembly::In(document);
+    assemble(assembly, document);
+    assembly.PrepareForSaving();
+    return Sample(document);
+  }
   Document document;
   fill(document);
   return Sample(document);
@@ -162,6 +194,7 @@ const std::vector<Recipe>& Recipes() {
       {"Lists", Lists},       {"CutInstances", CutInstances},
       {"Analysed", Analysed}, {"Outlines", [](Document& document) { MakeOutlinedPart(document); }},
       {"Sketches", Sketches}, {"Review", [](Document& document) { MakeReview(document); }},
+      {"Scanned", Scanned},   {"Overridden", nullptr, Overridden},
   };
   return recipes;
 }
