@@ -80,7 +80,7 @@ BracketSketch::BracketSketch(Document& document, const OlGeMatrix3d& plane)
   sketch.Dimension<RDxOffsetDistance2>({foot, bore}, {-1.4, 1.75, 0});
   sketch.Dimension<RDxOffsetDistance2>({sole, slot.axis}, {4.8, 0.65, 0});
   sketch.Dimension<RDxAngle2>({top, slope}, {9.3, 4.75, 0});
-  sketch.Dimension<RDxAngle3Points2>({slot.leftCentre, bore, window}, {4.15, 2.92, 0});
+  sketch.Dimension<RDxAngle3Points2>({slot.leftCentre, bore, window}, {4.45, 2.84, 0});
   sketch.Dimension<RDxArcLength2>({round}, {0.05, 5.8, 0});
   holeDiameter = sketch.Dimension<RDxDiameter2>({hole}, {2.2, 3.8, 0});
   sketch.Dimension<RDxRadius2>({slot.rightEnd}, {9.8, 0.9, 0});

@@ -67,7 +67,11 @@ class Sketches : public Node::Extra {
 class PlanarSketches : public Sketches<SCxSketchNode> {
   void OnInitialize(SCxSketchNode* node, RSeRef<RSeIDed> sketch) override {
     Sketches::OnInitialize(node, sketch);
-    if (As<Sketch>(sketch)) FindUnmappedItems(*node);
+    if (!As<Sketch>(sketch)) return;
+    FindUnmappedItems(*node);
+    if (!node->GetIncrementalUpdate() || m_changed.contains(node)) return;
+    node->SetIncrementalUpdate(false);  // it was saved with an update due, and nobody knows of what
+    node->Invalidate(false, SCxSketchNode::Rebuild);
   }
 
   void OnTerminate(SCxSketchNode* node, RSeRef<RSeIDed> sketch) override {
@@ -102,7 +106,6 @@ class PlanarSketches : public Sketches<SCxSketchNode> {
 
   // Items wait until somebody looks. Children cannot: the walk may have dealt with them by then.
   void FollowEntities(SCxSketchNode& node, const std::vector<EntityRef>& entities) override {
-    if (node.GetIncrementalUpdate() && !m_changed.contains(&node)) m_changed[&node] = AllOf(node);
     std::vector<EntityRef>& changed = m_changed[&node];
     changed.insert(changed.end(), entities.begin(), entities.end());
     AddMissingChildren(node, entities);
@@ -112,13 +115,7 @@ class PlanarSketches : public Sketches<SCxSketchNode> {
   }
 
   void UpdateNodes(SCxSketchNode* node) override {
-    const auto noted = m_changed.extract(node);
-    UpdateItems(*node, noted ? WithoutRepeats(noted.mapped()) : AllOf(*node));
-  }
-
-  static std::vector<EntityRef> AllOf(const SCxSketchNode& node) {
-    const auto* sketch = As<Sketch>(node.GetSketch());
-    return sketch ? sketch->Entities() : std::vector<EntityRef>();
+    if (const auto noted = m_changed.extract(node)) UpdateItems(*node, WithoutRepeats(noted.mapped()));
   }
 
   static std::vector<EntityRef> WithoutRepeats(std::vector<EntityRef> entities) {
@@ -154,7 +151,7 @@ class PlanarSketches : public Sketches<SCxSketchNode> {
       }
   }
 
-  // Of each node, since its last update. A node that was saved before that has no entry, and needs all.
+  // Of each node, since its last update.
   std::unordered_map<const SCxSketchNode*, std::vector<EntityRef>> m_changed;
 } s_planarSketches;
 

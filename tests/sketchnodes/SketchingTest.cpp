@@ -202,9 +202,28 @@ TEST_F(BracketTest, DeletingLeavesNoItemAndNoEntry) {
   EXPECT_FALSE(plan.ModelAt({1.3, 2.8, 0}).HasTarget());
 }
 
-// Boxes, rings and freedoms have no stored map, and an update that was due when it was saved still is.
-TEST_F(BracketTest, ALoadedSketchIsUpdatedLikeANewOne) {
+TEST_F(BracketTest, ChangesThatNobodyHasSeenYetShowAfterLoading) {
   bracket.sketch.Move(bracket.nose, {11, 3, 0});
+  bracket.sketch.Erase(bracket.hole);
+  Document loaded(document.Save());
+  EXPECT_EQ(PlanView(loaded.SceneRoot()).Picture(), PlanView(&root).Picture());
+}
+
+TEST_F(BracketTest, ASelectionFollowsItsEntityAndLeavesNoTrace) {
+  PlanView plan(&root);
+  SketchSelection selection(&root);
+  plan.view.Walk().AddObserver(&selection);
+  plan.Picture();
+  selection.Add(PickInSketches(plan.view.Walk(), plan.view.Context(), {10, 3, 0}));
+  bracket.sketch.Move(bracket.nose, {11, 4, 0});
+  EXPECT_NE(plan.Picture(), Afresh(bracket.sketch, document));
+  selection.Clear();
+  EXPECT_EQ(plan.Picture(), Afresh(bracket.sketch, document));
+  plan.view.Walk().RemoveObserver(&selection);
+}
+
+// Boxes, rings and freedoms have no stored map.
+TEST_F(BracketTest, ALoadedSketchIsUpdatedLikeANewOne) {
   Document loaded(document.Save());
   SCxSketchNode& shown = NodeIn<SCxSketchNode>(loaded);
   Sketch& sketch = *As<Sketch>(shown.GetSketch());
