@@ -19,7 +19,7 @@ class FBxLayerStyle : public FWxStyle {
   TGX_BOTH(bool, Visible, true)
 };
 
-// The layer that an item lies on.
+// The layer that an item lies on. It gives the item what no colour or line style attribute in force says.
 class TGxLayerPrimAttr : public TGxPrimitiveAttr {
   RSE_CLASS(TGxLayerPrimAttr)
  public:
@@ -31,6 +31,8 @@ class TGxLayerPrimAttr : public TGxPrimitiveAttr {
   void SetStyle(const RSeRef<FBxLayerStyle>& style) { m_style = style; }
   bool IsVisible() const;  // as the layer is; without one too
 
+  void OnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
+  void OnUnApply(GRxDrawTarget* target, TGxPrimAttrCtx* context) override;
   std::int32_t GetPrimitiveType() override { return TGxPrimitiveAttrType::Layer; }
   bool ShowsItem() const override { return IsVisible(); }
   bool operator==(TGxPrimitiveAttr& other) override;

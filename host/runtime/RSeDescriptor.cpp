@@ -91,7 +91,7 @@ void RSeDescriptor::LoadObject(void* object, RSeStream& stream) {
   const RSeClassRow& row = RowAtWork(context);
   if (row.storesNothing) return;
   if (RSeMetaType* base = context.GetBaseMT()) base->_Load(object, stream);
-  if (row.load && IsOwnPartKnown(context)) row.load(object, stream, context.GetMT()->Version());
+  if (row.load && (row.judgesNewer || IsOwnPartKnown(context))) row.load(object, stream, context.GetMT()->Version());
 }
 
 void RSeDescriptor::FixObject(void* object, RSeMetaContext& context) {

@@ -22,6 +22,7 @@ struct RSeClassRow {
   bool storesNothing = false;
   bool clonesNothing = false;
   bool passesBaseResult = false;
+  bool judgesNewer = false;
 
   void (*construct)(void* room) = nullptr;
   void (*seedPtrs)(void* object, RSeAddrMap& map, std::uint32_t count) = nullptr;

@@ -32,7 +32,8 @@
 //   passesBaseResult  the base's failed post-restore is the answer; otherwise the answer is success
 //   formerParent      name of a class that is no base any more but may be the stored parent in old documents
 //
-// Of a version newer than the class knows, only the base's part is read, fixed and post-restored.
+// Of a version newer than the class knows, only the base's part is read, fixed and post-restored. With `judgesNewer`
+// it goes to `LoadMigrate`, which may refuse it.
 #define RSE_REGISTER(T) RSE_REGISTER_IN(T, c_hostLibrary)
 
 // The same for the classes of another library, whose identifier documents hold beside the class's.

@@ -191,7 +191,7 @@ struct RSeOwnSteps {
 
   static void Load(void* object, RSeStream& stream, std::uint16_t stored) {
     if constexpr (requires { Row::LoadMigrate; })
-      if (stored < Of::Version()) {
+      if (stored != Of::Version()) {
         LoadMigrate(object, stream);
         return CheckRanges(object, stream);
       }
@@ -271,6 +271,7 @@ struct RSeOwnSteps {
       row.storesNothing = Of::storesNothing;
       row.clonesNothing = Of::clonesNothing;
       row.passesBaseResult = Of::passesBaseResult;
+      row.judgesNewer = requires { requires Row::judgesNewer; };
       if constexpr (!Of::abstract) row.construct = &Construct;
       constexpr bool seeds = Of::AnyField([]<class M>() { return RSeIsSeeded<M>; });
       constexpr bool fixes = Of::AnyField([]<class M>() { return RSeIsFixed<M>; });

@@ -18,16 +18,3 @@ class TGxDisplayListAction {
  private:
   void Visit(TGxDisplayListItem& item, TGxDLContext& context, bool isNested);
 };
-
-// Makes a copy of a display list for repeated drawing. Lives on its caller's stack.
-class TGxDisplayListOptimizer {
- public:
-  explicit TGxDisplayListOptimizer(TGxDisplayList* source) : m_source(source) {}
-
-  // A new list, never stored, which shares no item with the source and belongs to the caller. The numbers of passes
-  // ask for nothing yet: callers pass arrays without an end mark, so they are not read.
-  RSeRef<TGxDisplayList> Apply(const std::int32_t* passes);
-
- private:
-  TGxDisplayList* m_source;
-};

@@ -7,8 +7,8 @@ FWxColorSchemePreferences* FWxColorSchemePreferences::GetColorSchemePreferences(
   return preferences;
 }
 
-void FWxColorScheme::UpdateKorvadForegroundColor() {
-  m_foreground = GRxUtil::MakePreferenceRelatedColor(GRxColor(0, 0, 0, 1), GetScreenAverageColor(), true, 1);
+void FWxColorScheme::UpdateKorvadForegroundColor(const GRxColor& sheet) {
+  m_foreground = GRxUtil::MakePreferenceRelatedColor(GRxColor(0, 0, 0, 1), sheet, true, 1);
 }
 
 GRxColor FWxColorScheme::GetItemColor(std::int32_t item) const {

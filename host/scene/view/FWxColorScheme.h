@@ -36,7 +36,7 @@ class FWxColorScheme {
 
   // What stands out on the sheet.
   const GRxColor& GetKorvadForegroundColor() const { return m_foreground; }
-  void UpdateKorvadForegroundColor();  // black on a bright screen, white on a dark one
+  void UpdateKorvadForegroundColor(const GRxColor& sheet);  // black on a bright one, white on a dark one
 
   // Colours by the numbers that display lists hold. Black for an unknown number.
   enum EItem : std::int32_t {

@@ -10,6 +10,7 @@
 #include "host/scene/lists/TGxDisplayListBuilder.h"
 #include "host/scene/lists/TGxDisplayListIndexedMesh.h"
 #include "host/scene/lists/TGxDisplayListMesh.h"
+#include "host/scene/lists/TGxDisplayListOptimizer.h"
 #include "host/scene/lists/TGxDisplayListPolyLine.h"
 #include "host/scene/lists/TGxDisplayListSymbols.h"
 #include "host/scene/view/TGxGraphicsContext.h"

@@ -1,0 +1,22 @@
+#include "annotations/emblems/SymbolNodes.h"
+
+#include "framework/core/Registry.h"
+
+KWTG_REGISTER_THIN_EMBLEM(DLxCenterDatumNode, DLxEmblemNode)
+KWTG_REGISTER_THIN_EMBLEM(DLxCenterLineNode, DLxEmblemNode)
+KWTG_REGISTER_THIN_EMBLEM(DLxCenterMarkNode, DLxEmblemNode)
+KWTG_REGISTER_THIN_EMBLEM(DLxCompositeAnnoNode, DLxEmblemNode)
+
+KWTG_REGISTER_TYPED_EMBLEM(DLxBalloonSymNode)
+KWTG_REGISTER_TYPED_EMBLEM(DLxBendTagNode)
+KWTG_REGISTER_TYPED_EMBLEM(DLxDatumIdNode)
+KWTG_REGISTER_TYPED_EMBLEM(DLxDatumTargetNode)
+KWTG_REGISTER_TYPED_EMBLEM(DLxGDTNode)
+KWTG_REGISTER_TYPED_EMBLEM(DLxRevisionTagNode)
+KWTG_REGISTER_TYPED_EMBLEM(DLxSurfTXTNode)
+KWTG_REGISTER_TYPED_EMBLEM(DLxWeldNode)
+KWTG_REGISTER_TYPED_EMBLEM(DLxDetailViewBoundaryNode)
+KWTG_REGISTER_TYPED_EMBLEM(DLxLeaderTextSymbolNode)
+
+KWTG_REGISTER_THIN_EMBLEM(DLxHoleTagSymbolNode, DLxLeaderTextSymbolNode)
+KWTG_REGISTER_THIN_EMBLEM(DLxRevisionTagSymbolNode, DLxLeaderTextSymbolNode)

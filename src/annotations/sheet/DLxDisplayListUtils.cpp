@@ -1,0 +1,94 @@
+#include "annotations/sheet/DLxDisplayListUtils.h"
+
+#include "annotations/sheet/MarkedAttributes.h"
+#include "host/framework/FWxSceneDoc.h"
+#include "host/framework/IFxDrawing.h"
+#include "host/framework/IFxStandardUtil.h"
+#include "host/framework/SVxApp.h"
+#include "host/runtime/RSeDatabase.h"
+#include "host/runtime/RSeNew.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/view/DLxHilitedDraw.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxPrimAttrCtx.h"
+#include "host/scene/view/TGxTextStyleManager.h"
+
+namespace {
+
+const FWxColorScheme& CurrentScheme() {
+  return *SVxUtil::GetPreferences()->GetColorSchemePreferences()->GetCurrentScheme();
+}
+
+TGxTextStyleManager* TextStylesInDrawing(const RSeRef<RSeIDed>& item) {
+  const auto* document = RSe::Find<IFxDocument>(RSe::InterfaceSet(item), UTxGuidForIFxDocument);
+  const bool isInDrawing = document && document->GetDocumentType() == IFxDocument::Drawing;
+  return isInDrawing ? DLxDisplayListUtils::GetTextStyleManager(item) : nullptr;
+}
+
+class Highlighting {
+ public:
+  Highlighting(GRxDrawTargetStack& targets, const GRxColor& color) : m_targets(targets), m_filter(color) {
+    targets.Push(&m_filter);
+  }
+  ~Highlighting() { m_targets.Pop(); }
+
+ private:
+  GRxDrawTargetStack& m_targets;
+  DLxHilitedDraw m_filter;
+};
+
+}  // namespace
+
+namespace DLxDisplayListUtils {
+
+TGxTextStyleManager* GetTextStyleManager(RSeRef<RSeIDed> object) {
+  if (auto* standard = RSe::Find<IFxStandardUtil>(RSe::InterfaceSet(object), UTxGuidForIFxStandardUtil))
+    return standard->GetTextStyleManager(object);
+  const RSeDatabase* database = RSe::DatabaseOf(object);
+  const RSeSegment* directory = database ? database->FindSegment(u"DlDirectorySegment") : nullptr;
+  return directory && directory->IsReady(0) ? RSe::Cast<TGxTextStyleManager>(directory->Root(1).GetTarget()) : nullptr;
+}
+
+void DrawHilited(TGxGraphicsContext* graphics, RSeRef<TGxDisplayListItem> item, bool highlight, GRxColor* color,
+                 bool nested) {
+  if (!graphics || !item.HasTarget()) return;
+  TGxPrimAttrCtx* attributes = graphics->GetPrimAttrCtx();
+  TGxTextStyleManagerPrimAttr fonts(TextStylesInDrawing(item), 1);
+  TGxPrimAttrCtx::Scope scope(*attributes, nullptr);
+  if (fonts.GetTextStyleManager()) scope.Apply(fonts);
+  if (!highlight || !color) return item->Draw(graphics, attributes);
+
+  const MarkedAttributes marked(*item.GetTarget());
+  const GRxPushedState state(nested ? nullptr : graphics->GetDrawTarget(), GRxState::DepthTest);
+  if (!nested) graphics->GetDrawTarget()->EnableDepthTest(false);
+  item->PushAttribute(RSe::New<TGxColorMaterialPrimAttr>(item, *color, 1));
+  const Highlighting highlighting(graphics->GetDrawTargetStack(), *color);
+  item->Draw(graphics, attributes);
+}
+
+void SetItemVisibility(RSeRef<TGxDisplayListItem> item, bool visible, std::int32_t priority, bool reuse) {
+  if (!item.HasTarget()) return;
+  auto* own = RSe::Cast<TGxVisibilityPrimAttr>(item->FindAttribute(TGxPrimitiveAttrType::Visibility).get());
+  if (!own || !reuse) return item->PushAttribute(RSe::New<TGxVisibilityPrimAttr>(item, visible, priority));
+  own->SetOn(visible);
+  own->SetPriority(priority);
+}
+
+GRxColor GetSheetBorderColor(RSeRef<RSeIDed>) { return CurrentScheme().Get2DSheetBorderColor(); }
+
+GRxColor GetScreenColor(RSeRef<RSeIDed>) { return CurrentScheme().GetScreenColor(); }
+
+GRxColor GetPreSelectionColor(RSeRef<RSeIDed> object) {
+  FWxSceneDoc* document = SVxDocUtil::DocumentOf(object);
+  return document ? document->GetPreSelectionSet()->GetColor() : CurrentScheme().GetPrimarySelectionColor();
+}
+
+bool QueryDrawingOption(RSeRef<RSeIDed> object) {
+  auto* options = RSe::Find<IFxDrawingOptions>(RSe::InterfaceSet(object), UTxGuidForIFxDrawingOptions);
+  return options && options->QueryDrawingOption();
+}
+
+double GetCachedImageResolutionFactor(RSeRef<RSeIDed>) { return 0.25; }
+
+}  // namespace DLxDisplayListUtils
