@@ -1,11 +1,10 @@
 #include "host/pointcloud/capture/ALVQuery.h"
 
+#include "host/platform/CRect.h"
 #include "host/pointcloud/capture/ILVVisiblePointVisitor.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
-#include <limits>
 
 namespace {
 
@@ -14,60 +13,56 @@ bool Holds(const BBox& outer, const BBox& inner) {
          outer.max.x >= inner.max.x && outer.max.y >= inner.max.y && outer.max.z >= inner.max.z;
 }
 
-// The foremost point on each pixel of a rectangle.
+// The foremost point on each pixel of a rectangle, which lies within the view.
 class PickedPixels {
  public:
-  PickedPixels(const LVCameraProjection& camera, std::int32_t x, std::int32_t y, std::int32_t width,
-               std::int32_t height)
+  PickedPixels(const LVCameraProjection& camera, const CRect& rect)
       : m_camera(camera),
+        m_rect(rect),
         m_toCube(camera.projection.matrix * camera.view.matrix),
-        m_depth{{camera.view.matrix(2, 0), camera.view.matrix(2, 1), camera.view.matrix(2, 2)},
-                camera.view.matrix(2, 3)},
-        m_left(x),
-        m_top(y),
-        m_width(width),
-        m_height(height) {}
+        m_depths(static_cast<std::size_t>(rect.Width()) * rect.Height(), BBox::c_far),
+        m_foremost(m_depths.size()) {
+    const auto& [x, y, z, d] = camera.view.matrix.entry[2];
+    m_depth = {{x, y, z}, d};
+  }
 
   void Narrow(LVSieve& sieve) const {
     const auto x = [&](double pixel) { return 2 * (pixel - m_camera.left) / m_camera.width - 1; };
     const auto y = [&](double pixel) { return 1 - 2 * (pixel - m_camera.top) / m_camera.height; };
-    sieve.Narrow(m_toCube, BBox({x(m_left), y(m_top), -1}, {x(m_left + m_width), y(m_top + m_height), 1}), true);
+    sieve.Narrow(m_toCube, BBox({x(m_rect.left), y(m_rect.top), -1}, {x(m_rect.right), y(m_rect.bottom), 1}), true);
   }
 
   double NearestDepth(const OlCell& cell) const { return m_depth.Least(cell.Box()); }
-  bool Hides(const OlCell& cell) const {
-    const auto isNearer = [depth = NearestDepth(cell)](const auto& pixel) { return pixel.second.depth < depth; };
-    return static_cast<double>(m_pixels.size()) == m_width * m_height && std::ranges::all_of(m_pixels, isNearer);
-  }
+  bool Hides(const OlCell& cell) const { return std::ranges::max(m_depths) < NearestDepth(cell); }
+  bool IsEmpty() const { return std::ranges::min(m_depths) == BBox::c_far; }
 
   void Add(const OlGePoint3d& point, std::int32_t scan) {
     const OlGePoint3d inCube = m_toCube * point;
-    const double x = std::floor(m_camera.left + (1 + inCube.x) / 2 * m_camera.width);
-    const double y = std::floor(m_camera.top + (1 - inCube.y) / 2 * m_camera.height);
-    constexpr double c_last = std::numeric_limits<std::int32_t>::max();
-    if (!(x >= m_left && x < std::min(m_left + m_width, c_last) && y >= m_top &&
-          y < std::min(m_top + m_height, c_last)))
-      return;
-    const LVIntersectionPixel pixel{.x = static_cast<std::int32_t>(x),
-                                    .y = static_cast<std::int32_t>(y),
-                                    .depth = m_depth.Value(point),
-                                    .point = point,
-                                    .scanIndex = scan};
-    LVIntersectionPixel& foremost = m_pixels.try_emplace({pixel.y, pixel.x}, pixel).first->second;
-    if (pixel.depth < foremost.depth) foremost = pixel;
+    const double x = m_camera.left + (1 + inCube.x) / 2 * m_camera.width - m_rect.left;
+    const double y = m_camera.top + (1 - inCube.y) / 2 * m_camera.height - m_rect.top;
+    if (!(x >= 0 && x < m_rect.Width() && y >= 0 && y < m_rect.Height())) return;
+    const std::size_t pixel = static_cast<std::size_t>(y) * m_rect.Width() + static_cast<std::size_t>(x);
+    if (const double depth = m_depth.Value(point); depth < m_depths[pixel]) {
+      m_depths[pixel] = depth;
+      m_foremost[pixel] = {point, scan};
+    }
   }
 
-  bool IsEmpty() const { return m_pixels.empty(); }
   void AppendTo(LVBuffer<LVIntersectionPixel>& pixels) const {
-    for (const auto& [place, pixel] : m_pixels) pixels.push_back(pixel);
+    std::size_t i = 0;
+    for (std::int32_t y = m_rect.top; y < m_rect.bottom; ++y)
+      for (std::int32_t x = m_rect.left; x < m_rect.right; ++x, ++i)
+        if (const auto& [point, scan] = m_foremost[i]; m_depths[i] < BBox::c_far)
+          pixels.push_back({.x = x, .y = y, .depth = m_depths[i], .point = point, .scanIndex = scan});
   }
 
  private:
   const LVCameraProjection& m_camera;
+  CRect m_rect;
   OlGeMatrix3d m_toCube;
-  OlHalfSpace m_depth;  // its value is that of a point
-  double m_left, m_top, m_width, m_height;
-  std::map<std::pair<std::int32_t, std::int32_t>, LVIntersectionPixel> m_pixels;
+  OlHalfSpace m_depth;                                           // its value is that of a point
+  std::vector<double> m_depths;                                  // row by row
+  std::vector<std::pair<OlGePoint3d, std::int32_t>> m_foremost;  // and its scan
 };
 
 struct SegmentPoints : ALVRefObject {};
@@ -127,11 +122,10 @@ LVBox ALVQuery::GetExtents() const {
       extents.Extend(file.Head().box);
       continue;
     }
-    for (const OlCell& cell : file.Cells()) {
-      const OlCover cover = sieve.Cover(cell);
+    sieve.ForEachCell(file, [&](const OlCell& cell, OlCover cover) {
       if (cover == OlCover::All) extents.Extend(cell.Box());
-      else if (cover == OlCover::Some) cut.push_back({scan, &cell});
-    }
+      else cut.push_back({scan, &cell});
+    });
   }
 
   std::vector<CellPoint> points;
@@ -170,8 +164,11 @@ void ALVQuery::VisitVisiblePoints(void* handle, ILVVisiblePointVisitor* visitor)
 
 bool ALVQuery::PickPoints(const LVCameraProjection& camera, std::int32_t x, std::int32_t y, std::int32_t width,
                           std::int32_t height, LVBuffer<LVIntersectionPixel>* pixels) const {
-  if (width <= 0 || height <= 0 || camera.width <= 0 || camera.height <= 0) return false;
-  PickedPixels picked(camera, x, y, width, height);
+  const auto rectAt = [](double left, double top, double w, double h) { return CRect(left, top, left + w, top + h); };
+  const CRect rect =
+      rectAt(x, y, width, height).Intersect(rectAt(camera.left, camera.top, camera.width, camera.height));
+  if (rect.IsEmpty()) return false;
+  PickedPixels picked(camera, rect);
   LVSieve sieve = Sieve();
   picked.Narrow(sieve);
   std::vector<Share> met = CellsIn(sieve);
@@ -216,8 +213,7 @@ std::vector<ALVQuery::Share> ALVQuery::CellsIn(const LVSieve& sieve) const {
   for (std::int32_t scan = 0; scan < m_data->getScanCount(); ++scan) {
     const OlCellFile& file = m_data->File(scan);
     if (!m_isScanVisible[scan] || sieve.Cover(file.Head().box, 0) == OlCover::None) continue;
-    for (const OlCell& cell : file.Cells())
-      if (sieve.Cover(cell) != OlCover::None) cells.push_back({scan, &cell});
+    sieve.ForEachCell(file, [&](const OlCell& cell, OlCover) { cells.push_back({scan, &cell}); });
   }
   return cells;
 }

@@ -37,6 +37,24 @@ bool Holds(const OlCell& cell, const CellPoint& p) {
          (p.z >= cell.low[2]) & (p.z <= cell.high[2]);
 }
 
+// The table is in the order of splitting, so a run of it lies close together.
+std::vector<OlCellFile::Group> Grouped(std::span<const OlCell> cells) {
+  constexpr std::size_t c_groupSize = 32;
+  std::vector<OlCellFile::Group> groups;
+  for (std::size_t first = 0; first < cells.size(); first += c_groupSize) {
+    OlCellFile::Group group{cells.subspan(first, std::min(c_groupSize, cells.size() - first)), cells[first]};
+    for (const OlCell& cell : group.cells) {
+      for (int axis = 0; axis < 3; ++axis) {
+        group.hull.low[axis] = std::min(group.hull.low[axis], cell.low[axis]);
+        group.hull.high[axis] = std::max(group.hull.high[axis], cell.high[axis]);
+      }
+      group.hull.regions |= cell.regions;
+    }
+    groups.push_back(group);
+  }
+  return groups;
+}
+
 }  // namespace
 
 std::uint64_t OlFileHead::Sum() const { return SumOfWords(this, offsetof(OlFileHead, headSum)); }
@@ -66,8 +84,13 @@ std::int32_t OlCellFile::ReadHead() {
 }
 
 std::span<const OlCell> OlCellFile::Cells() const {
-  std::call_once(m_tableRead, [this] { m_cells = ReadTable(); });
+  std::call_once(m_tableRead, [this] { m_groups = Grouped(m_cells = ReadTable()); });
   return m_cells;
+}
+
+std::span<const OlCellFile::Group> OlCellFile::Groups() const {
+  Cells();
+  return m_groups;
 }
 
 std::vector<OlCell> OlCellFile::ReadTable() const {

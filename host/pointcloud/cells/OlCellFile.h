@@ -61,6 +61,13 @@ class OlCellFile {
 
   std::span<const OlCell> Cells() const;  // read at the first call; none when the table is damaged
 
+  // Neighbouring cells, which a search may pass over together.
+  struct Group {
+    std::span<const OlCell> cells;
+    OlCell hull;  // its box and regions are those of all of them
+  };
+  std::span<const Group> Groups() const;
+
   // Appends the cell's records from `first` up to `last`, but for those that are gone or damaged.
   void Read(const OlCell& cell, std::uint32_t first, std::uint32_t last, std::vector<CellPoint>& points) const;
 
@@ -73,4 +80,5 @@ class OlCellFile {
   std::int32_t m_openCode = OlOpenCode::Unreadable;
   mutable std::once_flag m_tableRead;
   mutable std::vector<OlCell> m_cells;
+  mutable std::vector<Group> m_groups;
 };

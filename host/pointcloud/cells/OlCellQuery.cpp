@@ -3,9 +3,9 @@
 #include <cmath>
 
 OlCellQuery::OlCellQuery(const OlCellFile& file, const OlSieve& sieve) : m_file(file), m_sieve(sieve) {
-  for (const OlCell& cell : file.Cells())
-    if (const OlCover cover = sieve.Cover(cell); cover != OlCover::None)
-      m_cells.push_back({&cell, cover == OlCover::Some});
+  sieve.ForEachCell(file, [&](const OlCell& cell, OlCover cover) {
+    m_cells.push_back({&cell, cover == OlCover::Some});
+  });
 }
 
 std::uint64_t OlCellQuery::Count() {

@@ -11,6 +11,18 @@ class OlSieve {
   virtual ~OlSieve() = default;
   virtual OlCover Cover(const OlCell& cell) const = 0;
   virtual void Sift(const OlCell& cell, std::vector<CellPoint>& points) const = 0;  // erases what is not wanted
+
+  // Visits the cells that it does not reject, with what it keeps of each.
+  template <class Visit>
+  void ForEachCell(const OlCellFile& file, Visit visit) const {
+    for (const OlCellFile::Group& group : file.Groups()) {
+      const OlCover ofAll = Cover(group.hull);
+      if (ofAll == OlCover::None) continue;
+      for (const OlCell& cell : group.cells)
+        if (const OlCover cover = ofAll == OlCover::All ? ofAll : Cover(cell); cover != OlCover::None)
+          visit(cell, cover);
+    }
+  }
 };
 
 // The points of a file that pass a sieve, thinned evenly: the same share of each cell that it meets. File and sieve

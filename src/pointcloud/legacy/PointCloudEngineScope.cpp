@@ -24,14 +24,13 @@ PointCloudEngineViewFrustum SidesOf(const KWxPointCloudCropFrustum& box) {
 }  // namespace
 
 PointCloudEngineScope::PointCloudEngineScope(const WString& path, std::uint32_t chunk)
-    : m_engine(OlPointCloudEngine::create()) {
+    : m_engine(OlPointCloudEngine::create(), &OlPointCloudEngine::destroy) {
   if (m_engine->openFile(path)) m_buffer.resize(std::min<std::uint64_t>(chunk, m_engine->totalPoints() + 1));
 }
 
 PointCloudEngineScope::~PointCloudEngineScope() {
   if (m_query) m_query->release();
   m_engine->close();
-  OlPointCloudEngine::destroy(m_engine);
 }
 
 OlGeVector3d PointCloudEngineScope::DataOffset() const {

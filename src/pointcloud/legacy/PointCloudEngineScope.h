@@ -14,7 +14,7 @@ class PointCloudEngineScope {
   PointCloudEngineScope(const PointCloudEngineScope&) = delete;
   PointCloudEngineScope& operator=(const PointCloudEngineScope&) = delete;
 
-  const OlPointCloudEngine* operator->() const { return m_engine; }
+  const OlPointCloudEngine* operator->() const { return m_engine.get(); }
   OlGeVector3d DataOffset() const;
 
   // False without a buffer, and for an empty frustum, which is in the data frame. Only one that keeps its inside
@@ -35,7 +35,7 @@ class PointCloudEngineScope {
  private:
   bool Start(OlPointCloudEngine::Filter* filter, bool useFilter);
 
-  OlPointCloudEngine* m_engine;
+  std::unique_ptr<OlPointCloudEngine, void (*)(OlPointCloudEngine*)> m_engine;
   OlPointCloudEngine::Query* m_query = nullptr;
   std::uint64_t m_streamState = 0;
   std::vector<CellPoint> m_buffer;  // empty unless the file opened

@@ -1,3 +1,4 @@
+#include "host/pointcloud/cells/OlCellQuery.h"
 #include "host/pointcloud/cells/OlPointCloudEngine.h"
 #include "tests/host/pointcloud/SampleCloud.h"
 
@@ -59,6 +60,24 @@ TEST_F(PointFile, DamageIsRefusedOrCostsOnlyWhatItHit) {
     EXPECT_EQ(points.size(), count) << what;
     EXPECT_EQ(OlPointFile().Load(path) == OlOpenCode::Opened, count == 100) << what;
   }
+}
+
+TEST_F(PointFile, AQueryThatCutsManyCellsEstimatesItsCountButDeliversEveryPoint) {
+  struct Quarter : OlSieve {
+    static bool Wants(const CellPoint& point) { return point.x < 4 && point.color % 4 == 0; }
+    OlCover Cover(const OlCell& cell) const override { return cell.low[0] < 4 ? OlCover::Some : OlCover::None; }
+    void Sift(const OlCell&, std::vector<CellPoint>& points) const override {
+      std::erase_if(points, std::not_fn(Wants));
+    }
+  } sieve;
+  const std::vector<CellPoint> source = ScatteredPoints(530'000);
+  const OlCellFile file(Write(u"a.pts", source));
+  ASSERT_EQ(file.Groups().size(), 2u);
+  OlCellQuery query(file, sieve);
+  std::vector<CellPoint> all, points;
+  for (query.Start(1); query.Next(points);) all.insert(all.end(), points.begin(), points.end());
+  EXPECT_EQ(NumbersOf(all), NumbersOf(source, sieve.Wants));
+  EXPECT_NEAR(query.Count(), all.size(), all.size() / 50);
 }
 
 struct OlderEngine : PointFile {
