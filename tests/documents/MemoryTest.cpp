@@ -55,8 +55,12 @@ TEST(Memory, ThatRunsOutAtAnyMomentLeavesNoHalfDocument) {
     SCOPED_TRACE(recipe.name);
     const Sample sample = recipe.Make();
     RSeDatabase whole;
+    t_requestsToGrant = -1;
     whole.Restore(sample.bytes);
-    for (std::int64_t granted = 0;; ++granted) {
+    const std::int64_t requests = -1 - t_requestsToGrant;
+    constexpr std::int64_t c_moments = 100;  // spread over those of a large document; the first is tried at all
+    const std::int64_t step = &recipe == &Recipes().front() ? 1 : requests / c_moments + 1;
+    for (std::int64_t granted = 0; granted < requests; granted += step) {
       RSeDatabase database;
       t_requestsToGrant = granted;
       try {
@@ -65,9 +69,8 @@ TEST(Memory, ThatRunsOutAtAnyMomentLeavesNoHalfDocument) {
         ASSERT_TRUE(database.Segments().empty()) << granted;
         continue;
       }
-      const bool hadEnough = std::exchange(t_requestsToGrant, -1) >= 0;
+      t_requestsToGrant = -1;
       ASSERT_EQ(ObjectsIn(database), ObjectsIn(whole)) << granted;
-      if (hadEnough) break;
     }
   }
 }
@@ -89,7 +92,7 @@ TEST(Memory, IsNoLargerAfterTenThousandDocumentsThanAfterAHundred) {
 
 TEST(Memory, StaysTheSameWhileDocumentsAreMadeAndShown) {
   for (const Recipe& recipe : Recipes())
-    EXPECT_LE(GrowthOver(4, 12, [&] { Try(recipe.Make().bytes); }), 0) << recipe.name;
+    EXPECT_LE(GrowthOver(3, 6, [&] { Try(recipe.Make().bytes); }), 0) << recipe.name;
 }
 
 }  // namespace

@@ -13,8 +13,10 @@
 #include "bodydl/analysis/TGxZebraAnalysisStyle.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
+#include "framework/nodes/TGxPersistentImage.h"
 #include "framework/outlines/PMxFeatureOutline.h"
 #include "host/framework/ModelObjects.h"
+#include "host/graphics/values/GRxImage.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/modeler/mix.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
@@ -130,6 +132,24 @@ void Scanned(Document& document) {
   }
 }
 
+// With a picture of few pixels, which would be nearly all of its bytes.
+void Reviewed(Document& document) {
+  MakeReview(document);
+  struct Grey : GRxImageFilter {
+    void Apply(std::uint32_t* pixels, std::int32_t width, std::int32_t height) override {
+      std::fill_n(pixels, width * height, 0xff808080);
+    }
+  } grey;
+  document.Graphics()->StartWalk();
+  while (const RSePlacement* placement = document.Graphics()->NextPlacement())
+    if (auto* picture = RSe::Cast<TGxPersistentImage>(placement->Object())) {
+      GRxImage* image = picture->GetNewBlankImage();
+      image->SetSize(4, 4);
+      image->Fill(grey);
+      picture->SetValid(true);
+    }
+}
+
 void Overridden(Assembly& assembly, Document& document) {
   const std::uint32_t box = assembly.Place(u"box.part"), pair = assembly.Place(u"pair.assembly");
   const std::uint32_t pattern =
@@ -193,7 +213,7 @@ const std::vector<Recipe>& Recipes() {
   static const std::vector<Recipe> recipes = {
       {"Lists", Lists},       {"CutInstances", CutInstances},
       {"Analysed", Analysed}, {"Outlines", [](Document& document) { MakeOutlinedPart(document); }},
-      {"Sketches", Sketches}, {"Review", [](Document& document) { MakeReview(document); }},
+      {"Sketches", Sketches}, {"Review", Reviewed},
       {"Scanned", Scanned},   {"Overridden", nullptr, Overridden},
   };
   return recipes;

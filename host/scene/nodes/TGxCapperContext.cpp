@@ -6,6 +6,7 @@
 #include "host/graphics/targets/GRxSlicerCapper.h"
 
 #include <algorithm>
+#include <mutex>
 
 TGxCapperContext::TGxCapperContext() = default;
 TGxCapperContext::~TGxCapperContext() = default;
@@ -35,6 +36,13 @@ void SetMaterial(GRxDrawTarget& target, const GRxMaterial& material) {
 }
 
 }  // namespace
+
+void TGxCapperContext::SetGPUPlane(std::int32_t which, const OlGePoint3d& a, const OlGePoint3d& b, const OlGePoint3d& c,
+                                   const OlGeVector3d& normal) {
+  static std::mutex mutex;
+  const std::lock_guard lock(mutex);
+  m_gpuPlanes.at(which) = {{a, b, c}, normal};
+}
 
 void TGxCapperContext::DrawFaces(GRxDrawTarget& target, const GRxMaterial& material, GRxImage* image,
                                  std::span<const float> coordinates, std::span<const std::uint32_t> triangles,

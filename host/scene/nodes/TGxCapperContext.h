@@ -17,8 +17,8 @@ class GRxSlicerCapper;
 class IFxMeshContext;
 
 // What nodes and the walk tell each other about the caps of a section view. One for each realization context; the walk
-// clears level and state before each pass. Threads that realize may write the level, the state and the cap buffers at
-// the same time; everything else is one thread's.
+// clears level and state before each pass. Threads that realize may write the level, the state, the planes and the
+// cap buffers at the same time; everything else is one thread's.
 class TGxCapperContext {
  public:
   TGxCapperContext();
@@ -71,9 +71,7 @@ class TGxCapperContext {
   };
   const GPUPlane& GetGPUPlane(std::int32_t which) const { return m_gpuPlanes.at(which); }
   void SetGPUPlane(std::int32_t which, const OlGePoint3d& a, const OlGePoint3d& b, const OlGePoint3d& c,
-                   const OlGeVector3d& normal) {
-    m_gpuPlanes.at(which) = {{a, b, c}, normal};
-  }
+                   const OlGeVector3d& normal);
 
   // Caps made during a pass, for the walk to draw after it: three coordinates a point, three indices a triangle, two a
   // segment. Indices count within the buffer of the same thread.

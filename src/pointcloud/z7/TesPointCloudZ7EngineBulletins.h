@@ -13,8 +13,12 @@ class TesPointCloudZ7EngineBulletin : public RSeTxnBulletin {
   void Redo() override { SetAttached(m_creates); }
 
  protected:
+  // With the node's segment, so that one made outside of transactions does not outlast its document.
   TesPointCloudZ7EngineBulletin(const std::shared_ptr<TesPointCloudZ7Engine>& engine, bool creates)
-      : RSeTxnBulletin(nullptr, nullptr, 0, 1, false), m_engine(engine), m_node(engine->Node()), m_creates(creates) {
+      : RSeTxnBulletin(nullptr, engine->Node().GetTargetSegment(), 0, 1, false),
+        m_engine(engine),
+        m_node(engine->Node()),
+        m_creates(creates) {
     SetAttached(creates);
   }
 
