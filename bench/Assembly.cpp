@@ -128,11 +128,9 @@ void AttachAThousand(InstanceGrid& grid) {
 
 // Each is taken back, but for the move, so that the scene stays what it is.
 double Move(Drawn& scene) {
-  TGxInstanceNode* moved = scene.instances[scene.Any()];
-  return scene.After([&] {
-    moved->SetMatrix(OlGeMatrix3d::translation({0, 0, 0.001}) * moved->Matrix(nullptr));
-    moved->NotifyChanges(TGxSceneNode::Transform);
-  });
+  AMxComponentInstanceNode* moved = scene.instances[scene.Any()];
+  const OlGeMatrix3d place = OlGeMatrix3d::translation({0, 0, 0.001}) * moved->Matrix(nullptr);
+  return scene.After([&] { Assembly(*scene.root).Move(moved->GetId(), place); });
 }
 double Attach(Drawn& scene, const SmartPtr<TGxOccSpecAttribute>& attribute) {
   const double seconds = scene.After([&] { scene.root->AttachAttribute(attribute); });

@@ -24,14 +24,17 @@ std::vector<PMxPartNode*> MakeParts(Document& document) {
   return parts;
 }
 
+AMxAssmNode* MakeRoot(RSe::Owner owner) { return RSe::New<AMxAssmNode>(owner, RSe::New<AssemblyModel>(owner)); }
+
 }  // namespace
 
 InstanceGrid::InstanceGrid(const std::vector<PMxPartNode*>& ofParts, int count, TGxGroupNode* group)
     : segment(group ? nullptr : std::make_unique<RSeSegment>(nullptr, u"")),
       parts(ofParts),
-      root(group ? group : RSe::New<TGxGroupNode>(segment.get())),
+      root(group ? MakeRoot(group) : MakeRoot(segment.get())),
       side(static_cast<int>(std::ceil(std::sqrt(count)))) {
   for (int i = 0; i < count; ++i) instances.push_back(Add(i));
+  if (group) group->AddChild(root);
 }
 
 InstanceGrid::InstanceGrid(const std::vector<PMxPartNode*>& ofParts, int count)
@@ -44,8 +47,10 @@ OlGeMatrix3d InstanceGrid::PlaceOf(int instance) const {
   return OlGeMatrix3d().setCoordSystem(middle - x * 0.5 - y * 0.25, x, y, OlGeVector3d::kZAxis);
 }
 
-TGxInstanceNode* InstanceGrid::Add(int instance) {
-  auto* node = RSe::New<TGxInstanceNode>(root, PlaceOf(instance), parts[instance % parts.size()]);
+AMxComponentInstanceNode* InstanceGrid::Add(int instance) {
+  InstanceModel& model = Assembly(*root).Model().Add<InstanceModel>(nullptr, PlaceOf(instance));
+  auto* node = RSe::New<AMxComponentInstanceNode>(root, &model, nullptr, model.GetTransform());
+  node->SetInstancedNode(parts[instance % parts.size()]);
   root->AddChild(node);
   return node;
 }

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "app/assembly/Assembly.h"
 #include "app/model/Document.h"
 #include "host/graphics/targets/GRxStateTarget.h"
-#include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/walk/TGxSceneWalk.h"
 
@@ -16,18 +16,18 @@ class PMxPartNode;
 struct InstanceGrid {
   static constexpr double c_pitch = 1.2;  // leaves a gap between any two
 
-  InstanceGrid(const std::vector<PMxPartNode*>& parts, int count, TGxGroupNode* root);  // in the root's segment
-  InstanceGrid(const std::vector<PMxPartNode*>& parts, int count);                      // in a segment of its own
+  InstanceGrid(const std::vector<PMxPartNode*>& parts, int count, TGxGroupNode* group);  // below it, in its segment
+  InstanceGrid(const std::vector<PMxPartNode*>& parts, int count);                       // in a segment of its own
 
   OlGeMatrix3d PlaceOf(int instance) const;
-  TGxInstanceNode* Add(int instance);
+  AMxComponentInstanceNode* Add(int instance);
   int Any();  // goes through all of them, far from the one before
 
   std::unique_ptr<RSeSegment> segment;
   std::vector<PMxPartNode*> parts;
-  TGxGroupNode* root;
+  AMxAssmNode* root;
   int side;
-  std::vector<TGxInstanceNode*> instances;
+  std::vector<AMxComponentInstanceNode*> instances;
   std::size_t turn = 0;
 };
 
