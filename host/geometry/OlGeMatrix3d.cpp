@@ -33,12 +33,13 @@ OlGeMatrix3d OlGeMatrix3d::scaling(double factor, const OlGePoint3d& centre) {
 
 OlGeMatrix3d OlGeMatrix3d::operator*(const OlGeMatrix3d& right) const {
   OlGeMatrix3d product;
-  for (int row = 0; row < 4; ++row)
-    for (int column = 0; column < 4; ++column) {
-      double sum = 0;
-      for (int i = 0; i < 4; ++i) sum += entry[row][i] * right.entry[i][column];
-      product.entry[row][column] = sum;
-    }
+  const auto& r = right.entry;
+  for (int row = 0; row < 4; ++row) {
+    const auto& l = entry[row];
+    const auto at = [&](int i) { return 0.0 + l[0] * r[0][i] + l[1] * r[1][i] + l[2] * r[2][i] + l[3] * r[3][i]; };
+    const double sums[] = {at(0), at(1), at(2), at(3)};  // all before any is written, so that they go side by side
+    std::copy_n(sums, 4, product.entry[row]);
+  }
   return product;
 }
 

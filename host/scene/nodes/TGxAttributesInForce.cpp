@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <bit>
 #include <tuple>
+#include <utility>
 
 namespace {
 
@@ -189,18 +190,19 @@ bool TGxAttributesInForce::HidesAllBelow() const {
   return strongestShow == c_lowest || (winner && winner->attribute->GetPriority().value > strongestShow);
 }
 
-// Answers for the common case alone: the node's one word on visibility is for everybody, and the strongest in sight.
-bool TGxAttributesInForce::WouldHide(const TGxAttributeStack* own) const {
+std::int64_t TGxAttributesInForce::PriorityToHide() const {
+  std::int64_t priority = std::int64_t{m_levels.back().strongestShow} + 1;
+  for (const Entry& entry : m_entries)
+    if (entry.isVisibility) priority = std::max<std::int64_t>(priority, entry.attribute->GetPriority().value);
+  return priority;
+}
+
+// Answers for the common case alone: the node has one word on visibility, and that is for everybody.
+bool TGxAttributesInForce::WouldHide(const TGxAttributeStack* own, std::int64_t priorityToHide) {
   if (!own) return false;
   TGxAttribute* visibility = nullptr;
   for (const SmartPtr<TGxAttribute>& attribute : *own)
     if (attribute->IsVisibilityAttr() && std::exchange(visibility, attribute.get())) return false;
-  if (!visibility || Shows(*visibility)) return false;
-
-  const std::int32_t priority = visibility->GetPriority().value;
-  const auto isStronger = [&](const Entry& entry) {
-    return entry.isVisibility && entry.attribute->GetPriority().value > priority;
-  };
-  return priority > m_levels.back().strongestShow && std::ranges::none_of(m_entries, isStronger) &&
+  return visibility && !Shows(*visibility) && visibility->GetPriority().value >= priorityToHide &&
          visibility->GetReach().kind == TGxAttribute::Reach::Everybody && visibility->GetExceptionPaths().empty();
 }

@@ -27,8 +27,10 @@ class TGxAttributesInForce {
   bool IsHidden() const { return HiddenSince() != 0; }
   bool HidesAllBelow() const;
 
-  // True when a node with these attributes would hide itself and all below it, were it pushed. False: not known.
-  bool WouldHide(const TGxAttributeStack* own) const;
+  // The priority that a child needs to hide itself and all below it; and whether one with these attributes would, were
+  // it pushed. False: not known.
+  std::int64_t PriorityToHide() const;
+  static bool WouldHide(const TGxAttributeStack* own, std::int64_t priorityToHide);
 
   std::uint64_t DrawingKey() const;  // equal where all DrawingKeys of the attributes are
 

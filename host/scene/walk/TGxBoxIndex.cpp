@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <span>
 #include <utility>
 
@@ -79,7 +80,10 @@ void TGxBoxIndex::Set(std::uint32_t id, const BBox& newBox) {
   const std::uint32_t leaf = box.IsEmpty() ? std::exchange(entry.leaf, c_none) : entry.leaf;
   if (box.IsEmpty()) *std::find(m_order.begin() + m_nodes[leaf].first, m_order.end(), id) = c_none;
   ++m_changes;
-  for (std::uint32_t node = leaf; node != c_none; node = m_nodes[node].parent) m_nodes[node].box = BoxOf(node);
+  for (std::uint32_t node = leaf; node != c_none; node = m_nodes[node].parent) {
+    const BBox before = std::exchange(m_nodes[node].box, BoxOf(node));
+    if (std::memcmp(&before, &m_nodes[node].box, sizeof before) == 0) break;
+  }
 }
 
 const BBox& TGxBoxIndex::At(std::uint32_t id) const {

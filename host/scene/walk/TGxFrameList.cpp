@@ -54,7 +54,7 @@ void TGxFrameList::Tidy() {
 }
 
 void TGxFrameList::Cull(bool hasCameraMoved) {
-  const bool isFirst = m_culling == 0;
+  const bool isFirst = std::exchange(m_isFirst, false);
   if (hasCameraMoved || isFirst) m_volume = VolumeSeen(m_view);
   for (TGxShown* shown : m_shown.TakeChanged()) {
     if (!shown->occurrence) continue;
@@ -66,7 +66,7 @@ void TGxFrameList::Cull(bool hasCameraMoved) {
       m_seesAll &= shown->isIdle;
     }
   }
-  if (hasCameraMoved || isFirst) Search();
+  if (hasCameraMoved && !isFirst) Search();  // at first all have changed
   Tidy();
   MergeArrivals();
 }

@@ -34,4 +34,5 @@ class TGxFrameList {
   std::uint32_t m_culling = 0;  // counts the searches
   bool m_seesAll = true;        // nothing is known to lie outside
   bool m_hasUnseen = false;
+  bool m_isFirst = true;
 };

@@ -6,6 +6,8 @@
 #include "host/scene/nodes/TGxVisitor.h"
 
 #include <algorithm>
+#include <optional>
+#include <unordered_map>
 #include <utility>
 
 namespace {
@@ -53,6 +55,15 @@ class TGxOccurrences::Compiler final : public TGxVisitor {
     bool m_was;
   };
 
+  // The children of a group that hide themselves, in their order. They are the same wherever the group stands under
+  // that priority, until anything is announced.
+  struct HiddenChildren {
+    std::int64_t priorityToHide = 0;
+    std::uint64_t announcements = 0;
+    const TGxOccurrence* foundIn = nullptr;
+    std::vector<RSeRef<TGxSceneNode>> nodes;
+  };
+
   // A node on the context's path. Its children before `expected` have been met again.
   struct Level {
     TGxOccurrence* occurrence = nullptr;  // null where none is kept
@@ -60,6 +71,8 @@ class TGxOccurrences::Compiler final : public TGxVisitor {
     std::uint32_t nextRank = 0;
     std::uint8_t changes = 0;  // its own, and those that hold for all below one above
     bool goesBelow = false;
+    std::optional<std::int64_t> priorityToHide = {};         // once a child has needed it
+    std::span<const RSeRef<TGxSceneNode>> knownHidden = {};  // those that have not come by yet
   };
 
   TGxSceneContext* Context() override { return &m_context; }
@@ -75,12 +88,14 @@ class TGxOccurrences::Compiler final : public TGxVisitor {
   void Close();
   TGxOccurrence* MeetAgain(Level& parent, const TGxSceneNode& node);
   bool PassOver(Level& parent, TGxSceneNode& node);
+  bool PassOverAtOnce(Level& parent, const RSeRef<TGxSceneNode>& child);
   void CompileTop();
   void PreCompile(TGxOccurrence& occurrence);
 
   TGxOccurrences& m_tree;
   bool m_isTracking = true;
   std::vector<Level> m_levels;
+  std::unordered_map<const TGxSceneNode*, HiddenChildren> m_hidden;  // by their group
   TrackedContext m_context;
   TGxOccurrenceCursor m_cursor{m_context};
 };
@@ -137,7 +152,7 @@ void TGxOccurrences::Compiler::VisitBelow(const RSeRef<TGxSceneNode>& below) {
   if (!node) return;
   Level& parent = m_levels.back();
   if (!(parent.changes & c_withAllBelow) && MeetAgain(parent, *node)) return;
-  if (m_context.Attributes().WouldHide(node->Attributes()) && PassOver(parent, *node)) return;
+  if (node->Attributes() && PassOverAtOnce(parent, below)) return;
   const bool containsItself = m_context.Path().Contains(node);  // by way of other documents
   if (!containsItself) node->Accept(this);
 }
@@ -188,6 +203,35 @@ bool TGxOccurrences::Compiler::PassOver(Level& parent, TGxSceneNode& node) {
   if (!node.PassOverIn(parent.occurrence->node)) return false;
   parent.occurrence->hasHiddenChildren = true;
   if (TGxOccurrence* former = MeetAgain(parent, node)) m_tree.Drop(*former);
+  return true;
+}
+
+// The same for a child that is seen to hide itself without being pushed. Ten thousand occurrences of a part ask its
+// hidden nodes once.
+bool TGxOccurrences::Compiler::PassOverAtOnce(Level& parent, const RSeRef<TGxSceneNode>& child) {
+  if (!parent.occurrence) return false;
+  if (!parent.priorityToHide) {
+    parent.priorityToHide = m_context.Attributes().PriorityToHide();
+    const auto known = m_hidden.find(parent.occurrence->node);
+    if (known != m_hidden.end() && known->second.priorityToHide == parent.priorityToHide &&
+        known->second.announcements == m_tree.m_announcements)
+      parent.knownHidden = known->second.nodes;
+  }
+  if (!parent.knownHidden.empty() && parent.knownHidden.front() == child) {
+    parent.knownHidden = parent.knownHidden.subspan(1);
+    parent.occurrence->hasHiddenChildren = true;
+    if (TGxOccurrence* former = parent.expected ? MeetAgain(parent, *child.GetTarget()) : nullptr) m_tree.Drop(*former);
+    return true;
+  }
+
+  TGxSceneNode& node = *child.GetTarget();
+  if (!TGxAttributesInForce::WouldHide(node.Attributes(), *parent.priorityToHide) || !PassOver(parent, node))
+    return false;
+  HiddenChildren& found = m_hidden[parent.occurrence->node];
+  if (found.foundIn != parent.occurrence)
+    found = {*parent.priorityToHide, m_tree.m_announcements, parent.occurrence, {}};
+  found.nodes.push_back(child);
+  parent.knownHidden = {};
   return true;
 }
 
@@ -244,6 +288,7 @@ void TGxOccurrences::ChangeAll() { m_isAllDue = true; }
 
 void TGxOccurrences::Announce(TGxOccurrence& occurrence, std::uint8_t changes) {
   occurrence.changes |= changes;
+  m_announcements += changes != 0;
   if (changes && !std::exchange(occurrence.isAnnounced, true)) m_announced.push_back(&occurrence);
 }
 

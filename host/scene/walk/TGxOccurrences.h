@@ -64,6 +64,7 @@ class TGxOccurrences {
   TGxOccurrence* m_root = nullptr;
   std::vector<TGxOccurrence*> m_announced;
   std::vector<Appended> m_appended;
+  std::uint64_t m_announcements = 0;
   std::uint32_t m_appendCount = 0;
   bool m_isAllDue = true;
 };

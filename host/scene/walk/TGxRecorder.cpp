@@ -78,8 +78,8 @@ void TGxRecorder::Enter(const TGxShown& shown) {
 
 void TGxRecorder::CallNode(const TGxOccurrence& occurrence, Action action, std::int32_t modifyList) {
   TGxCapperContext& capper = *m_realization.CapperContext();
-  capper.Level(-1);
-  capper.State(0);
+  if (capper.Level() != -1) capper.Level(-1);  // reading an atomic is far cheaper than writing it
+  if (capper.State()) capper.State(0);
   static_cast<TGxRealizationReport&>(m_realization) = m_noReport;
   m_realization.SceneNodeFlags(0);
   m_realization.ModifyList(modifyList);

@@ -36,6 +36,8 @@ class TGxSceneWalk::View {
  public:
   View(RSeRef<TGxSceneNode> root, TGxGraphicsContext& graphics) : view(graphics), occurrences(root, graphics, shown) {}
 
+  ~View() { shown.Boxes() = {}; }  // at once, rather than box by box as the occurrences go
+
   void Update();
   void Tell(void (TGxSceneViewObserver::*notice)(TGxGraphicsContext*));
 
