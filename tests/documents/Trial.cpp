@@ -30,6 +30,8 @@ void DrawAndPick(Document& document) {
   TGxSelectionContextBase pick(&view);
   AimAt(pick, {0.5, 0.5}, 8);
   walk.Select(&pick);
+
+  document.SceneRoot()->NetBoundingBox(nullptr);  // goes down by itself, without the walk's guard against circles
 }
 
 // As a browser does in which everything is opened once: objects may show those above them.
@@ -69,6 +71,7 @@ Verdict Use(Document& document) {
   DrawAndPick(document);
   Describe(document);
   const Document again(document.Save(), document.SceneDoc().GetDocumentType());
+  document.SceneRoot()->RemoveAllChildren();
   return Verdict::Loaded;
 }
 
