@@ -41,6 +41,8 @@ TGxTextStyleManager& TextStylesOf(const RSeIDed& object) {
 
 std::int32_t TextStyleId(TGxTextStyleManager& styles, const GRxTextStyleTemplate& font) {
   std::int32_t id = styles.GetAvailableId();
-  if (!styles.Exists(font, id)) styles.AddStyle(id, font);
+  if (styles.Exists(font, id)) return id;
+  styles.AddStyle(id, font);
+  styles.Exists(font, id);  // a drawing chooses the id itself
   return id;
 }

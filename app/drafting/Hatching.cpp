@@ -1,0 +1,32 @@
+#include "app/drafting/Hatching.h"
+
+#include <algorithm>
+#include <utility>
+
+Figure Hatch(const OlGeRegion& region, double angle, double spacing) {
+  constexpr double c_farthestLine = 1e5;
+  const OlGeVector3d along = Heading(angle), across = LeftOf(along);
+  const auto inPattern = [&](const OlGePoint2d& p) {
+    return OlGePoint2d{p.x * along.x + p.y * along.y, (p.x * across.x + p.y * across.y) / spacing};
+  };
+
+  // A side meets the lines from its lower end to just below its upper one, so each line crosses the border in pairs.
+  std::vector<std::pair<double, double>> crossings;  // the line's number, and where along it
+  for (const OlGeLoop& loop : region.Loops()) {
+    for (std::size_t i = 0; i < loop.size(); ++i) {
+      OlGePoint2d low = inPattern(loop[i]), high = inPattern(loop[(i + 1) % loop.size()]);
+      if (!(std::abs(low.y) < c_farthestLine && std::abs(high.y) < c_farthestLine)) return {};
+      if (low.y > high.y) std::swap(low, high);
+      for (double line = std::ceil(low.y); line < high.y; ++line)
+        crossings.emplace_back(line, low.x + (high.x - low.x) * (line - low.y) / (high.y - low.y));
+    }
+  }
+  std::ranges::sort(crossings);
+
+  Figure hatching;
+  const auto at = [&](std::size_t i) {
+    return OlGePoint3d() + across * (crossings[i].first * spacing) + along * crossings[i].second;
+  };
+  for (std::size_t i = 0; i + 1 < crossings.size(); i += 2) hatching.Line(at(i), at(i + 1));
+  return hatching;
+}

@@ -1,0 +1,57 @@
+#include "app/drawing/Drawing.h"
+
+#include "annotations/emblems/TableNodes.h"
+#include "framework/core/Children.h"
+
+Drawing::Drawing(const sheet::Paper& paper) {
+  OfferServices();
+  RSeSegment* segment = m_database.CreateSegment(u"DLSheet1");
+  auto* root = RSe::New<TGxGroupNode>(segment);
+  segment->AddRoot(root);
+  DrawingDirectory::MakeIn(m_database);
+  AddItem<sheet::Sheet>(*root, paper);
+  FindSheet();
+}
+
+Drawing::Drawing(std::span<const std::uint8_t> stored) {
+  OfferServices();
+  m_database.Restore(stored);
+  FindSheet();
+  for (TGxSceneNode* node : Nodes())
+    if (auto* table = RSe::Cast<DUxTableNode>(node)) table->Initialize(table->GetTableInstance());
+}
+
+void Drawing::OfferServices() {
+  DrawingDirectory::OfferFonts(m_database);
+  m_database.Interfaces().Add(UTxGuidForIFxDrawingOptions, &options);
+}
+
+void Drawing::FindSheet() {
+  if (SceneRoot().HasTarget()) m_sheetNode = FindChild<DLxSheetInstanceNode>(*SceneRoot().GetTarget());
+  if (m_sheetNode.HasTarget()) m_sheet = RSeRef<sheet::Sheet>(m_sheetNode->Logical());
+  if (!Segment() || !m_sheet.HasTarget() || !DrawingDirectory::Of(&SheetNode())) UTX_THROW_BAD_DATA();
+}
+
+void Drawing::AddForms(sheet::Title title) {
+  title.corner = {Paper().Frame().max.x, Paper().Frame().min.y, 0};
+  Add<sheet::DefaultBorder>({Paper()});
+  Add<sheet::TitleBlock>(std::move(title));
+}
+
+static void Collect(TGxSceneNode& node, std::vector<TGxSceneNode*>& nodes) {
+  nodes.push_back(&node);
+  if (const auto* group = RSe::Cast<TGxGroupNode>(&node))
+    for (TGxSceneNode* child : ChildrenOf<TGxSceneNode>(*group)) Collect(*child, nodes);
+}
+
+std::vector<TGxSceneNode*> Drawing::Nodes() const {
+  std::vector<TGxSceneNode*> nodes;
+  Collect(SheetNode(), nodes);
+  return nodes;
+}
+
+// Optimised copies refer to the same layers, so they stay.
+void Drawing::ShowLayer(Layer layer, bool visible) {
+  if (FBxLayerStyle* style = Directory().Style(layer).GetTarget()) style->Visible(visible);
+  SheetNode().NotifyChanges(TGxSceneNode::Appearance);
+}

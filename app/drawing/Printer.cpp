@@ -1,0 +1,55 @@
+#include "app/drawing/Printer.h"
+
+#include "app/drawing/Drawing.h"
+#include "app/drawing/SheetView.h"
+#include "framework/core/Held.h"
+
+#include <algorithm>
+#include <cmath>
+
+static std::uint32_t PassesOf(const TGxGraphicsContext& view) {
+  std::uint32_t passes = 0;
+  for (std::uint32_t pass = 1; pass; pass <<= 1) passes |= view.IsDrawingPrintPass(pass) ? pass : 0;
+  return passes;
+}
+
+void PrintPasses(TGxSceneWalk& walk, TGxGraphicsContext& view, std::uint32_t passes) {
+  GRxDevice* device = view.GetDrawTarget()->GetDevice();
+  if (!device) return;
+  const Held kind(device->GetKind(), std::int32_t{GRxDevice::PushesViews},
+                  [&](std::int32_t now) { device->SetKind(now); });
+  const Held state(*device->GetState(), GRxDeviceState{1, true},
+                   [&](const GRxDeviceState& now) { *device->GetState() = now; });
+  const GCFlagSetter printing(&view, TGxGraphicsContext::Printing);
+  const GCRenderStyleSetter noPaper(&view, TGxRenderStyle::SheetPaper, false);
+
+  for (std::uint32_t pass = PrintViews1; pass <= PrintImages2; pass <<= 1) {
+    if (!(passes & pass)) continue;
+    const Held only(PassesOf(view), pass, [&](std::uint32_t now) {
+      view.SetDrawingPrintPass(c_allPrintPasses, false);
+      view.SetDrawingPrintPass(now, true);
+    });
+    walk.Frame();
+  }
+}
+
+static std::int32_t DotsIn(double centimetres, double dotsPerInch) {
+  constexpr double c_most = 20000;
+  const double dots = std::round(centimetres / 2.54 * dotsPerInch);
+  return dots >= 1 ? static_cast<std::int32_t>(std::min(dots, c_most)) : 1;
+}
+
+PrintedPage::PrintedPage(const Drawing& drawing, double dotsPerInch, std::uint32_t passes)
+    : m_dotsPerInch(dotsPerInch),
+      m_device(CRect(0, 0, DotsIn(drawing.Paper().width, dotsPerInch), DotsIn(drawing.Paper().height, dotsPerInch))),
+      m_target(&m_device) {
+  m_target.Clear(GRxBuffer::ColorAndDepth);
+  TGxVisualStyle style;
+  TGxGraphicsContext view(&m_target);
+  view.SetVisualStyle(&style);
+  const OlGePoint3d corner(Dots().Width() / DotsPerCentimetre(), Dots().Height() / DotsPerCentimetre(), 0);
+  LookAtSheet(view, {{}, corner}, corner.x / corner.y);
+  TGxSceneWalk walk(drawing.SceneRoot(), &view);
+  PrintPasses(walk, view, passes);
+  m_target.Finish();
+}
