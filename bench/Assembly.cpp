@@ -314,16 +314,22 @@ LINE("- a ray that hits one", PickThatHits);
 
 // --- Documents -------------------------------------------------------------------------------------------------------
 
+// With the levels of detail that are stored, as the application sees to: a part without them is filled anew on loading.
+Document& ReadyToSave() {
+  for (PMxPartNode* part : Parts()) part->ReFacetBeforeSaving();
+  return SharedAssembly::Get().document;
+}
+
 OlGePoint3d PointOnABody() { return SharedAssembly::Get().grid.PlaceOf(4711) * OlGePoint3d(0.33, 0.21, 0); }
 
 void SaveAssembly(benchmark::State& state) {
-  Document& document = SharedAssembly::Get().document;
+  Document& document = ReadyToSave();
   Time(state, 0.15, 1, [&] { benchmark::DoNotOptimize(document.Save().data()); });
 }
 LINE("- saving all", SaveAssembly);
 
 void LoadAssembly(benchmark::State& state) {
-  const RSeBytes stored = SharedAssembly::Get().document.Save();
+  const RSeBytes stored = ReadyToSave().Save();
   TimeOnNew(
       state, 0.15, [] { return std::make_unique<std::optional<Document>>(); },
       [&](std::optional<Document>& document) { document.emplace(stored); });
@@ -331,7 +337,7 @@ void LoadAssembly(benchmark::State& state) {
 LINE("- loading all", LoadAssembly);
 
 void FirstPick(benchmark::State& state) {
-  const RSeBytes stored = SharedAssembly::Get().document.Save();
+  const RSeBytes stored = ReadyToSave().Save();
   TimeOnNew(
       state, 0.1, [&] { return std::make_unique<Document>(stored); },
       [&](Document& document) {
@@ -342,7 +348,7 @@ void FirstPick(benchmark::State& state) {
 LINE("- the first pick after loading", FirstPick);
 
 void Memory(benchmark::State& state) {
-  const RSeBytes stored = SharedAssembly::Get().document.Save();
+  const RSeBytes stored = ReadyToSave().Save();
   std::size_t bytes = 0;
   for (auto _ : state) {
     const std::size_t before = BytesInUse();
