@@ -38,10 +38,14 @@ const char* WhyNotWritten(const std::string& path, int error) {
 }  // namespace
 
 void Pictures::Save(Canvas& canvas, const WString& name, const std::string& what) {
+  Save([&](const WString& path) { return canvas.Save(path); }, name, what);
+}
+
+void Pictures::Save(const std::function<bool(const WString&)>& write, const WString& name, const std::string& what) {
   const auto drawn = std::chrono::duration<double, std::milli>(Clock::now() - s_started).count();
   const WString path = u"out/" + name + u".png";
   errno = 0;
-  if (!canvas.Save(path)) {
+  if (!write(path)) {
     std::printf("  cannot write %s: %s\n", ToUtf8(path).c_str(), WhyNotWritten(ToUtf8(path), errno));
     m_hasFailed = true;
     return;

@@ -7,9 +7,11 @@
 #include "annotations/sheet/DLxViewNode.h"
 #include "annotations/sheet/SketchRegionNodes.h"
 #include "annotations/sheet/StructureNodes.h"
+#include "app/drafting/TextStyles.h"
 #include "app/drawing/SheetItems.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/framework/IFxDrawing.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
 #include "host/scene/nodes/TGxSceneTagMap.h"
 
@@ -53,7 +55,11 @@ class : DUxEmblemNode::Extra {
 
 class : DUxTableNode::Extra {
   bool IsTessaly() const override { return true; }
-  void OnInitialize(DUxTableNode* node, RSeRef<RSeIDed> model) override { FillIfEmpty(*node, model); }
+  void OnInitialize(DUxTableNode* node, RSeRef<RSeIDed> model) override {
+    if (!FillIfEmpty(*node, model)) return;
+    // This class does not look for the drawing's fonts by itself.
+    node->GetDisplayList()->PushAttribute(RSe::New<TGxTextStyleManagerPrimAttr>(node, &TextStylesOf(*node), 1));
+  }
 } s_tables;
 
 class : DLxSketchRegionFillNode::Extra {

@@ -164,7 +164,8 @@ Plot Holes::Draw() const {
 }
 
 Plot Revisions::Draw() const {
-  TableLayout table{{}, {{u"Rev.", width * 0.14}, {u"Change", width * 0.54, true}, {u"Date", width * 0.32}}, {}};
+  constexpr double c_index = 1.3;
+  TableLayout table{{}, {{u"Rev.", c_index}, {u"Change", width * 0.68 - c_index, true}, {u"Date", width * 0.32}}, {}};
   for (const Revision& revision : revisions) table.rows.push_back({revision.index, revision.change, revision.date});
   return TablePlot(table, corner);
 }

@@ -2,6 +2,7 @@
 
 #include "host/utility/WString.h"
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -17,6 +18,7 @@ class Pictures {
  public:
   // Writes out/<name>.png and prints a line about it.
   void Save(Canvas& canvas, const WString& name, const std::string& what);
+  void Save(const std::function<bool(const WString& path)>& write, const WString& name, const std::string& what);
   bool AreWritten() const { return m_count > 0 && !m_hasFailed; }  // all of them, and one at least
 
  private:
