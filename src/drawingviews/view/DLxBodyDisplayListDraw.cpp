@@ -1,0 +1,283 @@
+// Drawing the body that a list stands for: in a pass, as a highlight, or into the view's retained scene.
+
+#include "bodydl/engine/PMxPartDrawAttr.h"
+#include "drawingviews/view/DLxBodyDisplayList.h"
+#include "drawingviews/view/DLxHLRBodyDataNode.h"
+#include "drawingviews/view/DLxHLRViewNode.h"
+#include "framework/attributes/VisibilityAttributes.h"
+#include "framework/core/Held.h"
+#include "host/framework/FWxRenderingStyle.h"
+#include "host/graphics/values/ISpatialLODNode.h"
+#include "host/runtime/RSeNew.h"
+#include "host/scene/nodes/TGxAttributeStack.h"
+#include "host/scene/nodes/TGxRealizationContext.h"
+#include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
+#include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
+#include "host/scene/retained/TGxPreviewContext.h"
+#include "host/scene/retained/TGxSpatialDBBridge.h"
+#include "modelnodes/part/PMxBodyNode.h"
+
+using Realization = TGxRealizationContext;
+
+// Around every draw of a body.
+class DLxBodyDisplayList::Drawing {
+ public:
+  explicit Drawing(TGxGraphicsContext& view)
+      : m_target(*view.GetDrawTarget()), m_state(&m_target, GRxState::ModelingMatrix), m_shape(&view) {}
+
+  // For what does not go by the data node.
+  void Place(const OlGeMatrix3d& transform) { m_target.SetModelingMatrix(m_target.GetModelingMatrix() * transform); }
+
+ private:
+  GRxDrawTarget& m_target;
+  GRxPushedState m_state;
+  TrueShape m_shape;
+};
+
+// --- In a pass -------------------------------------------------------------------------------------------------------
+
+void DLxBodyDisplayList::Draw(TGxGraphicsContext* graphics, TGxPrimAttrCtx*) {
+  Realization* realization = GetHLRViewNode().HasTarget() ? DLxHLRViewNode::GetRealizationContext() : nullptr;
+  if (!graphics || (realization && realization->GetState() != Realization::BodyMayRealize) || !HasLiveBody()) return;
+
+  const bool usesLevels = realization && realization->CurrentSpatialLODNode() &&
+                          Realization::IsFeatureOn(Realization::RetainedSynchronisation);
+  BodyRecord record{.m_bUseSpatialLOD = usesLevels && !Realization::IsFeatureOn(Realization::SharedLevels)};
+  TGxSceneNode* node = GetTessellation(realization ? &record : nullptr).GetTarget();
+  if (!node) return;
+
+  Drawing drawing(*graphics);
+  TGxRenderContext render(graphics);
+  ApplyAttributes(&render, node, usesLevels, true);
+  render.Push(m_dataNode);
+  if (realization) {
+    if (realization->GetState() == Realization::BodyMayRealize) RealizeBody(*node, record, render, *realization);
+  } else if (node->IsCachedNode()) {
+    DrawCachedGraphics(&render, graphics, node);
+  } else {
+    node->Render(&render);
+  }
+}
+
+void DLxBodyDisplayList::RealizeBody(TGxSceneNode& node, const BodyRecord& record, TGxRenderContext& render,
+                                     Realization& realization) {
+  const Held here(realization.GetRenderContext(), &render,
+                  [&](TGxRenderContext* context) { realization.SetRenderContext(context); });
+  if (realization.CurrentSpatialLODNode() && record.m_pSource) realization.BodyHashCode(record.m_bodyHashCode);
+  node.RealizeNode(&realization);
+  if (!record.m_pSource) return realization.SetFlag(Realization::MayShareGeometry, false);
+
+  realization.GetTessellationInfo() = {true, record.m_pSource};
+  if (realization.GetIndex() == -1 && realization.GetIndexRef() >= 0) {  // reference bodies share nothing
+    realization.BodyHashCode(0);
+    realization.SetFlag(Realization::MayShareGeometry, false);
+  }
+}
+
+TGxCGDrawingCachedImageStrategy::TGxCGDrawingCachedImageStrategy(TGxGraphicsContext& view)
+    : m_camera(view), m_state(view.GetDrawTarget(), GRxState::Camera) {
+  view.GetCamera() = AtOrigin(m_camera.Camera());
+  view.GetDrawTarget()->SetCamera(view.GetCamera());
+}
+
+void DLxBodyDisplayList::DrawCachedGraphics(TGxRenderContext* context, TGxGraphicsContext* graphics,
+                                            RSeRef<TGxSceneNode> node) {
+  auto* cached = RSe::Cast<TGxCachedGraphicsSceneNode>(node.GetTarget());
+  if (!cached) return node.GetTarget() ? node->Render(context) : void();
+  DLxHLRViewNode* view = GetHLRViewNode().GetTarget();
+  if (!view || !graphics) return;
+
+  // For the view's picture the graphics system draws all of the body at once, in the first pass.
+  const bool hasImage = view->IsCachedImageValid();
+  if (!hasImage && view->GetPrevDrawBodiesCase() != DLxHLRViewNode::NoPass) return;
+  const TGxCGDrawingCachedImageStrategy atOrigin(*graphics);
+  graphics->GetDrawTarget()->SetModelingMatrix(BodyTransform());
+  cached->RenderDrawingNode(graphics, hasImage ? view : nullptr, view->GetSpatialDBBridge(),
+                            view->GetViewModelXform(false), true, false, view->GetCachedBrokenZone());
+}
+
+// --- Its look --------------------------------------------------------------------------------------------------------
+
+void DLxBodyDisplayList::ApplyAttributes(TGxRenderContext* context, RSeRef<TGxSceneNode> node, bool usesLevels,
+                                         bool attach) {
+  if (!context) return;
+  TGxAttributeStack look;
+  if (node.GetTarget()) {
+    SmartPtr<TGxAttributeStack> own = node->GetAttributeStack();
+    if (!own) {
+      own = RSe::New<TGxAttributeStack>(node);
+      if (attach) node->SetAttributeStack(own, nullptr, true);
+    }
+    SmartPtr<PMxPartRoleAttr> role = own->Find<PMxPartRoleAttr>();
+    if (!role) {
+      role = RSe::New<PMxPartRoleAttr>(node, PMxPartRoleAttr::Active);
+      if (attach) own->Push(role);
+    }
+    look.Push(role);
+    look.Push(own->Find<KWxOpacityAttr>());
+  }
+  AddDrawAttribute(look, *context, usesLevels);
+  context->PushAttributes(look);
+}
+
+void DLxBodyDisplayList::AddDrawAttribute(TGxAttributeStack& look, TGxRenderContext& context, bool usesLevels) {
+  DLxHLRViewNode* view = GetHLRViewNode().GetTarget();
+  if (!view) return;
+  const std::int32_t mode = c_pExtra->GetAttributeMode(this);
+  if (mode != Extra::LookOfPart && mode != Extra::LookOfOccurrence) return;
+
+  RSeRef<FWxRenderingStyle> material;
+  std::int32_t priority = 2;
+  const auto hasMaterial = [&] { return c_pExtra->GetShadedMaterial(this, material, priority); };
+  const bool isShaded = view->IsShaded(context.GraphicsContext());
+  if (isShaded && hasMaterial()) return look.Push(ShadedLook(material, priority));
+
+  bool isPartsOwn = usesLevels;
+  const SmartPtr<TGxAttribute> attribute = c_pExtra->GetDrawAttribute(this, isPartsOwn);
+  look.Push(attribute);
+  if (!isShaded && !usesLevels) return;
+  isPartsOwn = (isShaded || !hasMaterial()) && isPartsOwn && attribute;
+  std::uint32_t& flags = context.GetStatistics()->flags;
+  flags = isPartsOwn ? flags | TGxRenderStatistics::DrawAttributeIsParts
+                     : flags & ~TGxRenderStatistics::DrawAttributeIsParts;
+}
+
+SmartPtr<TGxAttribute> DLxBodyDisplayList::ShadedLook(const RSeRef<FWxRenderingStyle>& material,
+                                                      std::int32_t priority) {
+  const SmartPtr<PMxPartDrawAttr> look = RSe::New<PMxPartDrawAttr>(RSe::TransientSegment(1));
+  look->SetAttrLevel(PMxPartDrawAttr::Body);
+  if (material.HasTarget()) look->SetPartMaterial(material);
+  look->SetDocSpecific(true);
+  if (!look->GetEdgeMaterial().HasTarget())
+    if (const SmartPtr<PMxPartDrawAttr> ofPart = c_pExtra->GetPartDrawAttr(this))
+      look->SetEdgeMaterial(ofPart->GetEdgeMaterial());
+  look->SetPriority(priority);
+  return look;
+}
+
+// --- Highlights ------------------------------------------------------------------------------------------------------
+
+void DLxBodyDisplayList::DrawHighlighted(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
+  TGxSceneNode* node = graphics ? GetTessellation().GetTarget() : nullptr;
+  if (!node) return;
+  if (node->IsCachedNode()) return DrawHighlightedInSpatialDB(graphics, attributes, node);
+  CreateDataNode();  // saving has taken it
+  const Drawing drawing(*graphics);
+  TGxRenderContext render(graphics);
+  render.Push(m_dataNode);
+  ApplyAttributes(&render, node, false, true);
+  node->Render(&render);
+}
+
+static void DrawAsHighlight(TGxPreviewContext& preview, DLxHLRViewNode& view, TGxSpatialDBBridge& bridge) {
+  preview.Preview(true);
+  preview.EnhancedHighlight(true);
+  preview.OverrideOpacity(true);
+  preview.Opacity(0.7f);
+  preview.HLRViewNode(&view);
+  if (view.GetCachedBrokenZone()) preview.CurrentSelectionPoint(view.CurrentSelectionPoint());
+  bridge.DrawPreview(preview);
+}
+
+void DLxBodyDisplayList::DrawHighlightedInSpatialDB(TGxGraphicsContext* graphics, TGxPrimAttrCtx*,
+                                                    RSeRef<TGxSceneNode> node) {
+  auto* cached = RSe::Cast<TGxCachedGraphicsSceneNode>(node.GetTarget());
+  if (!graphics || !cached) return;
+  Drawing drawing(*graphics);
+  drawing.Place(OlGeMatrix3d::kIdentity);  // the database knows where the body stands
+  DLxHLRViewNode* view = GetHLRViewNode().GetTarget();
+  TGxSpatialDBBridge* bridge = view ? view->GetSpatialDBBridge() : nullptr;
+  if (!bridge) return;
+  TGxPreviewContext preview(graphics, std::vector{cached->GetSpatialDBBridgeNode()});
+  preview.OverrideAppearance(true);
+  preview.Matrix(view->GetViewModelXform(false));
+  DrawAsHighlight(preview, *view, *bridge);
+}
+
+void DLxBodyDisplayList::DrawHighlightedCachedItem(TGxGraphicsContext* graphics, TGxPrimAttrCtx*, RSeRef<RSeIDed>,
+                                                   TGxCachedRenderItem* item) {
+  DLxHLRViewNode* view = GetHLRViewNode().GetTarget();
+  TGxSpatialDBBridge* bridge = view ? view->GetSpatialDBBridge() : nullptr;
+  if (!graphics || !item || !bridge) return;
+  Drawing drawing(*graphics);
+  drawing.Place(BodyTransform());
+  item->HLRViewNode(view);
+  if (const TGxCachedBrokenZoneItem* zone = view->GetCachedBrokenZone()) {
+    item->ZoneIndex(zone->zoneIndex);
+    item->ZoneCenter({(zone->corner1.x + zone->corner2.x) / 2, (zone->corner1.y + zone->corner2.y) / 2});
+  }
+  item->HLRViewNodeMatrix(view->GetViewModelXform(false));
+  TGxPreviewContext preview(graphics, item);
+  DrawAsHighlight(preview, *view, *bridge);
+}
+
+void DLxBodyDisplayList::DrawHighlightedEdge(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes,
+                                             RSeRef<PMxBodyNode> body, const MIxDualCurrency& edge) {
+  if (!graphics || !body.GetTarget()) return;
+  Drawing drawing(*graphics);
+  drawing.Place(BodyTransform());
+  body->GetBodyDL()->DrawEdge(edge, graphics, attributes);
+}
+
+void DLxBodyDisplayList::DrawHighlightedFace(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes,
+                                             RSeRef<PMxBodyNode> body, const MIxDualCurrency& face) {
+  if (!graphics || !body.GetTarget()) return;
+  Drawing drawing(*graphics);
+  drawing.Place(BodyTransform());
+  body->GetBodyDL()->DrawFace(face, graphics, attributes);
+}
+
+// --- In the retained scene -------------------------------------------------------------------------------------------
+
+bool DLxBodyDisplayList::RegisterWithNestedView(TGxSceneContext* context) {
+  if (!HasLiveBody()) return false;
+  BodyRecord record{.m_bUseSpatialLOD = Realization::IsFeatureOn(Realization::RetainedSynchronisation) &&
+                                        !Realization::IsFeatureOn(Realization::SharedLevels),
+                    .m_bForNestedView = true};
+  TGxSceneNode* node = AddToNestedView(context ? context->GraphicsContext() : nullptr, &record, true).GetTarget();
+  if (node) m_bounds = node->BoundingBox(context);
+  return node;
+}
+
+RSeRef<TGxSceneNode> DLxBodyDisplayList::AddToNestedView(TGxGraphicsContext* graphics, BodyRecord* record, bool add) {
+  const RSeRef<TGxSceneNode> node = GetTessellation(record);
+  DLxHLRViewNode* view = GetHLRViewNode().GetTarget();
+  if (!node.GetTarget() || !add || !view) return node;
+  const bool isReference = GetKind() == DLxViewEnums::ReferenceBody;
+  const auto enter = [&](TGxSpatialDBBridge* bridge, RSeRef<TGxSceneNode> cached, ISpatialLODNode* drawing) {
+    return view->AddSceneNodeToNestedView(bridge, cached, BodyTransform(), isReference,
+                                          record ? record->m_pSource : nullptr, drawing, false);
+  };
+
+  if (!node->IsCachedNode()) {
+    const bool mayShare = !isReference && Realization::IsFeatureOn(Realization::RetainedSynchronisation) &&
+                          node->GetMeta() == RSeMeta<PMxBodyNode>::Get();
+    enter(nullptr, {},
+          mayShare ? SharedDrawingOf(*node.GetTarget(), graphics, record ? record->m_bodyHashCode : 0) : nullptr);
+    return node;
+  }
+  const auto* cached = RSe::Cast<TGxCachedGraphicsSceneNode>(node.GetTarget());
+  if (!cached || enter(view->GetSpatialDBBridge(), node, nullptr)) return node;
+  enter(nullptr, {}, nullptr);
+  return cached->GetFullGfxNode();
+}
+
+// What the body has drawn already for another view, if anything. Without a hash it is told apart by its look.
+ISpatialLODNode* DLxBodyDisplayList::SharedDrawingOf(TGxSceneNode& node, TGxGraphicsContext* graphics,
+                                                     std::uint32_t hash) {
+  TGxRenderContext render(graphics);
+  Realization realization(nullptr);
+  if (!hash && Realization::IsFeatureOn(Realization::SharedLevels)) {
+    ApplyAttributes(&render, &node, true, false);
+    realization.SetRenderContext(&render);
+  }
+  realization.SetRealizeAction(Realization::OfferSharedNode);
+  realization.SetFlag(Realization::SharingOn, true);
+  realization.BodyHashCode(hash);
+  node.RealizeNode(&realization);
+
+  ISpatialLODNode* drawing = realization.CurrentSpatialLODNode();
+  if (drawing && m_view.GetTarget()) drawing->SetVisibilityId(m_view->GetBodyDisplayListVisibilityID(this));
+  return drawing;
+}

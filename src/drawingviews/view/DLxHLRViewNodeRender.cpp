@@ -1,0 +1,136 @@
+// Drawing a view: which road it takes, the tiles of the device, and its border.
+
+#include "annotations/sheet/DLxDisplayListUtils.h"
+#include "drawingviews/targets/DeviceTiles.h"
+#include "drawingviews/view/DLxBodyDisplayList.h"
+#include "drawingviews/view/DLxHLRRasterNode.h"
+#include "drawingviews/view/DLxHLRViewNodeExtra.h"
+#include "drawingviews/view/DLxHLRViewPassContext.h"
+#include "host/graphics/targets/GRxOffScreen.h"
+#include "host/graphics/targets/GRxUtil.h"
+#include "host/scene/nodes/TGxRealizationContext.h"
+#include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/view/FWxColorScheme.h"
+#include "host/utility/UTxUtil.h"
+
+using Realization = TGxRealizationContext;
+
+// The optimised copy of the list has lost its items' ids, and follows no change of theirs. So it does not serve a draw
+// that looks for one of them, or hides the border.
+void DLxHLRViewNode::Render(TGxRenderContext* context) {
+  const TGxGraphicsContext* graphics = context ? context->GraphicsContext() : nullptr;
+  GRxDevice* device = graphics ? graphics->GetDrawTarget()->GetDevice() : nullptr;
+  const bool needsItems = (device && device->GetState()->output) || !IsViewFlagOn(HasLegacyBounds) ||
+                          RealizationHas(Realization::RetainedSceneStandsForView | Realization::NoCameraOnlyUpdate);
+  if (needsItems) RenderOwnList(context);
+  else DLxViewNode::Render(context);
+}
+
+void DLxHLRViewNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes) {
+  TGxGraphicsContext* graphics = context ? context->GraphicsContext() : nullptr;
+  if (!graphics || !c_pExtra->IsViewVisible(this)) return;
+  if (!IsVisible() && !RealizationHas(Realization::RetainedSceneStandsForView)) return;
+  if (RealizationHas(Realization::NoCameraOnlyUpdate)) return _OnRenderForDisplayList(context, attributes);
+
+  const bool isPrinting = graphics->TestFlagAll(TGxGraphicsContext::Printing) && !UTxUtil::IsServer();
+  const bool mayUseRetained =
+      !RealizationHas(Realization::MayRetain) || context->GetStatistics()->flags & TGxRenderStatistics::HostOnly;
+  const bool keepsImage =
+      !(mayUseRetained && UseRetainedRenderForImageCache()) && (IsShaded(graphics) || IsRasterView());
+  if (keepsImage && !IsCachedImageValid() && !c_pExtra->HasDeadBodies(this) && !IsRealizingBody() && !isPrinting)
+    GenerateImageCache(context, attributes, GetPersistentShadedModelBBox());
+  _OnRender(context, attributes, false, GetPersistentShadedModelBBox());
+}
+
+void DLxHLRViewNode::DoRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes, bool force,
+                              const OlGeMatrix3d& transform, bool clip, const OlGePoint3d& corner1,
+                              const OlGePoint3d& corner2, bool drawBodies, bool highlight, std::int32_t zoneIndex) {
+  TGxGraphicsContext* graphics = context ? context->GraphicsContext() : nullptr;
+  Realization* realization = GetRealizationContext();
+  if (!graphics || (realization && realization->IsNestedViewNode())) return;
+  const bool isForBody = IsRealizingBody();
+  if (!isForBody) SynchronizeCameraSettings(false, false);
+  PopulateHLRRasterNode();
+  if (!IsViewFlagOn(HasContent)) return;
+  if (drawBodies && isForBody) {
+    if (zoneIndex == realization->GetZoneIndex())
+      DoRealizeNode(realization, context, attributes, force, transform, clip, drawBodies);
+    return;
+  }
+
+  constexpr std::uint32_t c_stateOfView = 0x20000;
+  GRxDrawTarget& target = *graphics->GetDrawTarget();
+  const GRxPushedState ofView(IsOnDevice(target, GRxDevice::PushesViews) ? &target : nullptr, 0, c_stateOfView);
+  ForEachTile(target, RealizationHas(Realization::RetainedSceneStandsForView) ? 1 : TilesToDraw(target), [&] {
+    target.EnableDepthTest(true);
+    target.SetColor(target.GetBackgroundColor());
+    const GRxPushedState state(&target, GRxState::ModelingMatrix | (isForBody ? 0u : GRxState::Clipping));
+    target.SetModelingMatrix(transform * target.GetModelingMatrix());
+    target.EnableClipping(clip);
+    const OlGePoint2d lowerLeft = target.WorldToDevice(corner1), upperRight = target.WorldToDevice(corner2);
+    if (!isForBody) target.SetClipRegion(InCurrentTile(target, {lowerLeft.x, upperRight.y, upperRight.x, lowerLeft.y}));
+
+    if (drawBodies && (target.DrawShadedOK() || force))
+      DrawHLRViewNode(context, attributes, transform, clip, corner1, corner2, zoneIndex);
+    if (highlight && !isForBody) DrawOwnList(*graphics, attributes);
+  });
+}
+
+void DLxHLRViewNode::DrawHLRViewNode(TGxRenderContext* context, TGxPrimAttrCtx* attributes,
+                                     const OlGeMatrix3d& transform, bool clip, const OlGePoint3d& corner1,
+                                     const OlGePoint3d& corner2, std::int32_t zoneIndex) {
+  const BBox box = BoxOnSheet();
+  const OlGePoint2d lowerLeft = box.IsEmpty() ? OlGePoint2d() : OlGePoint2d{box.min.x, box.min.y};
+  CacheBrokenZone(lowerLeft, m_cachedCenter, transform, {}, clip, corner1, corner2, zoneIndex);
+  DLxHLRViewPassContext(this, context, attributes, transform, {}, clip, corner1, corner2, zoneIndex).DrawPasses();
+}
+
+GRxColor DLxHLRViewNode::DimmedBorderColor() {
+  const FWxColorScheme& scheme = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+  return GRxUtil::MakeRelatedColor(scheme.Get2DSheetBorderColor(), scheme.GetScreenColor(), 1.0, 0.25, 0.75);
+}
+
+// Over the bodies. What has no colour of its own stands back.
+void DLxHLRViewNode::DrawOwnList(TGxGraphicsContext& graphics, TGxPrimAttrCtx* attributes) {
+  GRxDrawTarget& target = *graphics.GetDrawTarget();
+  target.SetColor(DimmedBorderColor());
+  const bool isOverlay = IsOverlay();
+  const GRxPushedState state(isOverlay ? &target : nullptr, GRxState::DepthPriority);
+  if (isOverlay) target.SetDepthPriority(c_priorityOfOverlay);
+  if (TGxDisplayList* list = GetDisplayList().GetTarget()) list->Draw(&graphics, attributes);
+}
+
+// --- Bodies ----------------------------------------------------------------------------------------------------------
+
+void DLxHLRViewNode::DrawBodies(TGxRenderContext* context, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
+  DrawBodies(context, graphics, attributes, false);
+  if (IsRasterView()) DrawBodies(context, graphics, attributes, true);
+}
+
+void DLxHLRViewNode::DrawBodies(TGxRenderContext* context, TGxGraphicsContext*, TGxPrimAttrCtx*, bool reference) {
+  if (reference && GetReferenceDataState() == DLxViewEnums::ReferenceDataNotShown) return;
+  if (DLxHLRRasterNode* child = (reference ? m_referenceRasterNode : m_rasterNode).GetTarget()) child->Render(context);
+}
+
+void DLxHLRViewNode::DrawBodies(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes, const BodyLists& lists) {
+  for (auto list = lists.rbegin(); list != lists.rend(); ++list)
+    if (list->GetTarget()) (*list)->Draw(graphics, attributes);
+}
+
+void DLxHLRViewNode::DrawBody(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes, std::uint32_t index) {
+  if (index < m_faceList.size() && m_faceList[index].GetTarget()) m_faceList[index]->Draw(graphics, attributes);
+}
+
+// --- The border ------------------------------------------------------------------------------------------------------
+
+void DLxHLRViewNode::DrawViewBorder(TGxGraphicsContext* graphics, bool highlight) {
+  if (GetUseParent()) return DLxViewNode::DrawViewBorder(graphics, highlight, false);
+  if (!graphics) return;
+  GRxDrawTarget& target = *graphics->GetDrawTarget();
+  const GRxPushedState state(&target, GRxState::LineStyle | GRxState::ModelingMatrix);
+  target.SetModelingMatrix(target.GetModelingMatrix() * GetPlacementXform());
+  target.SetLineStyle({GRxLineStyle::DrawingSolid, 1});
+  const RSeRef<TGxDisplayListItem> border = c_pExtra->GetBorderDisplay(this);
+  GRxColor color = GetHighlightColor();
+  if (border.HasTarget()) DLxDisplayListUtils::DrawHilited(graphics, border, highlight, &color, false);
+}
