@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cctype>
 #include <set>
 
 namespace {
@@ -94,8 +96,12 @@ TEST_P(EveryClass, LoadsOrIsRefusedWhereverItsReferencesLead) {
   }
 }
 
-INSTANTIATE_TEST_SUITE_P(, EveryClass, testing::ValuesIn(StoredClasses()),
-                         [](const auto& info) { return ToUtf8(info.param->Name()); });
+INSTANTIATE_TEST_SUITE_P(, EveryClass, testing::ValuesIn(StoredClasses()), [](const auto& info) {
+  std::string name = ToUtf8(info.param->Name());
+  std::ranges::replace_if(
+      name, [](unsigned char letter) { return !std::isalnum(letter); }, '_');
+  return name;
+});
 
 struct EveryRecipe : testing::TestWithParam<const Recipe*> {};
 
