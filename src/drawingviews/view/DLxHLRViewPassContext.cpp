@@ -7,6 +7,7 @@
 #include "framework/core/Held.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/view/DLxHilitedDraw.h"
 
 #include <optional>
 
@@ -272,7 +273,10 @@ void DLxHLRViewPassContext::DrawHighlight(bool heedsClip, const std::function<vo
   m_target.EnableDepthTest(m_view.GetViewStyle() != DLxViewEnums::eHiddenLine);
   if (heedsClip) m_target.EnableClipping(m_isClipped);
   if (heedsClip && m_isClipped) m_target.SetClipRegion(m_clipRect);
-  m_target.SetColor(m_view.GetHighlightColor());
+  const GRxColor color = m_view.GetHighlightColor();
+  m_target.SetColor(color);
+  const StackedFilter<DLxHilitedDraw> tinted(m_graphics.GetDrawTargetStack(),
+                                             color);  // bodies set colours of their own
   draw();
 }
 
