@@ -62,9 +62,14 @@ class : DUxTableNode::Extra {
   }
 } s_tables;
 
+// The pick has the hits, so one that lives as long as its node need not keep them.
+class ForgetfulSelector : public TGxDisplayListSelector {
+  void OnHit(TGxDisplayListItem*, const OlGePoint3d&) override {}
+};
+
 class : DLxSketchRegionFillNode::Extra {
   void OnInitialize(DLxSketchRegionFillNode* node, RSeRef<RSeIDed>) override {
-    node->SetSelector(new TGxDisplayListSelector);
+    node->SetSelector(new ForgetfulSelector);
   }
   bool IsTessaly() const override { return true; }
 } s_fills;
@@ -120,7 +125,7 @@ class : DLxDetailViewCalloutNode::Extra {
   }
 } s_callouts;
 
-class : public IFxPlotUtil, RSeStaticInterface {
+class : public IFxPlotUtil, public RSeStaticInterface {
  public:
   using RSeStaticInterface::RSeStaticInterface;
 

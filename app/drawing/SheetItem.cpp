@@ -2,6 +2,8 @@
 
 #include "annotations/emblems/TableNodes.h"
 #include "annotations/sheet/SketchRegionNodes.h"
+#include "app/drawing/SheetItems.h"
+#include "host/modeler/mix.h"
 #include "host/runtime/RSeNotifier.h"
 #include "host/scene/nodes/TGxSceneTagMap.h"
 
@@ -21,7 +23,20 @@ TGxSceneNode* SheetItem::Node() const {
   return nullptr;
 }
 
+// Its node is made of a body, so it is replaced. An outline that gives none leaves the former.
+static void Remake(sheet::RegionFill& fill) {
+  auto* former = RSe::Cast<DLxSketchRegionFillNode>(fill.Node());
+  TGxGroupNode* parent = former ? former->GetParent().GetTarget() : nullptr;
+  TGxSceneNode* made = parent ? fill.MakeNode() : nullptr;
+  if (!made) return;
+  const MIxBODY body = former->GetBodyDL()->GetBody();
+  former->Destroy(false);
+  if (!body.IsNULL()) mix::delete_entity(body);
+  parent->AddChild(made);
+}
+
 void SheetItem::Refresh() {
+  if (auto* fill = dynamic_cast<sheet::RegionFill*>(this)) Remake(*fill);
   auto* node = RSe::Cast<TGxDisplayListNode>(Node());
   if (node && node->GetDisplayList().HasTarget()) {
     node->ClearDisplayList();

@@ -29,6 +29,7 @@ static void DrawHighlighted(TGxSceneNode& node, TGxGraphicsContext& view) {
     TGxPrimAttrCtx::Scope scope(*view.GetPrimAttrCtx(), view.GetDrawTarget());
     scope.Apply(highlight);
     view.GetDrawTarget()->EnableDepthTest(false);
+    view.GetDrawTarget()->EnableLighting(false);
     return fill->GetBodyDL()->DrawFaces(&view, view.GetPrimAttrCtx());
   }
   auto* listed = RSe::Cast<TGxDisplayListNode>(&node);

@@ -1,6 +1,7 @@
 #include "tests/documents/Samples.h"
 
 #include "app/assembly/Workspace.h"
+#include "app/drawing/SheetItems.h"
 #include "app/model/Document.h"
 #include "app/model/FeatureOutlinesNode.h"
 #include "app/model/OutlinedPart.h"
@@ -163,6 +164,20 @@ void Overridden(Assembly& assembly, Document& document) {
   assembly.ReplaceBody({box}, body.GetNodeId(), mix::make_box(document.Partition(), {1, 1, 1}));
 }
 
+void OnASheet(Document& document) {
+  using namespace sheet;
+  DrawingDirectory::MakeIn(document.Database());
+  TGxGroupNode& paper = Inside(AddItem<Sheet>(*document.SceneRoot().GetTarget(), {6, 4}));
+  TGxGroupNode& view = Inside(AddItem<DraftView>(paper, {{1, 1, 0}, {{}, {2, 2, 0}}, u"A"}));
+  const OlGeLoop corner{{0, 0}, {2, 0}, {0, 2}};
+  AddItem<Cutter>(
+      view, {&AddItem<sheet::Sketch>(view, Curves().Add(Layer::Construction, Figure().Line({}, {2, 2, 0}))), u"B"});
+  AddItem<RegionFill>(view, {corner});
+  AddItem<RegionHatch>(view, {{corner}});
+  AddItem<LinDim>(view, {.to = {2, 0, 0}, .place = {1, -1, 0}});
+  AddItem<Balloon>(view, {{{}, {3, 2, 0}}, u"1"});
+}
+
 }  // namespace
 
 std::vector<RSeMetaType*> StoredClasses() {
@@ -215,6 +230,7 @@ const std::vector<Recipe>& Recipes() {
       {"Analysed", Analysed}, {"Outlines", [](Document& document) { MakeOutlinedPart(document); }},
       {"Sketches", Sketches}, {"Review", Reviewed},
       {"Scanned", Scanned},   {"Overridden", nullptr, Overridden},
+      {"OnASheet", OnASheet},
   };
   return recipes;
 }

@@ -65,6 +65,7 @@ class DLxHilitedDraw : public GRxDrawTargetSurrogate {
     Tint(GRxDrawTarget* target, const GRxColor& color)
         : m_target(target), m_state(target, GRxState::Color | GRxState::Material | GRxState::Texture) {
       target->EnableTexture(false, nullptr, false);
+      target->EnableLighting(false);
       target->SetColor(color);
     }
     GRxDrawTarget* operator->() const { return m_target; }

@@ -46,6 +46,8 @@ void DLxTextStyleMgrAttribute::AddToXML(TGxXMLContext* xml) const {
 
 void PushDrawingTextStyles(const TGxSceneNode& node, TGxSceneContext* context, TGxDLNodePrimAttrStack* stack) {
   const SmartPtr<DLxTextStyleMgrAttribute> attribute = FindAttr<DLxTextStyleMgrAttribute>(context);
-  if (attribute && stack)
-    stack->Push(RSe::New<TGxTextStyleManagerPrimAttr>(&node, attribute->GetTextStyleManager(), 1));
+  if (!attribute || !stack) return;
+  RSe::Owner owner(&node);
+  owner.storage = RSe::Transient;  // views hold it, so a document that is saved while it is shown would store it
+  stack->Push(RSe::New<TGxTextStyleManagerPrimAttr>(owner, attribute->GetTextStyleManager(), 1));
 }

@@ -76,6 +76,22 @@ auto ExactLevels(TGxGraphicsContext& graphics) {
   return Held(graphics.GetOkToUseGiftWrapped(), false, [&](bool ok) { graphics.SetOkToUseGiftWrapped(ok); });
 }
 
+// A body tells its hits to a selector only. They belong in the pick too, where other nodes leave theirs.
+class HandingOver : public TGxDisplayListSelector {
+ public:
+  HandingOver(TGxDisplayListSelector& own, TGxSelectionContextBase& pick) : m_own(own), m_pick(pick) {}
+
+  void OnHit(TGxDisplayListItem* item, const OlGePoint3d& point) override {
+    m_own.OnHit(item, point);
+    if (m_own.Accept(m_pick.PickState(), m_pick.Path()))
+      m_pick.TakeHit(new TGxSelection(item, m_pick.NetXform() * point));
+  }
+
+ private:
+  TGxDisplayListSelector& m_own;
+  TGxSelectionContextBase& m_pick;
+};
+
 class DLxSketchRegionFillLogicalContext : public GRxLogicalContext {
   WString GetName() override { return u"Sketch"; }
 };
@@ -149,6 +165,7 @@ void DLxSketchRegionFillNode::Render(TGxRenderContext* context) {
   GRxDrawTarget* target = graphics->GetDrawTarget();
   const GRxPushedState state(target, GRxState::DepthRange | GRxState::ModelingMatrix);
   target->SetModelingMatrix(Lowered(context->NetXform()));
+  target->EnableLighting(false);  // it is ink, whatever lamps the view has
   if (TGxDisplayPreferences::GetDisplayPreferences()->GetDrawViewFrontOfFilledRegion()) target->SetDepthRange(0.42f, 1);
   else target->SetDepthRange(0.051f, 0.2f);
 
@@ -165,7 +182,8 @@ void DLxSketchRegionFillNode::Select(TGxSelectionContextBase* context) {
   GRxDrawTarget* target = context->GraphicsContext()->GetDrawTarget();
   const GRxPushedState state(target, GRxState::ModelingMatrix);
   target->SetModelingMatrix(context->NetXform());
-  m_bodyDL.Select(context, m_selector.get());
+  HandingOver selector(*m_selector, *context);
+  m_bodyDL.Select(context, &selector);
 }
 
 BBox DLxSketchRegionFillNode::BoundingBox(TGxSceneContext* context) { return c_pExtra->BoundingBox(this, context); }
