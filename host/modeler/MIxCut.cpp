@@ -4,6 +4,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <numeric>
+#include <utility>
 
 namespace {
 
@@ -59,6 +62,103 @@ void DropFlatFaces(const QMM::MESH& mesh, const std::vector<double>& heights, co
   if (loops.size() > count) loops = OlGeRegion(loops, OlGeRegion::Positive).Loops();
 }
 
+// Points count as on the plane as far as single precision can tell, and those on it as above.
+std::vector<double> HeightsAbove(const OlGePlane& plane, const QMM::MESH& mesh) {
+  std::vector<double> heights(mesh.points.size());
+  for (std::size_t i = 0; i < heights.size(); ++i) {
+    heights[i] = plane.signedDistanceTo(mesh.points[i]);
+    if (std::abs(heights[i]) < 1e-7 * mesh.size) heights[i] = 0;
+  }
+  return heights;
+}
+
+double Distance(const OlGePoint2d& a, const OlGePoint2d& b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
+// The border from segment to segment, as loops where it comes back and as chains where it does not.
+struct Border {
+  std::vector<MIxLoop> loops, chains;
+
+  Border(const QMM::MESH& mesh, const std::vector<double>& heights, const Flattener& flatten) {
+    const auto meet = [&](std::uint64_t side) {
+      const auto low = static_cast<std::uint32_t>(side >> 32), high = static_cast<std::uint32_t>(side);
+      if (heights[low] == 0) return flatten(mesh.points[low]);  // to the last bit, as DropFlatFaces finds it
+      if (heights[high] == 0) return flatten(mesh.points[high]);
+      const double share = heights[low] / (heights[low] - heights[high]);
+      return flatten(mesh.points[low] + (mesh.points[high] - mesh.points[low]) * share);
+    };
+    const auto isSame = [&](const OlGePoint2d& a, const OlGePoint2d& b) { return Distance(a, b) <= 1e-9 * mesh.size; };
+
+    const std::vector<Segment> segments = FindSegments(mesh, heights);
+    std::vector<bool> used(segments.size());
+    const auto findFrom = [&](std::uint64_t side) {
+      std::size_t i = std::lower_bound(segments.begin(), segments.end(), Segment{side, 0}) - segments.begin();
+      while (i < segments.size() && segments[i].from == side && used[i]) ++i;
+      return i < segments.size() && segments[i].from == side ? i : segments.size();
+    };
+    for (const std::size_t start : LooseEndsFirst(segments)) {
+      if (used[start]) continue;
+      MIxLoop line;
+      std::uint64_t end = 0;
+      for (std::size_t at = start; at != segments.size(); at = findFrom(end)) {
+        used[at] = true;
+        const OlGePoint2d point = meet(segments[at].from);
+        if (line.empty() || !isSame(line.back(), point)) line.push_back(point);
+        end = segments[at].to;
+        if (end == segments[start].from) break;
+      }
+      if (end != segments[start].from) {
+        line.push_back(meet(end));
+        chains.push_back(std::move(line));
+        continue;
+      }
+      while (line.size() > 1 && isSame(line.front(), line.back())) line.pop_back();
+      if (line.size() > 2) loops.push_back(std::move(line));
+    }
+  }
+
+  // Goes on from the end of each chain to the nearest beginning within the gap.
+  void Bridge(double gap) {
+    std::multimap<double, std::size_t> beginnings;  // by x, of the chains that nothing leads to
+    for (std::size_t i = 0; i < chains.size(); ++i) beginnings.emplace(chains[i].front().x, i);
+    for (MIxLoop& chain : chains)
+      while (!chain.empty()) {
+        const OlGePoint2d end = chain.back();
+        const auto distanceOf = [&](const auto& entry) { return Distance(chains[entry.second].front(), end); };
+        const auto beyond = beginnings.upper_bound(end.x + gap);
+        const auto nearest = std::ranges::min_element(beginnings.lower_bound(end.x - gap), beyond, {}, distanceOf);
+        if (nearest == beyond || distanceOf(*nearest) > gap) break;
+        const bool closes = &chains[nearest->second] == &chain;
+        const MIxLoop next = std::exchange(chains[nearest->second], {});
+        beginnings.erase(nearest);
+        if (closes) loops.push_back(next);
+        else chain.insert(chain.end(), next.begin(), next.end());
+      }
+    std::erase_if(chains, [](const MIxLoop& chain) { return chain.empty(); });
+  }
+
+ private:
+  // Indices of all segments; those that no other leads to come first.
+  static std::vector<std::size_t> LooseEndsFirst(const std::vector<Segment>& segments) {
+    std::vector<std::uint64_t> reached;
+    for (const Segment& segment : segments) reached.push_back(segment.to);
+    std::ranges::sort(reached);
+    std::vector<std::size_t> order(segments.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_partition(
+        order, [&](std::size_t i) { return !std::ranges::binary_search(reached, segments[i].from); });
+    return order;
+  }
+};
+
+bool Encloses(const MIxLoop& loop, const OlGePoint2d& p) {
+  bool isInside = false;
+  for (std::size_t i = 0; i < loop.size(); ++i) {
+    const OlGePoint2d &a = loop[i], &b = loop[(i + 1) % loop.size()];
+    if ((a.y > p.y) != (b.y > p.y) && p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y)) isInside = !isInside;
+  }
+  return isInside;
+}
+
 }  // namespace
 
 double MIxAreaOf(const MIxLoop& loop) {
@@ -71,47 +171,37 @@ double MIxAreaOf(const MIxLoop& loop) {
 }
 
 bool MIxIntersect(const QMM::MESH& mesh, const OlGePlane& plane, std::vector<MIxLoop>& loops) {
-  // Points count as on the plane as far as single precision can tell, and those on it as above.
-  std::vector<double> heights(mesh.points.size());
-  for (std::size_t i = 0; i < heights.size(); ++i) {
-    heights[i] = plane.signedDistanceTo(mesh.points[i]);
-    if (std::abs(heights[i]) < 1e-7 * mesh.size) heights[i] = 0;
-  }
-
+  const std::vector<double> heights = HeightsAbove(plane, mesh);
   const Flattener flatten(plane);
-  const auto meet = [&](std::uint64_t side) {
-    const auto low = static_cast<std::uint32_t>(side >> 32), high = static_cast<std::uint32_t>(side);
-    if (heights[low] == 0) return flatten(mesh.points[low]);  // to the last bit, as DropFlatFaces finds it
-    if (heights[high] == 0) return flatten(mesh.points[high]);
-    const double share = heights[low] / (heights[low] - heights[high]);
-    return flatten(mesh.points[low] + (mesh.points[high] - mesh.points[low]) * share);
-  };
-  const auto isSame = [&](const OlGePoint2d& a, const OlGePoint2d& b) {
-    return std::hypot(a.x - b.x, a.y - b.y) <= 1e-9 * mesh.size;
-  };
-
-  const std::vector<Segment> segments = FindSegments(mesh, heights);
-  std::vector<bool> used(segments.size());
-  const auto findFrom = [&](std::uint64_t side) {
-    std::size_t i = std::lower_bound(segments.begin(), segments.end(), Segment{side, 0}) - segments.begin();
-    while (i < segments.size() && segments[i].from == side && used[i]) ++i;
-    return i < segments.size() && segments[i].from == side ? i : segments.size();
-  };
-  for (std::size_t start = 0; start < segments.size(); ++start) {
-    if (used[start]) continue;
-    MIxLoop loop;
-    for (std::size_t at = start;; at = findFrom(segments[at].to)) {
-      if (at == segments.size()) return false;
-      used[at] = true;
-      const OlGePoint2d point = meet(segments[at].from);
-      if (loop.empty() || !isSame(loop.back(), point)) loop.push_back(point);
-      if (segments[at].to == segments[start].from) break;
-    }
-    while (loop.size() > 1 && isSame(loop.front(), loop.back())) loop.pop_back();
-    if (loop.size() > 2) loops.push_back(std::move(loop));
-  }
+  Border border(mesh, heights, flatten);
+  if (!border.chains.empty()) return false;
+  loops = std::move(border.loops);
   DropFlatFaces(mesh, heights, flatten, loops);
   return true;
+}
+
+void MIxIntersectScan(const QMM::MESH& mesh, const OlGePlane& plane, std::vector<MIxLoop>& loops,
+                      std::vector<OlGePoint3d>& outline) {
+  constexpr double c_widestCrack = 0.005;  // of the box's diagonal
+  const std::vector<double> heights = HeightsAbove(plane, mesh);
+  const Flattener flatten(plane);
+  Border border(mesh, heights, flatten);
+  border.Bridge(c_widestCrack * mesh.size);
+
+  const auto trace = [&](const MIxLoop& line, std::size_t segments) {
+    for (std::size_t i = 0; i < segments; ++i)
+      outline.insert(outline.end(), {flatten(line[i]), flatten(line[(i + 1) % line.size()])});
+  };
+  for (const MIxLoop& loop : border.loops) trace(loop, loop.size());
+  for (const MIxLoop& chain : border.chains) trace(chain, chain.size() - 1);
+
+  // A cap over a bore whose wall has a hole would hide the bore.
+  loops = std::move(border.loops);
+  std::erase_if(loops, [&](const MIxLoop& loop) {
+    const auto isInside = [&](const MIxLoop& chain) { return Encloses(loop, chain[chain.size() / 2]); };
+    return loop.size() < 3 || std::ranges::any_of(border.chains, isInside);
+  });
+  DropFlatFaces(mesh, heights, flatten, loops);
 }
 
 void MIxClip(std::vector<MIxLoop>& loops, const OlGePoint2d& a, const OlGePoint2d& b) {

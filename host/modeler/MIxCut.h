@@ -18,6 +18,11 @@ using MIxLoop = OlGeLoop;
 // Where the body goes on through the plane: faces that lie in it are no cut. False when the mesh is open there.
 bool MIxIntersect(const QMM::MESH& mesh, const OlGePlane& plane, std::vector<MIxLoop>& loops);
 
+// The same for a mesh that may be open. Narrow cracks are bridged. The loops are those that close and hold nothing that
+// does not; the outline is all of the cut, two points a segment.
+void MIxIntersectScan(const QMM::MESH& mesh, const OlGePlane& plane, std::vector<MIxLoop>& loops,
+                      std::vector<OlGePoint3d>& outline);
+
 // What lies to the left of the line from a to b.
 void MIxClip(std::vector<MIxLoop>& loops, const OlGePoint2d& a, const OlGePoint2d& b);
 

@@ -1,61 +1,41 @@
 #pragma once
 
 #include "host/geometry/OlGePoint3d.h"
-#include "host/modeler/MIxMeshUtil.h"
-#include "host/runtime/RSeVMeta.h"
 
 #include <cstdint>
 #include <vector>
 
 class MIxBlendrixBody;
-class MIxFacetSelectorData;  // the application's brush settings
 
-// A surface fitted to picked triangles of a mesh. Nothing of it is stored.
-struct MIxMeshFittingData {
-  RSE_VALUE_CLASS(MIxMeshFittingData)
-
-  MIxMesh::MeshFittingType type = MIxMesh::Any;
-  std::vector<std::uint32_t> seeds;
-  OlGePoint3d closestPoint;
-  double tolerance = 0;
+// The brush.
+struct MIxFacetSelectorData {
+  double radius = 0;         // about where the ray meets the mesh, to the middles of triangles
+  double creaseAngle = 0.6;  // it stops where the surface bends by more, in radians
 };
 
-// Picks triangles of a mesh. This one answers what it was told and notes the calls; the application derives from it.
+// Picks triangles of a mesh by their numbers. Rays are in the mesh's frame. Without a body or a mesh nothing is picked.
 class MIxMeshFacetSelector {
  public:
   explicit MIxMeshFacetSelector(MIxBlendrixBody* body = nullptr) : m_body(body) {}
   virtual ~MIxMeshFacetSelector() = default;
 
-  // Brushing, in this order.
-  virtual void BeginFacetSelection(const MIxFacetSelectorData&) { calls.push_back("BeginFacetSelection"); }
-  virtual void ContinueFaceSelection(const OlGePoint3d&, const OlGeVector3d&) {
-    calls.push_back("ContinueFaceSelection");
-  }
-  virtual void ApplyFaceSelection(bool) { calls.push_back("ApplyFaceSelection"); }
-  virtual void EndFaceSelection() { calls.push_back("EndFaceSelection"); }
-  virtual void GetBrushedTriangles(std::vector<std::uint32_t>& triangles) {
-    calls.push_back("GetBrushedTriangles");
-    triangles = answer;
-  }
+  // Brushing, in this order. A stroke is any number of dabs; it is added to what is brushed, or taken away from it.
+  virtual void BeginFacetSelection(const MIxFacetSelectorData& brush);  // nothing is brushed so far
+  virtual void ContinueFaceSelection(const OlGePoint3d& from, const OlGeVector3d& direction);
+  virtual void ApplyFaceSelection(bool add);
+  virtual void EndFaceSelection();  // a stroke that was not applied is forgotten
+  virtual void GetBrushedTriangles(std::vector<std::uint32_t>& triangles);  // sorted
 
-  // Picking along a ray.
-  virtual bool DirectSelectFacet(const OlGePoint3d&, const OlGeVector3d&, std::uint32_t& triangle) {
-    calls.push_back("DirectSelectFacet");
-    if (!answer.empty()) triangle = answer.front();
-    return !answer.empty();
-  }
-  virtual bool DirectSelectFacets(const OlGePoint3d&, const OlGeVector3d&, std::vector<std::uint32_t>& triangles) {
-    calls.push_back("DirectSelectFacets");
-    triangles = answer;
-    return !answer.empty();
-  }
+  // The first triangle that the ray meets; all of them, the nearest first.
+  virtual bool DirectSelectFacet(const OlGePoint3d& from, const OlGeVector3d& direction, std::uint32_t& triangle);
+  virtual bool DirectSelectFacets(const OlGePoint3d& from, const OlGeVector3d& direction,
+                                  std::vector<std::uint32_t>& triangles);
 
   MIxBlendrixBody* GetBody() const { return m_body; }  // not owned
-  virtual void ResetSelector(MIxBlendrixBody* body) { m_body = body; }
-
-  std::vector<std::uint32_t> answer;
-  std::vector<const char*> calls;
+  virtual void ResetSelector(MIxBlendrixBody* body);
 
  private:
   MIxBlendrixBody* m_body;
+  MIxFacetSelectorData m_brush;
+  std::vector<std::uint32_t> m_stroke, m_brushed;
 };

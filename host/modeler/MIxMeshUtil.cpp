@@ -1,22 +1,30 @@
 #include "host/modeler/MIxMeshUtil.h"
 
 #include "host/modeler/MIxCut.h"
-#include "host/modeler/MIxMeshFacetSelector.h"
 #include "host/modeler/QMMesh.h"
 #include "host/modeler/QMTxBlendrixBody.h"
-#include "host/runtime/RSeRow.h"
 
 #include <algorithm>
-#include <atomic>
 #include <numeric>
 
-template <>
-struct RSeRow<MIxMeshFittingData> {
-  using Parent = void;
-  static constexpr UTxLiteralStr name = u"MIxMeshFittingData";
-  static constexpr bool storesNothing = true;
-};
-RSE_REGISTER_VALUE(MIxMeshFittingData)
+// Keeps what lies in a convex polygon of segments in its plane, two points each.
+static void ClipSegments(std::vector<OlGePoint3d>& ends, std::span<const OlGePoint3d> polygon) {
+  OlGeVector3d toInside;
+  for (const OlGePoint3d& corner : polygon) toInside += (corner - polygon[0]) / static_cast<double>(polygon.size());
+  for (std::size_t side = 0; side < polygon.size(); ++side) {
+    const OlGeVector3d along = polygon[(side + 1) % polygon.size()] - polygon[side];
+    const OlGeVector3d inward = along.crossProduct(polygon[0] + toInside - polygon[side]).crossProduct(along);
+    std::vector<OlGePoint3d> kept;
+    for (std::size_t i = 0; i + 1 < ends.size(); i += 2) {
+      OlGePoint3d a = ends[i], b = ends[i + 1];
+      const double atA = (a - polygon[side]).dotProduct(inward), atB = (b - polygon[side]).dotProduct(inward);
+      if (atA < 0 && atB < 0) continue;
+      if (atA < 0 || atB < 0) (atA < 0 ? a : b) = a + (b - a) * (atA / (atA - atB));
+      kept.insert(kept.end(), {a, b});
+    }
+    ends = std::move(kept);
+  }
+}
 
 bool MIxMeshUtil::CrossSection(QMTxBlendrixBody* source, QMTxBlendrixBody*& result, QMTxBlendrixContext* context,
                                const OlGeVector3d& normal, std::span<const OlGePoint3d> polygon, bool& fallback) {
@@ -28,7 +36,10 @@ bool MIxMeshUtil::CrossSection(QMTxBlendrixBody* source, QMTxBlendrixBody*& resu
   if (const QMM::MESH* mesh = source->GetMesh()) {
     const OlGePlane plane(polygon.front(), normal);
     std::vector<MIxLoop> loops;
-    if (!MIxIntersect(*mesh, plane, loops)) {
+    if (mesh->isScan) {
+      MIxIntersectScan(*mesh, plane, loops, flat->outline);
+      ClipSegments(flat->outline, polygon);
+    } else if (!MIxIntersect(*mesh, plane, loops)) {
       fallback = true;
       return false;
     }
@@ -50,10 +61,10 @@ bool MIxMeshUtil::CrossSection(QMTxBlendrixBody* source, QMTxBlendrixBody*& resu
 
 namespace {
 
-void CopyPoints(const QMM::MESH& mesh, std::vector<float>& values) {
+void CopyPoints(const std::vector<OlGePoint3d>& points, std::vector<float>& values) {
   values.clear();
-  values.reserve(3 * mesh.points.size());
-  for (const OlGePoint3d& p : mesh.points)
+  values.reserve(3 * points.size());
+  for (const OlGePoint3d& p : points)
     for (double coordinate : {p.x, p.y, p.z}) values.push_back(static_cast<float>(coordinate));
 }
 
@@ -61,15 +72,22 @@ void CopyPoints(const QMM::MESH& mesh, std::vector<float>& values) {
 
 bool MIxMeshUtil::GetMeshData(QMM::MESH* mesh, std::vector<float>& values, std::vector<std::uint32_t>& triangles) {
   if (!mesh) return false;
-  CopyPoints(*mesh, values);
+  CopyPoints(mesh->points, values);
   triangles = mesh->triangles;
   return true;
 }
 
 bool MIxMeshUtil::GetMeshOutlines(QMM::CONTEXT*, QMM::MESH* mesh, std::vector<float>& values,
                                   std::vector<std::uint32_t>& segments) {
+  if (mesh && !mesh->outline.empty()) {
+    CopyPoints(mesh->outline, values);
+    segments.resize(mesh->outline.size());
+    std::iota(segments.begin(), segments.end(), 0);
+    segments.insert(segments.end(), {0, 0});
+    return true;
+  }
   if (!mesh || mesh->loopEnds.empty()) return false;
-  CopyPoints(*mesh, values);
+  CopyPoints(mesh->points, values);
   segments.clear();
   segments.reserve(2 * mesh->points.size());
   std::uint32_t first = 0;
@@ -98,18 +116,3 @@ void MIxMeshUtil::CloseCracks(QMTxBlendrixBody& body) {
     QMM::ReplacePoints(*mesh, replacement);
   }
 }
-
-namespace {
-
-std::atomic<MIxMeshUtil::FittingAnswer> s_fittingAnswer = nullptr;
-
-}  // namespace
-
-bool MIxMeshUtil::QuickfittingMeshGeometry(const RSeRef<MIxPartition>&, MIxMesh::MeshFittingType type,
-                                           std::span<const std::uint32_t> seeds, const OlGePoint3d&, double,
-                                           MIxBlendrixBody*, MIxMeshFittingData& out) {
-  const FittingAnswer answer = s_fittingAnswer;
-  return answer && answer(type, seeds, out);
-}
-
-void MIxMeshUtil::SetFittingAnswer(FittingAnswer answer) { s_fittingAnswer = answer; }

@@ -9,13 +9,16 @@
 namespace QMM {
 namespace {
 
+bool IsFinite(const OlGePoint3d& point) { return std::isfinite(point.x + point.y + point.z); }
+
 // Points by the cubes they lie in. A cube is much larger than the distance asked for, so most look-ups take one.
 class PointGrid {
  public:
   PointGrid(std::span<const OlGePoint3d> points, double distance)
       : m_points(points), m_distance(distance), m_next(points.size(), c_none) {
     BBox box;
-    for (const OlGePoint3d& point : points) box.Extend(point);
+    for (const OlGePoint3d& point : points)
+      if (IsFinite(point)) box.Extend(point);
     m_cube = std::max(16 * distance, box.Diagonal() / (1 << 20));
     // Flat sides often lie at round coordinates; the shift keeps them off the cubes' sides.
     m_origin = box.min - OlGeVector3d(0.37, 0.37, 0.37) * m_cube;
@@ -80,7 +83,7 @@ std::vector<std::uint32_t> FindEqualPoints(std::span<const OlGePoint3d> points, 
   PointGrid grid(points, distance);
   std::vector<std::uint32_t> equal(points.size());
   for (std::uint32_t i = 0; i < points.size(); ++i) {
-    equal[i] = grid.Find(points[i]);
+    equal[i] = IsFinite(points[i]) ? grid.Find(points[i]) : i;
     if (equal[i] != PointGrid::c_none) continue;
     equal[i] = i;
     grid.Enter(i);
@@ -107,6 +110,7 @@ void ReplacePoints(MESH& mesh, std::span<const std::uint32_t> replacement) {
   }
   mesh.triangles.resize(kept);
   mesh.points = std::move(points);
+  mesh.facets = nullptr;
 }
 
 std::vector<std::uint32_t> FindOpenPoints(const MESH& mesh) {

@@ -3,10 +3,13 @@
 #include "host/geometry/OlGePoint3d.h"
 
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <vector>
 
 namespace QMM {
+
+class Facets;
 
 // Triangles that share their points; every point is used. A flat mesh also knows its border: its points are then those
 // of its loops, one after the other.
@@ -15,6 +18,12 @@ struct MESH {
   std::vector<std::uint32_t> triangles;
   std::vector<std::uint32_t> loopEnds;
   double size = 0;  // diagonal of its box
+
+  // A scan may be open anywhere, and have unused points. Its triangles keep the numbers that they came with: those
+  // without area or points are (0, 0, 0).
+  bool isScan = false;
+  std::vector<OlGePoint3d> outline;  // of a cut through a scan, whether it closes or not; two points a segment
+  std::shared_ptr<Facets> facets;    // null until somebody searches it, and after a change
 };
 
 // For each point the first one that lies within the distance of it, mostly itself.

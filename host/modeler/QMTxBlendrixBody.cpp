@@ -5,11 +5,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 QMTxBlendrixBody::QMTxBlendrixBody(QMTxBlendrixContext* context) : m_context(context) {}
 QMTxBlendrixBody::~QMTxBlendrixBody() = default;
 
-void QMTxBlendrixBody::InitializeMesh(std::span<const float> values, std::span<const std::uint32_t> indices) {
+// As a scan: one point in place of its copies, and every triangle in its place.
+static std::unique_ptr<QMM::MESH> Weld(std::span<const float> values, std::span<const std::uint32_t> indices) {
   constexpr double c_equal = 1e-6;  // of the box's diagonal
 
   auto mesh = std::make_unique<QMM::MESH>();
@@ -19,23 +21,46 @@ void QMTxBlendrixBody::InitializeMesh(std::span<const float> values, std::span<c
   const auto isUsable = [&](std::uint32_t index) {
     return index < mesh->points.size() && std::isfinite(mesh->points[index].asVector().length());
   };
-  mesh->triangles.reserve(indices.size());
-  for (std::size_t i = 0; i + 2 < indices.size(); i += 3)
-    if (std::all_of(&indices[i], &indices[i] + 3, isUsable))
-      mesh->triangles.insert(mesh->triangles.end(), &indices[i], &indices[i] + 3);
+  const auto forEachUsable = [&](auto f) {
+    for (std::size_t i = 0; i + 2 < indices.size(); i += 3)
+      if (std::ranges::all_of(indices.subspan(i, 3), isUsable)) f(i);
+  };
 
   BBox box;
-  for (std::uint32_t index : mesh->triangles) box.Extend(mesh->points[index]);
+  forEachUsable([&](std::size_t i) {
+    for (const std::uint32_t index : indices.subspan(i, 3)) box.Extend(mesh->points[index]);
+  });
   mesh->size = box.Diagonal();
+  if (!(mesh->size > 0)) return nullptr;
+
+  const std::vector<std::uint32_t> equal = QMM::FindEqualPoints(mesh->points, c_equal * mesh->size);
+  mesh->triangles.resize(indices.size() / 3 * 3);
+  forEachUsable([&](std::size_t i) {
+    const std::uint32_t a = equal[indices[i]], b = equal[indices[i + 1]], c = equal[indices[i + 2]];
+    if (a != b && b != c && c != a) mesh->triangles[i] = a, mesh->triangles[i + 1] = b, mesh->triangles[i + 2] = c;
+  });
   for (OlGePoint3d& point : mesh->points)
-    if (!std::isfinite(point.asVector().length())) point = box.min;  // no triangle has it
-  if (mesh->size > 0) QMM::ReplacePoints(*mesh, QMM::FindEqualPoints(mesh->points, c_equal * mesh->size));
-  else mesh->triangles.clear();
+    if (!std::isfinite(point.asVector().length())) point = box.min;  // no triangle with an area has it
+  return mesh;
+}
+
+void QMTxBlendrixBody::InitializeMesh(std::span<const float> values, std::span<const std::uint32_t> indices) {
+  std::unique_ptr<QMM::MESH> mesh = Weld(values, indices);
+  if (mesh) {
+    std::vector<std::uint32_t> same(mesh->points.size());
+    std::iota(same.begin(), same.end(), 0);
+    QMM::ReplacePoints(*mesh, same);  // drops what has no area
+  }
   SetMesh(std::move(mesh));
 }
 
+void QMTxBlendrixBody::InitializeScan(std::span<const float> values, std::span<const std::uint32_t> indices) {
+  SetMesh(Weld(values, indices));
+  if (m_mesh) m_mesh->isScan = true;
+}
+
 void QMTxBlendrixBody::SetMesh(std::unique_ptr<QMM::MESH> mesh) {
-  m_mesh = mesh && !mesh->triangles.empty() ? std::move(mesh) : nullptr;
+  m_mesh = mesh && !(mesh->triangles.empty() && mesh->outline.empty()) ? std::move(mesh) : nullptr;
 }
 
 void QMTxBlendrixBody::InvalidateMesh() { m_mesh.reset(); }

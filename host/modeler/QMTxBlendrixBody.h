@@ -11,7 +11,7 @@ namespace QMM {
 struct MESH;
 }
 
-// A closed mesh that is cut, or the flat mesh that a cut gives.
+// A mesh that is cut, or the flat mesh that a cut gives.
 class QMTxBlendrixBody {
  public:
   explicit QMTxBlendrixBody(QMTxBlendrixContext* context);
@@ -25,6 +25,9 @@ class QMTxBlendrixBody {
   // Three coordinates a point, three indices a triangle. Copies of a point become one; triangles without area and with
   // indices beyond the points are dropped.
   void InitializeMesh(std::span<const float> values, std::span<const std::uint32_t> indices);
+
+  // The same for a mesh that was measured or imported: it may be open or cracked, and its triangles keep their numbers.
+  void InitializeScan(std::span<const float> values, std::span<const std::uint32_t> indices);
   void SetMesh(std::unique_ptr<QMM::MESH> mesh);
 
   QMM::MESH* GetMesh() const { return m_mesh.get(); }  // null when empty

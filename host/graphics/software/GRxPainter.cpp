@@ -53,9 +53,9 @@ std::array<double, 4> OnScreen(const OlGePlane& plane, const OlGeMatrix3d& devic
   return screen;
 }
 
-// Colours come one a point, or one a triangle or segment.
+// Colours come exactly one a point; any other number are those of triangles or segments.
 bool HasPointColors(const GRxPrimitive& primitive) {
-  return !primitive.colors.empty() && primitive.colors.size() >= primitive.points.size();
+  return !primitive.colors.empty() && primitive.colors.size() == primitive.points.size();
 }
 
 GRxFloat4 ColorAt(const GRxPrimitive& primitive, std::size_t index, float opacity) {

@@ -15,7 +15,7 @@ struct HostBitmap;
 using HBITMAP = HostBitmap*;
 
 // A picture, and how it serves as a texture. Pixels are red, green, blue, alpha bytes, the bottom row first. Made by
-// the graphics factory; owned by its provider, or by the texture style it is added to.
+// the graphics factory; it lives while its provider, or a texture style that it is added to, holds it.
 class GRxImage {
  public:
   // All pixels 0. False, and no change, for a size that is not positive or too large.
@@ -80,6 +80,16 @@ class GRxImage {
   void SetStamp(std::int32_t stamp) { m_stamp = stamp; }
 
  private:
+  friend class GRxHeldImage;
+  struct Holds {  // on this very object, not on its copies
+    std::int32_t count = 0;
+    bool wasShared = false;
+
+    Holds() = default;
+    Holds(const Holds&) {}
+    Holds& operator=(const Holds&) { return *this; }
+  };
+
   void Take(std::int32_t width, std::int32_t height, Pixels pixels, const WString& source = {});
   void Filled();
   void MakeTransparent(std::uint32_t keyColor);
@@ -93,6 +103,7 @@ class GRxImage {
   std::int32_t m_textureMode = Modulate;
   std::pair<bool, bool> m_flags;
   std::int32_t m_stamp = 0;
+  Holds m_holds;
 };
 
 // Fills the pixels of an image that has its size.

@@ -13,13 +13,13 @@ GRxImageProvider::~GRxImageProvider() = default;
 GRxImage* GRxImageProvider::CreateImage() { return m_factory ? m_factory->CreateImage() : nullptr; }
 
 GRxImage* GRxImageProvider::GetImage() {
-  if (!m_image) m_image.reset(CreateImage());
-  return m_image.get();
+  if (!HasImage()) m_image = GRxHeldImage(CreateImage());
+  return m_image.Get();
 }
 
 void GRxImageProvider::Invalidate(bool release) {
-  if (release) m_image.reset();
-  else m_image.release();
+  if (release) m_image = GRxHeldImage();
+  else m_image.HandOver();
 }
 
 GRxImage* GRxImageProvider::GetImageFromStream(IStream* stream, bool transparent) {

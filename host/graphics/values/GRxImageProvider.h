@@ -1,5 +1,7 @@
 #pragma once
 
+#include "host/graphics/values/GRxHeldImage.h"
+
 #include <cstdint>
 #include <memory>
 
@@ -10,7 +12,7 @@ struct IStream;
 struct RECT;
 using HDC = HostDC*;
 
-// Makes an image on demand and owns it. The base's image is blank.
+// Makes an image on demand and holds it. The base's image is blank.
 class GRxImageProvider {
  public:
   explicit GRxImageProvider(GRxGraphicsFactory* factory);
@@ -24,7 +26,7 @@ class GRxImageProvider {
   virtual GRxImage* CreateImage();  // the caller owns it; null: no image
 
   GRxImage* GetImage();  // created at the first request
-  bool HasImage() const { return m_image != nullptr; }
+  bool HasImage() const { return m_image.Get() != nullptr; }
 
   // Forgets the image. With `release` false somebody else deletes it.
   void Invalidate(bool release);
@@ -40,7 +42,7 @@ class GRxImageProvider {
   GRxGraphicsFactory* m_factory;
 
  private:
-  std::unique_ptr<GRxImage> m_image;
+  GRxHeldImage m_image;
   std::int32_t m_cx = 0, m_cy = 0;
   std::int32_t m_r22Strategy = 0;
 };

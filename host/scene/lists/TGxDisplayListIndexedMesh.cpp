@@ -1,125 +1,174 @@
 #include "host/scene/lists/TGxDisplayListIndexedMesh.h"
 
 #include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
+#include "host/scene/lists/TGxShading.h"
+#include "host/scene/lists/TGxSilhouettes.h"
 #include "host/scene/view/TGxFields.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
 #include <algorithm>
+#include <array>
+#include <optional>
 
-template <>
-struct RSeRow<TGxCoordinateSet> {
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"TGxCoordinateSet";
-  static constexpr std::tuple fields{RSeField(&TGxCoordinateSet::m_arrays)};
-};
-RSE_REGISTER(TGxCoordinateSet)
-
-template <>
-struct RSeRow<TGxCoordinateIndexSet> {
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"TGxCoordinateIndexSet";
-  static constexpr std::tuple fields{RSeField(&TGxCoordinateIndexSet::m_arrays)};
-};
-RSE_REGISTER(TGxCoordinateIndexSet)
-
-template <>
-struct RSeRow<TGxColorSet> {
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"TGxColorSet";
-  static constexpr std::tuple fields{RSeField(&TGxColorSet::m_arrays)};
-};
-RSE_REGISTER(TGxColorSet)
+#define REGISTER_SET(T)                                         \
+  template <>                                                   \
+  struct RSeRow<T> {                                            \
+    using Parent = RSeCountedObj;                               \
+    static constexpr UTxLiteralStr name = u"" #T;               \
+    static constexpr std::tuple fields{RSeField(&T::m_arrays)}; \
+  };                                                            \
+  RSE_REGISTER(T)
+REGISTER_SET(TGxCoordinateSet)
+REGISTER_SET(TGxCoordinateIndexSet)
+REGISTER_SET(TGxColorSet)
+REGISTER_SET(TGxTextureCoordinateSet)
 
 template <>
 struct RSeRow<TGxDisplayListIndexedMesh> {
+  using T = TGxDisplayListIndexedMesh;
   using Parent = TGxDisplayListItem;
   static constexpr UTxLiteralStr name = u"TGxDisplayListIndexedMesh";
-  static constexpr std::tuple fields{RSeField(&TGxDisplayListIndexedMesh::m_coordinates),
-                                     RSeField(&TGxDisplayListIndexedMesh::m_indices),
-                                     RSeField(&TGxDisplayListIndexedMesh::m_colors),
-                                     RSeField(&TGxDisplayListIndexedMesh::m_style).Named(u"Style"),
-                                     RSeField(&TGxDisplayListIndexedMesh::m_colorBinding).Named(u"Color binding"),
-                                     RSeField(&TGxDisplayListIndexedMesh::m_silhouettes).Named(u"Silhouettes")};
+  static constexpr std::tuple fields{RSeField(&T::m_coordinates),
+                                     RSeField(&T::m_indices),
+                                     RSeField(&T::m_colors),
+                                     RSeField(&T::m_texCoords),
+                                     RSeField(&T::m_style).Named(u"Style"),
+                                     RSeField(&T::m_colorBinding).Named(u"Color binding"),
+                                     RSeField(&T::m_silhouettes).Named(u"Silhouettes")};
 };
 RSE_REGISTER(TGxDisplayListIndexedMesh)
 
-// What follows from the sets, made anew when they change. Render lists keep it, and with it the arrays.
+// --- The sets --------------------------------------------------------------------------------------------------------
+
+void TGxDisplayListIndexedMesh::SetPoints(std::span<const GRxPoint3f> points) {
+  m_coordinates = RSe::New<TGxCoordinateSet>(this, points);
+}
+
+void TGxDisplayListIndexedMesh::SetIndices(std::span<const std::uint32_t> indices) {
+  m_indices = RSe::New<TGxCoordinateIndexSet>(this, indices);
+}
+
+void TGxDisplayListIndexedMesh::SetColors(std::span<const GRxColor> colors) {
+  m_colors = RSe::New<TGxColorSet>(this, colors);
+}
+
+void TGxDisplayListIndexedMesh::SetTextureCoordinates(std::span<const GRxTexCoord2> coordinates) {
+  m_texCoords = RSe::New<TGxTextureCoordinateSet>(this, coordinates);
+}
+
+bool TGxDisplayListIndexedMesh::HasFacetColors() const {
+  return m_colors && m_indices && m_colors->Get().size() * Corners() == m_indices->Get().size();
+}
+
+// --- What follows from them ------------------------------------------------------------------------------------------
+
+// Made anew when they change. Render lists keep it, and with it the arrays.
 struct TGxDisplayListIndexedMesh::Derived {
-  std::shared_ptr<const void> points, indices, colors;  // while they are held here, a change makes new ones
+  using Owners = std::array<std::shared_ptr<const void>, 3>;
+  Owners owners;  // of points, indices and texture coordinates: while they are held here, a change makes new ones
+  GRxDrawTarget::Points points;
+  GRxDrawTarget::Indices indices;  // of complete facets
   BBox box;
-  std::vector<GRxVector3f> normals;  // of the vertices, for triangles
-  mutable TGxPickRuns runs;
+  std::optional<TGxShading> shading;  // from the first draw of triangles on
+  TGxPickRuns runs;
+
+  bool IsWhole(std::span<const std::uint32_t> facet) const { return std::ranges::max(facet) < points.size(); }
 };
 
-template <class F>
-void TGxDisplayListIndexedMesh::ForEachPrimitive(std::span<const std::uint32_t> indices, F f) const {
-  const std::size_t points = GetCoordinateSet()->Get().size(), corners = IsLines() ? 2 : 3;
-  for (std::size_t i = 0; i + corners <= indices.size(); i += corners) {
-    const std::span primitive = indices.subspan(i, corners);
-    if (std::all_of(primitive.begin(), primitive.end(), [points](std::uint32_t index) { return index < points; }))
-      f(primitive);
-  }
+TGxDisplayListIndexedMesh::Derived* TGxDisplayListIndexedMesh::Derive() const {
+  if (!m_coordinates || !m_indices) return nullptr;
+  Derived::Owners owners{m_coordinates->Owner(), m_indices->Owner(), m_texCoords ? m_texCoords->Owner() : nullptr};
+  if (m_derived && m_derived->owners == owners) return m_derived.get();
+
+  m_derived = std::make_shared<Derived>();
+  Derived& derived = *m_derived;
+  derived.owners = std::move(owners);
+  derived.points = m_coordinates->Get();
+  derived.indices = std::span(m_indices->Get()).first(m_indices->Get().size() / Corners() * Corners());
+  for (std::size_t i = 0; i < derived.indices.size(); i += Corners())
+    if (const std::span facet = derived.indices.subspan(i, Corners()); derived.IsWhole(facet))
+      for (const std::uint32_t point : facet) derived.box.Extend(OlGePoint3d(derived.points[point]));
+  return &derived;
 }
 
-std::shared_ptr<const TGxDisplayListIndexedMesh::Derived> TGxDisplayListIndexedMesh::Derive() const {
-  if (!GetCoordinateSet() || !GetCoordinateIndexSet()) return nullptr;
-  const auto pointOwner = GetCoordinateSet()->Owner(), indexOwner = GetCoordinateIndexSet()->Owner();
-  const auto colorOwner = GetColorSet() ? GetColorSet()->Owner() : nullptr;
-  if (m_derived && m_derived->points == pointOwner && m_derived->indices == indexOwner &&
-      m_derived->colors == colorOwner)
-    return m_derived;
+BBox TGxDisplayListIndexedMesh::ComputeBox(TGxDLContext*) { return Derive() ? m_derived->box : BBox(); }
 
-  const std::vector<GRxPoint3f>& points = GetCoordinateSet()->Get();
-  BBox box;
-  std::vector<OlGeVector3d> sums(IsLines() ? 0 : points.size());
-  ForEachPrimitive(GetCoordinateIndexSet()->Get(), [&](std::span<const std::uint32_t> corners) {
-    for (const std::uint32_t vertex : corners) box.Extend(OlGePoint3d(points[vertex]));
-    if (sums.empty()) return;
-    const OlGePoint3d a = points[corners[0]], b = points[corners[1]], c = points[corners[2]];
-    const OlGeVector3d normal = (b - a).crossProduct(c - a);  // large triangles count more
-    for (const std::uint32_t vertex : corners) sums[vertex] += normal;
-  });
-  std::vector<GRxVector3f> normals;
-  normals.reserve(sums.size());
-  for (OlGeVector3d& sum : sums) normals.emplace_back(sum.normalize(OlGeTol(0, 0)));
-  return m_derived = std::make_shared<const Derived>(pointOwner, indexOwner, colorOwner, box, std::move(normals));
-}
+// --- Drawing ---------------------------------------------------------------------------------------------------------
 
-void TGxDisplayListIndexedMesh::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx*) {
-  const std::shared_ptr<const Derived> derived = Derive();
-  if (!derived || derived->box.IsEmpty()) return;
-  const std::vector<GRxPoint3f>& points = GetCoordinateSet()->Get();
-  const std::span all(GetCoordinateIndexSet()->Get());
-  const std::span whole = all.first(all.size() - all.size() % (IsLines() ? 2 : 3));
-  GRxDrawTarget::Colors colors;
-  if (GetColorSet()) colors = GetColorSet()->Get();
-
-  GRxGeometryResource resource(derived);
+void TGxDisplayListIndexedMesh::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
+  if (!Derive() || m_derived->box.IsEmpty()) return;
   GRxDrawTarget& target = *graphics->GetDrawTarget();
-  if (m_style == Segments) target.DrawLineSet(points, whole, {}, colors, {}, 0, -1, &resource);
-  else if (m_style == LineMesh) target.DrawLineMesh(points, whole, {}, colors, {}, 0, -1, &resource);
-  else target.DrawIndexedMesh(points, whole, derived->normals, colors, {}, 0, -1, &resource);
+  const auto* aspects = dynamic_cast<TGxMeshAspectsPrimAttr*>(attributes->Find(TGxPrimitiveAttrType::MeshAspects));
+  if (IsLines()) {
+    if (!aspects || aspects->GetEdges()) DrawFacets(target);
+    return;
+  }
+  if (!aspects || aspects->GetFaces()) DrawFacets(target);
+  if (m_silhouettes && (aspects ? aspects->GetEdges() : graphics->IsRenderStyleOn(TGxRenderStyle::Silhouettes)))
+    TGxDrawSilhouettes(target, m_derived->points, m_derived->indices);
 }
 
-BBox TGxDisplayListIndexedMesh::ComputeBox(TGxDLContext*) {
-  const std::shared_ptr<const Derived> derived = Derive();
-  return derived ? derived->box : BBox();
+void TGxDisplayListIndexedMesh::DrawFacets(GRxDrawTarget& target) const {
+  struct Kept {
+    std::shared_ptr<const void> geometry, colorSet;
+    std::vector<GRxColor> colors;
+  };
+  const auto kept = std::make_shared<Kept>(m_derived, m_colors ? m_colors->Owner() : nullptr);
+  GRxGeometryResource resource(kept, m_derived->box);
+  GRxDrawTarget::Points points = m_derived->points;
+  GRxDrawTarget::Indices indices = m_derived->indices;
+  if (IsLines()) {
+    const auto draw = m_style == Segments ? &GRxDrawTarget::DrawLineSet : &GRxDrawTarget::DrawLineMesh;
+    return (target.*draw)(points, indices, {}, ColorsFor(points.size(), kept->colors), {}, 0, -1, &resource);
+  }
+
+  std::optional<TGxShading>& shading = m_derived->shading;
+  if (!shading) shading.emplace(points, indices, m_texCoords ? m_texCoords->Get() : GRxDrawTarget::TexCoords());
+  if (!shading->vertices.empty()) points = shading->vertices, indices = shading->indices;
+  target.DrawIndexedMesh(points, indices, shading->normals, ColorsFor(points.size(), kept->colors), shading->texCoords,
+                         0, -1, &resource);
 }
+
+// Draw targets take exactly as many colours as there are vertices for theirs, and any other number for those of facets.
+std::span<const GRxColor> TGxDisplayListIndexedMesh::ColorsFor(std::size_t vertices,
+                                                               std::vector<GRxColor>& made) const {
+  if (!m_colors) return {};
+  const std::span<const GRxColor> colors = m_colors->Get();
+  if (m_colorBinding == PerFacet) {
+    if (colors.size() != vertices) return colors;
+    made.assign(colors.begin(), colors.end());
+    made.push_back(colors.back());
+    return made;
+  }
+
+  const std::size_t points = m_derived->points.size();
+  if (HasFacetColors() || colors.size() < points) return {};
+  if (vertices == points) return colors.first(points);
+  made.resize(vertices);
+  for (std::size_t i = 0; i < m_derived->indices.size(); ++i)
+    if (const std::uint32_t vertex = m_derived->shading->indices[i]; vertex < vertices)
+      made[vertex] = colors[m_derived->indices[i]];
+  return made;
+}
+
+// --- Picking ---------------------------------------------------------------------------------------------------------
 
 bool TGxDisplayListIndexedMesh::OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) {
   const TGxPickRegion& region = context->Region();
-  const std::shared_ptr<const Derived> derived = Derive();
+  Derived* derived = Derive();
   if (!derived || !region.MayMeet(derived->box)) return false;
 
-  const std::vector<GRxPoint3f>& points = GetCoordinateSet()->Get();
+  const GRxDrawTarget::Points points = derived->points;
   TGxPickRegion::Hit nearest;
-  const auto test = [&](std::span<const std::uint32_t> corners) {
-    if (corners.size() == 2) region.HitSegment(points[corners[0]], points[corners[1]], nearest);
-    else region.HitTriangle(points[corners[0]], points[corners[1]], points[corners[2]], nearest);
-  };
-  derived->runs.ForEachReached(region, points, GetCoordinateIndexSet()->Get(), IsLines() ? 2 : 3,
-                               [&](std::span<const std::uint32_t> run) { ForEachPrimitive(run, test); });
+  derived->runs.ForEachReached(region, points, derived->indices, Corners(), [&](std::span<const std::uint32_t> run) {
+    for (std::size_t i = 0; i < run.size(); i += Corners()) {
+      if (!derived->IsWhole(run.subspan(i, Corners()))) continue;
+      if (IsLines()) region.HitSegment(points[run[i]], points[run[i + 1]], nearest);
+      else region.HitTriangle(points[run[i]], points[run[i + 1]], points[run[i + 2]], nearest);
+    }
+  });
   if (nearest) hit = nearest.point;
   return static_cast<bool>(nearest);
 }

@@ -4,20 +4,20 @@
 #include "host/scene/lists/TGxDisplayListItem.h"
 #include "host/scene/lists/TGxSharedArrays.h"
 
-// One array of an indexed mesh as an object of its own, which several items may use. It lies in their segment.
+// One array of an indexed mesh as an object of its own, which several items may use. It lies in their segment, and
+// goes with the last of them.
 template <class T, class E>
-class TGxArraySet : public RSeIDed {
+class TGxArraySet : public RSeCountedObj {
  public:
   TGxArraySet() = default;
   explicit TGxArraySet(std::span<const E> values) { Set(values); }
-  explicit TGxArraySet(const RSeStream* stream) : RSeIDed(stream) {}
+  explicit TGxArraySet(const RSeStream* stream) : RSeCountedObj(stream) {}
 
   std::int32_t Size() const { return static_cast<std::int32_t>(Get().size()); }
   const std::vector<E>& Get() const { return m_arrays->values; }
   void Set(std::span<const E> values) { m_arrays.Edit().values.assign(values.begin(), values.end()); }
 
   std::shared_ptr<const void> Owner() const { return m_arrays.Owner(); }
-  BBox Box() const requires std::same_as<E, GRxPoint3f> { return m_arrays.Box(Get()); }
 
  protected:
   struct Arrays {
@@ -49,28 +49,51 @@ class TGxColorSet : public TGxArraySet<TGxColorSet, GRxColor> {
   using TGxArraySet::TGxArraySet;
 };
 
-// Triangles or segments over points that other items may share. The sets are not owned and may be missing. What has an
-// index beyond the points, and an incomplete triangle or segment at the end, is left out everywhere.
+class TGxTextureCoordinateSet : public TGxArraySet<TGxTextureCoordinateSet, GRxTexCoord2> {
+  RSE_CLASS(TGxTextureCoordinateSet)
+ public:
+  using TGxArraySet::TGxArraySet;
+};
+
+// Triangles or segments over points that other items may share. Any set may be missing. What has an index beyond the
+// points, and an incomplete triangle or segment at the end, is left out everywhere. Triangles are shaded smoothly, but
+// for their sharp edges.
 class TGxDisplayListIndexedMesh : public TGxDisplayListItem {
   RSE_CLASS(TGxDisplayListIndexedMesh)
  public:
-  TGxDisplayListIndexedMesh() = default;
+  enum EStyle : std::int32_t { Triangles = 0, Segments = 1, LineMesh = 2, MeshBodyTriangles = 259 };
+  enum EColorBinding : std::int32_t {
+    PerPoint = 1,  // colours that are those of facets give way to the material
+    PerFacet = 3,  // triangle or segment; the last colour holds for all further ones
+  };
+
+  explicit TGxDisplayListIndexedMesh(std::int32_t style = Triangles) : m_style(style) {}
   explicit TGxDisplayListIndexedMesh(const RSeStream* stream) : TGxDisplayListItem(stream) {}
 
-  TGxCoordinateSet* GetCoordinateSet() const { return m_coordinates.GetTarget(); }
-  void SetCoordinateSet(RSeRef<TGxCoordinateSet> set) { m_coordinates = set; }
-  TGxCoordinateIndexSet* GetCoordinateIndexSet() const { return m_indices.GetTarget(); }
-  void SetCoordinateIndexSet(RSeRef<TGxCoordinateIndexSet> set) { m_indices = set; }
-  TGxColorSet* GetColorSet() const { return m_colors.GetTarget(); }
-  void SetColorSet(RSeRef<TGxColorSet> set) { m_colors = set; }
+  // A change of a set is a change of all items that use it.
+  TGxCoordinateSet* GetCoordinateSet() const { return m_coordinates.get(); }
+  void SetCoordinateSet(SmartPtr<TGxCoordinateSet> set) { m_coordinates = std::move(set); }
+  TGxCoordinateIndexSet* GetCoordinateIndexSet() const { return m_indices.get(); }
+  void SetCoordinateIndexSet(SmartPtr<TGxCoordinateIndexSet> set) { m_indices = std::move(set); }
+  TGxColorSet* GetColorSet() const { return m_colors.get(); }
+  void SetColorSet(SmartPtr<TGxColorSet> set) { m_colors = std::move(set); }
+  TGxTextureCoordinateSet* GetTextureCoordinateSet() const { return m_texCoords.get(); }
 
-  enum EStyle : std::int32_t { Triangles = 0, Segments = 1, LineMesh = 2, MeshBodyTriangles = 259 };
+  // These give the item a set of its own.
+  void SetPoints(std::span<const GRxPoint3f> points);
+  void SetIndices(std::span<const std::uint32_t> indices);
+  void SetColors(std::span<const GRxColor> colors);
+  void SetTextureCoordinates(std::span<const GRxTexCoord2> coordinates);  // one for each index: seams need no points
+
   std::int32_t GetStyle() const { return m_style; }
   void SetStyle(std::int32_t style) { m_style = style, m_derived = nullptr; }
   bool IsLines() const { return m_style == Segments || m_style == LineMesh; }
 
-  std::int32_t GetColorBinding() const { return m_colorBinding; }  // 1 one colour a point, 3 one a triangle
+  std::int32_t GetColorBinding() const { return m_colorBinding; }
   void SetColorBinding(std::int32_t binding) { m_colorBinding = binding; }
+  bool HasFacetColors() const;  // exactly one for each, whatever the binding
+
+  // They are drawn where the mesh aspects in force ask for edges; without any, where the view's styles ask.
   bool GetEnableSilhouettes() const { return m_silhouettes; }
   void SetEnableSilhouettes(bool enable) { m_silhouettes = enable; }
 
@@ -83,15 +106,17 @@ class TGxDisplayListIndexedMesh : public TGxDisplayListItem {
 
  private:
   struct Derived;
-  std::shared_ptr<const Derived> Derive() const;  // null without points or indices
-  template <class F>
-  void ForEachPrimitive(std::span<const std::uint32_t> indices, F f) const;  // f(corners), complete and valid ones only
+  Derived* Derive() const;  // null without points or indices
+  void DrawFacets(GRxDrawTarget& target) const;
+  std::span<const GRxColor> ColorsFor(std::size_t vertices, std::vector<GRxColor>& made) const;
+  std::size_t Corners() const { return IsLines() ? 2 : 3; }  // of a facet
 
-  mutable std::shared_ptr<const Derived> m_derived;
-  RSeRef<TGxCoordinateSet> m_coordinates;
-  RSeRef<TGxCoordinateIndexSet> m_indices;
-  RSeRef<TGxColorSet> m_colors;
+  mutable std::shared_ptr<Derived> m_derived;
+  SmartPtr<TGxCoordinateSet> m_coordinates;
+  SmartPtr<TGxCoordinateIndexSet> m_indices;
+  SmartPtr<TGxColorSet> m_colors;
+  SmartPtr<TGxTextureCoordinateSet> m_texCoords;
   std::int32_t m_style = Triangles;
-  std::int32_t m_colorBinding = 1;
+  std::int32_t m_colorBinding = PerPoint;
   bool m_silhouettes = false;
 };

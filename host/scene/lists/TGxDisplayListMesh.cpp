@@ -1,16 +1,15 @@
 #include "host/scene/lists/TGxDisplayListMesh.h"
 
 #include "host/graphics/targets/GRxDrawTarget.h"
-#include "host/graphics/values/GRxCamera.h"
 #include "host/graphics/values/GRxEnhancedMeshUtils.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
+#include "host/scene/lists/TGxSilhouettes.h"
 #include "host/scene/view/TGxFields.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <cmath>
 
 template <>
@@ -157,7 +156,7 @@ void TGxDisplayListMesh::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* at
 
   const auto* aspects = dynamic_cast<TGxMeshAspectsPrimAttr*>(attributes->Find(TGxPrimitiveAttrType::MeshAspects));
   if (aspects && !aspects->GetFaces()) {
-    if (aspects->GetEdges() && m_silhouettes) DrawSilhouettes(target);
+    if (aspects->GetEdges() && m_silhouettes) TGxDrawSilhouettes(target, arrays.points, arrays.connectivity);
     return;
   }
   GRxGeometryResource resource = m_arrays.Resource();
@@ -174,59 +173,6 @@ void TGxDisplayListMesh::ForEachTriangle(std::span<const std::uint32_t> connecti
     const std::uint32_t a = connectivity[i], b = connectivity[i + 1], c = connectivity[i + 2];
     if (a < points && b < points && c < points) f(a, b, c);
   }
-}
-
-// For every point the first one at the same place. Faces that meet have points of their own there.
-static std::vector<std::uint32_t> FirstAtSamePlace(const std::vector<GRxPoint3f>& points) {
-  struct Place {
-    std::array<std::uint32_t, 3> bits;  // have an order even if they are no numbers
-    std::uint32_t index;
-    auto operator<=>(const Place&) const = default;
-  };
-  const auto bits = [](float value) { return std::bit_cast<std::uint32_t>(value + 0.0f); };  // -0 is 0
-  std::vector<Place> places;
-  places.reserve(points.size());
-  for (const GRxPoint3f& p : points)
-    places.push_back({{bits(p.x), bits(p.y), bits(p.z)}, static_cast<std::uint32_t>(places.size())});
-  std::sort(places.begin(), places.end());
-
-  std::vector<std::uint32_t> first(points.size());
-  for (std::size_t i = 0; i < places.size(); ++i)
-    first[places[i].index] =
-        i > 0 && places[i].bits == places[i - 1].bits ? first[places[i - 1].index] : places[i].index;
-  return first;
-}
-
-// The edges at which the surface turns away from the viewer.
-void TGxDisplayListMesh::DrawSilhouettes(GRxDrawTarget& target) const {
-  struct Edge {
-    std::uint32_t a, b;  // a < b
-    bool facesViewer;
-    auto operator<=>(const Edge&) const = default;
-  };
-  const OlGeMatrix3d toModel = (target.GetCamera().GetViewingMatrix() * target.GetModelingMatrix()).inverse();
-  const bool isPerspective = target.GetCamera().GetProjectionType() == GRxCamera::Perspective;
-  const OlGePoint3d eye = toModel * OlGePoint3d();
-  const OlGeVector3d towardsViewer = toModel * OlGeVector3d(0, 0, 1);
-
-  const auto& points = m_arrays->points;
-  const std::vector<std::uint32_t> same = FirstAtSamePlace(points);
-  std::vector<Edge> edges;
-  ForEachTriangle(GetConnectivity(), [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
-    const OlGePoint3d corner = points[a];
-    const OlGeVector3d normal = (OlGePoint3d(points[b]) - corner).crossProduct(OlGePoint3d(points[c]) - corner);
-    const bool facesViewer = normal.dotProduct(isPerspective ? eye - corner : towardsViewer) >= 0;
-    for (const auto& [from, to] : {std::pair(same[a], same[b]), {same[b], same[c]}, {same[c], same[a]}})
-      edges.push_back({std::min(from, to), std::max(from, to), facesViewer});
-  });
-  std::sort(edges.begin(), edges.end());
-
-  std::vector<std::uint32_t> segments;
-  for (std::size_t i = 1; i < edges.size(); ++i)
-    if (edges[i - 1].a == edges[i].a && edges[i - 1].b == edges[i].b &&
-        edges[i - 1].facesViewer != edges[i].facesViewer)
-      segments.push_back(edges[i].a), segments.push_back(edges[i].b);
-  if (!segments.empty()) target.DrawLineSet(points, segments);
 }
 
 BBox TGxDisplayListMesh::ComputeBox(TGxDLContext*) { return m_arrays.Box(m_arrays->points); }

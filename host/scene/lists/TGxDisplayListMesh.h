@@ -101,7 +101,6 @@ class TGxDisplayListMesh : public TGxDisplayListItem {
   friend class TGxDisplayListMeshAction;
 
   std::vector<GRxTexCoord2>& EditSet(std::int32_t set);
-  void DrawSilhouettes(GRxDrawTarget& target) const;
   template <class F>
   void ForEachTriangle(std::span<const std::uint32_t> connectivity, F f) const;  // f(a, b, c) with valid vertex indices
 

@@ -1,11 +1,18 @@
 #include "host/scene/nodes/TGxCustomGraphicsNodes.h"
 
+#include "host/graphics/targets/GRxCapRegion.h"
+#include "host/graphics/targets/GRxDrawTargetSurrogate.h"
+#include "host/graphics/targets/GRxFiltered.h"
 #include "host/graphics/targets/GRxSliceCapObject.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
+#include "host/modeler/MIxMeshUtil.h"
+#include "host/modeler/QMTxBlendrixBody.h"
 #include "host/runtime/RSeRow.h"
 #include "host/scene/lists/TGxDLContext.h"
 #include "host/scene/lists/TGxDisplayList.h"
+#include "host/scene/nodes/TGxCapperContext.h"
 #include "host/scene/nodes/TGxDataUtil.h"
+#include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
@@ -45,6 +52,77 @@ void TGxCustomGraphicsGroupDLNode::InitSlicerCapper(GRxSlicerCapper1Q1H3Q& cappe
   TGxDataUtil::InitSlicerCapper(capper, attribute, context, cap, true);
 }
 
+// What cuts its list has closed it too.
+void TGxCustomGraphicsGroupDLNode::RealizeNode(TGxRealizationContext* context) {
+  TGxDisplayListNode::RealizeNode(context);
+  if (context) context->CapperContext()->AddState(TGxCapperContext::CapsDone);
+}
+
+namespace {
+
+class SlicedList : public GRxSliceCapObject {
+ public:
+  SlicedList(TGxDisplayList& list, TGxGraphicsContext& view, TGxPrimAttrCtx* attributes)
+      : m_list(list), m_view(view), m_attributes(attributes) {}
+
+  void Draw(GRxDrawTarget*) override { m_list.Draw(&m_view, m_attributes); }
+  BBox GetBoundingBox() override {
+    TGxDLContext request(&m_view, m_attributes);
+    return m_list.BoundingBox(&request);
+  }
+  bool DrawsCapFaces() override { return true; }
+  bool IsCappable() override { return true; }
+
+ private:
+  TGxDisplayList& m_list;
+  TGxGraphicsContext& m_view;
+  TGxPrimAttrCtx* m_attributes;
+};
+
+// Notes the triangles that pass, whatever items they come from, in the frame of that modeling matrix.
+class TriangleCollector : public GRxDrawTargetSurrogate {
+ public:
+  explicit TriangleCollector(const OlGeMatrix3d& modeling) : m_toModel(modeling.inverse()) {}
+
+  void DrawIndexedMesh(Points points, Indices triangles, Normals normals, Colors colors, TexCoords texCoords,
+                       std::int32_t first, std::int32_t last, GRxGeometryResource* resource) override {
+    GRxDrawTargetSurrogate::DrawIndexedMesh(points, triangles, normals, colors, texCoords, first, last, resource);
+    const OlGeMatrix3d toModel = m_toModel * GetModelingMatrix();
+    const auto before = static_cast<std::uint32_t>(values.size() / 3);
+    for (const GRxPoint3f& point : points) {
+      const GRxPoint3f placed(toModel * OlGePoint3d(point));
+      values.insert(values.end(), {placed.x, placed.y, placed.z});
+    }
+    for (const std::uint32_t index : triangles.first(triangles.size() / 3 * 3))
+      indices.push_back(index < points.size() ? before + index : ~0u);
+  }
+
+  std::vector<float> values;
+  std::vector<std::uint32_t> indices;
+
+ private:
+  OlGeMatrix3d m_toModel;
+};
+
+void DrawCaps(QMTxBlendrixBody& body, const GRxSlicerCapper& capper, GRxSliceCapObject& object, GRxDrawTarget& target) {
+  GRxMaterial material;
+  GRxImage* image = nullptr;
+  capper.GetCapMaterial(&object, material, image);
+  for (std::int32_t plane = 0; plane < capper.GetPlaneCount(); ++plane) {
+    QMTxBlendrixBody* made = nullptr;
+    bool isOpen = false;
+    MIxMeshUtil::CrossSection(&body, made, nullptr, -capper.GetPlane(plane).normal(),
+                              GRxCapRegion(capper, plane, object.GetBoundingBox()), isOpen);
+    const std::unique_ptr<QMTxBlendrixBody> cut(made);
+    std::vector<float> values;
+    std::vector<std::uint32_t> triangles;
+    if (cut && MIxMeshUtil::GetMeshData(cut->GetMesh(), values, triangles) && !triangles.empty())
+      TGxCapperContext::DrawFaces(target, material, image, values, triangles, false);
+  }
+}
+
+}  // namespace
+
 void TGxCustomGraphicsGroupDLNode::Draw(TGxRenderContext* context, TGxPrimAttrCtx* attributes,
                                         GRxSlicerCapper1Q1H3Q* capper) {
   TGxDisplayList* list = GetDisplayList().GetTarget();
@@ -52,16 +130,16 @@ void TGxCustomGraphicsGroupDLNode::Draw(TGxRenderContext* context, TGxPrimAttrCt
   if (!list || !graphics) return;
   if (!capper) return list->Draw(graphics, attributes);
 
-  struct SlicedList : GRxSliceCapObject {
-    SlicedList(TGxDisplayList* l, TGxGraphicsContext* g, TGxPrimAttrCtx* a) : list(l), graphics(g), attributes(a) {}
-    void Draw(GRxDrawTarget*) override { list->Draw(graphics, attributes); }
-    BBox GetBoundingBox() override {
-      TGxDLContext request(graphics, attributes);
-      return list->BoundingBox(&request);
-    }
-    TGxDisplayList* list;
-    TGxGraphicsContext* graphics;
-    TGxPrimAttrCtx* attributes;
-  } sliced(list, graphics, attributes);
-  capper->Draw(graphics->GetDrawTargetStack(), sliced);
+  SlicedList sliced(*list, *graphics, attributes);
+  GRxDrawTargetStack& targets = graphics->GetDrawTargetStack();
+  if (!capper->WantsCaps(sliced)) return capper->Draw(targets, sliced);
+
+  TriangleCollector drawn(targets.Top()->GetModelingMatrix());
+  {
+    const GRxFiltered collecting(targets, drawn);
+    capper->Draw(targets, sliced);
+  }
+  QMTxBlendrixBody body(nullptr);
+  body.InitializeScan(drawn.values, drawn.indices);
+  DrawCaps(body, *capper, sliced, *targets.Top());
 }

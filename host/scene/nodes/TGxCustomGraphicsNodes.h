@@ -42,16 +42,22 @@ class TGxCustomGraphicsGroupDLNode : public TGxDisplayListNode {
   bool GetAllowSlicing() const { return m_allowSlicing; }
   void SetAllowSlicing(bool allow) { m_allowSlicing = allow; }
 
+  // Drawn only while its owner is edited in place.
+  bool IsOnlyInEditContext() const { return m_onlyInEditContext; }
+  void SetOnlyInEditContext(bool only) { m_onlyInEditContext = only; }
+
+  void RealizeNode(TGxRealizationContext* context) override;
   ENodeType NodeType() const override { return CustomGraphicsGroup; }
   bool IsSlicingIgnored() const override { return !m_allowSlicing; }
 
  protected:
-  // Hands the capper the section planes of the attribute, and draws the list cut by them.
+  // Hands the capper the section planes of the attribute, and draws the list cut by them, with caps where its triangles
+  // close.
   void InitSlicerCapper(GRxSlicerCapper1Q1H3Q& capper, TGxSceneSliceCapAttr* attribute, TGxRenderContext* context,
                         const GRxMaterial& cap);
   void Draw(TGxRenderContext* context, TGxPrimAttrCtx* attributes, GRxSlicerCapper1Q1H3Q* capper);
 
-  bool m_onlyInEditContext = false;  // drawn only while its owner is edited in place
+  bool m_onlyInEditContext = false;
 
  private:
   std::vector<CWnd*> m_visibleViews;

@@ -5,7 +5,13 @@
 #include <numbers>
 
 GRxImage* TGxTextureStyle::GetImage(std::int32_t id) const {
-  return id >= 0 && id < Size() ? m_images[static_cast<std::size_t>(id)].get() : nullptr;
+  return id >= 0 && id < Size() ? m_images[static_cast<std::size_t>(id)].Get() : nullptr;
+}
+
+std::int32_t TGxTextureStyle::Find(const GRxImage& image) const {
+  for (std::int32_t id = 0; id < Size(); ++id)
+    if (const GRxImage* own = GetImage(id); own && *own == image) return id;
+  return -1;
 }
 
 std::int32_t TGxTextureStyle::AddImage(GRxImage* image) {
@@ -21,9 +27,9 @@ std::int32_t TGxTextureStyle::LoadImage(const WString& file) {
 
 void TGxTextureStyle::RemoveImage(std::int32_t id, bool destroy) {
   if (!GetImage(id)) return;
-  std::unique_ptr<GRxImage>& slot = m_images[static_cast<std::size_t>(id)];
-  if (destroy) slot.reset();
-  else static_cast<void>(slot.release());
+  GRxHeldImage& slot = m_images[static_cast<std::size_t>(id)];
+  if (destroy) slot = GRxHeldImage();
+  else slot.HandOver();
 }
 
 namespace {
@@ -70,6 +76,7 @@ Shade BeadShade(double u, double v) {
 }  // namespace
 
 TGxTextureStyleManager::TGxTextureStyleManager() {
+  AddStyle(Environment);
   TGxTextureStyle& builtIn = m_styles[BuiltIn];
   builtIn.AddImage(MakePattern(128, 1, ThreadShade));
   builtIn.AddImage(MakePattern(256, 256, BeadShade));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/graphics/values/GRxHeldImage.h"
 #include "host/graphics/values/GRxImage.h"
 
 #include <array>
@@ -11,9 +12,10 @@
 // The images of one kind of texture, by number. Numbers count from 1 and are never used again.
 class TGxTextureStyle {
  public:
-  GRxImage* GetImage(std::int32_t id) const;  // null when unknown, and for -1
+  GRxImage* GetImage(std::int32_t id) const;       // null when unknown, and for -1
+  std::int32_t Find(const GRxImage& image) const;  // the first with the same picture; -1 without one
 
-  // Takes the image over. Answers its number; -1 for null.
+  // Takes the image over, or shares it with its provider. Answers its number; -1 for null.
   std::int32_t AddImage(GRxImage* image);
   std::int32_t LoadImage(const WString& file);             // -1 when the file cannot be read
   void RemoveImage(std::int32_t id, bool destroy = true);  // not destroyed: the caller takes it back
@@ -32,7 +34,7 @@ class TGxTextureStyle {
   void SetTexture(GRxImage* texture) { m_texture = texture; }
 
  private:
-  std::vector<std::unique_ptr<GRxImage>> m_images{1};  // slot 0 stays empty: no image
+  std::vector<GRxHeldImage> m_images = std::vector<GRxHeldImage>(1);  // slot 0 stays empty: no image
   Settings m_setUp{};
   void* m_module = nullptr;
   std::uint32_t m_textId = 0;
@@ -45,7 +47,7 @@ class TGxTextureStyleManager {
   enum EStyle : std::int32_t {
     Analysis = 220,
     ClientGraphics = 860,
-    Environment = 43000,
+    Environment = 43000,  // and the textures of meshes
     BuiltIn = 43001,
     Parts = 43002
   };

@@ -2,6 +2,7 @@
 
 #include "bodydl/caps/CapMeshGathering.h"
 #include "host/geometry/OlGePlane.h"
+#include "host/graphics/targets/GRxCapRegion.h"
 #include "host/graphics/targets/GRxSliceCapObject.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
 #include "host/modeler/IFxMeshContext.h"
@@ -19,43 +20,11 @@ namespace {
 
 using Context = TGxCapperContext;
 
-// What lies on the plane's positive side of a convex polygon.
-std::vector<OlGePoint3d> ClipPolygon(const std::vector<OlGePoint3d>& polygon, const OlGePlane& plane) {
-  std::vector<OlGePoint3d> kept;
-  for (std::size_t i = 0; i < polygon.size(); ++i) {
-    const OlGePoint3d &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
-    const double heightA = plane.signedDistanceTo(a), heightB = plane.signedDistanceTo(b);
-    if (heightA >= 0) kept.push_back(a);
-    if ((heightA >= 0) != (heightB >= 0)) kept.push_back(a + (b - a) * (heightA / (heightA - heightB)));
-  }
-  return kept;
-}
-
-// A square in one of the slicing planes, about what a box is nearest to.
-struct PlaneSquare {
-  OlGePoint3d centre;
-  OlGeVector3d u, v;  // to the middles of two sides
-
-  PlaneSquare(const OlGePlane& plane, const BBox& box, double halfSide) : centre(plane.closestPointTo(box.Center())) {
-    OlGePoint3d origin;
-    plane.getCoordSystem(origin, u, v);
-    u = u * halfSide, v = v * halfSide;
-  }
-};
-
-// Where caps lie in one of the slicing planes: a square around the box, as far as that plane cuts. Counter-clockwise
-// about the outward normal.
-std::vector<OlGePoint3d> CapRegion(const GRxSlicerCapper& capper, std::int32_t index, const BBox& box) {
-  const auto [centre, u, v] = PlaneSquare(capper.GetPlane(index), box, box.Diagonal());
-  const std::vector<OlGePoint3d> square{centre - u - v, centre - u + v, centre + u + v, centre + u - v};
-  return capper.GetPlaneCount() < 2 ? square : ClipPolygon(square, capper.GetLimit(index));
-}
-
 // For a graphics system that makes the caps itself: where they lie.
 void NoteGPUPlanes(const GRxSlicerCapper& capper, const BBox& box, Context& context) {
   for (std::int32_t i = 0; i < capper.GetPlaneCount(); ++i) {
     const OlGePlane& plane = capper.GetPlane(i);
-    const auto [centre, u, v] = PlaneSquare(plane, box, box.Diagonal() / 2);
+    const auto [centre, u, v] = GRxPlaneSquare(plane, box, box.Diagonal() / 2);
     context.SetGPUPlane(i, centre - u - v, centre + u - v, centre - u + v, plane.normal());
   }
 }
@@ -90,7 +59,7 @@ bool TGxBodyDLCapper::DrawCaps(const GRxSlicerCapper& capper, const Source& sour
 
   bool isClosed = true;
   for (std::int32_t i = 0; i < capper.GetPlaneCount(); ++i) {
-    const std::vector<OlGePoint3d> region = CapRegion(capper, i, box);
+    const std::vector<OlGePoint3d> region = GRxCapRegion(capper, i, box);
     if (region.size() < 3) continue;
     const OlGeVector3d outward = -capper.GetPlane(i).normal();
     isClosed &= source.drawsNow ? DrawPlaneCap(capper, source.body, source.context, graphics, object, outward, region)

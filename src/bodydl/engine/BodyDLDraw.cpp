@@ -4,7 +4,7 @@
 #include "bodydl/engine/ListSliceCapObject.h"
 #include "bodydl/engine/NoTextureDrawTarget.h"
 #include "framework/core/Held.h"
-#include "host/graphics/targets/GRxDrawTargetStack.h"
+#include "host/graphics/targets/GRxFiltered.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
@@ -42,20 +42,6 @@ GRxColor SilhouetteColor(BodyDLEngine& engine) {
   const auto found = edges ? edges->Find(TGxPrimitiveAttrType::ColorMaterial) : nullptr;
   return found ? static_cast<TGxColorMaterialPrimAttr&>(*found).GetColor() : GRxColor(0, 0, 0, 1);
 }
-
-// While it lives, the view draws through that filter.
-class Filtered {
- public:
-  Filtered(TGxGraphicsContext& graphics, GRxDrawTargetSurrogate& filter) : m_targets(graphics.GetDrawTargetStack()) {
-    m_targets.Push(&filter);
-  }
-  ~Filtered() { m_targets.Pop(); }
-  Filtered(const Filtered&) = delete;
-  Filtered& operator=(const Filtered&) = delete;
-
- private:
-  GRxDrawTargetStack& m_targets;
-};
 
 // One draw of a body; the steps are in the order in which they are taken.
 class Drawing {
@@ -128,10 +114,10 @@ void DrawBody(BodyDLEngine& engine, std::int32_t level, std::int32_t mask, TGxGr
   constexpr std::int32_t c_lines = BodyDrawMask::Edges | BodyDrawMask::Silhouettes | BodyDrawMask::SliceOutline;
   const GRxPushedState state(mask & c_lines ? graphics->GetDrawTarget() : nullptr, GRxState::Texture);
   NoTextureDrawTarget noTexture;
-  std::optional<Filtered> plain;
+  std::optional<GRxFiltered> plain;
   if (mask & c_lines) {
     graphics->GetDrawTarget()->EnableTexture(false, nullptr, false);
-    plain.emplace(*graphics, noTexture);
+    plain.emplace(graphics->GetDrawTargetStack(), noTexture);
   }
   if (edges && mask & BodyDrawMask::Edges) drawing.Edges(*edges);
   TGxDisplayList* vertices = engine.GetVertexList();
@@ -151,7 +137,7 @@ void DrawSlicedFaces(GRxSlicerCapper& capper, GRxSliceCapObject& faces, TGxGraph
 void BodyDLDrawSliceOutline(GRxSlicerCapper* capper, TGxDisplayList* list, const GRxColor& color,
                             TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes, bool inContext) {
   TGxSliceOutlineDT outline(capper, color);
-  const Filtered filtered(*graphics, outline);
+  const GRxFiltered filtered(graphics->GetDrawTargetStack(), outline);
   const GRxPushedState state(&outline, GRxState::DepthPriority);
   outline.SetDepthPriority(2);
   TGxMeshAspectsPrimAttr onlyFaces(true, false, 1);

@@ -10,6 +10,9 @@
 #include "host/framework/ModelObjects.h"
 #include "host/modeler/mix.h"
 #include "host/scene/view/TGxDumpUtil.h"
+#include "modelnodes/mesh/TGxMeshBodyNode.h"
+#include "modelnodes/mesh/TGxMeshFeatureNode.h"
+#include "modelnodes/mesh/TGxMeshGroupNode.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
 template <>
@@ -123,46 +126,39 @@ static bool IsA(const TGxSceneNode& node, const WString& className) {
   return type && type->IsMetaBaseOf(node.GetMeta());
 }
 
-// Mesh nodes stand in groups, in features below these, and the bodies below those.
-template <class Visit>
-static void ForEachMeshNode(const TGxGroupNode& part, std::int32_t depth, Visit visit) {
-  static constexpr const char16_t* c_classes[] = {u"TGxMeshGroupNode", u"TGxMeshFeatureNode", u"TGxMeshBodyNode"};
-  const auto walk = [&](const auto& self, const TGxGroupNode& group, std::int32_t level) -> bool {
-    for (TGxSceneNode* node : ChildrenOf<TGxSceneNode>(group)) {
-      if (!IsA(*node, c_classes[level])) continue;
-      if (level == depth ? visit(*node) : self(self, static_cast<TGxGroupNode&>(*node), level + 1)) return true;
-    }
-    return false;
-  };
-  for (TGxGroupNode* group : ChildrenOf<TGxGroupNode>(part) | std::views::reverse) {
-    if (!IsA(*group, c_classes[0])) continue;
-    if (depth == 0 ? visit(*group) : walk(walk, *group, 1)) return;
-  }
+// The last folder first; within one, in order.
+static std::vector<RSeRef<TGxMeshFeatureNode>> MeshFeaturesOf(const PMxPartNode& part) {
+  std::vector<RSeRef<TGxMeshFeatureNode>> features;
+  for (TGxMeshGroupNode* group : ChildrenOf<TGxMeshGroupNode>(part) | std::views::reverse)
+    group->GetFeatureNodes(features);
+  return features;
 }
 
-static RSeRefBase FindMeshNode(const TGxGroupNode& part, std::int32_t depth, std::uint32_t id) {
-  RSeRefBase found;
-  ForEachMeshNode(part, depth, [&](TGxSceneNode& node) {
-    if (node.GetNodeId() == id) found = &node;
-    return found.HasTarget();
-  });
-  return found;
+template <class Node>
+static RSeRef<Node> FirstWithId(const std::vector<RSeRef<Node>>& nodes, std::uint32_t id) {
+  for (const RSeRef<Node>& node : nodes)
+    if (node.GetTarget() && node->GetNodeId() == id) return node;
+  return {};
 }
 
 RSeRef<TGxMeshGroupNode> PMxPartNode::GetMeshGroupNode(std::uint32_t id) {
-  return RSeRef<TGxMeshGroupNode>::UncheckedCast(FindMeshNode(*this, 0, id));
+  std::vector<RSeRef<TGxMeshGroupNode>> groups;
+  for (TGxMeshGroupNode* group : ChildrenOf<TGxMeshGroupNode>(*this) | std::views::reverse) groups.push_back(group);
+  return FirstWithId(groups, id);
 }
+
 RSeRef<TGxMeshFeatureNode> PMxPartNode::GetMeshFeatureNode(std::uint32_t id) {
-  return RSeRef<TGxMeshFeatureNode>::UncheckedCast(FindMeshNode(*this, 1, id));
+  return FirstWithId(MeshFeaturesOf(*this), id);
 }
+
 RSeRef<TGxMeshBodyNode> PMxPartNode::GetMeshBodyNode(std::uint32_t id) {
-  return RSeRef<TGxMeshBodyNode>::UncheckedCast(FindMeshNode(*this, 2, id));
+  std::vector<RSeRef<TGxMeshBodyNode>> bodies;
+  GetMeshBodyNodes(bodies);
+  return FirstWithId(bodies, id);
 }
+
 void PMxPartNode::GetMeshBodyNodes(std::vector<RSeRef<TGxMeshBodyNode>>& nodes) {
-  ForEachMeshNode(*this, 2, [&](TGxSceneNode& node) {
-    nodes.push_back(RSeRef<TGxMeshBodyNode>::UncheckedCast(&node));
-    return false;
-  });
+  for (const RSeRef<TGxMeshFeatureNode>& feature : MeshFeaturesOf(*this)) feature->GetBodyNodes(nodes);
 }
 
 TGxScenePath PMxPartNode::GetNodeScenePath(std::uint32_t id) {
@@ -187,10 +183,9 @@ void PMxPartNode::Invalidate(bool deep, std::int32_t code) {
   KWxComponentNode::Invalidate(deep, code);
   if (IsSurrogate() || code != Rebuild) return;
   for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(*this)) body->Invalidate(deep, code);
-  ForEachMeshNode(*this, 2, [&](TGxSceneNode& mesh) {
-    mesh.Invalidate(deep, code);
-    return false;
-  });
+  std::vector<RSeRef<TGxMeshBodyNode>> meshes;
+  GetMeshBodyNodes(meshes);
+  for (const RSeRef<TGxMeshBodyNode>& mesh : meshes) mesh->Invalidate(deep, code);
 }
 
 void PMxPartNode::Invalidate(const InvalidatedFaceDataMap& faces) { c_pPartExtra->Invalidate(this, faces); }

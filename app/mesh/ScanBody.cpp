@@ -1,0 +1,31 @@
+#include "app/mesh/ScanBody.h"
+
+#include "app/model/Features.h"
+#include "host/runtime/RSeNotifier.h"
+#include "host/runtime/RSeRow.h"
+
+template <>
+struct RSeRow<ScanBody> {
+  using Parent = RDxMeshBody;
+  static constexpr UTxLiteralStr name = u"ScanBody";
+  static constexpr std::tuple fields{RSeField(&ScanBody::m_scan)};
+};
+RSE_REGISTER_IN(ScanBody, c_applicationLibrary)
+
+void ScanBody::SetScan(Scan scan) {
+  m_scan.Edit() = std::move(scan);
+  if (m_forToolkit.Get()) m_forToolkit.Get()->InvalidateMesh();
+  RSeEvent changed(this, RSeEvent::ObjectChanged, false);
+  RSeNotifier::NotifyOf(changed);
+}
+
+MIxBlendrixBody& ScanBody::ForToolkit() {
+  if (!m_forToolkit.Get()) m_forToolkit.Set(new MIxBlendrixBody(nullptr));
+  MIxBlendrixBody& body = *m_forToolkit.Get();
+  if (body.GetMesh()) return body;
+  std::vector<float> values;
+  values.reserve(3 * m_scan->points.size());
+  for (const GRxPoint3f& point : m_scan->points) values.insert(values.end(), {point.x, point.y, point.z});
+  body.InitializeScan(values, m_scan->triangles);
+  return body;
+}

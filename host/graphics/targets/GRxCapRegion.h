@@ -1,0 +1,17 @@
+#pragma once
+
+#include "host/graphics/targets/GRxSlicerCapper.h"
+
+#include <vector>
+
+// A square in a slicing plane, about what a box is nearest to.
+struct GRxPlaneSquare {
+  OlGePoint3d centre;
+  OlGeVector3d u, v;  // to the middles of two sides
+
+  GRxPlaneSquare(const OlGePlane& plane, const BBox& box, double halfSide);
+};
+
+// Where caps lie in one of the capper's planes: a square around the box, as far as that plane cuts. Convex, and
+// counter-clockwise about the outward normal; fewer than three corners where it cuts nothing.
+std::vector<OlGePoint3d> GRxCapRegion(const GRxSlicerCapper& capper, std::int32_t plane, const BBox& box);

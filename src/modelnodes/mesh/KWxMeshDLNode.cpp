@@ -1,0 +1,99 @@
+#include "modelnodes/mesh/KWxMeshDLNode.h"
+
+#include "bodydl/engine/PMxPartDrawAttr.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/core/Registry.h"
+#include "host/framework/IFxAssemblyUtil.h"
+#include "host/graphics/targets/GRxSlicerCapper.h"
+#include "host/graphics/values/GRxDevice.h"
+#include "host/platform/CWnd.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
+#include "host/scene/nodes/TGxCompileContext.h"
+#include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "modelnodes/mesh/MeshAttributes.h"
+#include "modelnodes/mesh/MeshItems.h"
+#include "modelnodes/mesh/MeshLooks.h"
+
+KWTG_REGISTER_PLAIN(KWxMeshDLNode, TGxCustomGraphicsGroupDLNode)
+
+namespace {
+
+constexpr GRxColor c_capColor{0.7529f, 0.7529f, 0.7529f, 1};
+
+// The live node of what is being edited; empty when there is none.
+RSeRef<TGxSceneNode> EditTargetOf(const TGxSceneContext& context) {
+  const SmartPtr<TGxAttributeStack> stack = context.AttributeStack();
+  const SmartPtr<TGxEditTargetAttr> target = stack ? stack->FindEditTargetAttr() : nullptr;
+  const TGxScenePath* path = target ? target->GetOccurrencePath() : nullptr;
+  const TGxSceneNode* top = path ? path->Top().GetTarget() : nullptr;
+  if (!top || !top->IsCachedNode()) return top;
+  const auto* assemblies = RSe::Find<IFxAssemblyUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxAssemblyUtil);
+  TGxScenePath live;
+  return assemblies && assemblies->GetLivePath(*path, live) ? live.Top() : RSeRef<TGxSceneNode>();
+}
+
+// In an assembly that is what belongs to the edited document, or to the assembly itself.
+bool IsInEditContext(const TGxSceneContext& context) {
+  const TGxScenePath& path = context.Path();
+  const auto* document = RSe::Find<IFxDocument>(RSe::InterfaceSet(path.Root()), UTxGuidForIFxDocument);
+  if (!document) return false;
+  if (document->GetDocumentType() != IFxDocument::Assembly) return true;
+  const RSeSegment* own = path.Top().GetTargetSegment();
+  return own && (own == EditTargetOf(context).GetTargetSegment() || own == path.Root().GetTargetSegment());
+}
+
+FaceMatAndEdgeCol ColorsAt(const TGxSceneContext& context) {
+  const auto* compiled = RSe::Cast<KWxCompiledMeshAttribute>(context.CompiledAttribute());
+  const PMxPartDrawAttr* look = compiled ? compiled->GetDrawAttr() : FindAttr<PMxPartDrawAttr>(&context).get();
+  const PMxPartRoleAttr* role = compiled ? compiled->GetRoleAttr() : FindAttr<PMxPartRoleAttr>(&context).get();
+  return look ? ColorsOfClientMesh(*look, role) : FaceMatAndEdgeCol();
+}
+
+// While it lives, the indexed meshes of a list have these colours on top of their own attributes.
+class Colored {
+ public:
+  Colored(const TGxDisplayList* list, const FaceMatAndEdgeCol& colors) : m_meshes(IndexedMeshesOf(list)) {
+    const SmartPtr<TGxPrimitiveAttr> faces = new TGxColorMaterialPrimAttr(colors.faceMaterial, colors.facePriority);
+    const SmartPtr<TGxPrimitiveAttr> lines = new TGxColorMaterialPrimAttr(colors.edgeColor, colors.edgePriority);
+    for (TGxDisplayListIndexedMesh* mesh : m_meshes) {
+      mesh->MarkAttributes();
+      mesh->PushAttribute(mesh->GetStyle() == TGxDisplayListIndexedMesh::LineMesh ? lines : faces);
+    }
+  }
+  ~Colored() {
+    for (TGxDisplayListIndexedMesh* mesh : m_meshes) mesh->GetAttributes()->Pop();
+  }
+  Colored(const Colored&) = delete;
+  Colored& operator=(const Colored&) = delete;
+
+ private:
+  std::vector<TGxDisplayListIndexedMesh*> m_meshes;
+};
+
+}  // namespace
+
+void KWxMeshDLNode::Compile(TGxCompileContext* context) {
+  if (!context) return;
+  TGxGroupNode::Compile(context);
+  KWxCompiledMeshAttribute::Compile(*this, *context);
+}
+
+bool KWxMeshDLNode::IsShownIn(const TGxGraphicsContext& view) const {
+  const CWnd* window = view.GetDisplay() ? CWnd::FromHandle(view.GetDisplay()->GetWindow()) : nullptr;
+  const CWnd* frame = window ? window->GetParentFrame() : nullptr;
+  return NumberOfVisibleViews() == 0 || IsVisibleInView(frame ? frame->m_hWnd : nullptr);
+}
+
+void KWxMeshDLNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes) {
+  if (!IsShownIn(*context->GraphicsContext())) return;
+  if (m_onlyInEditContext && !IsInEditContext(*context)) return;
+
+  if (TGxSceneSliceCapAttr* section = SectionOfMesh(*context, GetAllowSlicing())) {
+    GRxSlicerCapper1Q1H3Q capper(GRxSlicerCapper::None);
+    InitSlicerCapper(capper, section, context, GRxMaterial(c_capColor));
+    return Draw(context, attributes, &capper);
+  }
+  const Colored colored(GetDisplayList().GetTarget(), ColorsAt(*context));
+  TGxDisplayListNode::OnRender(context, attributes);
+}
