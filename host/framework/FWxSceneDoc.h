@@ -62,6 +62,7 @@ class FWxSceneDoc : public IFxDocument,
   ATxAttribManager* GetManager() override { return &m_attributes; }
   TGX_BOTH(RSeRef<FWxRenderingStyle>, RenderingStyle)       // the part's own colour
   TGX_GET(TGxTextStyleManager*, TextStyleManager, nullptr)  // not owned
+  TGX_BOTH(RSeRef<RSeIDed>, GroundPlaneSource)              // the node that the model stands on; may be empty
   TGX_GET(void*, FirstViewPosition, nullptr)                // null: no window shows the document
 
   FWxSelectionSet* GetPreSelectionSet() { return &m_preSelection; }

@@ -1,13 +1,33 @@
 #include "host/scene/view/TGxGraphicsContext.h"
 
-#include "host/graphics/targets/GRxStateTarget.h"
+#include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
 
 #include <algorithm>
 
+namespace {
+
+// Paints off-screen pictures and nothing else. For tolerances it counts as a screen of a thousand pixels each way.
+class TargetWithoutScreen : public GRxSoftwareTarget {
+ public:
+  TargetWithoutScreen() : GRxSoftwareTarget(&NoPixels()) { SetViewport(answers.tileExtent = {0, 0, 1000, 1000}); }
+  GRxDevice* GetDevice() override { return nullptr; }
+
+ private:
+  static GRxDisplay& NoPixels() {
+    static auto& display = *new GRxDisplay({});
+    return display;
+  }
+  void Emit(const GRxPrimitive& primitive, const View& view, const OlGeMatrix3d* movement) override {
+    if (CurrentOffScreen()) GRxSoftwareTarget::Emit(primitive, view, movement);
+  }
+};
+
+}  // namespace
+
 TGxGraphicsContext::TGxGraphicsContext(GRxDrawTarget* target)
-    : m_ownTarget(target ? nullptr : std::make_unique<GRxStateTarget>()),
+    : m_ownTarget(target ? nullptr : std::make_unique<TargetWithoutScreen>()),
       m_targets(target ? target : m_ownTarget.get()),
       m_primAttrs(std::make_unique<TGxPrimAttrCtx>(this)) {
   SetAttachment(std::make_unique<TGxGCAttachedCapper>());

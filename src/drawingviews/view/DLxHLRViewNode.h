@@ -276,7 +276,7 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
     ShaderContext() : NamedLogicalContext(u"<DLxHLRViewNode::ShaderContext>", ViewZones) {}
   };
 
-  // --- Its picture: DLxHLRViewNodeImage.cpp, ...Export.cpp, ...Lighting.cpp ----------------------------------------
+  // --- Its picture: DLxHLRViewNodeImage.cpp, ...Painting.cpp, ...Lighting.cpp ----------------------------------------
 
   RSeRef<TGxPersistentImage> GetCachedImage() const { return m_cachedImage; }
   bool IsCachedImageValid() const;
@@ -287,7 +287,8 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
   bool CreateShadedImage(GRxColor background, std::int32_t resolution, const WString& path, BBox& modelBox,
                          WString& message);
 
-  FWxLightingStyle* GetModelLightingStyle(FWxSceneDoc* model) const;  // may be null
+  FWxLightingStyle* GetModelLightingStyle(FWxSceneDoc* model) const;               // may be null
+  bool SetupLightsFromModel(TGxGraphicsContext* graphics, GRxDrawTarget* target);  // for the hook; false without model
 
   // --- Its retained scene: DLxHLRViewNodeRetained.cpp --------------------------------------------------------------
 
@@ -380,7 +381,7 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
 
   void DrawHLRViewNode(TGxRenderContext* context, TGxPrimAttrCtx* attributes, const OlGeMatrix3d& transform, bool clip,
                        const OlGePoint3d& corner1, const OlGePoint3d& corner2, std::int32_t zoneIndex);
-  void DrawOwnList(TGxGraphicsContext& graphics, TGxPrimAttrCtx* attributes);
+  void DrawOwnList(TGxGraphicsContext& graphics, TGxPrimAttrCtx* attributes, bool isOverlay);
   static GRxColor DimmedBorderColor();
 
   std::unique_ptr<GRxOffScreen> _OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes, bool forImage,
@@ -389,13 +390,12 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
   void GenerateImageCache(TGxRenderContext* context, TGxPrimAttrCtx* attributes, const BBox& box);
   void GenerateImageCacheViaRetainedNode(TGxRealizationContext* context, bool nested);
   std::unique_ptr<GRxOffScreen> PaintImage(TGxRenderContext* context, TGxPrimAttrCtx* attributes, const BBox& box);
-  bool UpdateImageFromRetainedNode(TGxRenderContext& context, const OlGeMatrix3d& transform, const BBox& box);
-  void DrawCachedImage(TGxRenderContext* context, TGxPrimAttrCtx* attributes, bool);
+  std::unique_ptr<GRxOffScreen> PaintShaded(const BBox& box, const CRect& pixels, const GRxColor& background);
+  void UpdateImageFromRetainedNode(TGxRenderContext& context, const OlGeMatrix3d& transform, const BBox& box);
+  void DrawCachedImage(TGxRenderContext* context);
   CRect CalculateRectUsingPreferCachedImageResolution(const BBox& box);
 
   void CheckLighting(TGxRealizationContext& context);
-  bool SetupLightsFromModel(TGxGraphicsContext* graphics, GRxDrawTarget* target);
-  void EnableEnvironmentMap(TGxGraphicsContext* graphics);
 
   void BeforeSave(RSeStream& stream);
   void Save(RSeStream& stream);

@@ -1,10 +1,29 @@
-// The picture that a drawing view keeps. So far it keeps none: views are drawn straight onto their sheet.
+// The picture that a drawing view keeps for when its model is not there, and pictures of it for others.
 
+#include "drawingviews/pictures/ImageExport.h"
+#include "drawingviews/pictures/OffScreenDrawing.h"
+#include "drawingviews/pictures/ViewLighting.h"
+#include "drawingviews/targets/DeviceTiles.h"
+#include "drawingviews/view/DLxHLRRasterNode3D.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
+#include "drawingviews/view/RetainedViewScopes.h"
+#include "drawingviews/view/TransientOwner.h"
+#include "framework/core/Held.h"
 #include "framework/nodes/TGxPersistentImage.h"
-#include "host/graphics/targets/GRxOffScreen.h"
+#include "host/framework/FWxSceneDoc.h"
+#include "host/graphics/values/GRxImage.h"
+#include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
-#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
+#include "host/scene/view/TGxVisualStyle.h"
+#include "host/utility/UTxProfiler.h"
+
+#include <algorithm>
+#include <functional>
+
+static constexpr double c_inchesPerUnit = 1 / 2.54;
+
+static OlGeVector3d ExtentOf(const BBox& box) { return box.IsEmpty() ? OlGeVector3d() : box.max - box.min; }
 
 bool DLxHLRViewNode::IsCachedImageValid() const {
   const TGxPersistentImage* image = m_cachedImage.GetTarget();
@@ -12,14 +31,173 @@ bool DLxHLRViewNode::IsCachedImageValid() const {
   return image->IsValid() || IsViewFlagOn(ImageIsValid);
 }
 
-std::unique_ptr<GRxOffScreen> DLxHLRViewNode::_OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes, bool,
-                                                        const BBox&) {
-  if (!IsShaded(context->GraphicsContext()) && !IsRasterView()) TGxSpatialDLNode::OnRender(context, attributes);
-  else DoRender(context, attributes, true, {}, false, {}, {}, true, true, -1);
-  return nullptr;
+bool DLxHLRViewNode::IsCachedNodeOpaque(RSeRef<TGxSceneNode> node, TGxGraphicsContext* graphics) {
+  if (!RetainedNode() || !RSe::Cast<TGxCachedGraphicsSceneNode>(node.GetTarget())) return false;
+  TGxInquireOpacityParameter question(node, graphics);
+  RetainedNode()->Inquire(TGxRetainedSceneNode::Opacity, &question);
+  return question.isOpaque;
 }
 
-void DLxHLRViewNode::_OnRenderForDisplayList(TGxRenderContext*, TGxPrimAttrCtx*) {}
-void DLxHLRViewNode::GenerateImageCache(TGxRenderContext*, TGxPrimAttrCtx*, const BBox&) {}
-void DLxHLRViewNode::GenerateImageCacheViaRetainedNode(TGxRealizationContext*, bool) {}
-void DLxHLRViewNode::CheckLighting(TGxRealizationContext&) {}
+// --- Making it -------------------------------------------------------------------------------------------------------
+
+CRect DLxHLRViewNode::CalculateRectUsingPreferCachedImageResolution(const BBox& box) {
+  constexpr std::int32_t c_longestSide = 4096;
+  const OlGeVector3d extent = ExtentOf(box) * (c_pExtra->GetPreferCachedImageResolution(this) * c_inchesPerUnit);
+  CRect pixels(0, 0, extent.x, extent.y);
+  if (const std::int32_t longer = std::max(pixels.right, pixels.bottom); longer > c_longestSide) {
+    const float excess = static_cast<float>(longer) / c_longestSide;
+    pixels = {0, 0, static_cast<float>(pixels.right) / excess, static_cast<float>(pixels.bottom) / excess};
+  }
+  return {0, 0, std::max(pixels.right, 1), std::max(pixels.bottom, 1)};
+}
+
+// Whoever is realizing the view wants no part in its picture.
+std::unique_ptr<GRxOffScreen> DLxHLRViewNode::PaintImage(TGxRenderContext* context, TGxPrimAttrCtx* attributes,
+                                                         const BBox& box) {
+  TGxGraphicsContext* graphics = context ? context->GraphicsContext() : nullptr;
+  const CurrentRealization none(nullptr);
+  const GCFlagSetter raster(IsRasterView() ? graphics : nullptr, IsShaded(graphics)
+                                                                     ? TGxGraphicsContext::MakesShadedImage
+                                                                     : TGxGraphicsContext::MakesUnshadedImage);
+  return _OnRender(context, attributes, true, box);
+}
+
+void DLxHLRViewNode::GenerateImageCache(TGxRenderContext* context, TGxPrimAttrCtx* attributes, const BBox& box) {
+  static bool s_wasTimed = false;
+  const UTxLog::CTimeCapturer timing("DLxHLRViewNode::GenerateImageCache", s_wasTimed, !s_wasTimed);
+  const bool hadPixels = m_cachedImage.GetTarget() && m_cachedImage->HasImage();
+  if (m_cachedImage.GetTarget()) m_cachedImage->SetValid(false);
+
+  if (const std::unique_ptr<GRxOffScreen> picture = PaintImage(context, attributes, box)) {
+    if (!m_cachedImage.HasTarget()) m_cachedImage = RSe::New<TGxPersistentImage>(this);
+    GRxImage* image = m_cachedImage->GetNewBlankImage();
+    if (image && FillImage(*image, *picture, GetBackgroundColor()) && m_cachedImage->SetValid(true))
+      return SetViewFlag(ImageIsValid);
+  }
+
+  // The former picture is better than none.
+  if (!hadPixels || !m_cachedImage.GetTarget() || m_imageCacheBox.IsEmpty()) return;
+  GRxImage* image = m_cachedImage->GetNewBlankImage();
+  m_cachedImage->SetHasImage(true);
+  if (m_cachedImage->FillImageFromCache(image)) m_persistentShadedModelBBox = m_imageCacheBox;
+}
+
+void DLxHLRViewNode::GenerateImageCacheViaRetainedNode(TGxRealizationContext* context, bool nested) {
+  if (!UseRetainedRenderForImageCache() || c_pExtra->HasDeadBodies(this)) return;
+  if (!c_pExtra->IsShaded(this) && !IsRasterView()) return;
+  if (nested && context->CurrentSpatialDBBridgeNode())
+    ChangeRetainedNodeStatus(DLxHLRRasterNode3D::RendersImage, true, true);
+  if (IsCachedImageValid()) return;
+
+  const Held<ISpatialDBBridgeNode*, std::function<void(ISpatialDBBridgeNode*)>> linked(
+      nullptr, context->CurrentSpatialDBBridgeNode(), [this](ISpatialDBBridgeNode* place) {
+        if (RetainedNode()) RetainedNode()->LinkedSpatialDBBridgeNode(place);
+      });
+  TGxRenderContext* render = context->GetRenderContext();
+  GenerateImageCache(render, render->GraphicsContext()->GetPrimAttrCtx(), GetPersistentShadedModelBBox());
+  context->SetRealizeAction(TGxRealizationContext::ImageMadeFromRetained);
+}
+
+// For a preview under that transform, where the view is retained and its picture shows it otherwise.
+void DLxHLRViewNode::UpdateImageFromRetainedNode(TGxRenderContext& context, const OlGeMatrix3d& transform,
+                                                 const BBox& box) {
+  TGxRetainedSceneNode* retained = LinkedRetainedNode();
+  if (!retained || c_pExtra->HasDeadBodies(this) || !(c_pExtra->IsShaded(this) || IsRasterView())) return;
+  GRxWorldCamera camera;
+  OlGeMatrix3d before;
+  const bool hasCamera = m_rasterNode3D->GetRetainedNodeCamera(camera, nullptr, &before);
+  const bool hasMoved = before != transform;
+  if (!hasMoved && IsCachedImageValid()) return;
+
+  bool isCorrected = false;
+  if (hasCamera) _CorrectCamera(context.GraphicsContext(), camera, isCorrected);
+  if (hasMoved && isCorrected && retained->IsValid(nullptr)) {
+    m_rasterNode3D->UpdateSpatialDBNodeTransform(before, transform);
+    m_rasterNode3D->SetModel2ViewMatrix(transform);
+  }
+  const ForceRetainedRealizationForPreview preview(this, true, retained, retained->LinkedSpatialDBBridgeNode(),
+                                                   hasMoved ? &box : nullptr);
+  GenerateImageCache(&context, context.GraphicsContext()->GetPrimAttrCtx(), box);
+}
+
+void DLxHLRViewNode::GenerateImageCache(TGxRenderContext* context, GRxImage& image, const OlGeMatrix3d& transform,
+                                        const BBox& box) {
+  if (!context || !context->GraphicsContext()) return;
+  if (m_rasterNode3D.GetTarget()) {
+    UpdateImageFromRetainedNode(*context, transform, box);
+    if (m_cachedImage.GetTarget() && m_cachedImage->HasImage() && m_cachedImage->FillImageFromCache(&image)) return;
+  }
+  if (const auto picture = PaintImage(context, context->GraphicsContext()->GetPrimAttrCtx(), box))
+    FillImage(image, *picture, GetBackgroundColor());
+}
+
+// --- Showing it ------------------------------------------------------------------------------------------------------
+
+void DLxHLRViewNode::DrawCachedImage(TGxRenderContext* context) {
+  if (!IsViewFlagOn(HasLegacyBounds)) ComputeModelBoundsForLegacyDrawing(context);
+  GRxImage* image = m_cachedImage.GetTarget() ? m_cachedImage->GetImage() : nullptr;
+  if (!image) return;
+  image->SetTextureMode(GRxImage::Replace);
+
+  constexpr std::uint32_t c_stateOfPictures = 0xa000;
+  TGxGraphicsContext& graphics = *context->GraphicsContext();
+  GRxDrawTarget& target = *graphics.GetDrawTarget();
+  const GRxPushedState state(&target, GRxState::DepthRange | GRxState::Color | GRxState::ModelingMatrix,
+                             c_stateOfPictures);
+  target.SetDepthRange(c_nearestOfBodies, 1);
+  const BBox box = BoxOnSheet();
+  DrawImageQuad(target, *image, box.IsEmpty() ? BBox({}, {}) : box, DepthOfPictures(graphics.GetCamera()),
+                RealizationHas(TGxRealizationContext::RetainedSceneStandsForView) ? 1 : TilesToDraw(target));
+}
+
+// --- Into a file -----------------------------------------------------------------------------------------------------
+
+bool DLxHLRViewNode::CreateShadedImage(GRxColor background, std::int32_t resolution, const WString& path,
+                                       BBox& modelBox, WString& message) {
+  const auto fail = [&](const WString& why) { return message = why, false; };
+  if (MimeTypeOf(path).empty()) return fail(u"Not supported file format");
+  PrepareEnvironmentTexture();
+  SynchronizeCameraSettings(false, true);
+  ClearSceneBoxes();
+  ClearPersistentShadedModelBBox();
+
+  constexpr double c_longestSide = 2000;
+  const BBox box = PadBoundingBox(GetPersistentShadedModelBBox()).TransformedBy(Matrix(nullptr));
+  const OlGeVector3d extent = ExtentOf(box);
+  const double longer = std::max(extent.x, extent.y), asked = resolution * c_inchesPerUnit;
+  const double dotsPerUnit = longer * asked > c_longestSide ? c_longestSide / longer : asked;
+
+  const std::unique_ptr<GRxOffScreen> picture =
+      PaintShaded(box, {0, 0, extent.x * dotsPerUnit, extent.y * dotsPerUnit}, background);
+  if (!picture) return fail(u"Requested size is too large!");
+  const std::unique_ptr<TGxPersistentImage> holder(RSe::New<TGxPersistentImage>(TransientOwner(this)));
+  GRxImage* image = holder->GetNewBlankImage();
+  if (!image) return fail(u"Can't create GRxImage!");
+  if (!FillImage(*image, *picture, background)) return fail(u"Invalid Image!");
+
+  const WString failure = ExportImage(*image, path, dotsPerUnit / c_inchesPerUnit);
+  modelBox = m_persistentShadedModelBBox;
+  return failure.empty() || fail(failure);
+}
+
+// Without any window. Bodies set a line style, which the hidden-line pass replaces, only under a pattern for it.
+std::unique_ptr<GRxOffScreen> DLxHLRViewNode::PaintShaded(const BBox& box, const CRect& pixels,
+                                                          const GRxColor& background) {
+  TGxVisualStyle style;
+  style.SetHiddenLinePattern(0xF0F0);
+  TGxGraphicsContext graphics;
+  graphics.SetVisualStyle(&style);
+  TGxRenderContext context(&graphics);
+  OffScreenDrawing drawing(graphics, box, pixels, background);
+  if (!drawing.Picture()) return nullptr;
+
+  GRxDrawTarget& target = *graphics.GetDrawTarget();
+  SetupLightsForShadedImage(SVxDocUtil::DocumentOf(this), &target);
+  {
+    const GRxPushedState state(&target, GRxState::ModelingMatrix);
+    target.SetModelingMatrix(Matrix(nullptr));
+    graphics.SetRenderStyle(TGxRenderStyle::Shaded, true);
+    DoRender(&context, graphics.GetPrimAttrCtx(), true, {}, false, {}, {}, true, false, -1);
+  }
+  return drawing.Take();
+}

@@ -72,7 +72,7 @@ void DLxHLRViewNode::DoRender(TGxRenderContext* context, TGxPrimAttrCtx* attribu
 
     if (drawBodies && (target.DrawShadedOK() || force))
       DrawHLRViewNode(context, attributes, transform, clip, corner1, corner2, zoneIndex);
-    if (highlight && !isForBody) DrawOwnList(*graphics, attributes);
+    if (highlight && !isForBody) DrawOwnList(*graphics, attributes, IsOverlay());
   });
 }
 
@@ -91,11 +91,10 @@ GRxColor DLxHLRViewNode::DimmedBorderColor() {
 }
 
 // Over the bodies. What has no colour of its own stands back.
-void DLxHLRViewNode::DrawOwnList(TGxGraphicsContext& graphics, TGxPrimAttrCtx* attributes) {
+void DLxHLRViewNode::DrawOwnList(TGxGraphicsContext& graphics, TGxPrimAttrCtx* attributes, bool isOverlay) {
   GRxDrawTarget& target = *graphics.GetDrawTarget();
+  const GRxPushedState state(&target, GRxState::Color | (isOverlay ? GRxState::DepthPriority : 0u));
   target.SetColor(DimmedBorderColor());
-  const bool isOverlay = IsOverlay();
-  const GRxPushedState state(isOverlay ? &target : nullptr, GRxState::DepthPriority);
   if (isOverlay) target.SetDepthPriority(c_priorityOfOverlay);
   if (TGxDisplayList* list = GetDisplayList().GetTarget()) list->Draw(&graphics, attributes);
 }
