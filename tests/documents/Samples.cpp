@@ -12,6 +12,7 @@
 #include "app/sketch/SketchNodes.h"
 #include "bodydl/analysis/TGxAnalysisAttributes.h"
 #include "bodydl/analysis/TGxZebraAnalysisStyle.h"
+#include "drawingviews/view/DLxHLRViewNodeExtra.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
 #include "framework/nodes/TGxPersistentImage.h"
@@ -178,6 +179,23 @@ void OnASheet(Document& document) {
   AddItem<Balloon>(view, {{{}, {3, 2, 0}}, u"1"});
 }
 
+// A shaded view with its picture, a line of its own and both kinds of bodies.
+void ViewOfAModel(Document& document) {
+  auto* view = RSe::New<DLxHLRViewNode>(document.Graphics(), RSe::New<DLxViewInstance>(document.Model()));
+  document.SceneRoot()->AddChild(view);
+  TGxDisplayListBuilder::GenItemLine(view->GetDisplayList(), {}, {1, 1, 0});
+  for (const std::int32_t kind : {DLxViewEnums::ModelBody, DLxViewEnums::ReferenceBody})
+    view->AddBody(RSe::New<DLxBodySurrogateRef>(document.Model()), {}, 1, kind, true, true, false);
+
+  struct WithModel : DLxHLRViewNode::Extra {
+    bool HasDeadBodies(DLxHLRViewNode*) override { return false; }
+  } hook;
+  view->SetViewFlag(DLxHLRViewNode::Shaded);
+  view->Invalidate(true, TGxSceneNode::Rebuild);
+  view->GetCachedImage()->GetNewBlankImage()->SetSize(2, 2);
+  view->GetCachedImage()->SetValid(true);
+}
+
 }  // namespace
 
 std::vector<RSeMetaType*> StoredClasses() {
@@ -226,10 +244,15 @@ static void Sketches(Document& document) {
 
 const std::vector<Recipe>& Recipes() {
   static const std::vector<Recipe> recipes = {
-      {"Lists", Lists},       {"CutInstances", CutInstances},
-      {"Analysed", Analysed}, {"Outlines", [](Document& document) { MakeOutlinedPart(document); }},
-      {"Sketches", Sketches}, {"Review", Reviewed},
-      {"Scanned", Scanned},   {"Overridden", nullptr, Overridden},
+      {"Lists", Lists},
+      {"ViewOfAModel", ViewOfAModel},
+      {"CutInstances", CutInstances},
+      {"Analysed", Analysed},
+      {"Outlines", [](Document& document) { MakeOutlinedPart(document); }},
+      {"Sketches", Sketches},
+      {"Review", Reviewed},
+      {"Scanned", Scanned},
+      {"Overridden", nullptr, Overridden},
       {"OnASheet", OnASheet},
   };
   return recipes;

@@ -42,6 +42,12 @@ TEST_F(ViewPasses, FollowTheKindOfView) {
   }
 }
 
+TEST_F(ViewPasses, LeaveSilhouettesToTheLinePasses) {
+  Add(part.Add(mix::make_cone(model.Partition(), 2, 2, 4)));
+  DrawBodies();
+  EXPECT_EQ(Passes(), "fhV");
+}
+
 TEST_F(ViewPasses, GiveLinesTheWidthOfTheirLayerAndBodiesTheirBand) {
   Add(Box());
   DrawBodies();
@@ -208,7 +214,7 @@ TEST_F(RasterPictures, ShowTheOutlineOfARoundBodyWhateverTheLinesAreMeasuredIn) 
   Add(part.Add(mix::make_cone(model.Partition(), 2, 2, 4)));
   LookFrom({3, -10, 0});
   hook.style = DLxViewEnums::eHiddenLineRemoved;
-  for (const GRxLineStyle& style : {GRxLineStyle(3, 3)}) {
+  for (const GRxLineStyle& style : {GRxLineStyle(3, 3), GRxLineStyle::Drafting(GRxLineStyle::Continuous, 0.15)}) {
     hook.visibleLayer->LineStyle(style);
     view.Invalidate(true, TGxSceneNode::Appearance);
     Frame();

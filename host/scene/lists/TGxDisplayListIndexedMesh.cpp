@@ -107,7 +107,7 @@ void TGxDisplayListIndexedMesh::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttr
   }
   if (!aspects || aspects->GetFaces()) DrawFacets(target);
   if (m_silhouettes && (aspects ? aspects->GetEdges() : graphics->IsRenderStyleOn(TGxRenderStyle::Silhouettes)))
-    TGxDrawSilhouettes(target, m_derived->points, m_derived->indices);
+    TGxDrawSilhouettes(*graphics, m_derived->points, m_derived->indices);
 }
 
 void TGxDisplayListIndexedMesh::DrawFacets(GRxDrawTarget& target) const {

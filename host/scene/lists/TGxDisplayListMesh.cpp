@@ -156,7 +156,7 @@ void TGxDisplayListMesh::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* at
 
   const auto* aspects = dynamic_cast<TGxMeshAspectsPrimAttr*>(attributes->Find(TGxPrimitiveAttrType::MeshAspects));
   if (aspects && !aspects->GetFaces()) {
-    if (aspects->GetEdges() && m_silhouettes) TGxDrawSilhouettes(target, arrays.points, arrays.connectivity);
+    if (aspects->GetEdges() && m_silhouettes) TGxDrawSilhouettes(*graphics, arrays.points, arrays.connectivity);
     return;
   }
   GRxGeometryResource resource = m_arrays.Resource();

@@ -1,6 +1,7 @@
 #include "host/scene/lists/TGxSilhouettes.h"
 
 #include "host/graphics/values/GRxCamera.h"
+#include "host/scene/view/TGxGraphicsContext.h"
 
 #include <algorithm>
 #include <array>
@@ -28,15 +29,24 @@ static std::vector<std::uint32_t> FirstAtSamePlace(GRxDrawTarget::Points points)
   return first;
 }
 
-void TGxDrawSilhouettes(GRxDrawTarget& target, GRxDrawTarget::Points points, GRxDrawTarget::Indices triangles) {
+static bool DrawsFacesOfDrawingView(const TGxGraphicsContext& view) {
+  return view.IsRenderStyleOn(TGxRenderStyle::Style20000000) &&
+         view.IsRenderStyleOn(TGxRenderStyle::EdgesAndSilhouettes) && !view.IsRenderStyleOn(TGxRenderStyle::Edges);
+}
+
+void TGxDrawSilhouettes(const TGxGraphicsContext& view, GRxDrawTarget::Points points,
+                        GRxDrawTarget::Indices triangles) {
+  if (DrawsFacesOfDrawingView(view)) return;
   constexpr double c_straight = 1e-5;  // the sine of a corner without area
   struct Edge {
     std::uint32_t a, b;  // a < b
     bool facesViewer;
     auto operator<=>(const Edge&) const = default;
   };
-  const OlGeMatrix3d toModel = (target.GetCamera().GetViewingMatrix() * target.GetModelingMatrix()).inverse();
-  const bool isPerspective = target.GetCamera().GetProjectionType() == GRxCamera::Perspective;
+  GRxDrawTarget* device = view.GetDrawTarget();  // through a filter, camera and matrix need not belong together
+  while (device->GetTarget()) device = device->GetTarget();
+  const OlGeMatrix3d toModel = (device->GetCamera().GetViewingMatrix() * device->GetModelingMatrix()).inverse();
+  const bool isPerspective = device->GetCamera().GetProjectionType() == GRxCamera::Perspective;
   const OlGePoint3d eye = toModel * OlGePoint3d();
   const OlGeVector3d towardsViewer = toModel * OlGeVector3d(0, 0, 1);
 
@@ -60,5 +70,5 @@ void TGxDrawSilhouettes(GRxDrawTarget& target, GRxDrawTarget::Points points, GRx
     if (edges[i - 1].a == edges[i].a && edges[i - 1].b == edges[i].b &&
         edges[i - 1].facesViewer != edges[i].facesViewer)
       segments.push_back(edges[i].a), segments.push_back(edges[i].b);
-  if (!segments.empty()) target.DrawLineSet(points, segments);
+  if (!segments.empty()) view.GetDrawTarget()->DrawLineSet(points, segments);
 }

@@ -16,6 +16,7 @@
 #include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
 #include "host/scene/retained/TGxPreviewContext.h"
 #include "host/scene/retained/TGxSpatialDBBridge.h"
+#include "modelnodes/mesh/TGxMeshBodyNode.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
 using Realization = TGxRealizationContext;
@@ -46,6 +47,8 @@ void DLxBodyDisplayList::Draw(TGxGraphicsContext* graphics, TGxPrimAttrCtx*) {
   BodyRecord record{.m_bUseSpatialLOD = usesLevels && !Realization::IsFeatureOn(Realization::SharedLevels)};
   TGxSceneNode* node = GetTessellation(realization ? &record : nullptr).GetTarget();
   if (!node) return;
+  if (auto* mesh = RSe::Cast<TGxMeshBodyNode>(node); mesh && !mesh->GetEdgeDL().HasTarget() && !mesh->IgnoreEdge())
+    c_pExtra->PopulateMeshEdges(mesh);
 
   Drawing drawing(*graphics);
   TGxRenderContext render(graphics);
