@@ -131,7 +131,7 @@ void DrawHiding(Pictures& pictures) {
     show(panel, caption);
     node.SetVisible(true, nullptr);
   };
-  show(0, u"two folders; in front, a feature of two bodies and one of one");
+  show(0, u"two folders, three features, four bodies");
   showWithout(first, 1, u"a body hidden");
   showWithout(pair, 2, u"its feature hidden");
   showWithout(front.Node(), 3, u"its folder hidden");
@@ -147,7 +147,7 @@ void DrawPicking(Pictures& pictures, const Scan& casting) {
     FacetSelection selection(document.SceneRoot());
     CanvasView view(canvas, panel, document.SceneRoot());
     view.Walk().AddObserver(&selection);
-    view.From(c_from).Zoom(1.1).Draw();
+    view.From(c_from).Zoom(0.85).Draw();
     act(selection, view);
     view.Draw();
     canvas.Caption(panel, caption);
@@ -155,9 +155,9 @@ void DrawPicking(Pictures& pictures, const Scan& casting) {
              std::to_string((selection.Fit() ? selection.Fit()->triangles : selection.Triangles()).size());
   };
   const auto stroke = [](FacetSelection& selection, CanvasView& view) {
-    for (double x = 0.33; x < 0.5; x += 0.02) selection.Brush(view, {x, 0.56 - 0.36 * x}, 0.5);
+    for (double x = 0.36; x < 0.54; x += 0.02) selection.Brush(view, {x, 0.57 - 0.36 * x}, 0.5);
   };
-  show(0, u"a click marks one triangle", [](auto& selection, auto& view) { selection.Click(view, {0.42, 0.42}); });
+  show(0, u"a click marks one triangle", [](auto& selection, auto& view) { selection.Click(view, {0.44, 0.42}); });
   show(1, u"a brush marks a region, up to sharp edges", stroke);
   show(2, u"a plane fitted to it", [&](auto& selection, auto& view) {
     stroke(selection, view);

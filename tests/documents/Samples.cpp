@@ -2,6 +2,8 @@
 
 #include "app/assembly/Workspace.h"
 #include "app/drawing/SheetItems.h"
+#include "app/mesh/MeshFolder.h"
+#include "app/mesh/Scanner.h"
 #include "app/model/Document.h"
 #include "app/model/FeatureOutlinesNode.h"
 #include "app/model/OutlinedPart.h"
@@ -21,6 +23,7 @@
 #include "host/graphics/values/GRxImage.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/modeler/mix.h"
+#include "host/platform/ImageFile.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayListBuilder.h"
@@ -31,6 +34,10 @@
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/nodes/TGxSpatialDLNode.h"
 #include "tests/documents/Trial.h"
+
+#include <unistd.h>
+
+#include <filesystem>
 
 Sample::Sample(Document& document) {
   const RSeBytes saved = document.Database().SaveUnchecked(layout);
@@ -114,6 +121,19 @@ void CutInstances(Document& document) {
     section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
     section->SetPlane(0, OlGePlane({1, 0, 0}, OlGeVector3d::kXAxis));
   });
+}
+
+void Meshes(Document& document) {
+  const std::filesystem::path picture =
+      std::filesystem::temp_directory_path() / ("mesh-sample-" + std::to_string(getpid()) + ".png");
+  const std::uint8_t pixel[] = {200, 0, 0, 255};
+  WriteImageFile(FromUtf8(picture.string()), 1, 1, pixel, 96);
+  Scan sheet = ScanSheet(2, 2, 0.5, 2);
+  sheet.colors.assign(sheet.TriangleCount(), DeviationColor(0));
+  const auto section = PushAttr<TGxSceneSliceCapAttr>(MeshFolder(document).Import(sheet, FromUtf8(picture.string())));
+  section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+  section->SetPlane(0, OlGePlane({0.5, 0, 0}, OlGeVector3d::kXAxis));
+  std::filesystem::remove(picture);
 }
 
 void Analysed(Document& document) {
@@ -247,6 +267,7 @@ const std::vector<Recipe>& Recipes() {
       {"Lists", Lists},
       {"ViewOfAModel", ViewOfAModel},
       {"CutInstances", CutInstances},
+      {"Meshes", Meshes},
       {"Analysed", Analysed},
       {"Outlines", [](Document& document) { MakeOutlinedPart(document); }},
       {"Sketches", Sketches},

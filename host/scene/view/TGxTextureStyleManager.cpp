@@ -5,19 +5,20 @@
 #include <numbers>
 
 GRxImage* TGxTextureStyle::GetImage(std::int32_t id) const {
-  return id >= 0 && id < Size() ? m_images[static_cast<std::size_t>(id)].Get() : nullptr;
+  const auto found = m_images.find(id);
+  return found == m_images.end() ? nullptr : found->second.Get();
 }
 
 std::int32_t TGxTextureStyle::Find(const GRxImage& image) const {
-  for (std::int32_t id = 0; id < Size(); ++id)
-    if (const GRxImage* own = GetImage(id); own && *own == image) return id;
+  for (const auto& [id, own] : m_images)
+    if (*own.Get() == image) return id;
   return -1;
 }
 
 std::int32_t TGxTextureStyle::AddImage(GRxImage* image) {
   if (!image) return -1;
-  m_images.emplace_back(image);
-  return Size() - 1;
+  m_images.emplace(m_nextId, image);
+  return m_nextId++;
 }
 
 std::int32_t TGxTextureStyle::LoadImage(const WString& file) {
@@ -26,10 +27,8 @@ std::int32_t TGxTextureStyle::LoadImage(const WString& file) {
 }
 
 void TGxTextureStyle::RemoveImage(std::int32_t id, bool destroy) {
-  if (!GetImage(id)) return;
-  GRxHeldImage& slot = m_images[static_cast<std::size_t>(id)];
-  if (destroy) slot = GRxHeldImage();
-  else slot.HandOver();
+  auto slot = m_images.extract(id);
+  if (slot && !destroy) slot.mapped().HandOver();
 }
 
 namespace {

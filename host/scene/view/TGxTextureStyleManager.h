@@ -19,7 +19,7 @@ class TGxTextureStyle {
   std::int32_t AddImage(GRxImage* image);
   std::int32_t LoadImage(const WString& file);             // -1 when the file cannot be read
   void RemoveImage(std::int32_t id, bool destroy = true);  // not destroyed: the caller takes it back
-  std::int32_t Size() const { return static_cast<std::int32_t>(m_images.size()); }  // slots, some of them empty
+  std::int32_t Size() const { return m_nextId; }           // slots, some of them empty
 
   // Tells the graphics system how to treat the images. Only it knows what the four values mean.
   using Settings = std::array<std::int32_t, 4>;
@@ -34,7 +34,8 @@ class TGxTextureStyle {
   void SetTexture(GRxImage* texture) { m_texture = texture; }
 
  private:
-  std::vector<GRxHeldImage> m_images = std::vector<GRxHeldImage>(1);  // slot 0 stays empty: no image
+  std::map<std::int32_t, GRxHeldImage> m_images;  // an empty slot takes no room
+  std::int32_t m_nextId = 1;                      // slot 0 stays empty: no image
   Settings m_setUp{};
   void* m_module = nullptr;
   std::uint32_t m_textId = 0;

@@ -33,7 +33,7 @@ class KWTG_API TGxMeshSelectData : public RSeTransactedData {
   virtual bool DirectSelectTriangles(const OlGePoint3d& from, const OlGeVector3d& direction,
                                      std::vector<std::uint32_t>& triangles);
 
-  // A fit of any type is kept, and answers all later requests for some of its seeds: whatever their point and
+  // A fit of type Any is kept, and answers all later requests for some of its seeds: whatever their point and
   // tolerance, and whatever has become of the mesh.
   virtual bool FittingMeshGeometry(MIxMesh::MeshFittingType type, const std::vector<std::uint32_t>& seeds,
                                    const OlGePoint3d& point, double tolerance, MIxMeshFittingData& fit);
