@@ -1,3 +1,6 @@
+#include "app/mesh/MeshFolder.h"
+#include "app/mesh/Scanner.h"
+#include "modelnodes/mesh/TGxMeshBodyNode.h"
 #include "tests/drawingviews/ViewFixture.h"
 
 namespace {
@@ -46,6 +49,24 @@ TEST_F(ViewPasses, LeaveSilhouettesToTheLinePasses) {
   Add(part.Add(mix::make_cone(model.Partition(), 2, 2, 4)));
   DrawBodies();
   EXPECT_EQ(Passes(), "fhV");
+}
+
+TEST_F(ViewPasses, DrawAMeshAfterItsEdgesWereAskedFor) {
+  TGxMeshBodyNode& mesh = MeshFolder(model).Import(ScanCasting(mix::make_box(model.Partition(), {3, 2, 1}), 0.5, 0));
+  Add(mesh, {1, 0, 0});
+  LookFrom({5, -10, 4});
+  const RSeRef<TGxDisplayList> edges = mesh.GetEdgeDL();
+  mesh.SetEdgeDL({});
+  mesh.IgnoreEdge(true);
+  DrawBodies();
+  EXPECT_EQ(bodyHook.meshesWithoutEdges, 0);
+  mesh.IgnoreEdge(false);
+  DrawBodies();
+  EXPECT_GT(bodyHook.meshesWithoutEdges, 0);
+  mesh.SetEdgeDL(edges);
+  DrawBodies();
+  EXPECT_EQ(Passes(), "FhV") << "a mesh has no blank faces";
+  EXPECT_EQ(Drawn().front().state->modelingMatrix.translation(), OlGeVector3d(1, 0, 0));
 }
 
 TEST_F(ViewPasses, GiveLinesTheWidthOfTheirLayerAndBodiesTheirBand) {

@@ -94,7 +94,7 @@ struct BodyAnswers : DLxBodyDisplayList::Extra {
   SmartPtr<PMxPartDrawAttr> look;
   RSeRef<FWxRenderingStyle> shadedMaterial;
   DLxBodyDisplayList::BodyRecord record;  // its out-fields are answered, and its in-fields noted
-  std::int32_t destroyed = 0;
+  std::int32_t destroyed = 0, meshesWithoutEdges = 0;
 
   RSeRef<TGxSceneNode> GetTessellation(DLxBodyDisplayList* list, DLxBodyDisplayList::BodyRecord* asked) override {
     if (asked) {
@@ -118,6 +118,7 @@ struct BodyAnswers : DLxBodyDisplayList::Extra {
   std::int32_t GetBodyKind(DLxBodyDisplayList* list) override { return bodies[list->GetBodySurrogateRef()].kind; }
   std::int32_t GetAttributeMode(DLxBodyDisplayList*) override { return LookOfPart; }
   bool ComputeListFlag(DLxBodyDisplayList*) override { return true; }
+  void PopulateMeshEdges(RSeRef<TGxMeshBodyNode>) override { ++meshesWithoutEdges; }
   void OnDestroy(DLxBodyDisplayList*) override { ++destroyed; }
 };
 

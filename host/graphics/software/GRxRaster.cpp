@@ -181,10 +181,15 @@ class Filler {
 
   // Lays a colour over what is there by its last number. Only what covers most of its pixel may hide it.
   void Tint(std::int32_t x, std::int32_t y, double z, GRxFloat4 color, bool hides) {
+    Tint(x, y, z, color, hides, m_frame.At(x, y));
+  }
+
+  // The same by the depth test of another pixel.
+  void Tint(std::int32_t x, std::int32_t y, double z, GRxFloat4 color, bool hides, std::size_t tested) {
     if (!m_paint.cuts.empty() && IsCut(x + 0.5, y + 0.5, z)) return;
     const std::size_t pixel = m_frame.At(x, y);
     const GRxFloat4 depth = Depth(Splat(static_cast<float>(z)), static_cast<float>(-m_paint.forward));
-    if (!Passes(pixel, depth)[0]) return;
+    if (!Passes(tested, depth)[0]) return;
     if (hides && m_paint.depthTest && m_paint.depthWrite) m_frame.depths[pixel] = depth[0];
     const float opacity = color[3];
     color[3] = 1;
@@ -503,6 +508,22 @@ void GRxRaster::Stroke(const GRxRasterStroke& stroke, const GRxRasterStroke* bef
   constexpr double c_rounding = 1.0 / 128;
   const double reach = bar.Reach() + c_rounding;
   Filler filler(m_frame, m_paint);
+
+  // A line that is only sorted into hidden and visible is the one or the other in its whole width, or half of every
+  // outline would count as behind its own body. It goes by the farthest of its middle and the pixels beside that.
+  const bool isSorted = m_paint.depthTest && !m_paint.depthWrite;
+  const double dx = b.x - a.x, dy = b.y - a.y, length = std::hypot(dx, dy);
+  const double aside = length > 0 ? m_frame.samples / length : 0;
+  const auto farthestAt = [&](double foot) {
+    const auto at = [&](double side) {
+      const double x = std::clamp(a.x + dx * foot - dy * side, m_left + 0.5, m_right - 0.5);
+      const double y = std::clamp(a.y + dy * foot + dx * side, m_top + 0.5, m_bottom - 0.5);
+      return m_frame.At(static_cast<std::int32_t>(x), static_cast<std::int32_t>(y));
+    };
+    return std::ranges::max({at(0), at(aside), at(-aside)}, {},
+                            [&](std::size_t pixel) { return m_frame.depths[pixel]; });
+  };
+
   const auto paint = [&](std::int32_t x, std::int32_t y) {
     const double covered = bar.Coverage(x + 0.5, y + 0.5);
     if (!(covered > 0)) return;
@@ -512,7 +533,7 @@ void GRxRaster::Stroke(const GRxRasterStroke& stroke, const GRxRasterStroke* bef
     GRxFloat4 color = a.color + (b.color - a.color) * static_cast<float>(foot);
     const double opacity = m_paint.blends ? color[3] : 1;
     color[3] = static_cast<float>((covered - painted) * opacity / (1 - painted * opacity));
-    filler.Tint(x, y, a.z + (b.z - a.z) * foot, color, covered >= 0.5);
+    filler.Tint(x, y, a.z + (b.z - a.z) * foot, color, covered >= 0.5, isSorted ? farthestAt(foot) : m_frame.At(x, y));
   };
 
   const std::int32_t bottom = FirstPixel(std::max(a.y, b.y) + reach, m_top, m_bottom);
