@@ -3,6 +3,7 @@
 #include "framework/core/Children.h"
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/platform/Files.h"
+#include "host/runtime/RSeRefusal.h"
 
 #include <algorithm>
 #include <set>
@@ -116,9 +117,13 @@ bool Workspace::Save(const WString& name) {
   if (!document) return false;
   const bool isPart = document->SceneDoc().IsPartDocument();
   if (!isPart) Assembly::In(*document).PrepareForSaving();
-  const RSeBytes bytes = isPart ? Part(*document).Save() : document->Save();
-  if (CreateFolder(m_folder) && ReplaceFile(PathOf(name), bytes)) return true;
-  Tell(name, u"cannot be written");
+  try {
+    const RSeBytes bytes = isPart ? Part(*document).Save() : document->Save();
+    if (CreateFolder(m_folder) && ReplaceFile(PathOf(name), bytes)) return true;
+    Tell(name, u"cannot be written");
+  } catch (const RSeRefusal& refusal) {
+    Tell(name, FromUtf8(refusal.what()));
+  }
   return false;
 }
 
