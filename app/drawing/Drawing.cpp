@@ -1,7 +1,16 @@
 #include "app/drawing/Drawing.h"
 
 #include "annotations/emblems/TableNodes.h"
+#include "app/view/Canvas.h"
 #include "framework/core/Children.h"
+#include "host/framework/FWxLightingStyle.h"
+
+// Of shaded views that are drawn without a window: printed, stored or exported.
+static void AddLighting(FWxSceneDoc& document, RSeSegment* segment) {
+  auto* style = RSe::New<FWxLightingStyle>(segment, WString(u"Standard"));
+  for (const GRxLight& lamp : StandardLamps()) style->AddLight(lamp);
+  document.GetStylesManager()->MakeCollection(FBxStylesManager::c_LightingCollection, segment)->AddStyle(style);
+}
 
 Drawing::Drawing(const sheet::Paper& paper) {
   OfferServices();
@@ -9,6 +18,7 @@ Drawing::Drawing(const sheet::Paper& paper) {
   auto* root = RSe::New<TGxGroupNode>(segment);
   segment->AddRoot(root);
   DrawingDirectory::MakeIn(m_database);
+  AddLighting(m_sceneDoc, segment);
   AddItem<sheet::Sheet>(*root, paper);
   FindSheet();
 }

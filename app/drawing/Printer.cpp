@@ -44,7 +44,10 @@ PrintedPage::PrintedPage(const Drawing& drawing, double dotsPerInch, std::uint32
       m_device(CRect(0, 0, DotsIn(drawing.Paper().width, dotsPerInch), DotsIn(drawing.Paper().height, dotsPerInch))),
       m_target(&m_device) {
   m_target.Clear(GRxBuffer::ColorAndDepth);
+  for (const GRxLight& lamp : StandardLamps()) m_target.AddLight(lamp);
   TGxVisualStyle style;
+  style.SetHiddenLinePattern(0x0F0F);  // any: a raster view puts its own in its place
+  style.EnabledSilhouettes(true);
   TGxGraphicsContext view(&m_target);
   view.SetVisualStyle(&style);
   const OlGePoint3d corner(Dots().Width() / DotsPerCentimetre(), Dots().Height() / DotsPerCentimetre(), 0);

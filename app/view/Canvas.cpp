@@ -69,6 +69,11 @@ static GRxLight Lamp(const OlGeVector3d& towards, float strength, float ambient)
   return lamp;
 }
 
+std::array<GRxLight, 2> StandardLamps() {
+  return {Lamp({-0.5, 0.36, 0.79}, 0.68f, 0.34f),  // over the viewer's left shoulder
+          Lamp({0.85, 0.3, 0.43}, 0.2f, 0)};       // lightens the shadows
+}
+
 CanvasView::CanvasView(Canvas& canvas, std::int32_t panel, RSeRef<TGxSceneNode> root)
     : m_canvas(canvas),
       m_panel(canvas.Panel(panel)),
@@ -119,8 +124,7 @@ CanvasView& CanvasView::Draw() {
   m_canvas.Target().SetViewport(m_panel);  // for good: picks look at the panel too
   m_canvas.Display().SetWindow(m_window);
   GRxPushedState state(&m_canvas.Target());
-  m_canvas.Target().AddLight(Lamp({-0.5, 0.36, 0.79}, 0.68f, 0.34f));  // over the viewer's left shoulder
-  m_canvas.Target().AddLight(Lamp({0.85, 0.3, 0.43}, 0.2f, 0));        // lightens the shadows
+  for (const GRxLight& lamp : StandardLamps()) m_canvas.Target().AddLight(lamp);
   const std::uint32_t start = GetTickCount();
   m_walk.Frame();
   m_context.SetLastDrawTime(static_cast<std::int32_t>(GetTickCount() - start));

@@ -8,7 +8,10 @@
 #include "host/scene/view/TGxVisualStyle.h"
 #include "host/scene/walk/TGxSceneWalk.h"
 
+#include <array>
 #include <cstdint>
+
+std::array<GRxLight, 2> StandardLamps();  // they move with the eye
 
 // One picture with several views side by side. Panels count from 0, row by row.
 class Canvas {

@@ -1,0 +1,121 @@
+#include "app/drawingviews/ModelView.h"
+
+#include "app/model/Features.h"
+#include "drawingviews/view/DLxHLRViewNode.h"
+#include "host/runtime/RSeRow.h"
+#include "modelnodes/part/PMxBodyNode.h"
+
+#include <set>
+
+template <>
+struct RSeRow<sheet::ModelView> {
+  using Parent = DLxViewInstance;
+  static constexpr UTxLiteralStr name = u"sheet::ModelView";
+  static constexpr std::tuple fields{RSeField(&sheet::ModelView::m_content), RSeField(&sheet::ModelView::m_bodies),
+                                     RSeField(&sheet::ModelView::m_edgeStyles)};
+};
+RSE_REGISTER_IN(sheet::ModelView, c_applicationLibrary)
+
+template <>
+struct RSeRow<sheet::ViewedBody> {
+  using Parent = DLxBodySurrogateRef;
+  static constexpr UTxLiteralStr name = u"sheet::ViewedBody";
+  static constexpr std::tuple fields{RSeField(&sheet::ViewedBody::m_view), RSeField(&sheet::ViewedBody::m_index)};
+};
+RSE_REGISTER_IN(sheet::ViewedBody, c_applicationLibrary)
+
+namespace sheet {
+
+// Never ends: views of static documents may outlast any other static.
+static std::set<ModelView*>& AllViews() {
+  static auto& views = *new std::set<ModelView*>;
+  return views;
+}
+
+ModelView::ModelView(Projection content) : ItemOf(std::move(content)) { AllViews().insert(this); }
+ModelView::ModelView(const RSeStream* stream) : ItemOf(stream) { AllViews().insert(this); }
+ModelView::~ModelView() { AllViews().erase(this); }
+
+ModelView* ModelView::ShownBy(const DLxHLRViewNode& node) { return RSe::Cast<ModelView>(node.Logical().GetTarget()); }
+
+DLxHLRViewNode* ModelView::ViewNode() const { return RSe::Cast<DLxHLRViewNode>(Node()); }
+
+TGxSceneNode* ModelView::MakeNode() {
+  auto* node = RSe::New<DLxHLRViewNode>(this, RSeRef<DLxViewInstance>(this));
+  node->SetTransform(m_content.Place());
+  AddBodies(*node);
+  return node;
+}
+
+void ModelView::UpdateAllOf(const WString& model) {
+  for (ModelView* view : AllViews())
+    if (view->m_content.model == model) view->Update();
+}
+
+void ModelView::Update() {
+  DLxHLRViewNode* node = ViewNode();
+  if (!node) return;
+  if (OpenModel()) {
+    AddBodies(*node);
+    return Refresh();
+  }
+  node->SetTransform(m_content.Place());
+  node->Invalidate(false, TGxSceneNode::Rebuild);
+}
+
+void ModelView::AddBodies(DLxHLRViewNode& node) {
+  const ViewedModel* model = OpenModel();
+  if (!model) return;
+  Aim(node);
+  node.SetBrowserViewName(m_content.label);
+  node.UnsetViewFlag(DLxHLRViewNode::Raster | DLxHLRViewNode::Shaded);  // for viewers without these hooks
+  if (m_content.IsRaster()) node.SetViewFlag(DLxHLRViewNode::Raster);
+  if (m_content.IsShaded()) node.SetViewFlag(DLxHLRViewNode::Shaded);
+
+  node.DeleteBodies();
+  m_bodies.resize(std::max(m_bodies.size(), model->Bodies().size()));
+  for (std::int32_t i = 0; i < std::ssize(model->Bodies()); ++i) {
+    if (!m_bodies[i].HasTarget()) m_bodies[i] = RSe::New<ViewedBody>(this, this, i);
+    node.AddBody(m_bodies[i], model->Bodies()[i].place, i, m_bodies[i]->Kind(), false, true, false);
+  }
+  node.ClearPersistentShadedModelBBox();
+}
+
+void ModelView::Aim(DLxHLRViewNode& node) const {
+  node.SetViewCamera(m_content.Camera());
+  node.SetCachedScale(m_content.Scale());
+  node.SetCachedCenter({m_content.origin.x, m_content.origin.y});
+}
+
+// The drawing's layer, in the units of the model: lines are as wide on paper at every scale.
+RSeRef<FBxLayerStyle> ModelView::StyleOf(EEdges edges) {
+  constexpr Layer c_layers[] = {Layer::Outline, Layer::Hidden, Layer::Centre};
+  const DrawingDirectory* drawing = DrawingDirectory::Of(this);
+  const FBxLayerStyle* layer = drawing ? drawing->Style(c_layers[edges]).GetTarget() : nullptr;
+  if (!layer) return {};
+
+  GRxLineStyle line = edges == ReferenceEdges ? ReferenceLineStyle() : layer->LineStyle();
+  if (m_content.IsRaster() && line.definition) {
+    line.width = static_cast<float>(line.width / m_content.Scale());
+    for (double& dash : line.dashes) dash /= m_content.Scale();
+  }
+  m_edgeStyles.resize(std::size(c_layers));
+  RSeRef<FBxLayerStyle>& style = m_edgeStyles[edges];
+  if (!style.HasTarget()) style = RSe::New<FBxLayerStyle>(this, WString(u"Edges of a view"));
+  style->Color(layer->Color());
+  style->Visible(layer->Visible());
+  style->LineStyle(line);
+  return style;
+}
+
+std::int32_t ViewedBody::Kind() const {
+  return View() && View()->Get().IsReference(m_index) ? DLxViewEnums::ReferenceBody : DLxViewEnums::ModelBody;
+}
+
+PMxBodyNode* ViewedBody::Node() const {
+  const ViewedModel* model = View() ? View()->OpenModel() : nullptr;
+  return model && m_index >= 0 && m_index < std::ssize(model->Bodies()) ? model->Bodies()[m_index].node.GetTarget()
+                                                                        : nullptr;
+}
+
+}  // namespace sheet

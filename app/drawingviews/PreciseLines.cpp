@@ -1,0 +1,531 @@
+#include "app/drawingviews/PreciseLines.h"
+
+#include "host/modeler/MIxCut.h"
+#include "host/modeler/MIxTessellate.h"
+#include "host/modeler/QMMesh.h"
+#include "host/rtree/CRTree.h"
+#include "host/rtree/CRTreeTraverser.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <map>
+#include <tuple>
+#include <utility>
+
+namespace {
+
+using Line = PreciseLines::Line;
+
+constexpr double c_facetAngle = 10;        // degrees, at most
+constexpr double c_smoothCosine = 0.9998;  // between the normals on both sides of an edge that is none to the eye
+constexpr double c_parallelSine = 0.2;     // chords of one curve in two tessellations are no farther from parallel
+constexpr double c_rounding = 1e-6;        // of the size of all
+
+// --- A body in triangles -------------------------------------------------------------------------------------------
+
+// Made once for all places of a body.
+struct Facets {
+  static constexpr std::uint32_t c_none = ~0u;
+
+  // Between two triangles. Only those that can become a line: on an edge, or in a curved face.
+  struct Side {
+    std::uint32_t points[2], triangles[2];
+    std::int32_t entity;  // the edge, or else the face
+    bool isEdge, isSharp;
+  };
+
+  Facets(const MIxBODY& body, double tolerance);
+
+  QMM::MESH mesh;
+  std::vector<Side> sides;
+  std::int32_t id = 0;
+  bool isClosed = true;
+
+ private:
+  struct HalfSide {
+    std::uint64_t key;  // both points, the lower first
+    std::uint32_t triangle;
+    std::uint32_t corner;  // the lower point as its face had it, with its normal
+    std::int32_t face;
+  };
+  static std::uint64_t KeyOf(std::uint64_t a, std::uint64_t b) { return std::min(a, b) << 32 | std::max(a, b); }
+  void AddFace(const MIxFaceMesh& face, std::int32_t index);
+  std::vector<HalfSide> Weld();
+  void PairUp(const MIxShape& shape, std::span<const HalfSide> halves);
+
+  // Until the sides are found.
+  std::vector<OlGeVector3d> m_normals;
+  std::vector<std::int32_t> m_faceOfTriangle;
+  std::vector<std::pair<std::uint64_t, std::int32_t>> m_edgeOfSide;
+};
+
+Facets::Facets(const MIxBODY& body, double tolerance) {
+  const MIxFound found(body);
+  if (!found.Is(MIxKind::Body)) return;
+  const MIxShape& shape = *found.shape;
+  id = shape.IdOf(MIxKind::Body, 0);
+  mesh.size = shape.box.Diagonal();
+  MIxFaceMesh face;
+  for (std::size_t i = 0; i < shape.faces.size(); ++i) {
+    MIxTessellate(shape, shape.faces[i], {.tolerance = tolerance, .angle = c_facetAngle}, face);
+    AddFace(face, static_cast<std::int32_t>(i));
+  }
+  PairUp(shape, Weld());
+}
+
+void Facets::AddFace(const MIxFaceMesh& face, std::int32_t index) {
+  const auto first = static_cast<std::uint32_t>(mesh.points.size());
+  mesh.points.insert(mesh.points.end(), face.points.begin(), face.points.end());
+  m_normals.insert(m_normals.end(), face.normals.begin(), face.normals.end());
+  for (const std::int32_t corner : face.triangles) mesh.triangles.push_back(first + corner);
+  m_faceOfTriangle.resize(mesh.triangles.size() / 3, index);
+  for (const MIxFaceMesh::Border& border : face.borders) {
+    std::int32_t from = border.a;
+    const auto goTo = [&](std::int32_t to) {
+      m_edgeOfSide.emplace_back(KeyOf(first + std::exchange(from, to), first + to), border.edge);
+    };
+    for (std::int32_t i = border.first; i >= 0 && i <= border.last; ++i) goTo(i);
+    goTo(border.b);
+  }
+}
+
+// Lets faces share their points. Answers the sides of all triangles, neighbours next to each other.
+std::vector<Facets::HalfSide> Facets::Weld() {
+  const std::vector<std::uint32_t> shared = QMM::FindEqualPoints(mesh.points, 1e-9 * mesh.size);
+  std::vector<HalfSide> halves;
+  halves.reserve(mesh.triangles.size());
+  for (std::uint32_t i = 0; i < mesh.triangles.size(); ++i) {
+    const std::uint32_t a = mesh.triangles[i], b = mesh.triangles[i % 3 == 2 ? i - 2 : i + 1];
+    halves.push_back({KeyOf(shared[a], shared[b]), i / 3, shared[a] < shared[b] ? a : b, m_faceOfTriangle[i / 3]});
+  }
+  for (std::uint32_t& corner : mesh.triangles) corner = shared[corner];
+  for (auto& [key, edge] : m_edgeOfSide) key = KeyOf(shared[key >> 32], shared[static_cast<std::uint32_t>(key)]);
+  std::ranges::sort(m_edgeOfSide);
+  std::ranges::sort(halves, {}, &HalfSide::key);
+  return halves;
+}
+
+void Facets::PairUp(const MIxShape& shape, std::span<const HalfSide> halves) {
+  auto edge = m_edgeOfSide.begin();
+  for (std::size_t i = 0; i < halves.size(); ++i) {
+    const HalfSide& one = halves[i];
+    const HalfSide* other = i + 1 < halves.size() && halves[i + 1].key == one.key ? &halves[++i] : nullptr;
+    isClosed &= other != nullptr;
+    while (edge != m_edgeOfSide.end() && edge->first < one.key) ++edge;
+    const bool isEdge = edge != m_edgeOfSide.end() && edge->first == one.key;
+    if (!isEdge && shape.faces[one.face].surface->Kind() == MIxSurface::Plane) continue;
+    const bool isSmooth = other && m_normals[one.corner].dotProduct(m_normals[other->corner]) > c_smoothCosine;
+    sides.push_back({{static_cast<std::uint32_t>(one.key >> 32), static_cast<std::uint32_t>(one.key)},
+                     {one.triangle, other ? other->triangle : c_none},
+                     isEdge ? shape.IdOf(MIxKind::Edge, edge->second) : shape.IdOf(MIxKind::Face, one.face),
+                     isEdge,
+                     isEdge && !isSmooth});
+  }
+}
+
+// --- What the eye has before it ------------------------------------------------------------------------------------
+
+// A straight piece of a line.
+struct Stroke {
+  OlGePoint3d from, to;
+  std::int32_t body;
+  Line::EKind kind;
+  std::int32_t entity;
+  bool isHidden = false;
+
+  OlGePoint3d At(double share) const { return from + (to - from) * share; }
+  double Length() const { return std::hypot(to.x - from.x, to.y - from.y); }  // as it is seen
+  Stroke Part(double begin, double end) const { return {At(begin), At(end), body, kind, entity, isHidden}; }
+  auto Owner() const { return std::tuple(isHidden, kind, body, entity); }  // in the order in which they win
+};
+
+// A triangle that hides what lies behind it.
+struct Screen {
+  std::array<OlGePoint3d, 3> corners;  // counter-clockwise
+  OlGeVector3d normal;                 // of length 1, towards the eye
+  std::int32_t body;
+};
+
+class Scene {
+ public:
+  explicit Scene(double rounding) : m_rounding(rounding) {}
+
+  // Answers the loops of the cut.
+  std::vector<OlGeLoop> Add(const Facets& facets, std::int32_t body, const OlGeMatrix3d& toEye,
+                            std::optional<double> cutAt) {
+    m_body = body;
+    m_top = cutAt.value_or(BBox::c_far);
+    Place(facets.mesh, toEye);
+    const std::vector<bool> facesTheEye = AddTriangles(facets.isClosed);
+    for (const Facets::Side& side : facets.sides) {
+      const auto [one, other] = side.triangles;
+      if (side.isSharp || other == Facets::c_none || facesTheEye[one] != facesTheEye[other]) AddSide(side);
+    }
+    return cutAt ? AddCut(facets.id) : std::vector<OlGeLoop>();
+  }
+
+  std::vector<Stroke> strokes;
+  std::vector<Screen> screens;
+
+ private:
+  void Place(const QMM::MESH& mesh, const OlGeMatrix3d& toEye) {
+    m_mesh = mesh;
+    for (OlGePoint3d& point : m_mesh.points) {
+      point = toEye * point;
+      if (std::abs(point.z - m_top) < m_rounding) point.z = m_top;
+    }
+    const OlGeVector3d z = (toEye * OlGeVector3d::kXAxis).crossProduct(toEye * OlGeVector3d::kYAxis);
+    if (z.dotProduct(toEye * OlGeVector3d::kZAxis) > 0) return;
+    for (std::size_t i = 0; i < m_mesh.triangles.size(); i += 3)
+      std::swap(m_mesh.triangles[i], m_mesh.triangles[i + 1]);
+  }
+
+  std::array<OlGePoint3d, 3> CornersOf(std::size_t triangle) const {
+    const std::uint32_t* corner = &m_mesh.triangles[3 * triangle];
+    return {m_mesh.points[corner[0]], m_mesh.points[corner[1]], m_mesh.points[corner[2]]};
+  }
+  static OlGeVector3d NormalOf(const std::array<OlGePoint3d, 3>& corners) {
+    const OlGeVector3d normal = (corners[1] - corners[0]).crossProduct(corners[2] - corners[0]);
+    return normal.length() > 0 ? normal / normal.length() : normal;
+  }
+
+  // The back of a closed body hides nothing that its front does not.
+  std::vector<bool> AddTriangles(bool isClosed) {
+    std::vector<bool> facesTheEye(m_mesh.triangles.size() / 3);
+    for (std::size_t i = 0; i < facesTheEye.size(); ++i) {
+      const std::array<OlGePoint3d, 3> corners = CornersOf(i);
+      const OlGeVector3d normal = NormalOf(corners);
+      facesTheEye[i] = normal.z > c_rounding;
+      if (facesTheEye[i]) AddBehindCut(corners, normal);
+      else if (!isClosed && normal.z < -c_rounding) AddBehindCut({corners[1], corners[0], corners[2]}, -normal);
+    }
+    return facesTheEye;
+  }
+
+  OlGePoint3d WhereCut(const OlGePoint3d& a, const OlGePoint3d& b) const {
+    return a + (b - a) * ((m_top - a.z) / (b.z - a.z));
+  }
+
+  void AddBehindCut(const std::array<OlGePoint3d, 3>& corners, const OlGeVector3d& normal) {
+    OlGePoint3d kept[4];
+    std::size_t count = 0;
+    for (std::size_t k = 0; k < 3; ++k) {
+      const OlGePoint3d &a = corners[k], &b = corners[(k + 1) % 3];
+      if (a.z <= m_top) kept[count++] = a;
+      if (std::min(a.z, b.z) < m_top && std::max(a.z, b.z) > m_top) kept[count++] = WhereCut(a, b);
+    }
+    for (std::size_t k = 2; k < count; ++k) screens.push_back({{kept[0], kept[k - 1], kept[k]}, normal, m_body});
+  }
+
+  bool ReachesBehindCut(std::uint32_t triangle) const {
+    return triangle != Facets::c_none &&
+           std::ranges::any_of(CornersOf(triangle), [&](const OlGePoint3d& corner) { return corner.z < m_top; });
+  }
+
+  // One that lies in the cutting plane stays if it has anything to hold on to.
+  void AddSide(const Facets::Side& side) {
+    OlGePoint3d from = m_mesh.points[side.points[0]], to = m_mesh.points[side.points[1]];
+    if (from.z > to.z) std::swap(from, to);
+    if (from.z >= m_top && (to.z > m_top || !std::ranges::any_of(side.triangles, [&](std::uint32_t triangle) {
+                              return ReachesBehindCut(triangle);
+                            })))
+      return;
+    AddStroke(from, to.z > m_top ? WhereCut(from, to) : to, side.isEdge ? Line::Edge : Line::Silhouette, side.entity);
+  }
+
+  void AddStroke(const OlGePoint3d& from, const OlGePoint3d& to, Line::EKind kind, std::int32_t entity) {
+    const Stroke stroke{from, to, m_body, kind, entity};
+    if (stroke.Length() > m_rounding) strokes.push_back(stroke);
+  }
+
+  std::vector<OlGeLoop> AddCut(std::int32_t id) {
+    const OlGePlane plane({0, 0, m_top}, OlGeVector3d::kZAxis);
+    std::vector<OlGeLoop> loops;
+    if (!MIxIntersect(m_mesh, plane, loops) || loops.empty()) return {};
+    OlGePoint3d origin;
+    OlGeVector3d u, v;
+    plane.getCoordSystem(origin, u, v);
+    for (OlGeLoop& loop : loops)
+      for (OlGePoint2d& point : loop) point = {u.x * point.x + v.x * point.y, u.y * point.x + v.y * point.y};
+
+    const auto lift = [&](const OlGePoint2d& point) { return OlGePoint3d(point.x, point.y, m_top); };
+    for (const OlGeLoop& loop : loops)
+      for (std::size_t i = 0; i < loop.size(); ++i)
+        AddStroke(lift(loop[i]), lift(loop[(i + 1) % loop.size()]), Line::CutBorder, id);
+    const OlGeRegion cap(loops, OlGeRegion::Positive);
+    const auto corner = [&](std::size_t i) { return lift(cap.points[cap.triangles[i]]); };
+    for (std::size_t i = 0; i < cap.triangles.size(); i += 3)
+      screens.push_back({{corner(i), corner(i + 1), corner(i + 2)}, OlGeVector3d::kZAxis, m_body});
+    return loops;
+  }
+
+  double m_rounding;
+
+  // The body that is being added.
+  QMM::MESH m_mesh;
+  std::int32_t m_body = 0;
+  double m_top = 0;
+};
+
+// --- Parts of a stroke ---------------------------------------------------------------------------------------------
+
+// In shares of the stroke, from 0 to 1.
+struct Range {
+  double begin = 0, end = 1;
+
+  // Narrows it to where a value that changes evenly along the stroke is not negative. False when nothing is left.
+  bool KeepPositive(double atFrom, double atTo) {
+    if (atFrom < 0 && atTo < 0) return false;
+    if (atFrom < 0) begin = std::max(begin, atFrom / (atFrom - atTo));
+    if (atTo < 0) end = std::min(end, atFrom / (atFrom - atTo));
+    return begin < end;
+  }
+};
+
+// What of one stroke is covered so far.
+class Cover {
+ public:
+  // Gaps up to that share close.
+  void Begin(double gap) { m_gap = gap, m_ranges.clear(); }
+
+  void Add(Range range) {
+    if (range.begin <= m_gap) range.begin = 0;
+    if (range.end >= 1 - m_gap) range.end = 1;
+    const auto first = std::ranges::lower_bound(m_ranges, range.begin - m_gap, {}, &Range::end);
+    auto last = first;
+    for (; last != m_ranges.end() && last->begin <= range.end + m_gap; ++last)
+      range = {std::min(range.begin, last->begin), std::max(range.end, last->end)};
+    m_ranges.insert(m_ranges.erase(first, last), range);
+  }
+  bool IsWhole() const { return m_ranges.size() == 1 && m_ranges[0].begin == 0 && m_ranges[0].end == 1; }
+
+  // Calls with begin, end and whether it is covered, from one end to the other. Specks of cover count as none.
+  template <class Take>
+  void ForEachPart(double speck, Take take) const {
+    double at = 0;
+    for (const Range& range : m_ranges) {
+      if (range.end - range.begin < speck && !IsWhole()) continue;
+      if (range.begin > at) take(at, range.begin, false);
+      take(range.begin, at = range.end, true);
+    }
+    if (at < 1) take(at, 1.0, false);
+  }
+
+ private:
+  std::vector<Range> m_ranges;  // in order, apart
+  double m_gap = 0;
+};
+
+// Finds things of one kind that the eye sees on a stroke or within reach of it.
+template <class Thing>
+class Index {
+ public:
+  template <class BoxOf>
+  Index(std::span<Thing> things, BoxOf boxOf) {
+    std::vector<CRTree::Item> items;
+    items.reserve(things.size());
+    for (Thing& thing : things) items.push_back({boxOf(thing), &thing});
+    m_tree.Fill(items);
+  }
+
+  // Only those that come nearer than `depth`; until `meet` answers false.
+  template <class Meet>
+  void Search(const Stroke& stroke, double reach, double depth, Meet meet) const {
+    Along<Meet> along(stroke, reach, depth, meet);
+    m_tree.Apply(along);
+  }
+
+ private:
+  template <class Meet>
+  class Along final : public TraverserContextBase {
+   public:
+    Along(const Stroke& stroke, double reach, double depth, Meet& meet)
+        : m_box(stroke.from, stroke.to),
+          m_across{(stroke.from.y - stroke.to.y) / stroke.Length(), (stroke.to.x - stroke.from.x) / stroke.Length()},
+          m_offset(m_across.x * stroke.from.x + m_across.y * stroke.from.y),
+          m_reach(reach),
+          m_meet(meet) {
+      m_box.min = {m_box.min.x - reach, m_box.min.y - reach, depth};
+      m_box.max = m_box.max + OlGeVector3d(reach, reach, 0);
+    }
+
+    bool AcceptBox(const BBox& box) override { return IntersectsBox(box); }
+    bool IntersectsBox(const BBox& box) override {
+      if (box.max.x < m_box.min.x || box.min.x > m_box.max.x || box.max.y < m_box.min.y || box.min.y > m_box.max.y ||
+          box.max.z < m_box.min.z)
+        return false;
+      const OlGePoint3d centre = box.Center();
+      const double width =
+          std::abs(m_across.x) * (box.max.x - centre.x) + std::abs(m_across.y) * (box.max.y - centre.y);
+      return std::abs(m_across.x * centre.x + m_across.y * centre.y - m_offset) <= width + m_reach;
+    }
+    std::int32_t VisitEntry(const CRTreeNode&, void* item) override { return m_meet(*static_cast<const Thing*>(item)); }
+
+   private:
+    BBox m_box;
+    OlGeVector2d m_across;
+    double m_offset, m_reach;
+    Meet& m_meet;
+  };
+
+  CRTree m_tree;
+};
+
+// How far to the left of the line from a to b, times its length.
+double LeftOf(const OlGePoint3d& a, const OlGePoint3d& b, const OlGePoint3d& point) {
+  return (b.x - a.x) * (point.y - a.y) - (b.y - a.y) * (point.x - a.x);
+}
+
+// --- What is hidden ------------------------------------------------------------------------------------------------
+
+// A screen's border belongs to it, or a line behind the side that two of them share would be seen. The margin
+// is far less than other rounding: the slivers beside a silhouette must not reach over it.
+std::optional<Range> HiddenBy(const Screen& screen, const Stroke& stroke, double rounding, double clearance) {
+  constexpr double c_margin = 1e-4;
+  Range range;
+  for (std::size_t k = 0; k < 3; ++k) {
+    const OlGePoint3d &a = screen.corners[k], &b = screen.corners[(k + 1) % 3];
+    const double margin = c_margin * rounding * (std::abs(b.x - a.x) + std::abs(b.y - a.y));
+    if (!range.KeepPositive(LeftOf(a, b, stroke.from) + margin, LeftOf(a, b, stroke.to) + margin)) return {};
+  }
+  const auto behind = [&](const OlGePoint3d& p) { return screen.normal.dotProduct(screen.corners[0] - p) - clearance; };
+  return range.KeepPositive(behind(stroke.from), behind(stroke.to)) ? std::optional(range) : std::nullopt;
+}
+
+// The strokes of a body lie exactly on its triangles. Bodies that touch dip into each other by their tolerances.
+std::vector<Stroke> SplitByVisibility(Scene& scene, const PreciseLines::Options& options, double rounding) {
+  const Index<Screen> index(scene.screens, [](const Screen& screen) {
+    BBox box(screen.corners[0], screen.corners[1]);
+    box.Extend(screen.corners[2]);
+    return box;
+  });
+  std::vector<Stroke> parts;
+  Cover cover;
+  for (const Stroke& stroke : scene.strokes) {
+    const double speck = options.tolerance / 2 / stroke.Length();
+    cover.Begin(std::min(speck, 0.25));
+    index.Search(stroke, rounding, std::min(stroke.from.z, stroke.to.z) + rounding, [&](const Screen& screen) {
+      const double clearance = screen.body == stroke.body ? rounding : 2 * options.tolerance;
+      const std::optional<Range> hidden = HiddenBy(screen, stroke, rounding, clearance);
+      if (hidden) cover.Add(*hidden);
+      return !cover.IsWhole();
+    });
+    cover.ForEachPart(speck, [&](double begin, double end, bool isHidden) {
+      if (isHidden && !options.keepsHidden) return;
+      parts.push_back(stroke.Part(begin, end));
+      parts.back().isHidden = isHidden;
+    });
+  }
+  return parts;
+}
+
+// --- What coincides ------------------------------------------------------------------------------------------------
+
+std::optional<Range> RunsAlong(const Stroke& other, const Stroke& stroke, double reach) {
+  const double length = other.Length();
+  const auto left = [&](const OlGePoint3d& p) { return LeftOf(other.from, other.to, p) / length; };
+  const auto along = [&](const OlGePoint3d& p) {
+    return ((other.to.x - other.from.x) * (p.x - other.from.x) + (other.to.y - other.from.y) * (p.y - other.from.y)) /
+           length;
+  };
+  const double left0 = left(stroke.from), left1 = left(stroke.to), along0 = along(stroke.from),
+               along1 = along(stroke.to);
+  Range range;
+  const bool doesIt = std::abs(left1 - left0) <= c_parallelSine * std::abs(along1 - along0) &&
+                      range.KeepPositive(reach - left0, reach - left1) &&
+                      range.KeepPositive(reach + left0, reach + left1) && range.KeepPositive(along0, along1) &&
+                      range.KeepPositive(length - along0, length - along1);
+  return doesIt ? std::optional(range) : std::nullopt;
+}
+
+// Each stroke gives way to those before it.
+std::vector<Stroke> WithoutDoubles(std::vector<Stroke> strokes, double tolerance) {
+  std::ranges::stable_sort(strokes, {}, &Stroke::Owner);
+  const Index<Stroke> index(strokes, [](const Stroke& stroke) {
+    return BBox({stroke.from.x, stroke.from.y, 0}, {stroke.to.x, stroke.to.y, 0});
+  });
+  const double reach = 2 * tolerance;
+  std::vector<Stroke> kept;
+  Cover cover;
+  for (const Stroke& stroke : strokes) {
+    const double speck = tolerance / 2 / stroke.Length();
+    cover.Begin(std::min(speck, 0.25));
+    index.Search(stroke, reach, 0, [&](const Stroke& other) {
+      const std::optional<Range> doubled = &other < &stroke ? RunsAlong(other, stroke, reach) : std::nullopt;
+      if (doubled) cover.Add(*doubled);
+      return !cover.IsWhole();
+    });
+    cover.ForEachPart(speck, [&](double begin, double end, bool isDoubled) {
+      if (!isDoubled) kept.push_back(stroke.Part(begin, end));
+    });
+  }
+  return kept;
+}
+
+// --- Strokes into lines, so that dashes run on ---------------------------------------------------------------------
+
+void Append(std::vector<OlGePoint2d>& points, const OlGePoint3d& next, double rounding) {
+  if (points.size() > 1) {
+    const OlGeVector2d in = points.back() - points[points.size() - 2],
+                       out = OlGePoint2d{next.x, next.y} - points.back();
+    const double whole = std::hypot(in.x + out.x, in.y + out.y);
+    const bool isStraight =
+        std::abs(in.x * out.y - in.y * out.x) <= rounding * whole && in.x * out.x + in.y * out.y > 0;
+    if (isStraight) points.pop_back();
+  }
+  points.push_back({next.x, next.y});
+}
+
+// The strokes have one owner. Stroke i has the ends 2i and 2i + 1.
+void Join(std::span<const Stroke> strokes, double tolerance, double rounding, std::vector<Line>& lines) {
+  std::vector<OlGePoint3d> ends;
+  for (const Stroke& stroke : strokes)
+    ends.insert(ends.end(), {{stroke.from.x, stroke.from.y, 0}, {stroke.to.x, stroke.to.y, 0}});
+  const std::vector<std::uint32_t> jointOf = QMM::FindEqualPoints(ends, tolerance);
+  std::vector<std::vector<std::uint32_t>> endsAt(ends.size());
+  for (std::uint32_t end = 0; end < ends.size(); ++end)
+    if (jointOf[end] != jointOf[end ^ 1]) endsAt[jointOf[end]].push_back(end);
+
+  const auto followFrom = [&](std::uint32_t joint) {
+    const Stroke& any = strokes.front();
+    Line line{any.body, any.kind, any.entity, any.isHidden, {}};
+    while (!endsAt[joint].empty()) {
+      const std::uint32_t start = endsAt[joint].back(), end = start ^ 1;
+      endsAt[joint].pop_back();
+      std::erase(endsAt[joint = jointOf[end]], end);
+      if (line.points.empty()) Append(line.points, ends[start], rounding);
+      Append(line.points, ends[end], rounding);
+    }
+    lines.push_back(std::move(line));
+  };
+  for (std::uint32_t joint = 0; joint < ends.size(); ++joint)
+    if (endsAt[joint].size() % 2) followFrom(joint);
+  for (std::uint32_t joint = 0; joint < ends.size(); ++joint)  // what is left closes
+    while (!endsAt[joint].empty()) followFrom(joint);
+}
+
+}  // namespace
+
+PreciseLines::PreciseLines(std::span<const Body> bodies, const Options& options) {
+  std::map<MIxBODY, Facets> faceted;
+  double size = 0;
+  for (const Body& body : bodies)
+    size = std::max(size, faceted.try_emplace(body.body, body.body, options.tolerance).first->second.mesh.size);
+  const double rounding = std::min(c_rounding * size, options.tolerance / 16);
+
+  Scene scene(rounding);
+  for (std::int32_t i = 0; i < std::ssize(bodies); ++i) {
+    const Facets& facets = faceted.at(bodies[i].body);
+    triangleCount += facets.mesh.triangles.size() / 3;
+    std::vector<OlGeLoop> loops = scene.Add(facets, i, bodies[i].toEye, bodies[i].isCut ? options.cutAt : std::nullopt);
+    if (!loops.empty()) cutFaces.push_back({i, std::move(loops)});
+  }
+
+  const std::vector<Stroke> strokes = WithoutDoubles(SplitByVisibility(scene, options, rounding), options.tolerance);
+  for (auto first = strokes.begin(); first != strokes.end();) {
+    const auto last = std::find_if(first, strokes.end(), [&](const Stroke& s) { return s.Owner() != first->Owner(); });
+    Join({first, last}, options.tolerance, rounding, lines);
+    first = last;
+  }
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "host/geometry/OlGeMatrix3d.h"
+#include "host/geometry/OlGeRegion.h"
+#include "host/modeler/MIxENTITY.h"
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <vector>
+
+// The lines of a precise view: edges and silhouettes of a fine tessellation, split where triangles come to lie in front
+// of them. Lines that coincide are there once, and a visible one wins. Edges between faces that run smoothly into each
+// other count only where they are a silhouette.
+//
+// All is in the frame of the eye, which looks down its z axis: larger z is nearer. Bodies may touch and overlap; where
+// they pierce each other no line is made.
+struct PreciseLines {
+  struct Body {
+    MIxBODY body;
+    OlGeMatrix3d toEye = {};  // rigid, perhaps mirrored
+    bool isCut = true;        // by a section; shafts and bolts are left whole
+  };
+  struct Options {
+    double tolerance = 0.001;  // between chord and surface; lines nearer to each other than twice this coincide
+    bool keepsHidden = true;
+    std::optional<double> cutAt = {};  // a section: what is nearer than this z is taken away
+  };
+
+  struct Line {
+    enum EKind : std::uint8_t { CutBorder, Edge, Silhouette };
+
+    std::int32_t body;  // its index
+    EKind kind;
+    std::int32_t entity;  // the modeller's id of the edge, of a silhouette's face, or of the body that is cut
+    bool isHidden;
+    std::vector<OlGePoint2d> points;
+  };
+  struct CutFace {
+    std::int32_t body;
+    std::vector<OlGeLoop> loops;  // with the material to their left
+  };
+
+  PreciseLines(std::span<const Body> bodies, const Options& options);
+
+  std::vector<Line> lines;
+  std::vector<CutFace> cutFaces;
+  std::size_t triangleCount = 0;  // of all bodies, as they were tessellated
+};

@@ -1,0 +1,205 @@
+#include "app/drawingviews/Projection.h"
+
+#include "annotations/sheet/DLxDisplayListUtils.h"
+#include "app/drafting/Dimensions.h"
+#include "app/drafting/Hatching.h"
+#include "app/drafting/TextStyles.h"
+#include "app/drawing/Plot.h"
+#include "app/drawingviews/PreciseLines.h"
+#include "app/drawingviews/ViewedModel.h"
+#include "drawingviews/view/DLxViewEnums.h"
+#include "host/modeler/mix.h"
+#include "host/runtime/RSeNew.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/lists/TGxDisplayList.h"
+#include "modelnodes/part/PMxBodyNode.h"
+
+#include <numbers>
+
+namespace sheet {
+namespace {
+
+constexpr double c_tolerance = 0.002;  // on paper: a tenth of the narrowest line
+constexpr double c_eyeDistance = 1;    // any will do: the projection is parallel
+constexpr double c_labelHeight = 0.5, c_labelGap = 0.5;
+
+// Keeps of each straight piece the stretch that `keep` answers, as shares of it.
+template <class Keep>
+Figure Trimmed(const Figure& figure, Keep keep) {
+  Figure kept;
+  for (const std::vector<OlGePoint3d>& line : figure.lines) {
+    bool goesOn = false;
+    for (std::size_t i = 1; i < line.size(); ++i) {
+      const OlGeVector3d way = line[i] - line[i - 1];
+      const auto [enters, leaves] = keep(line[i - 1], way);
+      const double from = std::max(enters, 0.0), to = std::min(leaves, 1.0);
+      if (from < to && !(goesOn && from == 0)) kept.lines.push_back({line[i - 1] + way * from});
+      if (from < to) kept.lines.back().push_back(line[i - 1] + way * to);
+      goesOn = from < to && to == 1;
+    }
+  }
+  return kept;
+}
+
+Figure WithinCircle(const Figure& figure, double radius) {
+  return Trimmed(figure, [&](const OlGePoint3d& start, const OlGeVector3d& way) {
+    const double square = way.dotProduct(way), nearest = -start.asVector().dotProduct(way) / square;
+    const OlGeVector3d off = start.asVector() + way * nearest;
+    const double half = std::sqrt(std::max(0.0, radius * radius - off.dotProduct(off)) / square);
+    return std::pair(nearest - half, nearest + half);
+  });
+}
+
+// What lies left of x, or with a side of 1 right of it.
+Figure Beside(const Figure& figure, double x, double side) {
+  return Trimmed(figure, [&](const OlGePoint3d& start, const OlGeVector3d& way) {
+    if (way.x == 0) return std::pair(0.0, (start.x - x) * side >= 0 ? 1.0 : 0.0);
+    const double crossing = (x - start.x) / way.x;
+    return way.x * side > 0 ? std::pair(crossing, 1.0) : std::pair(0.0, crossing);
+  });
+}
+
+// Upright, with a zigzag in its middle.
+Figure BreakLine(double x, const BBox& box) {
+  constexpr double c_overshoot = 0.25, c_zig = 0.13;
+  const double y = box.Center().y;
+  return Figure().Polyline({{x, box.min.y - c_overshoot, 0},
+                            {x, y - 2 * c_zig, 0},
+                            {x - c_zig, y - c_zig, 0},
+                            {x + c_zig, y + c_zig, 0},
+                            {x, y + 2 * c_zig, 0},
+                            {x, box.max.y + c_overshoot, 0}});
+}
+
+// One view on paper, from its origin.
+class Drafter {
+ public:
+  Drafter(const Projection& view, const ViewedModel& model) : m_view(view), m_scale(view.Scale()) {
+    const OlGeMatrix3d toEye = view.ToEye();
+    for (std::int32_t i = 0; i < std::ssize(model.Bodies()); ++i) {
+      const auto& [node, place] = model.Bodies()[i];
+      if (!node.HasTarget()) continue;
+      (view.IsReference(i) ? m_references : m_bodies)
+          .push_back({node->GetBody()->GetBody(), toEye * place, !std::ranges::count(view.wholeBodies, i)});
+    }
+  }
+
+  void Fill(TGxDisplayList& list) {
+    if (!m_view.IsRaster()) DrawLines();
+    const BBox extent = m_view.IsRaster() ? BoxOfBodies() : BoxOfLines();
+    if (extent.IsEmpty()) return;
+    if (m_view.IsDetail()) m_plot.On(Layer::Annotation).Circle({}, m_view.detailRadius * m_scale);
+    if (m_view.IsBroken())
+      for (const double gap : {0.0, Projection::c_gapOfBreak})
+        m_plot.On(Layer::Annotation).Add(BreakLine(m_view.breakFrom * m_scale + gap, extent));
+    m_plot.AddTo(list);
+    AddReferenceLines(list);
+    AddBorder(list, extent);
+    AddLabel(list, extent);
+  }
+
+ private:
+  PreciseLines LinesOf(std::span<const PreciseLines::Body> bodies) const {
+    return PreciseLines(bodies, {.tolerance = c_tolerance / m_scale,
+                                 .keepsHidden = m_view.showsHidden,
+                                 .cutAt = m_view.isSection ? std::optional(-c_eyeDistance) : std::nullopt});
+  }
+
+  void DrawLines() {
+    PreciseLines found = LinesOf(m_bodies);
+    for (const PreciseLines::Line& line : found.lines)
+      m_plot.On(line.isHidden ? Layer::Hidden : Layer::Outline).Add(OnPaper(line));
+    for (std::size_t i = 0; i < found.cutFaces.size(); ++i)
+      m_plot.On(Layer::Hatching).Add(Hatched(std::move(found.cutFaces[i].loops), i));
+    for (const PreciseLines::Line& line : LinesOf(m_references).lines) m_referenceLines.Add(OnPaper(line));
+  }
+
+  Figure OnPaper(const PreciseLines::Line& line) const {
+    std::vector<OlGePoint3d> points;
+    for (const OlGePoint2d& point : line.points) points.emplace_back(point.x * m_scale, point.y * m_scale, 0);
+    return Cropped(Figure().Polyline(std::move(points)));
+  }
+
+  // Neighbours differ in direction or spacing.
+  Figure Hatched(std::vector<OlGeLoop> loops, std::size_t number) const {
+    constexpr double c_spacings[] = {0.25, 0.15, 0.2};
+    for (OlGeLoop& loop : loops)
+      for (OlGePoint2d& point : loop) point = {point.x * m_scale, point.y * m_scale};
+    const double angle = std::numbers::pi * (number % 2 ? 0.75 : 0.25);
+    return Cropped(Hatch(OlGeRegion(loops, OlGeRegion::Positive), angle, c_spacings[number % std::size(c_spacings)]));
+  }
+
+  Figure Cropped(Figure figure) const {
+    if (m_view.IsDetail()) figure = WithinCircle(figure, m_view.detailRadius * m_scale);
+    if (!m_view.IsBroken()) return figure;
+    Figure right = Beside(figure, m_view.breakTo * m_scale, 1);
+    right.TransformBy(OlGeMatrix3d::translation({-m_view.ShiftOfBreak() * m_scale, 0, 0}));
+    return Beside(figure, m_view.breakFrom * m_scale, -1).Add(right);
+  }
+
+  BBox BoxOfLines() {
+    const double radius = m_view.detailRadius * m_scale;
+    BBox box = m_view.IsDetail() ? BBox({-radius, -radius, 0}, {radius, radius, 0}) : m_referenceLines.Box();
+    box.Extend(m_plot.On(Layer::Outline).Box());
+    return box;
+  }
+
+  BBox BoxOfBodies() const {
+    BBox box;
+    for (const auto* bodies : {&m_bodies, &m_references})
+      for (const PreciseLines::Body& body : *bodies)
+        box.Extend(mix::get_entity_box(body.body).TransformedBy(body.toEye));
+    if (box.IsEmpty()) return box;
+    return {{box.min.x * m_scale, box.min.y * m_scale, 0},
+            {(box.max.x - m_view.ShiftOfBreak()) * m_scale, box.max.y * m_scale, 0}};
+  }
+
+  void AddReferenceLines(TGxDisplayList& list) const {
+    if (m_referenceLines.IsEmpty()) return;
+    TGxDisplayList& lines = AddLayerList(list, Layer::Centre);
+    lines.PushAttribute(RSe::New<TGxLineStylePrimAttr>(&list, ReferenceLineStyle(), 0));
+    m_referenceLines.AddTo(lines, TextStylesOf(list));
+  }
+
+  // Unseen unless highlighted; it gives a raster view its box.
+  static void AddBorder(TGxDisplayList& list, const BBox& extent) {
+    const OlGeVector3d margin(Projection::c_margin, Projection::c_margin, 0);
+    auto* border = RSe::New<TGxDisplayList>(&list);
+    Figure().Rectangle(extent.min - margin, extent.max + margin).AddTo(*border, TextStylesOf(list));
+    DLxDisplayListUtils::SetItemVisibility(border, false, 1, true);
+    list.Add(border, static_cast<std::uint32_t>(DLxViewEnums::BorderItem));
+  }
+
+  void AddLabel(TGxDisplayList& list, const BBox& extent) const {
+    if (m_view.label.empty()) return;
+    const WString ratio = m_scale > 1 ? NumberText(m_scale) + u":1" : u"1:" + NumberText(1 / m_scale);
+    auto* label = RSe::New<TGxDisplayList>(&list);
+    Plot(Figure().Text(m_scale == 1 ? m_view.label : m_view.label + u" (" + ratio + u")",
+                       {extent.Center().x, extent.max.y + c_labelGap, 0}, DraftStyle(c_labelHeight).font,
+                       Figure::c_lowerCentre))
+        .AddTo(*label);
+    list.Add(label, static_cast<std::uint32_t>(DLxViewEnums::LabelItem));
+  }
+
+  const Projection& m_view;
+  double m_scale;
+  std::vector<PreciseLines::Body> m_bodies, m_references;
+  Plot m_plot;
+  Figure m_referenceLines;
+};
+
+}  // namespace
+
+GRxLineStyle ReferenceLineStyle() { return GRxLineStyle::Drafting(GRxLineStyle::DoubleChain, 0.018); }
+
+GRxWorldCamera Projection::Camera() const {
+  GRxWorldCamera camera(2.0, 2.0);
+  camera.SetPositionTargetUpVector(focus + Unit(from) * c_eyeDistance, focus, up);
+  return camera;
+}
+
+void Projection::Fill(TGxDisplayList& list) const {
+  if (const ViewedModel* open = ViewedModel::Named(model)) Drafter(*this, *open).Fill(list);
+}
+
+}  // namespace sheet

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "app/drawing/StoredValue.h"
+#include "host/graphics/values/GRxCamera.h"
+#include "host/graphics/values/GRxLineStyle.h"
+#include "host/utility/WString.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <vector>
+
+class TGxDisplayList;
+
+namespace sheet {
+
+// What a view shows of a model, and how. The focus is seen at the origin, so views with one focus line up. A point of
+// the model lies on the sheet at origin + scale * (x, y of the eye); depth is never scaled.
+struct Projection {
+  WString model = {};  // the name of a ViewedModel
+  OlGePoint3d origin = {};
+  OlGeVector3d from = {0, -1, 0}, up = OlGeVector3d::kZAxis;
+  OlGePoint3d focus = {};
+  double scale = 1;
+  WString label = {};
+
+  bool showsHidden = true, isShaded = false;
+  bool isRaster = false;  // drawn from the bodies with the depth buffer; else its lines are worked out
+
+  // Both make it precise and unshaded.
+  bool isSection = false;   // through the focus
+  double detailRadius = 0;  // in the model: only what lies this near the focus is shown
+
+  // A broken view leaves out what the eye has between these two x; the rest moves up from the right.
+  double breakFrom = 0, breakTo = 0;
+
+  // By their indices in the model.
+  std::vector<std::int32_t> referenceBodies = {};  // only stand around: narrow chain lines, which hide nothing
+  std::vector<std::int32_t> wholeBodies = {};      // that a section leaves uncut
+
+  STORES(model, origin, from, up, focus, scale, label, showsHidden, isShaded, isRaster, isSection, detailRadius,
+         breakFrom, breakTo, referenceBodies, wholeBodies)
+
+  double Scale() const { return scale >= 1e-6 && scale <= 1e6 ? scale : 1; }
+  bool IsRaster() const { return isRaster && !isSection && !IsDetail(); }
+  bool IsShaded() const { return isShaded && !isSection && !IsDetail(); }
+  bool IsDetail() const { return detailRadius > 0; }
+  bool IsReference(std::int32_t body) const { return std::ranges::count(referenceBodies, body); }
+  GRxWorldCamera Camera() const;
+  OlGeMatrix3d ToEye() const { return Camera().GetViewingMatrix(); }
+
+  static constexpr double c_margin = 0.2, c_gapOfBreak = 0.4;  // on paper: around the bodies, and between the pieces
+  bool IsBroken() const { return ShiftOfBreak() > 0; }
+  double ShiftOfBreak() const { return std::max(0.0, breakTo - breakFrom - c_gapOfBreak / Scale()); }  // in the model
+
+  OlGeMatrix3d Place() const { return OlGeMatrix3d::translation(origin - OlGePoint3d()); }
+  void Fill(TGxDisplayList& list) const;  // precise lines, hatching, border and label; nothing without the model
+};
+
+GRxLineStyle ReferenceLineStyle();
+
+}  // namespace sheet

@@ -1,0 +1,75 @@
+#include "app/drawingviews/ViewedModel.h"
+
+#include "app/drawingviews/ModelView.h"
+#include "app/model/Document.h"
+#include "host/runtime/RSeNotifier.h"
+#include "host/scene/nodes/TGxVisitor.h"
+#include "modelnodes/part/PMxBodyNode.h"
+
+#include <algorithm>
+#include <set>
+
+namespace {
+
+std::vector<ViewedModel*>& OpenModels() {
+  static std::vector<ViewedModel*> models;
+  return models;
+}
+
+class BodyCollector : public TGxVisitor {
+ public:
+  std::vector<ViewedModel::Body> bodies;
+
+  TGxSceneContext* Context() override { return &m_context; }
+  using TGxVisitor::Visit;
+  void Visit(RSeRef<TGxSceneNode> node) override {
+    const RSeRef<PMxBodyNode> body(node);
+    if (body.HasTarget() && GoesBelow() && body->GetBody().HasTarget()) bodies.push_back({body, m_context.NetXform()});
+  }
+  std::int32_t VisitorType() override { return Bounding; }
+  bool GoesBelow() override { return !m_context.HidesAllBelow(); }
+
+ private:
+  TGxSceneContext m_context{nullptr};
+};
+
+class BodyObserver : public RSeOneObjectObserver {
+ public:
+  BodyObserver(RDxBody* body, const WString& model)
+      : RSeOneObjectObserver(body, c_changed, RSeNotifier::AtOnce, 0, nullptr), m_model(model) {}
+  bool OnEvent(const RSeEvent*) override {
+    sheet::ModelView::UpdateAllOf(m_model);
+    return true;
+  }
+
+ private:
+  static constexpr RSeEventSet c_changed = RSeEventSet{1} << (2 * RSeEvent::ObjectChanged + 1);
+  WString m_model;
+};
+
+}  // namespace
+
+ViewedModel::ViewedModel(const WString& name, Document& document) : m_name(name), m_document(document) {
+  OpenModels().push_back(this);
+  Reread();
+}
+
+ViewedModel::~ViewedModel() { std::erase(OpenModels(), this); }
+
+ViewedModel* ViewedModel::Named(const WString& name) {
+  const auto found = std::ranges::find(OpenModels(), name, &ViewedModel::m_name);
+  return found == OpenModels().end() ? nullptr : *found;
+}
+
+void ViewedModel::Reread() {
+  BodyCollector collector;
+  collector.VisitBelow(m_document.SceneRoot());
+  m_bodies = std::move(collector.bodies);
+
+  std::set<RDxBody*> observed;
+  m_observers.clear();
+  for (const Body& body : m_bodies)
+    if (RDxBody* model = body.node->GetBody().GetTarget(); observed.insert(model).second)
+      m_observers.push_back(std::make_unique<BodyObserver>(model, m_name));
+  sheet::ModelView::UpdateAllOf(m_name);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "host/geometry/OlGeMatrix3d.h"
+#include "host/runtime/RSeRef.h"
+#include "host/utility/WString.h"
+
+#include <memory>
+#include <vector>
+
+class Document;
+class PMxBodyNode;
+class RSeObjectObserver;
+
+// A part or assembly that is open. While this lives, drawings find the document by its name and follow the changes of
+// its bodies; without it their views show what they have stored. It does not own the document, and ends before it.
+class ViewedModel {
+ public:
+  struct Body {
+    RSeRef<PMxBodyNode> node;
+    OlGeMatrix3d place;
+  };
+
+  ViewedModel(const WString& name, Document& document);
+  ~ViewedModel();
+  ViewedModel(const ViewedModel&) = delete;
+
+  static ViewedModel* Named(const WString& name);  // null when none is open
+
+  Document& GetDocument() const { return m_document; }
+  const std::vector<Body>& Bodies() const { return m_bodies; }  // every occurrence that is not hidden, in scene order
+
+  void Reread();  // after bodies or components were added, moved or deleted; updates its views
+
+ private:
+  WString m_name;
+  Document& m_document;
+  std::vector<Body> m_bodies;
+  std::vector<std::unique_ptr<RSeObjectObserver>> m_observers;
+};

@@ -1,0 +1,92 @@
+#include "app/assembly/SampleAssemblies.h"
+#include "app/drawing/Printer.h"
+#include "app/drawing/SheetView.h"
+#include "app/drawingviews/ModelView.h"
+#include "app/drawingviews/SampleViews.h"
+#include "app/drawingviews/ViewedEdges.h"
+#include "app/model/MachineParts.h"
+#include "app/scenes/Scenes.h"
+
+#include <numbers>
+
+using sheet::ModelView;
+using sheet::Projection;
+
+namespace {
+
+// The same view twice: precise above, raster below.
+void AddPair(Drawing& drawing, Projection view, double drop) {
+  const WString what = view.label;
+  for (const bool isRaster : {false, true}) {
+    view.isRaster = isRaster;
+    view.label = (isRaster ? u"raster, " : u"precise, ") + what;
+    drawing.Add<ModelView>(view);
+    view.origin.y -= drop;
+  }
+}
+
+void AddBlocks(Drawing& drawing) {
+  const auto block = [](double x, const WString& label) {
+    return Projection{BearingBlock::c_name,  {x, 25.2, 0}, {1, 1, 0.8}, {0, 0, 1},
+                      BearingBlock::c_focus, 0.5,          label,       false};
+  };
+  Projection hidden = block(5, u"hidden"), shaded = block(21, u"shaded"), glass = block(29, u"glass");
+  Projection reference = block(37, u"ref.");
+  hidden.showsHidden = shaded.isShaded = glass.isShaded = true;
+  glass.model = u"glass block";
+  reference.referenceBodies = {0};
+  for (const Projection& view : {hidden, block(13, u"plain"), shaded, glass, reference}) AddPair(drawing, view, 6.6);
+}
+
+}  // namespace
+
+SCENE(views, "precise and raster views side by side: hidden lines, shading, glass, references, a break, an assembly") {
+  BearingBlock block, glass;
+  glass.part.SetColor({0.45f, 0.6f, 0.75f, 0.35f});
+  glass.bracket.SetColor({});
+  const ViewedModel glassModel(u"glass block", glass.document);
+
+  Document shaft;
+  const OlGeMatrix3d lying = OlGeMatrix3d::rotation(std::numbers::pi / 2, OlGeVector3d::kYAxis);
+  Part(shaft).Add(MakeBody(shaft.Partition(), Shaft{{{1.2, 1.5}, {2, 40}, {1.5, 2}}}, lying),
+                  GRxColor(0.7f, 0.7f, 0.72f, 1));
+  const ViewedModel shaftModel(u"shaft", shaft);
+
+  Workspace workspace(u"out");
+  const Gearbox gearbox(workspace);
+  const ViewedModel gearboxModel(Gearbox::c_name, *workspace.Find(Gearbox::c_name));
+
+  Drawing drawing;
+  AddBlocks(drawing);
+  AddPair(drawing, {.model = u"shaft", .origin = {1.5, 11, 0}, .label = u"broken", .breakFrom = 4, .breakTo = 39}, 4.4);
+  drawing.Add<ModelView>({.model = u"shaft",
+                          .origin = {1.5, 2.2, 0},
+                          .label = u"shaded, broken",
+                          .isShaded = true,
+                          .breakFrom = 4,
+                          .breakTo = 39});
+
+  Projection assembly{Gearbox::c_name, {17.3, 10, 0}, {0.5, -1, 0.6}, {0, 0, 1}, {0, 0, 3}, 1 / 3.0, u"precise", false};
+  drawing.Add<ModelView>(assembly);
+  assembly.origin.x = 26.9, assembly.isRaster = true, assembly.label = u"raster";
+  drawing.Add<ModelView>(assembly);
+  assembly.origin.x = 36.5, assembly.isShaded = true, assembly.label = u"raster, shaded";
+  drawing.Add<ModelView>(assembly);
+  drawing.Add<ModelView>(
+      {Gearbox::c_name, {26.9, 3, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, 3}, 0.5, {}, false, false, false, true});
+
+  Canvas canvas(1, 1, 2130, 1515);
+  SheetView window(canvas, 0, drawing);
+  EdgeHighlight highlight(drawing.SceneRoot());
+  window.Walk().AddObserver(&highlight);
+  window.Draw();
+  const Projection& plain = drawing.Items<ModelView>()[3]->Get();
+  const OlGePoint3d onRim = plain.ToEye() * OlGePoint3d(0, Bush().length, Bush().collar / 2 - Bush().chamfer);
+  highlight.Add(window.Pick(plain.origin + OlGeVector3d(onRim.x, onRim.y, 0) * plain.scale));
+  window.Draw();
+  window.Walk().RemoveObserver(&highlight);
+  pictures.Save(canvas, u"views", std::to_string(drawing.Items<ModelView>().size()) + " views, an edge picked in one");
+
+  PrintedPage page(drawing, 150);
+  pictures.Save([&](const WString& path) { return page.Save(path); }, u"views-printed", "150 dots an inch");
+}

@@ -1,0 +1,94 @@
+#include "app/drawing/Drawing.h"
+#include "app/drawing/SheetView.h"
+#include "app/drawingviews/ModelView.h"
+#include "app/drawingviews/PreciseLines.h"
+#include "app/model/Document.h"
+#include "app/model/MachineParts.h"
+#include "app/model/Part.h"
+#include "bench/Measure.h"
+#include "drawingviews/view/DLxHLRViewNode.h"
+
+namespace {
+
+const OlGeVector3d c_from(1, -1.3, 0.8);
+
+// Twelve shafts side by side, each with a flange and a bush: they hide each other, and touch.
+struct Shafts {
+  Shafts() {
+    for (int i = 0; i < 12; ++i) {
+      const auto at = [&](double z) {
+        return OlGeMatrix3d::translation({8.0 * (i % 4) - 12, 8.0 * (i / 4) - 8, z - 5});
+      };
+      for (const MIxBODY& body :
+           {MakeBody(document.Partition(), Shaft(), at(0)), MakeBody(document.Partition(), Bush(), at(5)),
+            MakeBody(document.Partition(), Flange(), at(8))}) {
+        part.Add(body);
+        bodies.push_back({body, sheet::Projection{.from = c_from}.ToEye()});
+      }
+    }
+  }
+
+  Document document;
+  Part part{document};
+  std::vector<PreciseLines::Body> bodies;
+};
+
+struct RasterView : Shafts {
+  RasterView() { window.Draw(); }
+
+  ViewedModel model{u"shafts", document};
+  Drawing drawing;
+  DLxHLRViewNode& node =
+      *drawing.Add<sheet::ModelView>({.model = u"shafts", .origin = {21, 15, 0}, .from = c_from, .isRaster = true})
+           .ViewNode();
+  Canvas canvas{1, 1, 1420, 1010};
+  SheetView window{canvas, 0, drawing};
+};
+
+// Chords of a sixteenth of the tolerance are a quarter as long.
+void FinerLines(benchmark::State& state) {
+  constexpr double c_coarse = 0.002, c_fine = c_coarse / 16;
+  const Shafts shafts;
+  const auto triangles = [&](double tolerance) {
+    return PreciseLines(shafts.bodies, {.tolerance = tolerance}).triangleCount;
+  };
+  if (double(triangles(c_fine)) < 3.8 * double(triangles(c_coarse))) return state.SkipWithError("too few triangles");
+  Compare(
+      state, 6, "a quarter of them", [&] { triangles(c_fine); }, [&] { triangles(c_coarse); });
+}
+LINE("Precise lines of 36 bodies with four times the triangles", FinerLines);
+
+void StillSheet(benchmark::State& state) {
+  RasterView view;
+  double passes = 0;
+  for (auto _ : state) {
+    view.node.SetDrawBodiesCase(DLxHLRViewNode::NoPass);
+    state.SetIterationTime(Seconds([&] { view.window.Draw(); }));
+    passes += view.node.GetCurrentDrawBodiesCase() != DLxHLRViewNode::NoPass;
+  }
+  Report(state, passes, "frames", 0);
+}
+LINE("Still frames of a raster view that render a body", StillSheet);
+
+// Both render their bodies anew, at the same size on the screen.
+void RedrawRasterView(benchmark::State& state) {
+  RasterView view;
+  Canvas canvas(1, 1, 1420, 1010);
+  CanvasView shaded(canvas, 0, view.document.SceneRoot());
+  shaded.From(c_from).Context().GetCamera().SetFieldOfView(-21.3, 21.3, -15.15, 15.15);
+  Compare(
+      state, 4, "a shaded draw",
+      [&] {
+        view.node.NotifyChanges(TGxSceneNode::Appearance);
+        view.window.Draw();
+        view.canvas.Target().Finish();
+      },
+      [&] {
+        for (const ViewedModel::Body& body : view.model.Bodies()) body.node->NotifyChanges(TGxSceneNode::Appearance);
+        shaded.Draw();
+        canvas.Target().Finish();
+      });
+}
+LINE("Redrawing a raster view of 36 bodies with hidden lines", RedrawRasterView);
+
+}  // namespace

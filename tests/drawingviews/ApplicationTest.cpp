@@ -1,0 +1,274 @@
+#include "app/drawing/Printer.h"
+#include "app/drawing/SheetView.h"
+#include "app/drawingviews/ModelView.h"
+#include "app/drawingviews/SampleViews.h"
+#include "app/drawingviews/ViewedEdges.h"
+#include "drawingviews/view/DLxHLRViewNode.h"
+#include "host/modeler/mix.h"
+#include "tests/support/Settings.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using sheet::ModelView;
+using sheet::Projection;
+using Pixels = std::vector<std::uint32_t>;
+
+constexpr double c_pixels = 40;  // in a centimetre of paper
+constexpr sheet::Paper c_paper{12, 9};
+constexpr std::int32_t c_width = 480, c_height = 360;
+
+struct Kind {
+  const char* name;
+  bool isRaster, isShaded;
+};
+constexpr Kind c_kinds[] = {
+    {"precise", false, false}, {"raster", true, false}, {"shaded", false, true}, {"shaded raster", true, true}};
+
+bool IsDark(std::uint32_t pixel) { return (pixel >> 8 & 0xFF) < 0x30; }
+
+// Row by row, from the top.
+Pixels PixelsOf(GRxSoftwareTarget& target) {
+  const GRxFrame& picture = target.Picture();
+  Pixels pixels;
+  for (std::int32_t y = 0; y < c_height; ++y)
+    for (std::int32_t x = 0; x < c_width; ++x) pixels.push_back(picture.colors[picture.At(x, y)]);
+  return pixels;
+}
+
+// The whole paper.
+struct Window {
+  explicit Window(const Drawing& drawing) : view(canvas, 0, drawing) { view.Show(c_paper.Box()); }
+
+  const Pixels& Draw() {
+    view.Draw();
+    return pixels = PixelsOf(canvas.Target());
+  }
+  std::uint32_t At(double x, double y) const {
+    return pixels[(c_height - 1 - std::int32_t(y * c_pixels)) * c_width + std::int32_t(x * c_pixels)];
+  }
+  // How many pixels are dark on a level way through that place, four to either side.
+  int InkAcross(double x, double y) const {
+    int count = 0;
+    for (int i = -4; i < 4; ++i) count += IsDark(At(x + (i + 0.5) / c_pixels, y));
+    return count;
+  }
+
+  Canvas canvas{1, 1, c_width, c_height};
+  SheetView view;
+  Pixels pixels;
+};
+
+std::size_t Differences(const Pixels& a, const Pixels& b) {
+  std::size_t count = 0;
+  for (std::size_t i = 0; i < a.size(); ++i) count += a[i] != b[i];
+  return count;
+}
+
+// A plate of 4 by 3 by 2 with a hole of radius 0.5. Views have its middle in the middle of the paper.
+class ViewsOfAModel : public SettingsTest {
+ protected:
+  ViewsOfAModel() {
+    Part::SetHole(plate, 0.5);
+    model.emplace(u"plate", document);
+  }
+
+  static Projection Front(const Kind& kind, double scale = 1) {
+    return {.model = u"plate",
+            .origin = {6, 4.5, 0},
+            .focus = {2, 1.5, 1},
+            .scale = scale,
+            .isShaded = kind.isShaded,
+            .isRaster = kind.isRaster};
+  }
+  static Projection Top(const Kind& kind, double scale = 1) {
+    Projection view = Front(kind, scale);
+    view.from = OlGeVector3d::kZAxis, view.up = OlGeVector3d::kYAxis;
+    return view;
+  }
+
+  Document document;
+  Part part{document};
+  PMxBodyNode& plate = part.Add(mix::make_box(document.Partition(), {4, 3, 2}), GRxColor(0.9f, 0.7f, 0.2f, 1));
+  std::optional<ViewedModel> model;
+};
+
+TEST_F(ViewsOfAModel, StandWhereTheyBelongWithLinesOfOneWeightAtEveryScale) {
+  for (const Kind& kind : c_kinds)
+    for (const double scale : {0.5, 1.0, 2.0}) {
+      SCOPED_TRACE(std::string(kind.name) + " at " + std::to_string(scale));
+      Drawing drawing(c_paper);
+      drawing.Add<ModelView>(Top(kind, scale));
+      Window window(drawing);
+      window.Draw();
+      for (const double x : {-2.0, 2.0}) EXPECT_EQ(window.InkAcross(6 + x * scale, 4.5), 2);
+      EXPECT_EQ(window.InkAcross(6 + 1.2 * scale, 4.5), 0);
+      EXPECT_EQ(window.At(6 + 1.2 * scale, 4.5) != window.At(1, 1), kind.isShaded);
+      EXPECT_EQ(window.At(6, 4.5), window.At(1, 1));  // through the hole
+    }
+}
+
+TEST_F(ViewsOfAModel, DashWhatIsHiddenOrLeaveItOut) {
+  for (const Kind& kind : c_kinds) {
+    Drawing drawing(c_paper);
+    ModelView& view = drawing.Add<ModelView>(Front(kind, 2));
+    Window window(drawing);
+    const auto inkedShareOfBore = [&] {
+      window.Draw();
+      int inked = 0;
+      for (int i = 0; i < 150; ++i) inked += window.InkAcross(7, 2.6 + i / c_pixels) > 0;
+      return inked / 150.0;
+    };
+    EXPECT_NEAR(inkedShareOfBore(), 0.8, 0.1) << kind.name;
+    view.Edit([](Projection& changed) { changed.showsHidden = false; });
+    EXPECT_EQ(inkedShareOfBore(), 0) << kind.name;
+  }
+}
+
+TEST_F(ViewsOfAModel, FollowAChangedHoleAndLookAsNewOnesDo) {
+  for (const Kind& kind : c_kinds) {
+    Part::SetHole(plate, 0.5);
+    Drawing drawing(c_paper);
+    drawing.Add<ModelView>(Top(kind));
+    Window window(drawing);
+    window.Draw();
+    EXPECT_GT(window.InkAcross(6.5, 4.5), 0) << kind.name;
+
+    Part::SetHole(plate, 1);
+    window.Draw();
+    EXPECT_EQ(window.InkAcross(6.5, 4.5), 0) << kind.name;
+    EXPECT_GT(window.InkAcross(7, 4.5), 0) << kind.name;
+    Drawing fresh(c_paper);
+    fresh.Add<ModelView>(Top(kind));
+    EXPECT_EQ(Differences(Window(fresh).Draw(), window.pixels), 0u) << kind.name;
+  }
+}
+
+TEST_F(ViewsOfAModel, ShowABodyThatIsAddedBeyondTheirBox) {
+  for (const Kind& kind : c_kinds) {
+    Drawing drawing(c_paper);
+    drawing.Add<ModelView>(Top(kind));
+    Window window(drawing);
+    window.Draw();
+    PMxBodyNode& added = part.Add(mix::make_box(document.Partition(), {1, 3, 1}, OlGeMatrix3d::translation({5, 0, 0})));
+    model->Reread();
+    window.Draw();
+    EXPECT_EQ(window.InkAcross(10, 4.5), 2) << kind.name;
+
+    added.Destroy(false);
+    model->Reread();
+    window.Draw();
+    EXPECT_EQ(window.InkAcross(10, 4.5), 0) << kind.name;
+  }
+}
+
+TEST_F(ViewsOfAModel, LookTheSameAfterSavingAndLoadingAndStillShowWithoutTheModel) {
+  for (const Kind& kind : c_kinds) {
+    SCOPED_TRACE(kind.name);
+    model.emplace(u"plate", document);
+    Drawing drawing(c_paper);
+    drawing.Add<ModelView>(Top(kind));
+    Window window(drawing);
+    const Pixels before = window.Draw();
+    const RSeBytes stored = drawing.Save();
+    EXPECT_EQ(Differences(window.Draw(), before), 0u);
+    EXPECT_EQ(Differences(Window(Drawing(stored)).Draw(), before), 0u);
+
+    model.reset();
+    Drawing alone(stored);
+    Window later(alone);
+    later.Draw();
+    EXPECT_GT(later.InkAcross(8, 4.5), 0);
+    EXPECT_EQ(later.At(7.2, 4.5) != later.At(1, 1), kind.isShaded);
+
+    alone.Items<ModelView>()[0]->Edit([](Projection& view) { view.origin.x += 1, view.scale = 2; });  // only moves
+    later.Draw();
+    EXPECT_GT(later.InkAcross(9, 4.5), 0);
+
+    model.emplace(u"plate", document);
+    later.Draw();
+    EXPECT_EQ(later.InkAcross(9, 4.5), 2);
+  }
+}
+
+TEST_F(ViewsOfAModel, ABreakMovesTheRightPieceUp) {
+  for (const Kind& kind : c_kinds) {
+    Projection view = Top(kind, 2);
+    view.breakFrom = -1.2, view.breakTo = 1;  // 4.4 on paper, of which the gap stays
+    Drawing drawing(c_paper);
+    drawing.Add<ModelView>(view);
+    Window window(drawing);
+    window.Draw();
+    for (const double x : {2.0, 6.0}) EXPECT_EQ(window.InkAcross(x, 6), 2) << kind.name;
+    for (const double x : {5.0, 7.0, 10.0}) EXPECT_EQ(window.InkAcross(x, 4.5), 0) << kind.name;
+    EXPECT_EQ(window.At(3.8, 6), window.At(1, 1)) << kind.name;
+  }
+}
+
+TEST_F(ViewsOfAModel, ASectionHatchesTheMaterialAndADetailEndsAtItsCircle) {
+  Projection cut = Front(c_kinds[0], 2);
+  cut.isSection = true;
+  Drawing drawing(c_paper);
+  ModelView& view = drawing.Add<ModelView>(cut);
+  Window window(drawing);
+  const auto inkAt = [&](double x) { return window.InkAcross(x - 0.1, 4.6) + window.InkAcross(x + 0.1, 4.6); };
+  window.Draw();
+  EXPECT_GT(inkAt(7.5), 0);
+  EXPECT_GT(inkAt(9.5), 0);
+  EXPECT_EQ(inkAt(6), 0);
+  EXPECT_GE(window.InkAcross(7, 4.5), 2);  // the wall of the hole is seen now
+
+  view.Edit([](Projection& changed) { changed.detailRadius = 1; });
+  window.Draw();
+  EXPECT_GT(inkAt(7.5), 0);
+  EXPECT_EQ(inkAt(9.5), 0);
+}
+
+TEST_F(ViewsOfAModel, ARasterViewAtHalfSizeFindsTheEdgeAndHighlightsItInPlace) {
+  for (const bool isBroken : {false, true}) {
+    Projection view = Top(c_kinds[1], 0.5);
+    if (isBroken) view.breakFrom = -1.9, view.breakTo = -0.7;
+    const double middle = 6 - view.ShiftOfBreak() * view.scale;
+    Drawing drawing(c_paper);
+    drawing.Add<ModelView>(view);
+    EdgeHighlight highlight(drawing.SceneRoot());
+    Window window(drawing);
+    const Pixels plain = window.Draw();
+    EXPECT_TRUE(window.view.Pick({middle + 0.6, 4.5, 0}).empty());
+
+    const auto hits = window.view.Pick({middle + 0.25, 4.5, 0});
+    ASSERT_EQ(hits.size(), 1u);
+    const MIxEDGE rim = dynamic_cast<ViewedEdge&>(*hits[0].selection).Edge().GetEntity();
+    EXPECT_TRUE(mix::is_CircularEdge(rim));
+    EXPECT_NEAR(mix::get_entity_box(rim).min.z, 2, 1e-9);  // the upper one
+
+    highlight.Add(hits);
+    window.view.Walk().AddObserver(&highlight);
+    EXPECT_GT(Differences(window.Draw(), plain), 100u);
+    for (std::size_t i = 0; i < plain.size(); ++i) {
+      if (plain[i] == window.pixels[i]) continue;
+      const double x = (i % c_width + 0.5) / c_pixels, y = (c_height - i / c_width - 0.5) / c_pixels;
+      ASSERT_NEAR(std::hypot(x - middle, y - 4.5), 0.25, 0.1) << isBroken;
+    }
+    window.view.Walk().RemoveObserver(&highlight);
+  }
+}
+
+TEST_F(ViewsOfAModel, PrintAsTheyAreSeen) {
+  for (const Kind& kind : c_kinds) {
+    Drawing drawing(c_paper);
+    drawing.Add<ModelView>(Top(kind));
+    Window window(drawing);
+    window.Draw();
+    const std::uint32_t face = window.At(7.2, 4.5);
+    window.pixels = PixelsOf(PrintedPage(drawing, 2.54 * c_pixels).Target());
+    EXPECT_EQ(window.InkAcross(8, 4.5), 2) << kind.name;
+    EXPECT_EQ(window.At(7.2, 4.5), kind.isShaded ? face : window.At(1, 1)) << kind.name;
+  }
+}
+
+}  // namespace
