@@ -79,6 +79,7 @@ void RedrawRasterView(benchmark::State& state) {
   Compare(
       state, 4, "a shaded draw",
       [&] {
+        view.node.SetDrawBodiesCase(DLxHLRViewNode::NoPass);
         view.node.NotifyChanges(TGxSceneNode::Appearance);
         view.window.Draw();
         view.canvas.Target().Finish();
@@ -88,6 +89,7 @@ void RedrawRasterView(benchmark::State& state) {
         shaded.Draw();
         canvas.Target().Finish();
       });
+  if (view.node.GetCurrentDrawBodiesCase() == DLxHLRViewNode::NoPass) state.SkipWithError("no body was rendered");
 }
 LINE("Redrawing a raster view of 36 bodies with hidden lines", RedrawRasterView);
 

@@ -78,7 +78,7 @@ class Drafter {
     const OlGeMatrix3d toEye = view.ToEye();
     for (std::int32_t i = 0; i < std::ssize(model.Bodies()); ++i) {
       const auto& [node, place] = model.Bodies()[i];
-      if (!node.HasTarget()) continue;
+      if (!node.HasTarget() || !node->GetBody().HasTarget()) continue;
       (view.IsReference(i) ? m_references : m_bodies)
           .push_back({node->GetBody()->GetBody(), toEye * place, !std::ranges::count(view.wholeBodies, i)});
     }

@@ -2,6 +2,7 @@
 
 #include "app/assembly/Workspace.h"
 #include "app/drawing/SheetItems.h"
+#include "app/drawingviews/ModelView.h"
 #include "app/mesh/MeshFolder.h"
 #include "app/mesh/Scanner.h"
 #include "app/model/Document.h"
@@ -199,6 +200,18 @@ void OnASheet(Document& document) {
   AddItem<Balloon>(view, {{{}, {3, 2, 0}}, u"1"});
 }
 
+// A section and a broken raster view, whose model is closed afterwards.
+void Projected(Document& document) {
+  using namespace sheet;
+  DrawingDirectory::MakeIn(document.Database());
+  TGxGroupNode& paper = Inside(AddItem<Sheet>(*document.SceneRoot().GetTarget(), {6, 4}));
+  Document block;
+  Part(block).Add(mix::make_box(block.Partition(), {2, 1, 1}));
+  const ViewedModel model(u"block", block);
+  AddItem<ModelView>(paper, {.model = u"block", .focus = {0, 0.5, 0}, .label = u"A", .isSection = true});
+  AddItem<ModelView>(paper, {.model = u"block", .isRaster = true, .breakFrom = 0.5, .breakTo = 1.5});
+}
+
 // A shaded view with its picture, a line of its own and both kinds of bodies.
 void ViewOfAModel(Document& document) {
   auto* view = RSe::New<DLxHLRViewNode>(document.Graphics(), RSe::New<DLxViewInstance>(document.Model()));
@@ -275,6 +288,7 @@ const std::vector<Recipe>& Recipes() {
       {"Scanned", Scanned},
       {"Overridden", nullptr, Overridden},
       {"OnASheet", OnASheet},
+      {"Projected", Projected},
   };
   return recipes;
 }

@@ -1,9 +1,12 @@
+#include "app/drawing/Drawing.h"
 #include "app/drawing/Printer.h"
 #include "app/drawing/SheetView.h"
 #include "app/drawingviews/ModelView.h"
-#include "app/drawingviews/SampleViews.h"
 #include "app/drawingviews/ViewedEdges.h"
+#include "app/model/Document.h"
+#include "app/model/Part.h"
 #include "drawingviews/view/DLxHLRViewNode.h"
+#include "host/framework/FWxLightingStyle.h"
 #include "host/modeler/mix.h"
 #include "tests/support/Settings.h"
 
@@ -11,6 +14,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 namespace {
 
@@ -256,6 +260,47 @@ TEST_F(ViewsOfAModel, ARasterViewAtHalfSizeFindsTheEdgeAndHighlightsItInPlace) {
     }
     window.view.Walk().RemoveObserver(&highlight);
   }
+}
+
+TEST_F(ViewsOfAModel, ReferenceBodiesHideNothingAndHaveNarrowLines) {
+  part.Add(
+      mix::make_box(document.Partition(), {2, 2, 1}, OlGeMatrix3d::translation({3, 0.5, 3})));  // over the right side
+  model->Reread();
+  for (const Kind& kind : {c_kinds[0], c_kinds[1]}) {
+    Projection view = Top(kind);
+    view.showsHidden = false;
+    Drawing drawing(c_paper);
+    ModelView& item = drawing.Add<ModelView>(view);
+    Window window(drawing);
+    window.Draw();
+    EXPECT_EQ(window.InkAcross(8, 4.5), 0) << kind.name;
+
+    item.Edit([](Projection& changed) { changed.referenceBodies = {1}; });
+    window.Draw();
+    EXPECT_EQ(window.InkAcross(8, 4.5), 2) << kind.name;
+    std::set<int> widths;
+    for (int i = 0; i < 60; ++i) widths.insert(window.InkAcross(9, 3.7 + i / c_pixels));
+    EXPECT_EQ(widths, (std::set{0, 1})) << kind.name;
+  }
+}
+
+TEST_F(ViewsOfAModel, APreciseViewIsPickedByItsLines) {
+  Drawing drawing(c_paper);
+  const ModelView& view = drawing.Add<ModelView>(Top(c_kinds[0]));
+  Window window(drawing);
+  window.Draw();
+  EXPECT_TRUE(window.view.Pick({7.2, 4.5, 0}).empty());
+  const auto hits = window.view.Pick({8, 4.5, 0});
+  ASSERT_EQ(hits.size(), 1u);
+  EXPECT_EQ(hits[0].path.Top().GetTarget(), view.Node());
+}
+
+TEST_F(ViewsOfAModel, ADrawingKeepsItsLampsWhenItIsSaved) {
+  Drawing drawing(c_paper);
+  Drawing loaded(drawing.Save());
+  const FWxLightingStyle* lighting = FWxLightingStyle::DefaultOf(&loaded.SceneDoc());
+  ASSERT_TRUE(lighting);
+  EXPECT_EQ(lighting->GetNumLights(), std::ssize(StandardLamps()));
 }
 
 TEST_F(ViewsOfAModel, PrintAsTheyAreSeen) {
