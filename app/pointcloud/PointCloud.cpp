@@ -4,6 +4,7 @@
 #include "app/model/Features.h"
 #include "app/model/Part.h"
 #include "host/runtime/RSeRow.h"
+#include "host/runtime/RSeTransactions.h"
 #include "pointcloud/KWxPointCloudUtil.h"
 
 template <>
@@ -17,6 +18,33 @@ RSE_REGISTER_IN(PointCloudFile, c_applicationLibrary)
 std::vector<WString>& PointCloudFile::SearchFolders() {
   static std::vector<WString> folders;
   return folders;
+}
+
+// Refreshes a cloud once a change of it has been taken back, or made again. Transactions go through their steps in
+// either direction, so one of these stands before the change and one behind it.
+class PointCloud::Refresher : public RSeTxnBulletin {
+ public:
+  Refresher(const PointCloud& cloud, bool isBehind)
+      : RSeTxnBulletin(nullptr, cloud.m_node.GetTargetSegment(), 0, 0, false), m_cloud(cloud), m_isBehind(isBehind) {}
+
+  void Abort() override { Undo(); }
+  void Undo() override { RefreshIf(!m_isBehind); }
+  void Redo() override { RefreshIf(m_isBehind); }
+
+ private:
+  void RefreshIf(bool isLastStep) {
+    if (isLastStep && m_cloud.m_node.HasTarget()) m_cloud.Refresh();
+  }
+
+  PointCloud m_cloud;
+  bool m_isBehind;
+};
+
+void PointCloud::Change(const std::function<void()>& change) {
+  new Refresher(*this, false);
+  change();
+  Refresh();
+  new Refresher(*this, true);
 }
 
 PointCloud::PointCloud(Document& document, const WString& path, EEngine engine) {
@@ -47,23 +75,23 @@ void PointCloud::Preview(const OlGeMatrix3d& box, EKeep keep) {
 }
 
 void PointCloud::Crop(const OlGeMatrix3d& box, EKeep keep) {
-  Node().SetCropBox({}, true);
-  Node().SetCropBox(KWxPointCloudCropFrustum(box, keep == Inside), false);
-  Node().ProduceCroppedCache();
-  Refresh();
+  Change([&] {
+    Node().SetCropBox({}, true);
+    Node().SetCropBox(KWxPointCloudCropFrustum(box, keep == Inside), false);
+    Node().ProduceCroppedCache();
+  });
 }
 
 void PointCloud::Uncrop() {
-  Node().ClearCrop();
-  Refresh();
+  Change([&] { Node().ClearCrop(); });
 }
 
 void PointCloud::ShowScan(const UTxGUID& scan, bool visible) {
-  if (CaptureNode() && CaptureNode()->SetScanVisible(scan, visible)) Refresh();
+  if (CaptureNode()) Change([&] { CaptureNode()->SetScanVisible(scan, visible); });
 }
 
 void PointCloud::ShowRegion(const UTxGUID& region, bool visible) {
-  if (CaptureNode() && CaptureNode()->SetRegionVisible(region, visible)) Refresh();
+  if (CaptureNode()) Change([&] { CaptureNode()->SetRegionVisible(region, visible); });
 }
 
 void PointCloud::Refresh() {

@@ -3,6 +3,7 @@
 #include "pointcloud/legacy/KWxPointCloudNode.h"
 #include "pointcloud/z7/KWxPointCloudZ7Node.h"
 
+#include <functional>
 #include <optional>
 
 class Document;
@@ -42,11 +43,14 @@ class PointCloud {
   void ShowScan(const UTxGUID& scan, bool visible);
   void ShowRegion(const UTxGUID& region, bool visible);
 
-  // Has node and views follow what was changed behind their backs, as by undo.
+  // Has node and views follow what was changed behind their backs, and looks for a missing file again.
   void Refresh();
 
  private:
+  class Refresher;
+
   explicit PointCloud(RSeRef<KWxPointCloudBaseNode> node) : m_node(node) {}
+  void Change(const std::function<void()>& change);  // refreshes after it, and after each undo and redo of it
 
   RSeRef<KWxPointCloudBaseNode> m_node;
 };

@@ -11,6 +11,8 @@ using Base = KWxPointCloudBaseNode;
 
 template <class Node>
 class PointCloudNodes : public Node::Extra {
+  virtual void OnSourceFound(Node*) {}  // after it had been missing
+
   void CtorInit(Node* node, RSeRef<RSeIDed> holder) override {
     if (const auto* file = RSe::Cast<PointCloudFile>(holder.GetTarget())) node->SetSourceFileName(file->path);
   }
@@ -23,7 +25,9 @@ class PointCloudNodes : public Node::Extra {
           !UTx::DoesFileExist(file->path) && UTx::DoesFileExist(moved))
         file->path = moved;
     node->SetSourceFileName(file->path);
+    const bool wasMissing = node->IsSourceMissing();
     node->SetSourceMissing(!UTx::DoesFileExist(file->path));
+    if (wasMissing && !node->IsSourceMissing()) OnSourceFound(node);
   }
 
   bool IsSelected(const TGxScenePath&) override { return true; }  // a cloud is selected wherever it shows
@@ -60,6 +64,8 @@ class PointCloudNodes : public Node::Extra {
 };
 
 class CaptureNodes : public PointCloudNodes<KWxPointCloudZ7Node> {
+  // An engine object that found no file never opens one.
+  void OnSourceFound(KWxPointCloudZ7Node* node) override { node->FreePointCloudZ7Engine(); }
   void InvalidateView(HWND window, bool, bool) override { Redraws::Get().Request(window); }
 };
 

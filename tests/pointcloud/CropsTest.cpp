@@ -208,9 +208,21 @@ TEST_F(Crops, FollowUndoAndRedo) {
     EXPECT_TRUE(counts[0] > counts[1] && counts[1] > counts[2]);
     for (const auto& [step, state] : {std::pair(&RSeTxnMgr::Undo, 1), {&RSeTxnMgr::Undo, 0}, {&RSeTxnMgr::Redo, 1}}) {
       ASSERT_TRUE(step());
+      EXPECT_NEAR(view.walk.Bounds().max.x, state ? 6 : 10, 0.1);  // before any frame: picks and fitting go by it
       EXPECT_EQ(view.Settled(cloud).size(), counts[state]);
     }
   }
+}
+
+TEST_F(Crops, AnAbortedChangeOfScansGivesTheBoxBack) {
+  PointCloud cloud(document, WriteProject(source));
+  CloudView view(document, c_scatter);
+  view.Settled(cloud);
+  RSeTxnMgr::Begin();
+  cloud.ShowScan(c_right, false);
+  EXPECT_NEAR(view.walk.Bounds().max.x, 5, 0.1);
+  RSeTxnMgr::Abort();
+  EXPECT_NEAR(view.walk.Bounds().max.x, 10, 0.1);
 }
 
 }  // namespace

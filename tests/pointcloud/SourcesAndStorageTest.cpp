@@ -13,7 +13,7 @@ TEST_F(CloudSources, AMissingFileIsLookedForAndMayBeFoundElsewhere) {
   for (const auto engine : c_engines) {
     Document own;
     PointCloudFile::SearchFolders().clear();
-    const PointCloud cloud(own, folder + u"gone/scan.pts", engine);
+    PointCloud cloud(own, folder + u"gone/scan.pts", engine);
     CloudView view(own, c_scatter);
     EXPECT_TRUE(view.Settled(cloud).empty());
     EXPECT_TRUE(cloud.Node().IsSourceMissing());
@@ -21,7 +21,7 @@ TEST_F(CloudSources, AMissingFileIsLookedForAndMayBeFoundElsewhere) {
     EXPECT_EQ(cloud.Node().GetTotalPoints(), 0);
 
     PointCloudFile::SearchFolders().push_back(folder);
-    if (cloud.CaptureNode()) cloud.CaptureNode()->FreePointCloudZ7Engine();
+    cloud.Refresh();
     EXPECT_EQ(cloud.Node().GetTotalPoints(), source.size());
     EXPECT_EQ(view.Settled(cloud).size(), source.size());
     EXPECT_FALSE(cloud.Node().IsSourceMissing());
