@@ -91,6 +91,19 @@ class Pictures : public SCxImageNode::Extra {
   }
 } s_pictures;
 
+using Override = SCxInstancePositionOverrideAttribute;
+
+// Those that move blocks within this placement. They hang on the node of the sketch in which it stands.
+std::vector<SmartPtr<Override>> OverridesIn(const SCxRigidSetInstanceNode& placement) {
+  std::vector<SmartPtr<Override>> found;
+  const SCxSketchNode* sketch = placement.GetParentSketchNode().GetTarget();
+  if (const SmartPtr<TGxAttributeStack> stack = sketch ? sketch->GetAttributeStack() : nullptr)
+    for (const SmartPtr<TGxAttribute>& attribute : *stack)
+      if (auto* own = RSe::Cast<Override>(attribute.get()); own && own->GetOwnerInstance().GetTarget() == &placement)
+        found.emplace_back(own);
+  return found;
+}
+
 class Blocks : public SCxRigidSetInstanceNode::Extra {
   using Node = SCxRigidSetInstanceNode;
 
@@ -103,12 +116,20 @@ class Blocks : public SCxRigidSetInstanceNode::Extra {
 
   void OnInitialize(Node* node) override { Observe(node->GetLogical(), node); }
   void OnTerminate(Node* node) override { RSeNotifier::EraseObserverOf(node->GetLogical(), node); }
-  void Erased(Node* node, void*) override { node->Destroy(false); }
+
+  void Erased(Node* node, void*) override {
+    for (const SmartPtr<Override>& own : OverridesIn(*node)) node->GetParentSketchNode()->DetachAttribute(own);
+    node->Destroy(false);
+  }
 
   bool OnEvent(Node* node, const RSeEvent* event) override {
     const auto* block = As<SketchBlock>(node->GetLogical());
     if (!block || event->Event() != RSeEvent::ObjectChanged) return false;
+    const OlGeMatrix3d fromFormerPlace = node->Matrix(nullptr).inverse();
     node->SetPosition(block->place);
+    // Overrides lead to the frame around the placement: left alone, their blocks would stay behind.
+    for (const SmartPtr<Override>& own : OverridesIn(*node))
+      own->SetTransform(node->Matrix(nullptr) * fromFormerPlace * own->GetTransform());
     node->Invalidate(false, Node::Transform);
     return true;
   }
@@ -165,7 +186,9 @@ void OverrideInPlacement(SCxSketchNode& node, EntityRef placement, EntityRef blo
   path.Push(owner);
   path.Push(definition);
   path.Push(BlockNodeOf(*definition, block));
-  auto* override = RSe::New<SCxInstancePositionOverrideAttribute>(&node, owner, owner->Matrix(nullptr) * place);
+  for (const SmartPtr<Override>& former : OverridesIn(*owner.GetTarget()))
+    if (former->PersistentPath().LocalPath() == path) node.DetachAttribute(former);
+  auto* override = RSe::New<Override>(&node, owner, owner->Matrix(nullptr) * place);
   override->PersistentPath().LocalPath() = path;
   node.AttachAttribute(override);
   node.NotifyBoxChanged();

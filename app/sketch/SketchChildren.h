@@ -19,5 +19,5 @@ void DropStrayChildren(SCxSketchNode& node);
 RSeRef<SCxRigidSetInstanceNode> BlockNodeOf(const SCxSketchNode& node, EntityRef block);
 
 // Moves a block of the definition in this one placement, which stands in the sketch of that node. `place` stands for
-// the block's own, in the definition's frame.
+// the block's own, in the definition's frame, until the next call; the block goes along when the placement moves.
 void OverrideInPlacement(SCxSketchNode& node, EntityRef placement, EntityRef block, const OlGeMatrix3d& place);

@@ -1,6 +1,7 @@
 // What the nodes of planar and 3D sketches get from the model.
 #include "app/sketch/SketchNodes.h"
 
+#include <algorithm>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -158,6 +159,11 @@ class PlanarSketches : public Sketches<SCxSketchNode> {
 class SpaceSketches : public Sketches<S3xSketch3dNode> {
   static constexpr std::uint32_t c_handleId = 3;
 
+  void OnTerminate(S3xSketch3dNode* node, RSeRef<RSeIDed> sketch) override {
+    m_withHandles.erase(node);
+    Sketches::OnTerminate(node, sketch);
+  }
+
   // This node does not ask for text styles, so its list names them.
   void BuildDisplayList(S3xSketch3dNode* node, TGxGraphicsContext*) override {
     const auto* sketch = As<SpaceSketch>(node->GetSketch3d());
@@ -165,6 +171,8 @@ class SpaceSketches : public Sketches<S3xSketch3dNode> {
     if (!sketch || !list) return;
     BuildItems(*node, *sketch);
     list->PushAttribute(RSe::New<TGxTextStyleManagerPrimAttr>(list, &TextStylesOf(*list), 0));
+    if (const auto splines = m_withHandles.find(node); splines != m_withHandles.end())
+      for (const EntityRef& spline : splines->second) AddHandles(*list, spline);
   }
 
   void FollowEntities(S3xSketch3dNode& node, const std::vector<EntityRef>&) override {
@@ -172,21 +180,32 @@ class SpaceSketches : public Sketches<S3xSketch3dNode> {
   }
 
   void AddSplineHandlesToDisplayList(S3xSketch3dNode* node, RSeRef<RDxGeometry3>& spline) override {
-    const auto* curve = As<SketchCurve>(spline);
     TGxDisplayList* list = node->GetDisplayList().GetTarget();
-    for (std::size_t i = 0; curve && list && i < curve->on.size(); ++i) {
-      auto* handle = RSe::New<TGxDisplayList>(Unsaved(*list));
-      DrawSplineHandle(*handle, *curve, i);
-      list->Add(handle, c_handleId);
-    }
+    std::vector<EntityRef>& splines = m_withHandles[node];
+    if (!list || std::ranges::count(splines, EntityRef(spline))) return;
+    splines.push_back(spline);
+    AddHandles(*list, spline);
     node->Invalidate(false, S3xSketch3dNode::Geometry);
   }
 
   void RemoveSplineHandlesFromDisplayList(S3xSketch3dNode* node) override {
+    m_withHandles.erase(node);
     TGxDisplayList* list = node->GetDisplayList().GetTarget();
     while (list && list->FindItem(c_handleId).HasTarget()) list->Remove(c_handleId, true);
     node->Invalidate(false, S3xSketch3dNode::Geometry);
   }
+
+  static void AddHandles(TGxDisplayList& list, EntityRef spline) {
+    const auto* curve = As<SketchCurve>(spline);
+    for (std::size_t i = 0; curve && i < curve->on.size(); ++i) {
+      auto* handle = RSe::New<TGxDisplayList>(Unsaved(list));
+      DrawSplineHandle(*handle, *curve, i);
+      list.Add(handle, c_handleId);
+    }
+  }
+
+  // The splines of each node that show their handles: every change builds the list anew, and these with it.
+  std::unordered_map<const S3xSketch3dNode*, std::vector<EntityRef>> m_withHandles;
 } s_spaceSketches;
 
 template <class Node, class Model>

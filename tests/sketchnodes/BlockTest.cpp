@@ -1,4 +1,5 @@
 #include "app/sketch/SketchChildren.h"
+#include "host/runtime/RSeTransactions.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "sketchnodes/sketch/SCxRigidSetInstanceNode.h"
 #include "tests/sketchnodes/SketchFixture.h"
@@ -61,6 +62,42 @@ TEST_F(BlockTest, AnOverrideSwingsOneLinkWithItsPinsInOnePlacement) {
   TGxSceneContext context;
   context.Path(PathOf(&root, &node));
   EXPECT_NEAR(node.BoundingBox(&context).max.y, (toWorld * EndAt(100)).y + 0.45, 0.25);
+}
+
+TEST_F(BlockTest, ASwungLinkSwingsAgainAndMovesWithItsPlacement) {
+  PlanView plan(&root, {{-3, -3, -1}, {22, 16, 1}});
+  const auto isPicked = [&](double degrees) {
+    return As<SketchPoint>(plan.ModelAt(layout.Plane() * right->Matrix(nullptr) * EndAt(degrees))) != nullptr;
+  };
+  for (const double degrees : {100, 70}) {
+    OverrideInPlacement(node, rightBlock, linkage.lever, Linkage::LeverAt(degrees));
+    EXPECT_EQ(EndOfLever(right), EndAt(degrees));
+    EXPECT_TRUE(isPicked(degrees));
+  }
+  const PlanView::Pixels before = plan.Picture();
+
+  RSeTxnMgr::Begin();
+  layout.Place(rightBlock, OlGeMatrix3d::translation({10, 3, 0}));
+  RSeTxnMgr::Commit();
+  EXPECT_EQ(EndOfLever(right), EndAt(70));
+  EXPECT_TRUE(isPicked(70));
+  RSeTxnMgr::Undo();
+  EXPECT_EQ(plan.Picture(), before);
+
+  layout.Erase(rightBlock);
+  EXPECT_FALSE(FindAttr<Override>(node));
+  Document loaded(document.Save());
+  EXPECT_EQ(PlanView(loaded.SceneRoot()).Picture(), PlanView(&root).Picture());
+}
+
+TEST_F(BlockTest, ADragInTheDefinitionIsPickedInEachPlacementWhileItIsFaded) {
+  PlanView plan(&root, {{-3, -3, -1}, {22, 16, 1}});
+  const EditedSketch editing(root, PathOf(&node, left));
+  const EntityRef point = linkage.definition.Point({1, 1, 0});
+  plan.Picture();
+  linkage.definition.Move(point, {4, 11, 0});
+  for (const RSeRef<BlockNode>& placement : {left, right})
+    EXPECT_EQ(plan.ModelAt(layout.Plane() * placement->Matrix(nullptr) * OlGePoint3d(4, 11, 0)), point);
 }
 
 TEST_F(BlockTest, AnOverrideWhoseOwnerIsElsewhereMovesNothing) {

@@ -76,11 +76,13 @@ TEST_F(SketchTest, InSpaceIsMeasuredPickedAndFollowed) {
   EXPECT_EQ(LeavesOf(*node.GetDisplayList().GetTarget()), leaves + 4 * 3);
   Document loaded(document.Save());
   EXPECT_EQ(LeavesOf(*NodeIn<S3xSketch3dNode>(loaded).GetDisplayList().GetTarget()), leaves);
-  node.RemoveSplineHandlesFromDisplayList();
-  EXPECT_EQ(LeavesOf(*node.GetDisplayList().GetTarget()), leaves);
 
+  node.AddSplineHandlesToDisplayList(hose);  // it has them already
   route.sketch.Move(route.inlet, {-1, 0, 0});
   EXPECT_EQ(TextsOf(&root).count("70"), 2u);
+  EXPECT_EQ(LeavesOf(*node.GetDisplayList().GetTarget()), leaves + 4 * 3);
+  node.RemoveSplineHandlesFromDisplayList();
+  EXPECT_EQ(LeavesOf(*node.GetDisplayList().GetTarget()), leaves);
 }
 
 TEST_F(BracketTest, PicksLeadToTheModelAlsoAfterLoading) {
@@ -177,6 +179,20 @@ TEST_P(RetainedOrNot, AnUnchangedFrameBuildsNothing) {
   EXPECT_TRUE(view.target.Find("BeginList").empty());
   EXPECT_EQ(view.target.Find("DrawList").size(), GetParam() ? 1u : 0u);
   EXPECT_EQ(firstLeafOfDimension(), leaf);
+}
+
+TEST_P(RetainedOrNot, AFadedSketchIsFilledDraggedAndPickedLikeAnyOther) {
+  const SCxSketchNode& other = Show(*RSe::New<Sketch>(document.Model()), root);
+  PlanView plan(&root);
+  {
+    const EditedSketch editing(root, PathOf(&other));
+    plan.Picture();
+    EXPECT_TRUE(As<RDxDirectedDistance2>(plan.ModelAt({3, -1.7, 0})));
+    bracket.sketch.Move(bracket.nose, {13, 3, 0});
+    EXPECT_EQ(plan.Picture(), PlanView(&root).Picture());
+    EXPECT_EQ(plan.ModelAt({13, 3, 0}), bracket.nose);
+  }
+  EXPECT_EQ(plan.Picture(), Afresh(bracket.sketch, document));
 }
 
 TEST_F(BracketTest, DeletingLeavesNoItemAndNoEntry) {
