@@ -124,7 +124,8 @@ TEST_F(RetainedView, IsRealizedOnlyWhenStaleOrToldSo) {
   view.PopulateTesselations();
   EXPECT_EQ(realize(true), "Realize");
   view.PopulateTesselations();
-  EXPECT_EQ(realize(false) + realize(true), "");
+  EXPECT_EQ(realize(false), "");
+  EXPECT_EQ(realize(true), "");
 
   retained.staleUnder = {typeid(TGxDrawingSimpleCondition)};
   retained.SetFlag(Retained::SkipsUpdateTest, true);
