@@ -27,8 +27,10 @@ Drawing::Drawing(std::span<const std::uint8_t> stored) {
   OfferServices();
   m_database.Restore(stored);
   FindSheet();
-  for (TGxSceneNode* node : Nodes())
+  for (TGxSceneNode* node : Nodes()) {
     if (auto* table = RSe::Cast<DUxTableNode>(node)) table->Initialize(table->GetTableInstance());
+    if (SheetItem* item = SheetItem::ShownBy(*node)) item->CatchUp();
+  }
 }
 
 void Drawing::OfferServices() {

@@ -16,6 +16,7 @@ class SheetItem {
 
   virtual void Fill(TGxDisplayList& list) const = 0;
   virtual std::optional<OlGeMatrix3d> Place() const { return {}; }  // of a structure node, with its children
+  virtual void CatchUp() {}  // its drawing has just been loaded: with what has changed elsewhere since that was saved
 
   TGxSceneNode* Node() const;  // null while nothing shows it
   void Refresh();              // after a change: fills and places its node anew, and tells its observers

@@ -57,8 +57,12 @@ void SheetHighlight::OnRenderScene(TGxGraphicsContext* view) {
 SheetView::SheetView(Canvas& canvas, std::int32_t panel, const Drawing& drawing)
     : CanvasView(canvas, panel, drawing.SceneRoot()),
       m_aspect(double(canvas.Panel(panel).Width()) / canvas.Panel(panel).Height()),
-      m_highlight(drawing.SceneRoot()) {
+      m_highlight(drawing.SceneRoot()),
+      m_sheetStyle(*Context().GetVisualStyle()) {
   Context().SetRenderStyle(TGxRenderStyle::SheetPaper, true);
+  // As in print. Edges in a colour taken from their body are as see-through as it is, and raster views drop those.
+  m_sheetStyle.UseContrastingColorForEdge(false);
+  Context().SetVisualStyle(&m_sheetStyle);
   Walk().AddObserver(&m_highlight);
   const OlGeVector3d margin(0.3, 0.3, 0);
   Show({drawing.Paper().Box().min - margin, drawing.Paper().Box().max + margin});

@@ -36,4 +36,5 @@ class SheetView : public CanvasView {
  private:
   double m_aspect;
   SheetHighlight m_highlight;
+  TGxVisualStyle m_sheetStyle;
 };

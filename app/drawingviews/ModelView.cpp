@@ -52,6 +52,10 @@ void ModelView::UpdateAllOf(const WString& model) {
     if (view->m_content.model == model) view->Update();
 }
 
+void ModelView::CatchUp() {
+  if (OpenModel()) Update();
+}
+
 void ModelView::Update() {
   DLxHLRViewNode* node = ViewNode();
   if (!node) return;
@@ -112,10 +116,9 @@ std::int32_t ViewedBody::Kind() const {
   return View() && View()->Get().IsReference(m_index) ? DLxViewEnums::ReferenceBody : DLxViewEnums::ModelBody;
 }
 
-PMxBodyNode* ViewedBody::Node() const {
+const ViewedModel::Body* ViewedBody::InModel() const {
   const ViewedModel* model = View() ? View()->OpenModel() : nullptr;
-  return model && m_index >= 0 && m_index < std::ssize(model->Bodies()) ? model->Bodies()[m_index].node.GetTarget()
-                                                                        : nullptr;
+  return model && m_index >= 0 && m_index < std::ssize(model->Bodies()) ? &model->Bodies()[m_index] : nullptr;
 }
 
 }  // namespace sheet

@@ -39,6 +39,7 @@ class ModelView : public ItemOf<DLxViewInstance, Projection> {
     Update();
   }
   static void UpdateAllOf(const WString& model);  // in all drawings
+  void CatchUp() override;
 
   // For the node: camera, scale and centre, and how it draws the bodies' edges.
   void Aim(DLxHLRViewNode& node) const;
@@ -61,8 +62,9 @@ class ViewedBody : public DLxBodySurrogateRef {
   explicit ViewedBody(const RSeStream* stream) : DLxBodySurrogateRef(stream) {}
 
   ModelView* View() const { return m_view.GetTarget(); }
-  std::int32_t Kind() const;  // DLxViewEnums::EBodyKind
-  PMxBodyNode* Node() const;  // null without the model
+  std::int32_t Kind() const;                 // DLxViewEnums::EBodyKind
+  const ViewedModel::Body* InModel() const;  // null without the model, as the next
+  PMxBodyNode* Node() const { return InModel() ? InModel()->node.GetTarget() : nullptr; }
 
  private:
   RSeRef<ModelView> m_view;

@@ -110,8 +110,7 @@ class : View::Extra {
     return ProjectionOf(node) ? c_wholeSheet : 0;
   }
 
-  // --- Broken views: the left piece where it is, the right one moved up to it
-  // -----------------------------------------
+  // --- Broken views: the left piece where it is, the right one moved up to it ----------------------------------------
 
   bool HasZones(const View& node) override { return ProjectionOf(node) && ProjectionOf(node)->IsBroken(); }
   std::int32_t DrawClipBrokenShadedZones(View* node, TGxRenderContext* context, TGxGraphicsContext*,
@@ -153,9 +152,19 @@ class : DLxBodyDisplayList::Extra {
     return BodyOf(list) ? BodyOf(list)->Kind() : Extra::GetBodyKind(list);
   }
 
-  // The body's own look, else its part's.
+  // The colour that an assembly gives it, else the body's own look, else its part's. Without shading all look alike:
+  // glass hides what is behind it, as in a precise view.
   std::int32_t GetAttributeMode(DLxBodyDisplayList* list) override { return BodyOf(list) ? LookOfPart : WithoutLook; }
+  bool GetShadedMaterial(DLxBodyDisplayList* list, RSeRef<FWxRenderingStyle>& material, std::int32_t&) override {
+    if (const ViewedModel::Body* body = BodyOf(list) ? BodyOf(list)->InModel() : nullptr)
+      material = body->colorOfOccurrence;
+    return material.HasTarget();
+  }
   SmartPtr<TGxAttribute> GetDrawAttribute(DLxBodyDisplayList* list, bool& isPartsOwn) override {
+    if (View* view = list->GetHLRViewNode().GetTarget(); view && !view->IsShaded(nullptr)) {
+      isPartsOwn = false;
+      return RSe::New<PMxPartDrawAttr>(RSe::TransientSegment(1));
+    }
     const SmartPtr<PMxPartDrawAttr> own = NodeOf(list) ? FindAttr<PMxPartDrawAttr>(*NodeOf(list)) : nullptr;
     isPartsOwn = !own;
     return own ? own : GetPartDrawAttr(list);

@@ -77,10 +77,11 @@ class Drafter {
   Drafter(const Projection& view, const ViewedModel& model) : m_view(view), m_scale(view.Scale()) {
     const OlGeMatrix3d toEye = view.ToEye();
     for (std::int32_t i = 0; i < std::ssize(model.Bodies()); ++i) {
-      const auto& [node, place] = model.Bodies()[i];
+      const RSeRef<PMxBodyNode>& node = model.Bodies()[i].node;
       if (!node.HasTarget() || !node->GetBody().HasTarget()) continue;
       (view.IsReference(i) ? m_references : m_bodies)
-          .push_back({node->GetBody()->GetBody(), toEye * place, !std::ranges::count(view.wholeBodies, i)});
+          .push_back(
+              {node->GetBody()->GetBody(), toEye * model.Bodies()[i].place, !std::ranges::count(view.wholeBodies, i)});
     }
   }
 

@@ -2,6 +2,8 @@
 
 #include "app/drawingviews/ModelView.h"
 #include "app/model/Document.h"
+#include "bodydl/engine/PMxPartDrawAttr.h"
+#include "framework/attributes/NodeAttributes.h"
 #include "host/runtime/RSeNotifier.h"
 #include "host/scene/nodes/TGxVisitor.h"
 #include "modelnodes/part/PMxBodyNode.h"
@@ -24,12 +26,21 @@ class BodyCollector : public TGxVisitor {
   using TGxVisitor::Visit;
   void Visit(RSeRef<TGxSceneNode> node) override {
     const RSeRef<PMxBodyNode> body(node);
-    if (body.HasTarget() && GoesBelow() && body->GetBody().HasTarget()) bodies.push_back({body, m_context.NetXform()});
+    if (body.HasTarget() && GoesBelow() && body->GetBody().HasTarget())
+      bodies.push_back({body, m_context.NetXform(), ColorOfOccurrence(*body.GetTarget())});
   }
   std::int32_t VisitorType() override { return Bounding; }
   bool GoesBelow() override { return !m_context.HidesAllBelow(); }
 
  private:
+  RSeRef<FWxRenderingStyle> ColorOfOccurrence(const PMxBodyNode& body) const {
+    const SmartPtr<PMxPartDrawAttr> look = FindAttr<PMxPartDrawAttr>(&m_context);
+    const auto isOf = [&](const TGxSceneNode* node) {
+      return node && FindAttr<PMxPartDrawAttr>(*node).get() == look.get();
+    };
+    return look && !isOf(&body) && !isOf(body.GetParent().GetTarget()) ? look->GetPartMaterial() : nullptr;
+  }
+
   TGxSceneContext m_context{nullptr};
 };
 

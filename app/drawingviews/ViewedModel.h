@@ -8,6 +8,7 @@
 #include <vector>
 
 class Document;
+class FWxRenderingStyle;
 class PMxBodyNode;
 class RSeObjectObserver;
 
@@ -18,6 +19,7 @@ class ViewedModel {
   struct Body {
     RSeRef<PMxBodyNode> node;
     OlGeMatrix3d place;
+    RSeRef<FWxRenderingStyle> colorOfOccurrence;  // that an assembly gives it; empty: it has its own, or its part's
   };
 
   ViewedModel(const WString& name, Document& document);
@@ -29,7 +31,7 @@ class ViewedModel {
   Document& GetDocument() const { return m_document; }
   const std::vector<Body>& Bodies() const { return m_bodies; }  // every occurrence that is not hidden, in scene order
 
-  void Reread();  // after bodies or components were added, moved or deleted; updates its views
+  void Reread();  // after bodies or components were added, moved, coloured or deleted; updates its views
 
  private:
   WString m_name;

@@ -1,3 +1,4 @@
+#include "app/assembly/Workspace.h"
 #include "app/drawing/Drawing.h"
 #include "app/drawing/Printer.h"
 #include "app/drawing/SheetView.h"
@@ -196,6 +197,80 @@ TEST_F(ViewsOfAModel, LookTheSameAfterSavingAndLoadingAndStillShowWithoutTheMode
     model.emplace(u"plate", document);
     later.Draw();
     EXPECT_EQ(later.InkAcross(9, 4.5), 2);
+  }
+}
+
+TEST_F(ViewsOfAModel, CatchUpWithAModelThatChangedWhileTheirDrawingWasClosed) {
+  for (const Kind& kind : c_kinds) {
+    Part::SetHole(plate, 0.5);
+    Drawing drawing(c_paper);
+    drawing.Add<ModelView>(Top(kind));
+    const RSeBytes stored = drawing.Save();
+    Part::SetHole(plate, 1);
+    EXPECT_EQ(Differences(Window(Drawing(stored)).Draw(), Window(drawing).Draw()), 0u) << kind.name;
+  }
+}
+
+TEST_F(ViewsOfAModel, KeepTheirPictureThroughAnExportWithoutTheModel) {
+  Drawing drawing(c_paper);
+  drawing.Add<ModelView>(Top(c_kinds[2]));
+  Window(drawing).Draw();
+  model.reset();
+  Drawing alone(drawing.Save());
+  const Pixels before = Window(alone).Draw();
+
+  BBox box;
+  WString message;
+  EXPECT_FALSE(alone.Items<ModelView>()[0]->ViewNode()->CreateShadedImage({1, 1, 1, 1}, 50, u"none.png", box, message));
+  EXPECT_EQ(Differences(Window(Drawing(alone.Save())).Draw(), before), 0u);
+}
+
+TEST_F(ViewsOfAModel, GiveGlassItsEdgesOnScreenAndOnPaperAndATintOnlyWhenShaded) {
+  Document other;
+  Part(other).Add(mix::make_box(other.Partition(), {4, 3, 2}), GRxColor(0.9f, 0.7f, 0.2f, 0.4f));
+  model.emplace(u"plate", other);
+  for (const Kind& kind : c_kinds) {
+    Drawing drawing(c_paper);
+    drawing.Add<ModelView>(Top(kind));
+    Window window(drawing);
+    const Pixels onScreen = window.Draw(), onPaper = PixelsOf(PrintedPage(drawing, 2.54 * c_pixels).Target());
+    for (const Pixels& pixels : {onScreen, onPaper}) {
+      window.pixels = pixels;
+      EXPECT_GE(window.InkAcross(8, 4.5), kind.isShaded ? 1 : 2) << kind.name;  // glass may tint the inner half
+      EXPECT_EQ(window.At(7.2, 4.5) != window.At(1, 1), kind.isShaded) << kind.name;
+    }
+  }
+  model.reset();
+}
+
+TEST_F(ViewsOfAModel, ShowOccurrencesAsTheirAssemblyDoes) {
+  Workspace workspace(u"unsaved");
+  Document& cube = workspace.New(u"cube.part");
+  Part(cube).Add(mix::make_box(cube.Partition(), {1, 1, 1}), GRxColor(0, 1, 0, 1));
+  Assembly pair = workspace.NewAssembly(u"pair.assembly"), top = workspace.NewAssembly(u"top.assembly");
+  const std::uint32_t left = pair.Place(u"cube.part");
+  const std::uint32_t right = pair.Place(u"cube.part", OlGeMatrix3d::translation({2, 0, 0}));
+  const std::uint32_t front = top.Place(u"pair.assembly");
+  const std::uint32_t back = top.Place(u"pair.assembly", OlGeMatrix3d::translation({0, 2, 0}));
+  top.SetColor({front, right}, {1, 0, 0, 1});
+  top.SetColor({back}, {0, 0, 1, 1});
+  top.SetHidden({back, left}, true);
+  const ViewedModel assembly(u"top", *workspace.Find(u"top.assembly"));
+
+  for (const Kind& kind : {c_kinds[2], c_kinds[3]}) {
+    Projection view = Top(kind);
+    view.model = u"top", view.focus = {0.5, 0.5, 0};
+    Drawing drawing(c_paper);
+    drawing.Add<ModelView>(view);
+    Window window(drawing);
+    window.Draw();
+    const auto strongestAt = [&](double x, double y) {
+      const std::uint32_t pixel = window.At(x, y);
+      return std::ranges::max({0, 8, 16}, {}, [&](int shift) { return pixel >> shift & 0xFF; });
+    };
+    EXPECT_EQ(strongestAt(6, 4.5), 8) << kind.name;
+    EXPECT_EQ(std::set({strongestAt(8, 4.5), strongestAt(8, 6.5)}), std::set({0, 16})) << kind.name;
+    EXPECT_EQ(window.At(6, 6.5), window.At(1, 1)) << kind.name;
   }
 }
 

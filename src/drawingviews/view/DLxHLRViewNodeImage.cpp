@@ -20,6 +20,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <utility>
 
 static constexpr double c_inchesPerUnit = 1 / 2.54;
 
@@ -154,12 +155,18 @@ void DLxHLRViewNode::DrawCachedImage(TGxRenderContext* context) {
 
 bool DLxHLRViewNode::CreateShadedImage(GRxColor background, std::int32_t resolution, const WString& path,
                                        BBox& modelBox, WString& message) {
+  constexpr auto c_noPicture = u"Requested size is too large!";
   const auto fail = [&](const WString& why) { return message = why, false; };
   if (MimeTypeOf(path).empty()) return fail(u"Not supported file format");
   PrepareEnvironmentTexture();
   SynchronizeCameraSettings(false, true);
   ClearSceneBoxes();
-  ClearPersistentShadedModelBBox();
+  // Without its model the view finds no box, and its stored picture would have no place any more.
+  const BBox former = std::exchange(m_persistentShadedModelBBox, {});
+  if (IsEmptyBBox(GetPersistentShadedModelBBox())) {
+    m_persistentShadedModelBBox = former;
+    return fail(c_noPicture);
+  }
 
   constexpr double c_longestSide = 2000;
   const BBox box = PadBoundingBox(GetPersistentShadedModelBBox()).TransformedBy(Matrix(nullptr));
@@ -169,7 +176,7 @@ bool DLxHLRViewNode::CreateShadedImage(GRxColor background, std::int32_t resolut
 
   const std::unique_ptr<GRxOffScreen> picture =
       PaintShaded(box, {0, 0, extent.x * dotsPerUnit, extent.y * dotsPerUnit}, background);
-  if (!picture) return fail(u"Requested size is too large!");
+  if (!picture) return fail(c_noPicture);
   const std::unique_ptr<TGxPersistentImage> holder(RSe::New<TGxPersistentImage>(TransientOwner(this)));
   GRxImage* image = holder->GetNewBlankImage();
   if (!image) return fail(u"Can't create GRxImage!");
