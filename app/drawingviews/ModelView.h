@@ -64,7 +64,7 @@ class ViewedBody : public DLxBodySurrogateRef {
   ModelView* View() const { return m_view.GetTarget(); }
   std::int32_t Kind() const;                 // DLxViewEnums::EBodyKind
   const ViewedModel::Body* InModel() const;  // null without the model, as the next
-  PMxBodyNode* Node() const { return InModel() ? InModel()->node.GetTarget() : nullptr; }
+  TGxSceneNode* Node() const { return InModel() ? InModel()->node.GetTarget() : nullptr; }
 
  private:
   RSeRef<ModelView> m_view;

@@ -137,13 +137,13 @@ class : DLxBodyDisplayList::Extra {
   static const ViewedBody* BodyOf(DLxBodyDisplayList* list) {
     return RSe::Cast<ViewedBody>(list->GetBodySurrogateRef().GetTarget());
   }
-  static PMxBodyNode* NodeOf(DLxBodyDisplayList* list) { return BodyOf(list) ? BodyOf(list)->Node() : nullptr; }
+  static TGxSceneNode* NodeOf(DLxBodyDisplayList* list) { return BodyOf(list) ? BodyOf(list)->Node() : nullptr; }
 
   RSeRef<TGxSceneNode> GetTessellation(DLxBodyDisplayList* list, DLxBodyDisplayList::BodyRecord*) override {
     return NodeOf(list);
   }
   RSeRef<PMxBodyNode> GetPMxBodyNode(DLxBodyDisplayList* list, DLxBodyDisplayList::BodyRecord*) override {
-    return NodeOf(list);
+    return RSe::Cast<PMxBodyNode>(NodeOf(list));
   }
   RSeRef<View> GetHLRViewNode(DLxBodyDisplayList* list) override {
     return BodyOf(list) && BodyOf(list)->View() ? BodyOf(list)->View()->ViewNode() : nullptr;

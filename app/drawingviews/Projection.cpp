@@ -12,6 +12,8 @@
 #include "host/runtime/RSeNew.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayList.h"
+#include "host/scene/nodes/TGxSceneContext.h"
+#include "modelnodes/mesh/TGxMeshBodyNode.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
 #include <numbers>
@@ -77,17 +79,22 @@ class Drafter {
   Drafter(const Projection& view, const ViewedModel& model) : m_view(view), m_scale(view.Scale()) {
     const OlGeMatrix3d toEye = view.ToEye();
     for (std::int32_t i = 0; i < std::ssize(model.Bodies()); ++i) {
-      const RSeRef<PMxBodyNode>& node = model.Bodies()[i].node;
-      if (!node.HasTarget() || !node->GetBody().HasTarget()) continue;
+      const ViewedModel::Body& body = model.Bodies()[i];
+      if (auto* mesh = RSe::Cast<TGxMeshBodyNode>(body.node.GetTarget())) {
+        TGxSceneContext alone(nullptr);
+        m_boxOfMeshes.Extend(mesh->BoundingBox(&alone).TransformedBy(toEye * body.place));
+      }
+      const auto* node = RSe::Cast<PMxBodyNode>(body.node.GetTarget());
+      if (!node || !node->GetBody().HasTarget()) continue;
       (view.IsReference(i) ? m_references : m_bodies)
-          .push_back(
-              {node->GetBody()->GetBody(), toEye * model.Bodies()[i].place, !std::ranges::count(view.wholeBodies, i)});
+          .push_back({node->GetBody()->GetBody(), toEye * body.place, !std::ranges::count(view.wholeBodies, i)});
     }
   }
 
   void Fill(TGxDisplayList& list) {
     if (!m_view.IsRaster()) DrawLines();
-    const BBox extent = m_view.IsRaster() ? BoxOfBodies() : BoxOfLines();
+    const bool showsMeshes = m_view.IsShaded() && !m_boxOfMeshes.IsEmpty();
+    const BBox extent = m_view.IsRaster() || showsMeshes ? BoxOfBodies() : BoxOfLines();
     if (extent.IsEmpty()) return;
     if (m_view.IsDetail()) m_plot.On(Layer::Annotation).Circle({}, m_view.detailRadius * m_scale);
     if (m_view.IsBroken())
@@ -146,7 +153,7 @@ class Drafter {
   }
 
   BBox BoxOfBodies() const {
-    BBox box;
+    BBox box = m_boxOfMeshes;
     for (const auto* bodies : {&m_bodies, &m_references})
       for (const PreciseLines::Body& body : *bodies)
         box.Extend(mix::get_entity_box(body.body).TransformedBy(body.toEye));
@@ -185,6 +192,7 @@ class Drafter {
   const Projection& m_view;
   double m_scale;
   std::vector<PreciseLines::Body> m_bodies, m_references;
+  BBox m_boxOfMeshes;  // as the eye sees them
   Plot m_plot;
   Figure m_referenceLines;
 };

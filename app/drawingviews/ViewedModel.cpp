@@ -6,6 +6,7 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "host/runtime/RSeNotifier.h"
 #include "host/scene/nodes/TGxVisitor.h"
+#include "modelnodes/mesh/TGxMeshBodyNode.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
 #include <algorithm>
@@ -18,6 +19,13 @@ std::vector<ViewedModel*>& OpenModels() {
   return models;
 }
 
+// What the node shows; null unless that is a solid or a mesh.
+RSeIDed* ModelOf(TGxSceneNode* node) {
+  if (const auto* solid = RSe::Cast<PMxBodyNode>(node)) return solid->GetBody().GetTarget();
+  const auto* mesh = RSe::Cast<TGxMeshBodyNode>(node);
+  return mesh && mesh->IsVisible() ? mesh->GetMeshBody().GetTarget() : nullptr;
+}
+
 class BodyCollector : public TGxVisitor {
  public:
   std::vector<ViewedModel::Body> bodies;
@@ -25,15 +33,14 @@ class BodyCollector : public TGxVisitor {
   TGxSceneContext* Context() override { return &m_context; }
   using TGxVisitor::Visit;
   void Visit(RSeRef<TGxSceneNode> node) override {
-    const RSeRef<PMxBodyNode> body(node);
-    if (body.HasTarget() && GoesBelow() && body->GetBody().HasTarget())
-      bodies.push_back({body, m_context.NetXform(), ColorOfOccurrence(*body.GetTarget())});
+    if (GoesBelow() && ModelOf(node.GetTarget()))
+      bodies.push_back({node, m_context.NetXform(), ColorOfOccurrence(*node.GetTarget())});
   }
   std::int32_t VisitorType() override { return Bounding; }
   bool GoesBelow() override { return !m_context.HidesAllBelow(); }
 
  private:
-  RSeRef<FWxRenderingStyle> ColorOfOccurrence(const PMxBodyNode& body) const {
+  RSeRef<FWxRenderingStyle> ColorOfOccurrence(const TGxSceneNode& body) const {
     const SmartPtr<PMxPartDrawAttr> look = FindAttr<PMxPartDrawAttr>(&m_context);
     const auto isOf = [&](const TGxSceneNode* node) {
       return node && FindAttr<PMxPartDrawAttr>(*node).get() == look.get();
@@ -46,7 +53,7 @@ class BodyCollector : public TGxVisitor {
 
 class BodyObserver : public RSeOneObjectObserver {
  public:
-  BodyObserver(RDxBody* body, const WString& model)
+  BodyObserver(RSeIDed* body, const WString& model)
       : RSeOneObjectObserver(body, c_changed, RSeNotifier::AtOnce, 0, nullptr), m_model(model) {}
   bool OnEvent(const RSeEvent*) override {
     sheet::ModelView::UpdateAllOf(m_model);
@@ -77,10 +84,10 @@ void ViewedModel::Reread() {
   collector.VisitBelow(m_document.SceneRoot());
   m_bodies = std::move(collector.bodies);
 
-  std::set<RDxBody*> observed;
+  std::set<RSeIDed*> observed;
   m_observers.clear();
   for (const Body& body : m_bodies)
-    if (RDxBody* model = body.node->GetBody().GetTarget(); observed.insert(model).second)
+    if (RSeIDed* model = ModelOf(body.node.GetTarget()); observed.insert(model).second)
       m_observers.push_back(std::make_unique<BodyObserver>(model, m_name));
   sheet::ModelView::UpdateAllOf(m_name);
 }

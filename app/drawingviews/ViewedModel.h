@@ -9,15 +9,15 @@
 
 class Document;
 class FWxRenderingStyle;
-class PMxBodyNode;
 class RSeObjectObserver;
+class TGxSceneNode;
 
 // A part or assembly that is open. While this lives, drawings find the document by its name and follow the changes of
 // its bodies; without it their views show what they have stored. It does not own the document, and ends before it.
 class ViewedModel {
  public:
   struct Body {
-    RSeRef<PMxBodyNode> node;
+    RSeRef<TGxSceneNode> node;  // of a solid, or of a mesh: that shows only in raster views and as shading
     OlGeMatrix3d place;
     RSeRef<FWxRenderingStyle> colorOfOccurrence;  // that an assembly gives it; empty: it has its own, or its part's
   };

@@ -8,6 +8,7 @@
 #include "host/framework/IFxMeshUtil.h"
 #include "host/modeler/QMFacets.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/lists/TGxDisplayListIndexedMesh.h"
 #include "modelnodes/mesh/MeshAttributes.h"
@@ -101,6 +102,8 @@ void FindEdges(TGxMeshBodyNode& node, ScanBody& body) {
   lines->SetIndices(ends);
   list->Add(lines);
   list->PushAttribute(RSe::New<TGxColorMaterialPrimAttr>(list, GRxColor(0.1f, 0.1f, 0.12f, 1), 0));
+  // A drawing view gives its own line styles only to lines that set one.
+  list->PushAttribute(RSe::New<TGxLineStylePrimAttr>(list, GRxLineStyle(GRxLineStyle::Solid, 1), 0));
   node.SetEdgeDL(list);
 }
 

@@ -4,6 +4,8 @@
 #include "app/drawing/SheetView.h"
 #include "app/drawingviews/ModelView.h"
 #include "app/drawingviews/ViewedEdges.h"
+#include "app/mesh/MeshFolder.h"
+#include "app/mesh/Scanner.h"
 #include "app/model/Document.h"
 #include "app/model/Part.h"
 #include "drawingviews/view/DLxHLRViewNode.h"
@@ -271,6 +273,31 @@ TEST_F(ViewsOfAModel, ShowOccurrencesAsTheirAssemblyDoes) {
     EXPECT_EQ(strongestAt(6, 4.5), 8) << kind.name;
     EXPECT_EQ(std::set({strongestAt(8, 4.5), strongestAt(8, 6.5)}), std::set({0, 16})) << kind.name;
     EXPECT_EQ(window.At(6, 6.5), window.At(1, 1)) << kind.name;
+  }
+}
+
+TEST_F(ViewsOfAModel, DrawAMeshWhereTheyDrawBodiesAndFollowItsChanges) {
+  Document scanned;
+  const auto scanOf = [&](double length) {
+    return ScanCasting(mix::make_box(scanned.Partition(), {length, 3, 2}), 0.5, 0);
+  };
+  TGxMeshBodyNode& mesh = MeshFolder(scanned).Import(scanOf(4));
+  const ViewedModel scan(u"scan", scanned);
+  for (const Kind& kind : {c_kinds[1], c_kinds[2], c_kinds[3]}) {
+    SCOPED_TRACE(kind.name);
+    Projection view = Top(kind);
+    view.model = u"scan";
+    Drawing drawing(c_paper);
+    drawing.Add<ModelView>(view);
+    Window window(drawing);
+    for (const double length : {4.0, 6.0}) {
+      ScanBodyOf(mesh)->SetScan(scanOf(length));
+      window.Draw();
+      EXPECT_NE(window.At(3.5 + length, 4.5), window.At(1, 1));
+      EXPECT_EQ(window.At(4.5 + length, 4.5), window.At(1, 1));
+      EXPECT_EQ(window.InkAcross(4 + length, 4.5), kind.isRaster ? 2 : 0);
+    }
+    EXPECT_TRUE(window.view.Pick({7, 4.5, 0}).empty());
   }
 }
 
