@@ -8,6 +8,7 @@
 #include "annotations/sheet/SketchRegionNodes.h"
 #include "annotations/sheet/StructureNodes.h"
 #include "app/drafting/TextStyles.h"
+#include "app/drawing/ItemFilling.h"
 #include "app/drawing/SheetItems.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/framework/IFxDrawing.h"
@@ -20,15 +21,6 @@ namespace {
 template <class Item>
 const Item* ItemIn(const RSeRef<RSeIDed>& model) {
   return RSe::Cast<Item>(model.GetTarget());
-}
-
-// Answers the item when it has filled the list.
-const SheetItem* FillIfEmpty(TGxDisplayListNode& node, const RSeRef<RSeIDed>& model) {
-  const SheetItem* item = SheetItem::Of(model);
-  TGxDisplayList* list = node.GetDisplayList().GetTarget();
-  if (!item || !list || list->Size() > 0) return nullptr;
-  item->Fill(*list);
-  return item;
 }
 
 // The view or draft view that a node stands in.

@@ -9,8 +9,6 @@
 #include <optional>
 #include <vector>
 
-struct IViewObject;
-
 // What this machine answers. Everything works without being set; Get() = {} restores the defaults.
 struct HostState {
   static HostState& Get();
@@ -18,9 +16,8 @@ struct HostState {
   std::optional<std::uint32_t> tickCount;  // the real one when not set
   std::optional<WString> tempFolder;       // the system's when not set
   std::vector<std::unique_ptr<CFrameWnd>> windows;
-  std::int32_t waitCursors = 0;                 // how many are on now
-  bool failDeviceContexts = false;              // CreateCompatibleDC answers null
-  bool failBitmaps = false;                     // CreateDIBSection answers null
-  bool refuseModules = false;                   // AfxInitExtensionModule answers 0
-  std::map<WString, IViewObject*> viewObjects;  // by the name of their storage; not owned
+  std::int32_t waitCursors = 0;     // how many are on now
+  bool failDeviceContexts = false;  // CreateCompatibleDC answers null
+  bool failBitmaps = false;         // CreateDIBSection answers null
+  bool refuseModules = false;       // AfxInitExtensionModule answers 0
 };

@@ -244,6 +244,12 @@ bool WriteImageFile(const WString& path, EImageFormat format, std::int32_t width
   return !bytes.empty() && ReplaceFile(path, bytes);
 }
 
+std::vector<std::uint8_t> PngOf(std::int32_t width, std::int32_t height, const std::uint8_t* rgba) {
+  constexpr double c_screenDotsPerInch = 96;
+  if (width <= 0 || height <= 0 || !SizeIsUsable(width, height) || !rgba) return {};
+  return EncodePng(width, height, rgba, c_screenDotsPerInch);
+}
+
 bool ReadImageFile(const WString& path, std::int32_t& width, std::int32_t& height, std::vector<std::uint8_t>& rgba) {
   HostFile file;
   Bytes bytes;

@@ -18,6 +18,9 @@ bool WriteImageFile(const WString& path, std::int32_t width, std::int32_t height
 bool WriteImageFile(const WString& path, EImageFormat format, std::int32_t width, std::int32_t height,
                     const std::uint8_t* rgba, double dotsPerInch);
 
+// The bytes of such a PNG file; empty for a size that no file can have.
+std::vector<std::uint8_t> PngOf(std::int32_t width, std::int32_t height, const std::uint8_t* rgba);
+
 // PNG or JPEG, told by the first bytes. False, with nothing changed, for damaged data and more than 2^28 pixels.
 bool ReadImageFile(const WString& path, std::int32_t& width, std::int32_t& height, std::vector<std::uint8_t>& rgba);
 bool ReadImage(std::span<const std::uint8_t> bytes, std::int32_t& width, std::int32_t& height,

@@ -1,10 +1,9 @@
 #include "host/platform/Ole.h"
 
-#include "host/platform/HostState.h"
-
 #include <algorithm>
 #include <atomic>
 #include <cstring>
+#include <map>
 #include <vector>
 
 namespace {
@@ -83,15 +82,19 @@ class Storage : public Counted<IStorage, IID_IStorage> {
   HRESULT OpenStorage(const WString& name, IStorage*, std::uint32_t, void*, std::uint32_t,
                       IStorage** storage) override {
     if (!storage) return E_POINTER;
-    const auto& objects = HostState::Get().viewObjects;
-    const auto found = objects.find(name);
-    *storage = found == objects.end() ? nullptr : new Storage(found->second);
+    const auto found = m_inside.find(name);
+    *storage = found == m_inside.end() ? nullptr : new Storage(found->second);
     return *storage ? S_OK : E_FAIL;
   }
   IViewObject* Object() const { return m_object; }
+  void Enter(const WString& name, IViewObject* object) {
+    if (object) m_inside[name] = object;
+    else m_inside.erase(name);
+  }
 
  private:
   IViewObject* m_object;
+  std::map<WString, IViewObject*> m_inside;  // by the name of their storage; not owned
 };
 
 }  // namespace
@@ -112,10 +115,8 @@ HRESULT CreateStreamOnHGlobal(void*, bool, IStream** stream) {
 
 IStorage* CreateRootStorage() { return new Storage(nullptr); }
 
-void AddViewObject(const WString& storageName, IViewObject* object) {
-  auto& objects = HostState::Get().viewObjects;
-  if (object) objects[storageName] = object;
-  else objects.erase(storageName);
+void AddViewObject(IStorage* root, const WString& storageName, IViewObject* object) {
+  if (auto* known = dynamic_cast<Storage*>(root)) known->Enter(storageName, object);
 }
 
 HRESULT OleLoad(IStorage* storage, const IID& id, void*, void** object) {

@@ -69,8 +69,8 @@ struct IViewObject : IUnknown {
   ~IViewObject() = default;
 };
 
-// Has the storage of that name hold the object, which stays the caller's; null empties it.
-void AddViewObject(const WString& storageName, IViewObject* object);
+// Has the root's storage of that name hold the object, which stays the caller's; null empties it.
+void AddViewObject(IStorage* root, const WString& storageName, IViewObject* object);
 
 // The object of a storage, as the interface asked for.
 HRESULT OleLoad(IStorage* storage, const IID& id, void* clientSite, void** object);

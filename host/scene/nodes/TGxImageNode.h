@@ -24,6 +24,8 @@ class TGxImageNode : public TGxSceneNode {
   double GetHeight() const { return m_height; }
   std::int32_t GetTransparencyMode() const { return m_transparencyMode; }  // 1: see-through background
   void SetTransparencyMode(std::int32_t mode) { m_transparencyMode = mode; }
+  bool IsPrintedLast() const { return TestSceneFlag(c_printedLast); }  // in the second of the two passes for images
+  void SetPrintedLast(bool last) { SetSceneFlag(c_printedLast, last); }
 
   void Render(TGxRenderContext* context) override;
   void Select(TGxSelectionContextBase* context) override;
@@ -37,6 +39,8 @@ class TGxImageNode : public TGxSceneNode {
   virtual void OnSelect(TGxSelectionContextBase*, OlGePoint3d&) {}  // the pick meets the picture here, in world space
 
  private:
+  static constexpr std::uint32_t c_printedLast = 0x4;
+
   std::unique_ptr<GRxImageProvider> m_provider;
   double m_width = 0, m_height = 0;
   OlGeMatrix3d m_matrix;

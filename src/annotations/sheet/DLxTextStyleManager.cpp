@@ -44,10 +44,13 @@ void DLxTextStyleMgrAttribute::AddToXML(TGxXMLContext* xml) const {
   });
 }
 
-void PushDrawingTextStyles(const TGxSceneNode& node, TGxSceneContext* context, TGxDLNodePrimAttrStack* stack) {
-  const SmartPtr<DLxTextStyleMgrAttribute> attribute = FindAttr<DLxTextStyleMgrAttribute>(context);
-  if (!attribute || !stack) return;
+SmartPtr<TGxPrimitiveAttr> NewTextStylesAttr(const TGxSceneNode& node, TGxTextStyleManager* styles) {
   RSe::Owner owner(&node);
   owner.storage = RSe::Transient;  // views hold it, so a document that is saved while it is shown would store it
-  stack->Push(RSe::New<TGxTextStyleManagerPrimAttr>(owner, attribute->GetTextStyleManager(), 1));
+  return RSe::New<TGxTextStyleManagerPrimAttr>(owner, styles, 1);
+}
+
+void PushDrawingTextStyles(const TGxSceneNode& node, TGxSceneContext* context, TGxDLNodePrimAttrStack* stack) {
+  const SmartPtr<DLxTextStyleMgrAttribute> attribute = FindAttr<DLxTextStyleMgrAttribute>(context);
+  if (attribute && stack) stack->Push(NewTextStylesAttr(node, attribute->GetTextStyleManager()));
 }

@@ -6,6 +6,7 @@
 #include "host/scene/view/TGxTextStyleManager.h"
 
 class TGxDLNodePrimAttrStack;
+class TGxPrimitiveAttr;
 class TGxSceneContext;
 class TGxSceneNode;
 
@@ -42,6 +43,9 @@ class KWTG_API DLxTextStyleMgrAttribute : public TGxAttribute {
  private:
   RSeRef<DLxDrawing> m_drawing;
 };
+
+// Puts these fonts in force while the node draws. Never stored.
+KWTG_API SmartPtr<TGxPrimitiveAttr> NewTextStylesAttr(const TGxSceneNode& node, TGxTextStyleManager* styles);
 
 // All of OnTranslateAttributes for the nodes of a drawing: gives every item the fonts of the attribute in force.
 KWTG_API void PushDrawingTextStyles(const TGxSceneNode& node, TGxSceneContext* context, TGxDLNodePrimAttrStack* stack);

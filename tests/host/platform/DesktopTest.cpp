@@ -77,8 +77,8 @@ TEST(IStorage, HoldsTheObjectsThatWereEntered) {
       return S_OK;
     }
   } picture;
-  AddViewObject(u"Embedding 7", &picture);
   IStorage *root = CreateRootStorage(), *storage = nullptr;
+  AddViewObject(root, u"Embedding 7", &picture);
   EXPECT_LT(root->OpenStorage(u"Embedding 8", nullptr, 0x10, nullptr, 0, &storage), 0);
   ASSERT_EQ(root->OpenStorage(u"Embedding 7", nullptr, 0x10, nullptr, 0, &storage), S_OK);
   void* object = nullptr;
@@ -91,7 +91,6 @@ TEST(IStorage, HoldsTheObjectsThatWereEntered) {
   EXPECT_EQ(view->Release(), 1u);
   EXPECT_EQ(storage->Release(), 0u);
   EXPECT_EQ(root->Release(), 0u);
-  HostState::Get() = {};
 }
 
 TEST(System, SeveralThreadsHaveNumbersOfTheirOwn) {
