@@ -4,10 +4,12 @@
 #include "app/model/Decal.h"
 #include "app/model/EditTarget.h"
 #include "app/model/Part.h"
+#include "bodydl/engine/PMxFaceProxy.h"
 #include "bodydl/solid/TGxBodyDLEntity.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "host/framework/ModelObjects.h"
+#include "host/modeler/MIxEntityTag.h"
 #include "host/modeler/mix.h"
 #include "modelnodes/part/BodySpecialHandlers.h"
 
@@ -37,7 +39,23 @@ class BodyNodes : public PMxBodyNode::Extra {
 
   // --- Geometry -----------------------------------------------------------------------------------------------------
   void GetModelerBody(PMxBodyNode* node, RSeRef<RDxBody> body) override {
-    if (body.HasTarget()) node->SetStoredModelerBody(body->GetBody());
+    if (!body.HasTarget()) return;
+    node->SetStoredModelerBody(body->GetBody());
+    if (!node->IsMultiBody()) return;
+    std::vector<std::uint32_t> ids;
+    node->GetNodeIds(ids);
+    std::vector<MIxBODY> bodies;
+    for (const std::uint32_t id : ids)
+      bodies.push_back(MIxEntityTag(mix::PartitionOf(body->GetBody()), static_cast<std::int32_t>(id)).GetEntity());
+    node->SetStoredModelerBodies(bodies);
+  }
+
+  // Where a node shows several bodies, each entity says which one it belongs to. Null otherwise.
+  static TGxDLModelProxy* ProxyOf(PMxBodyNode* node, const MIxENTITY& entity) {
+    if (!node->IsMultiBody()) return nullptr;
+    auto* proxy = RSe::New<PMxFaceProxy>(node, std::vector<NMxFeatureId>());
+    proxy->SetBodyId(node->GetNodeId(mix::find_owning_entity(entity)));
+    return proxy;
   }
 
   void PopulateBodyDL(PMxBodyNode* node) override {
@@ -47,6 +65,12 @@ class BodyNodes : public PMxBodyNode::Extra {
     node->Activate();
     node->GetBodyDL()->ClearAll();
     node->FaceEdges().Clear();
+    std::vector<MIxBODY> bodies{body};
+    if (node->IsMultiBody()) node->GetModelerBodies(bodies);
+    for (const MIxBODY& each : bodies) AddBody(node, each);
+  }
+
+  void AddBody(PMxBodyNode* node, const MIxBODY& body) {
     for (const MIxFACE& face : mix::get_all_faces(body)) {
       PopulateBodyDLFace(node, face);
       PopulateFaceEdgeMap(node, face);
@@ -57,14 +81,14 @@ class BodyNodes : public PMxBodyNode::Extra {
   static constexpr std::uint32_t c_alongBead = 1 << WeldBeadSpecialHandler::c_slot;
   void PopulateBodyDLFace(PMxBodyNode* node, const MIxFACE& face) override {
     const bool isWeldBead = node->GetSubType() == PMxBodyNode::Weldment;
-    node->GetBodyDL()->AddFace(face, nullptr, 0, isWeldBead);
+    node->GetBodyDL()->AddFace(face, ProxyOf(node, face), 0, isWeldBead);
     if (isWeldBead)
       node->GetBodyDL()->GetEntityItem({face, MIxDualCurrency::c_anyType})->SetSpecialHandlers(c_alongBead);
     PMxBodyNode::ProcessThreadData(face, *node->GetBodyDL());
     Decal::PutAllOn(*node, face, *node->GetBodyDL());
   }
   void PopulateBodyDLEdge(PMxBodyNode* node, const MIxEDGE& edge) override {
-    node->GetBodyDL()->AddEdge(edge, nullptr, 0, true);
+    node->GetBodyDL()->AddEdge(edge, ProxyOf(node, edge), 0, true);
   }
   void PopulateFaceEdgeMap(PMxBodyNode* node, const MIxFACE& face) override {
     for (const MIxEDGE& edge : mix::get_all_edges(face)) node->FaceEdges().Add(face, edge);

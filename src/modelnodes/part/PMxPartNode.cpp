@@ -13,6 +13,8 @@
 #include "modelnodes/mesh/TGxMeshBodyNode.h"
 #include "modelnodes/mesh/TGxMeshFeatureNode.h"
 #include "modelnodes/mesh/TGxMeshGroupNode.h"
+#include "modelnodes/part/AGxInstanceNode.h"
+#include "modelnodes/part/AGxMultiBodyNode.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
 template <>
@@ -172,10 +174,7 @@ TGxScenePath PMxPartNode::GetNodeScenePath(std::uint32_t id) {
   return path;
 }
 
-RSeRef<AGxInstanceNode> PMxPartNode::GetEEInstanceNode() {
-  return RSeRef<AGxInstanceNode>::UncheckedCast(
-      FindChild<TGxSceneNode>(*this, [](const TGxSceneNode& child) { return IsA(child, u"AGxInstanceNode"); }));
-}
+RSeRef<AGxInstanceNode> PMxPartNode::GetEEInstanceNode() { return FindChild<AGxInstanceNode>(*this); }
 
 // --- For all bodies --------------------------------------------------------------------------------------------------
 
@@ -207,16 +206,28 @@ bool PMxPartNode::ActivatedEntitiesAreOK() {
   return true;
 }
 
+static std::vector<RSeRef<AGxMultiBodyNode>> MultiBodyNodesOf(const RSeRef<AGxInstanceNode>& instance) {
+  std::vector<RSeRef<AGxMultiBodyNode>> nodes;
+  if (instance.HasTarget()) instance->GetMultiBodyNodes(nodes);
+  return nodes;
+}
+
 void PMxPartNode::ReFacetBeforeSaving() {
   for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(*this)) body->ReFacetBeforeSaving();
+  const RSeRef<AGxInstanceNode> instance = GetEEInstanceNode();
+  if (!instance.HasTarget() || !instance->InstancedNode().IsLoaded()) return;  // what was never read has not changed
+  for (const RSeRef<AGxMultiBodyNode>& node : MultiBodyNodesOf(instance)) node->ReFacetBeforeSaving();
 }
 
 void PMxPartNode::PrepareForProgramaticSave() {
   for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(*this)) body->PrepareForProgramaticSave();
+  for (const RSeRef<AGxMultiBodyNode>& node : MultiBodyNodesOf(GetEEInstanceNode())) node->PrepareForProgramaticSave();
 }
 
 void PMxPartNode::SetMustBeSavedTolerances(const TGxToleranceList& tolerances) {
   for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(*this)) body->SetMustBeSavedTolerances(tolerances);
+  for (const RSeRef<AGxMultiBodyNode>& node : MultiBodyNodesOf(GetEEInstanceNode()))
+    node->SetMustBeSavedTolerances(tolerances);
 }
 
 // --- Rolling back ----------------------------------------------------------------------------------------------------

@@ -1,0 +1,27 @@
+#include "modelnodes/part/PMxBodyNodeWrapper.h"
+
+#include "framework/core/Registry.h"
+
+KWTG_REGISTER_TRANSIENT(PMxBodyNodeWrapper, PMxBodyNode)
+
+// The wrapper of a node that is still to be filled would have the hook fill it too, with all the bodies.
+static RSeRef<PMxBodyNode> Filled(RSeRef<PMxBodyNode> node) {
+  node->PopulateWhenNeeded();
+  return node;
+}
+
+PMxBodyNodeWrapper::PMxBodyNodeWrapper(RSeRef<PMxBodyNode> wrapped, std::uint32_t bodyId)
+    : PMxBodyNode(Filled(wrapped)) {
+  TGxBodyDLBuilder &own = *m_bodyDL.GetBuilder(), &source = *wrapped->GetBodyDL()->GetBuilder();
+  m_bodyDL.Passivate({});
+  own.Levels() = source.Levels();
+  source.AddAsRemoteFacesEdges(bodyId, m_nodeIds, own);
+  own.SetAspect(BodyDLEngine::NoGeometryResourcesAspect, true);
+}
+
+// Its own lists go with the display list; what stands in them is the other node's.
+PMxBodyNodeWrapper::~PMxBodyNodeWrapper() {
+  const TGxBodyDLBuilder& builder = *m_bodyDL.GetBuilder();
+  for (TGxDisplayList* list : {builder.GetFaceList(), builder.GetEdgeList()})
+    if (list) list->RemoveAll(false);
+}
