@@ -8,6 +8,7 @@
 #include "app/drawing/SheetView.h"
 #include "app/imported/Embedding.h"
 #include "app/imported/ImportedItems.h"
+#include "app/model/Document.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
 #include "host/framework/FWxOleUtil.h"
@@ -203,6 +204,26 @@ TEST_F(ImportedTest, OnlyEntitiesOfAModelFollowPositionOverridesAndAreFoundByThe
   EXPECT_EQ(*answers[0] * P(0, 0), P(4, 1));
   EXPECT_EQ(*answers[1] * P(0, 0), P(4, 2));
   EXPECT_EQ(*answers[2] * P(0, 0), P(0, 0));
+}
+
+TEST_F(ImportedTest, AnEntityInAModelHasItsFontsAndItsVisibilityAfterLoading) {
+  const auto frameOf = [](Document& document) {
+    Canvas canvas(1, 1, 200, 150);
+    CanvasView(canvas, 0, document.SceneRoot()).From({0, -0.2, 1}, BBox(P(0, 0), P(4, 3))).Draw();
+    return canvas.Target().Picture().colors;
+  };
+  Document model;
+  const auto empty = frameOf(model);
+  auto& entity = AddItem<OrlaEntity>(*model.SceneRoot().GetTarget(), {u"1", {.texts = {{.text = u"A", .height = 1}}}});
+  const auto small = frameOf(model);
+  entity.Edit([](Inserts& inserts) { inserts.block.texts[0].height = 2; });
+  const auto large = frameOf(model);
+  EXPECT_TRUE(small != empty && large != small);
+  for (const bool visible : {true, false}) {
+    Show(entity, visible);
+    Document copy(model.Save());
+    EXPECT_TRUE(frameOf(copy) == (visible ? large : empty));
+  }
 }
 
 TEST_F(ImportedTest, AnEntityRefusesToBeCloned) { EXPECT_THROW(CloneOf(Entity(Orla::OnSheet)), UTxException); }

@@ -58,14 +58,14 @@ struct RSeRow<DLxCapturedGraphicsNode> {
   using N = DLxCapturedGraphicsNode;
   using Parent = TGxSpatialDLNode;
   static constexpr UTxLiteralStr name = u"DLxCapturedGraphicsNode";
-  static constexpr std::tuple fields{RSeField(&N::m_logical)};
-  static constexpr auto PostRestore = &N::InitializeRestored;
+  static constexpr std::tuple fields{RSeField(&N::m_sheetInstance)};
+  static constexpr auto PostRestore = &N::PostRestore;
   static constexpr auto PostClone = &N::PostClone;
 };
 KWTG_REGISTER(DLxCapturedGraphicsNode)
 KWTG_HOOK(DLxCapturedGraphicsNode, c_pExtra)
 
-DLxCapturedGraphicsNode::DLxCapturedGraphicsNode(RSeRef<DLxSheetInstance> sheet) : ImportedNode(sheet) {
+DLxCapturedGraphicsNode::DLxCapturedGraphicsNode(RSeRef<DLxSheetInstance> sheet) : m_sheetInstance(sheet) {
   Initialize(sheet);
   c_pExtra->SetSelector(this);
 }
@@ -85,6 +85,11 @@ void DLxCapturedGraphicsNode::Render(TGxRenderContext* context) {
 
 void DLxCapturedGraphicsNode::OnTranslateAttributes(TGxSceneContext* context, TGxDLNodePrimAttrStack* stack) {
   PushDrawingTextStyles(*this, context, stack);
+}
+
+UTxResult DLxCapturedGraphicsNode::PostRestore(RSeMetaContext&) {
+  if (m_sheetInstance.HasTarget()) Initialize(m_sheetInstance);
+  return {};
 }
 
 UTxResult DLxCapturedGraphicsNode::PostClone(DLxCapturedGraphicsNode*, RSeCloneCommander*) {

@@ -42,19 +42,20 @@ class KWTG_API DLxAnnoWeldInstanceNode::Extra : public HookChain<Extra, c_pExtra
 };
 
 // Graphics that were captured for a sheet. Drawn in every pass.
-class KWTG_API DLxCapturedGraphicsNode : public ImportedNode<DLxCapturedGraphicsNode, DLxSheetInstance> {
+class KWTG_API DLxCapturedGraphicsNode : public TGxSpatialDLNode {
   RSE_CLASS(DLxCapturedGraphicsNode)
  public:
   class Extra;
 
   explicit DLxCapturedGraphicsNode(RSeRef<DLxSheetInstance> sheet);
-  explicit DLxCapturedGraphicsNode(const RSeStream* stream) : ImportedNode(stream) {}
+  explicit DLxCapturedGraphicsNode(const RSeStream* stream) : TGxSpatialDLNode(stream) {}
   ~DLxCapturedGraphicsNode() override;
 
-  RSeRef<DLxSheetInstance> SheetInstance() const { return m_logical; }
-  RSeRef<RSeIDed> Logical() const { return m_logical; }
+  RSeRef<DLxSheetInstance> SheetInstance() const { return m_sheetInstance; }
+  RSeRef<RSeIDed> Logical() const { return m_sheetInstance; }
 
   void Render(TGxRenderContext* context) override;
+  const std::type_info& GetTypeId() const override { return typeid(DLxCapturedGraphicsNode); }
   void OnInitialize(RSeRef<RSeIDed> model) override;
   void OnTerminate() override;
   void OnTranslateAttributes(TGxSceneContext* context, TGxDLNodePrimAttrStack* stack) override;
@@ -62,7 +63,10 @@ class KWTG_API DLxCapturedGraphicsNode : public ImportedNode<DLxCapturedGraphics
  private:
   static HookHead<Extra> c_pExtra;
 
+  UTxResult PostRestore(RSeMetaContext& context);
   UTxResult PostClone(DLxCapturedGraphicsNode* source, RSeCloneCommander* commander);
+
+  RSeRef<DLxSheetInstance> m_sheetInstance;
 };
 
 class KWTG_API DLxCapturedGraphicsNode::Extra : public HookChain<Extra, c_pExtra, true> {
