@@ -1,6 +1,7 @@
 #include "app/model/Part.h"
 
 #include "app/model/Document.h"
+#include "app/model/StaleAnnotations.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
@@ -83,6 +84,7 @@ std::int32_t Part::ShownTriangles() const {
 
 RSeBytes Part::Save() {
   RollForward();
+  PopulateAnnotationsBelow(Node());
   Node().ReFacetBeforeSaving();
   return m_document.Save();
 }

@@ -3,7 +3,9 @@
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/values/GRxCamera.h"
 #include "host/graphics/values/GRxMarkerStyle.h"
+#include "host/platform/CRect.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
+#include "host/scene/attributes/TGxScreenSpacePrimAttr.h"
 #include "host/scene/view/TGxFields.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
 #include "host/scene/view/TGxSceneManager.h"
@@ -37,6 +39,8 @@ TGX_PRIM_ATTR(TGxDepthRangePrimAttr, Attr, VALUE(TGxDepthRangePrimAttr, m_neares
 TGX_PRIM_ATTR(TGxNonScalablePrimAttr, Attr, VALUE(TGxNonScalablePrimAttr, m_pixels, "Pixels"),
               VALUE(TGxNonScalablePrimAttr, m_centre, "Centre"), VALUE(TGxNonScalablePrimAttr, m_size, "Size"))
 TGX_PRIM_ATTR(TGxBillboardPrimAttr, Attr, VALUE(TGxBillboardPrimAttr, m_point, "Point"))
+TGX_PRIM_ATTR(TGxScreenSpacePrimAttr, Attr, VALUE(TGxScreenSpacePrimAttr, m_across, "Across").Finite(),
+              VALUE(TGxScreenSpacePrimAttr, m_up, "Up").Finite())
 TGX_PRIM_ATTR(TGxTextStyleManagerPrimAttr, Attr, RSeField(&TGxTextStyleManagerPrimAttr::m_manager))
 TGX_PRIM_ATTR(TGxTransparencyOverridePrimAttr, Attr, VALUE(TGxTransparencyOverridePrimAttr, m_alpha, "Alpha"),
               VALUE(TGxTransparencyOverridePrimAttr, m_relative, "Relative"))
@@ -118,6 +122,7 @@ template class TGxPrimAttrOf<TGxMeshAspectsPrimAttr, TGxPrimitiveAttrType::MeshA
 template class TGxPrimAttrOf<TGxDepthRangePrimAttr, TGxPrimitiveAttrType::DepthRange>;
 template class TGxPrimAttrOf<TGxNonScalablePrimAttr, TGxPrimitiveAttrType::NonScalable>;
 template class TGxPrimAttrOf<TGxBillboardPrimAttr, TGxPrimitiveAttrType::Billboard>;
+template class TGxPrimAttrOf<TGxScreenSpacePrimAttr, TGxPrimitiveAttrType::ScreenSpace>;
 template class TGxPrimAttrOf<TGxTextStyleManagerPrimAttr, TGxPrimitiveAttrType::TextStyleManager>;
 template class TGxPrimAttrOf<TGxTransparencyOverridePrimAttr, TGxPrimitiveAttrType::TransparencyOverride>;
 template class TGxPrimAttrOf<TGxSlicingPlanePrimAttr, TGxPrimitiveAttrType::SlicingPlane>;
@@ -231,6 +236,22 @@ OlGeMatrix3d TGxBillboardPrimAttr::Placement(GRxDrawTarget& target, const OlGeMa
 }
 
 void TGxBillboardPrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const {
+  const OlGeMatrix3d toWorld = target.GetModelingMatrix();
+  target.SetModelingMatrix(toWorld * Around(context.ItemTransform(), target, toWorld));
+}
+
+// In the plane of the camera's target, where both kinds of projection show the same.
+OlGeMatrix3d TGxScreenSpacePrimAttr::Placement(GRxDrawTarget& target, const OlGeMatrix3d& toWorld) const {
+  const GRxWorldCamera& camera = target.GetCamera();
+  double left, right, bottom, top;
+  camera.GetFieldOfView(left, right, bottom, top);
+  const OlGeVector3d origin(left + (right - left) * m_across, bottom + (top - bottom) * m_up, -camera.GetDistance());
+  const double pixel = (right - left) / std::max(target.GetViewport().Width(), 1);
+  return (camera.GetViewingMatrix() * toWorld).inverse() * OlGeMatrix3d::translation(origin) *
+         OlGeMatrix3d::scaling(pixel);
+}
+
+void TGxScreenSpacePrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const {
   const OlGeMatrix3d toWorld = target.GetModelingMatrix();
   target.SetModelingMatrix(toWorld * Around(context.ItemTransform(), target, toWorld));
 }

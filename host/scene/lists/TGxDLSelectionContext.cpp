@@ -82,8 +82,10 @@ void TGxDLSelectionContext::Frame::ToOutside(OlGePoint3d& point) const {
 }
 
 void TGxDLSelectionContext::EnterItem(TGxDisplayListItem& item, TGxPrimAttrCtx::Scope& scope, Frame& frame) {
-  static constexpr std::int32_t c_placing[] = {TGxPrimitiveAttrType::NonScalable, TGxPrimitiveAttrType::Billboard};
-  const TGxPrimitiveAttr* before[] = {m_attributes.Find(c_placing[0]), m_attributes.Find(c_placing[1])};
+  static constexpr std::int32_t c_placing[] = {TGxPrimitiveAttrType::NonScalable, TGxPrimitiveAttrType::Billboard,
+                                               TGxPrimitiveAttrType::ScreenSpace};
+  const TGxPrimitiveAttr* before[] = {m_attributes.Find(c_placing[0]), m_attributes.Find(c_placing[1]),
+                                      m_attributes.Find(c_placing[2])};
   item.EnterAttributes(scope);
 
   TGxGraphicsContext* graphics = m_selection ? m_selection->PickedView() : m_attributes.GraphicsContext();

@@ -1,0 +1,53 @@
+#include "app/annotations/SampleAnnotations.h"
+#include "app/assembly/Workspace.h"
+#include "app/scenes/Scenes.h"
+#include "app/view/Canvas.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
+
+static void DrawPlaced(Pictures& pictures) {
+  Workspace workspace(u"out");
+  const AnnotatedFlange flange(workspace.New(u"flange.part"));
+  Assembly pair = workspace.NewAssembly(u"flanges.assembly");
+  pair.Place(u"flange.part");
+  const std::uint32_t turned = pair.Place(
+      u"flange.part", OlGeMatrix3d::translation({12, 0, 0}) * OlGeMatrix3d::rotation(0.5, OlGeVector3d(0, -1, 0.3)));
+  ShowAnnotations(pair, true);
+
+  Canvas canvas(1, 2, 1400, 560);
+  CanvasView(canvas, 0, &pair.Node()).From({0.15, -1.3, 0.8}).Zoom(1.3).Draw();
+  canvas.Caption(0, u"two occurrences");
+
+  ShowAnnotations(pair, false, {turned});
+  const auto section = PushAttr<TGxSceneSliceCapAttr>(pair.Node());
+  section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+  section->SetPlane(0, {{0, 0.01, 0}, OlGeVector3d::kYAxis});
+  CanvasView(canvas, 1, &pair.Node()).From({0.15, -1.3, 0.8}).Zoom(1.3).Draw();
+  canvas.Caption(1, u"in a section, and switched off for one; weld symbols have a switch of their own");
+  pictures.Save(canvas, u"annotations-placed", "2 occurrences of 1 annotated part");
+}
+
+SCENE(annotations, "a flange with dimensions, symbols and notes in space: changed, loaded, and placed twice") {
+  Document document;
+  AnnotatedFlange flange(document);
+  const OlGeVector3d above(0.04, -0.22, 1), front(0.12, -1, 0.05);
+
+  Canvas canvas(2, 2, 800, 600);
+  CanvasView(canvas, 0, document.SceneRoot()).From(above).Zoom(1.1).Draw();
+  CanvasView(canvas, 1, document.SceneRoot()).From(front).Zoom(1.1).Draw();
+
+  flange.sizes.bore = 2.2;
+  Part(document).Resize(flange.body, flange.sizes.Shape());
+  CanvasView(canvas, 2, document.SceneRoot()).From(above).Zoom(1.1).Draw();
+
+  const RSeBytes stored = Part(document).Save();
+  Document loaded(stored);
+  CanvasView(canvas, 3, loaded.SceneRoot()).From(above).Zoom(1.1).Draw();
+
+  canvas.Caption(0, u"from above");
+  canvas.Caption(1, u"from the front");
+  canvas.Caption(2, u"the bore enlarged");
+  canvas.Caption(3, u"saved and loaded");
+  pictures.Save(canvas, u"annotations", "14 kinds of annotations, " + std::to_string(stored.size()) + " bytes stored");
+  DrawPlaced(pictures);
+}
