@@ -1,7 +1,11 @@
+#include "app/model/UserSettings.h"
 #include "bodydl/solid/TGxBodyDLEntity.h"
 #include "framework/core/Children.h"
+#include "host/framework/ModelObjects.h"
 #include "host/modeler/mix.h"
 #include "modelnodes/PMxPartNodeFacetUtil.h"
+#include "modelnodes/assembly/AMxAssmNode.h"
+#include "modelnodes/assembly/OwnComponentNodes.h"
 #include "tests/otherbodies/OtherBodiesFixture.h"
 
 #include <numbers>
@@ -54,6 +58,37 @@ TEST_F(PartFacetsTest, OnlyTheToleranceOfALevelFindsIt) {
     Read(body, factor * Finest());
     EXPECT_EQ(!points.empty(), finds) << factor;
   }
+}
+
+TEST_F(PartFacetsTest, ALevelThatSubdividesIsFilledForWhoeverReadsIt) {
+  UserSettings settings;
+  settings.SetRefinesLoadedParts(true);
+  Document refinable;
+  settings.ApplyTo(refinable);
+  Part(refinable).Add(mix::make_cone(refinable.Partition(), 1, 1, 2));
+  Document again(Part(refinable).Save());
+  PMxBodyNode& passive = *FindChild<PMxBodyNode>(Part(again).Node()).GetTarget();
+  body = passive.Currency();
+  Read(body, Finest());
+  const std::size_t stored = indices.size();
+
+  RecordedView near(again);
+  near.context.GetCamera().Fit(BBox({0.98, 0, 1}, {1, 0.02, 1.02}), 4.0 / 3);
+  TGxBodyDLBuilder& builder = *passive.GetBodyDL()->GetBuilder();
+  near.Frame();
+  ASSERT_TRUE(builder.IsCribbedLevel(builder.GetShownLevel()));
+  builder.DeleteCribbedLODs();
+  builder.EnsureLevelOfDetail(&near.context);  // there again, and empty
+
+  std::vector<Util::Entity> edges;
+  Util::GetBodyEdges(body, edges);
+  Util::GetEdgeStrokes(body, Finest(), points, counts);
+  EXPECT_TRUE(counts.empty());
+  Util::GetEdgeStrokes(edges.at(0), Finest(), points, counts);
+  EXPECT_EQ(counts.size(), 1u);
+  Read(body, Finest());
+  EXPECT_GT(indices.size(), stored);
+  EXPECT_FALSE(passive.IsActive());
 }
 
 TEST_F(PartFacetsTest, FacesAndEdgesAddUpToTheBody) {
@@ -129,6 +164,23 @@ TEST_F(PartFacetsTest, FindsNodesBodiesAndColours) {
   EXPECT_EQ(red, 9);
   EXPECT_EQ(Util::GetPartColor(&part.Node(), 0, red, green, blue), 1);
   EXPECT_EQ(std::tuple(red, green, blue), std::tuple(0.25f, 0.5f, 0.75f));
+}
+
+TEST(PartFacets, TheBodyOfAWeldBeadIsFoundThroughItsInstance) {
+  Document document(IFxDocument::Assembly);
+  RSeSegment *graphics = document.Graphics(), *model = document.Model();
+  auto* root = RSe::New<AMxAssmNode>(graphics, RSe::New<RDxAssembly>(model));
+  graphics->AddRoot(root);
+  auto* bead = RSe::New<KWxWeldbeadNode>(graphics, RSe::New<RDxWeldbead>(model));
+  const MIxBODY body = mix::make_box(document.Partition(), {1, 1, 1});
+  auto* node = RSe::New<PMxBodyNode>(graphics, RSeRef<PMxPartNode>(), body);
+  bead->AddChild(node);
+  auto* instance =
+      RSe::New<KWxWeldbeadInstanceNode>(graphics, RSe::New<RDxComponentInstance>(model), nullptr, OlGeMatrix3d());
+  instance->SetInstancedNode(bead);
+  EXPECT_EQ(Util::FindBodyNode(model, body, false), nullptr);
+  root->AddChild(instance);
+  EXPECT_EQ(Util::FindBodyNode(model, body, false), node);
 }
 
 }  // namespace
