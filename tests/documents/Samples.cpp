@@ -1,6 +1,10 @@
 #include "tests/documents/Samples.h"
 
+#include "app/annotations/Notebook.h"
+#include "app/annotations/PartAnnotations.h"
 #include "app/assembly/Workspace.h"
+#include "app/custom/ConstructionBodies.h"
+#include "app/custom/OtherBodies.h"
 #include "app/drawing/SheetItems.h"
 #include "app/drawingviews/ModelView.h"
 #include "app/mesh/MeshFolder.h"
@@ -10,6 +14,7 @@
 #include "app/model/OutlinedPart.h"
 #include "app/model/Part.h"
 #include "app/model/Review.h"
+#include "app/model/StaleAnnotations.h"
 #include "app/pointcloud/PointCloud.h"
 #include "app/pointcloud/ScannedHall.h"
 #include "app/sketch/SketchNodes.h"
@@ -135,6 +140,14 @@ void Meshes(Document& document) {
   section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
   section->SetPlane(0, OlGePlane({0.5, 0, 0}, OlGeVector3d::kXAxis));
   std::filesystem::remove(picture);
+}
+
+void OtherBodies(Document& document) {
+  const auto box = [&] { return mix::make_box(document.Partition(), {1, 1, 1}); };
+  PlaceCustomBody(document, HandOver(document, box())).SetSelectable(true);
+  ConstructionBodies(document).Add(box());
+  BodySet(document, {}).Add(box());
+  Part(document).Node().ReFacetBeforeSaving();
 }
 
 void Analysed(Document& document) {
@@ -275,15 +288,28 @@ static void Sketches(Document& document) {
   Show(route, *document.SceneRoot().GetTarget());
 }
 
+static void Annotated(Document& document) {
+  const RSeRef<RDxBody> body = Part(document).Add(mix::make_box(document.Partition(), {3, 2, 1})).GetBody();
+  PartAnnotations annotations(document);
+  annotations.Add({Annotation::Position, body, {}, {0}, {{}}, {4, 1, 0}, u"0.1|A"},
+                  &annotations.Add({.kind = Annotation::Composite}));
+  annotations.Add({Annotation::Weld, body, {}, {1}, {{}}, {4, 3, 0}, u"a3"});
+  annotations.Add({.kind = Annotation::WindowText, .text = u"C45"});
+  Notebook(document).Pin(u"Deburr", {});
+  PopulateAnnotationsBelow(Part(document).Node());
+}
+
 const std::vector<Recipe>& Recipes() {
   static const std::vector<Recipe> recipes = {
       {"Lists", Lists},
       {"ViewOfAModel", ViewOfAModel},
       {"CutInstances", CutInstances},
       {"Meshes", Meshes},
+      {"OtherBodies", OtherBodies},
       {"Analysed", Analysed},
       {"Outlines", [](Document& document) { MakeOutlinedPart(document); }},
       {"Sketches", Sketches},
+      {"Annotated", Annotated},
       {"Review", Reviewed},
       {"Scanned", Scanned},
       {"Overridden", nullptr, Overridden},
