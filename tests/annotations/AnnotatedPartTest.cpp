@@ -1,0 +1,214 @@
+#include "annotations/spatial/AnnotationNodes.h"
+#include "app/annotations/Notebook.h"
+#include "app/annotations/SampleAnnotations.h"
+#include "app/assembly/Workspace.h"
+#include "app/model/StaleAnnotations.h"
+#include "app/view/Canvas.h"
+#include "app/view/Picking.h"
+#include "bodydl/solid/TGxBodyDLNode.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/nodes/KWx3daViewNode.h"
+#include "host/runtime/RSeClone.h"
+#include "host/scene/lists/TGxDisplayListSymbols.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+namespace {
+
+constexpr std::int32_t c_width = 400, c_height = 300;
+const OlGeVector3d c_above(0.1, -0.4, 1);
+
+// Which of them were replaced, as populating does.
+std::set<std::size_t> Changed(const std::vector<RSeRef<TGxDisplayListItem>>& figures) {
+  std::set<std::size_t> changed;
+  for (std::size_t i = 0; i < figures.size(); ++i)
+    if (figures[i].IsTargetDeleted()) changed.insert(i);
+  return changed;
+}
+
+std::vector<RSeRef<TGxDisplayListItem>> FiguresBelow(const TGxGroupNode& group) {
+  std::vector<RSeRef<TGxDisplayListItem>> figures;
+  for (const KWx3DAnnotationNode* node : ChildrenOf<KWx3DAnnotationNode>(group)) {
+    if (node->GetChildren().empty()) figures.push_back(node->GetDisplayList()->GetItem(0));
+    for (const auto& below : FiguresBelow(*node)) figures.push_back(below);
+  }
+  return figures;
+}
+
+WString FirstText(const RSeRef<TGxDisplayListItem>& figure) {
+  const TGxDisplayList* list = figure.HasTarget() ? figure->AsList() : nullptr;
+  for (std::int32_t i = 0; list && i < list->Size(); ++i)
+    if (const auto* text = RSe::Cast<TGxDisplayListText>(list->GetItem(i).GetTarget())) return text->GetString();
+  return {};
+}
+
+std::vector<std::uint8_t> Pixels(Canvas& canvas) { return canvas.Target().Picture().ToImage(); }
+
+Place PlaceOf(CanvasView& view, const OlGePoint3d& world) {
+  const GRxWorldCamera& camera = view.Context().GetCamera();
+  const OlGePoint3d shown = camera.GetProjectionMatrix() * camera.GetViewingMatrix() * world;
+  return {(shown.x + 1) / 2, (shown.y + 1) / 2};
+}
+
+TGxScenePath PickedPath(CanvasView& view, const Place& place) {
+  const auto hits = PickAt(view, place);
+  return hits.empty() ? TGxScenePath() : hits[0].path;
+}
+
+class AnnotatedPart : public testing::Test {
+ protected:
+  Workspace workspace{u"."};
+  Document& document = workspace.New(u"flange.part");
+  AnnotatedFlange flange{document};
+  Canvas canvas{1, 1, c_width, c_height};
+};
+
+TEST_F(AnnotatedPart, SaysWhatTheBodyMeasures) {
+  PopulateAnnotationsBelow(flange.annotations.ViewNode());
+  std::vector<WString> texts;
+  for (const auto& figure : FiguresBelow(flange.annotations.ViewNode())) texts.push_back(FirstText(figure));
+  for (const WString text : {u"\u230016 H7", u"\u230016 THRU", u"R35", u"60\u00B0", u"6\u00D7 \u23006.6 THRU",
+                             u"M30\u00D71.5 - 6g", u"24", u"8", u"1\u00D745\u00B0"})
+    EXPECT_EQ(std::ranges::count(texts, text), 1) << ToUtf8(text);
+  EXPECT_EQ(std::ranges::count(texts, WString()), 0);
+}
+
+TEST_F(AnnotatedPart, PopulatesOnlyWhatAChangeTouches) {
+  CanvasView view(canvas, 0, document.SceneRoot());
+  view.From(c_above).Draw();
+  const auto figures = FiguresBelow(flange.annotations.ViewNode());
+  for (int frame = 0; frame < 100; ++frame) view.Orbit(0.05);
+  EXPECT_TRUE(Changed(figures).empty());
+
+  flange.sizes.bore = 2;
+  ASSERT_TRUE(Part(document).Resize(flange.body, flange.sizes.Shape()));
+  view.Draw();
+  EXPECT_EQ(Changed(figures), (std::set<std::size_t>{0, 1}));
+  EXPECT_EQ(FirstText(flange.boreDiameter->GetDisplayList()->GetItem(0)), u"\u230020 H7");
+  EXPECT_EQ(FirstText(flange.boreNote->GetDisplayList()->GetItem(0)), u"\u230020 THRU");
+}
+
+TEST_F(AnnotatedPart, LooksTheSameAfterLoadingWithoutBeingPopulated) {
+  Document loaded(Part(document).Save());  // before it was ever drawn
+  const auto figures = FiguresBelow(PartAnnotations(loaded).ViewNode());
+  CanvasView(canvas, 0, document.SceneRoot()).From(c_above).Draw();
+  Canvas other(1, 1, c_width, c_height);
+  CanvasView(other, 0, loaded.SceneRoot()).From(c_above).Draw();
+  EXPECT_TRUE(Changed(figures).empty());
+  EXPECT_TRUE(Pixels(canvas) == Pixels(other));
+
+  flange.sizes.bore = 2;
+  ASSERT_TRUE(Part(loaded).Resize(*FindChild<PMxBodyNode>(Part(loaded).Node()).GetTarget(), flange.sizes.Shape()));
+  PopulateAnnotationsBelow(Part(loaded).Node());
+  EXPECT_EQ(FirstText(FiguresBelow(PartAnnotations(loaded).ViewNode())[0]), u"\u230020 H7");
+}
+
+TEST_F(AnnotatedPart, ACloneOutlivesItsSourceWithItsAnchor) {
+  flange.position->SetNodeId(5);
+  CanvasView(canvas, 0, flange.position).From(c_above).Draw();
+  auto* clone = static_cast<KWx3daGDTNode*>(RSeCloneCommander().Copy({flange.position}, document.Graphics()).at(0));
+  flange.position->Destroy(true);
+  EXPECT_EQ(clone->GetNodeId(), 0u);
+  EXPECT_TRUE(clone->IsDisplayListValid());
+  ASSERT_TRUE(clone->GetAnchorNode().HasTarget());
+  EXPECT_FALSE(clone->GetAnchorNode()->BoundingBox(nullptr).IsEmpty());
+
+  Canvas other(1, 1, c_width, c_height);
+  CanvasView(other, 0, clone).From(c_above).Draw();
+  EXPECT_TRUE(Pixels(canvas) == Pixels(other));
+}
+
+TEST_F(AnnotatedPart, TheNoteInTheWindowIsPickedThereFromAnySide) {
+  CanvasView view(canvas, 0, document.SceneRoot());
+  const TGxScenePath::Node note = flange.annotations.ViewNode().GetChildren().back();
+  for (const OlGeVector3d& direction : {c_above, OlGeVector3d(-1, 1, -0.2)}) {
+    view.From(direction).Zoom(0.5).Draw();
+    EXPECT_EQ(PickedPath(view, {0.05, 0.96}).Top(), note);
+    EXPECT_TRUE(PickedPath(view, {0.95, 0.96}).Empty());
+  }
+}
+
+TEST_F(AnnotatedPart, OccurrencesAreSwitchedAndPickedOneByOneAlsoInASection) {
+  Assembly pair = workspace.NewAssembly(u"pair.assembly");
+  const OlGeMatrix3d places[] = {OlGeMatrix3d::rotation(0.4, OlGeVector3d::kZAxis),
+                                 OlGeMatrix3d::translation({14, 0, 0}) * OlGeMatrix3d::rotation(0.3, {1, 0, 1})};
+  const std::uint32_t ids[] = {pair.Place(u"flange.part", places[0]), pair.Place(u"flange.part", places[1])};
+  const auto section = PushAttr<TGxSceneSliceCapAttr>(pair.Node());
+  section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+  section->SetPlane(0, {{0, 2, 0}, OlGeVector3d::kYAxis});  // takes away where the frames stand
+
+  const BBox frame = flange.position->BoundingBox(nullptr);
+  const OlGePoint3d lastLetter(frame.max.x - 0.25, frame.min.y + 0.25, flange.sizes.thickness);
+  CanvasView view(canvas, 0, &pair.Node());
+  view.From(c_above, {{-8, -8, -3}, {22, 8, 4}});
+  const auto picked = [&] {
+    view.Draw();
+    InstanceIds met;
+    for (const OlGeMatrix3d& place : places)
+      if (const TGxScenePath path = PickedPath(view, PlaceOf(view, place * lastLetter)); path.Contains(flange.position))
+        met.push_back(IdsAlong(path).at(0));
+    return met;
+  };
+  EXPECT_EQ(picked(), InstanceIds());
+  ShowAnnotations(pair, true);
+  EXPECT_EQ(picked(), (InstanceIds{ids[0], ids[1]}));
+  ShowAnnotations(pair, false, {ids[0]});
+  EXPECT_EQ(picked(), InstanceIds{ids[1]});
+
+  ShowAnnotations(pair, false);
+  pair.Activate({ids[0]});  // what is edited in place needs no switch
+  EXPECT_EQ(picked(), InstanceIds{ids[0]});
+}
+
+// --- Remarks ---------------------------------------------------------------------------------------------------------
+
+TEST(NoteGlyph, KeepsItsSizeAndIsPickedOnItsPictureOnly) {
+  Document document;
+  const OlGePoint3d point(1, 2, 3);
+  Notebook(document).Pin(u"Deburr", {}).Offset(point.asVector());
+  Document loaded(document.Save());
+  for (const double zoom : {0.1, 10.0}) {
+    Canvas canvas(1, 1, c_width, c_height);
+    CanvasView view(canvas, 0, loaded.SceneRoot());
+    view.From(c_above, {{0, 1, 2}, {2, 3, 4}});
+    view.Context().GetCamera().SetFieldOfView(-4 / zoom, 4 / zoom, -3 / zoom, 3 / zoom);
+    view.Draw();
+
+    BBox drawn, picked;
+    const GRxColor paper = canvas.Target().GetPixel(0, 0);
+    for (std::int32_t x = c_width / 2 - 8; x < c_width / 2 + 24; ++x)
+      for (std::int32_t y = c_height / 2 - 24; y < c_height / 2 + 8; ++y) {
+        if (canvas.Target().GetPixel(x, y) != paper) drawn.Extend(OlGePoint3d(x, y, 0));
+        const NoteFolder* met = Notebook::FolderOf(PickedPath(view, {(x + 0.5) / c_width, 1 - (y + 0.5) / c_height}));
+        if (met && met->text == u"Deburr") picked.Extend(OlGePoint3d(x, y, 0));
+      }
+    EXPECT_EQ(drawn.max - drawn.min, OlGeVector3d(15, 15, 0)) << zoom;
+    for (const OlGeVector3d& off : {picked.min - drawn.min, picked.max - drawn.max})
+      EXPECT_LE(std::max(std::abs(off.x), std::abs(off.y)), 1) << zoom;
+  }
+}
+
+TEST(NoteGlyph, IsMadeOnceForAFolderAndAttachedForItsLife) {
+  struct : NBxNoteGlyphNode::Extra {
+    void Attach(NBxNoteGlyphNode*, RSeRef<NBxFolder>, bool created) override { log += created ? "new " : "loaded "; }
+    void Detach(NBxNoteGlyphNode*, RSeRef<NBxFolder>) override { log += "gone "; }
+    std::string log;
+  } hook;
+  Document document;
+  auto* group = RSe::New<NBxNoteGlyphGroup>(document.Graphics(), RSe::New<NBxNotebook>(document.Model()));
+  auto* folder = RSe::New<NBxFolder>(document.Model());
+  group->CreateChild(group, folder);
+  group->CreateChild(group, folder);
+  Document(document.Save()).Save();
+  EXPECT_EQ(hook.log, "new loaded gone ");
+
+  NBxNoteGlyphNode* glyph = FindChild<NBxNoteGlyphNode>(*group).GetTarget();
+  EXPECT_FALSE(glyph->CanDraw());
+  const auto* clone = static_cast<NBxNoteGlyphNode*>(RSeCloneCommander().Copy({glyph}, document.Graphics()).at(0));
+  EXPECT_FALSE(clone->GetFolder().HasTarget());
+}
+
+}  // namespace
