@@ -7,6 +7,8 @@
 #include "app/custom/OtherBodies.h"
 #include "app/drawing/SheetItems.h"
 #include "app/drawingviews/ModelView.h"
+#include "app/imported/Embedding.h"
+#include "app/imported/ImportedItems.h"
 #include "app/mesh/MeshFolder.h"
 #include "app/mesh/Scanner.h"
 #include "app/model/Document.h"
@@ -213,6 +215,20 @@ void OnASheet(Document& document) {
   AddItem<Balloon>(view, {{{}, {3, 2, 0}}, u"1"});
 }
 
+void Imported(Document& document) {
+  using namespace imported;
+  DrawingDirectory::MakeIn(document.Database());
+  TGxGroupNode& paper = sheet::Inside(AddItem<sheet::Sheet>(*document.SceneRoot().GetTarget(), {6, 4}));
+  const Linework line{{{{1, 1, 0}, {2, 2, 0}}}, {{u"A"}}};
+  AddItem<OrlaEntity>(paper, {u"1F", line});
+  AddItem<Underlay>(paper, {line});
+  AddItem<imported::Sketch3d>(paper, {line});
+  AddItem<imported::Weld>(paper, {{1, 3, 0}, {1.5, 3, 0}});
+  AddItem<Captured>(paper, line);
+  BarChart chart({0.5});
+  Disconnect(Embed(paper, chart, {{3, 1, 0}, {3.5, 1.5, 0}}));
+}
+
 // A section and a broken raster view, whose model is closed afterwards.
 void Projected(Document& document) {
   using namespace sheet;
@@ -314,6 +330,7 @@ const std::vector<Recipe>& Recipes() {
       {"Scanned", Scanned},
       {"Overridden", nullptr, Overridden},
       {"OnASheet", OnASheet},
+      {"Imported", Imported},
       {"Projected", Projected},
   };
   return recipes;
