@@ -1,8 +1,13 @@
 #include "host/framework/FWxSceneDoc.h"
 
 #include "host/cachedgraphics/UFRxDocument.h"
+#include "host/framework/IFxAssemblyUtil.h"
+#include "host/framework/IFxServerDocument.h"
 #include "host/runtime/RSeDatabase.h"
+#include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/scene/nodes/TGxGroupNode.h"
+#include "host/scene/nodes/TGxInstanceNode.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
 
 namespace {
 
@@ -53,6 +58,26 @@ RSeInterfaceSet* FWx::InterfaceSet(FWxSceneDoc* document) {
 }
 
 FWxSceneDoc* SVxDocUtil::DocumentIn(const RSeInterfaceSet* set) { return RSe::Find<FWxSceneDoc>(set, c_document); }
+
+FWxSceneDoc* SVxDocUtil::GetServerDocument(FWxSceneDoc* document) {
+  const auto* served = RSe::Find<IFxServerDocument>(FWx::InterfaceSet(document), UTxGuidForIFxServerDocument);
+  return served ? served->GetServerDocument() : document;
+}
+
+FWxSceneDoc* SVxDocUtil::GetDocumentOfEditTarget(const FWxSceneDoc* document) {
+  const TGxSceneNode* root = document ? document->SceneRoot().GetTarget() : nullptr;
+  const SmartPtr<TGxEditTargetAttr> target =
+      root && root->Attributes() ? root->Attributes()->FindEditTargetAttr() : nullptr;
+  const TGxScenePath* path = target ? target->GetOccurrencePath() : nullptr;
+  if (!path) return nullptr;
+
+  TGxScenePath live;
+  if (!path->Top().HasTarget() || !path->Top()->IsCachedNode()) live = *path;
+  else if (const auto* assemblies = RSe::Find<IFxAssemblyUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxAssemblyUtil))
+    assemblies->GetLivePath(*path, live);
+  const auto* instance = dynamic_cast<const TGxInstanceNode*>(live.Top().GetTarget());
+  return DocumentOf(instance ? instance->InstancedNode().GetTarget() : live.Top().GetTarget());
+}
 
 FWxSceneDoc* SVxDocUtil::GetFactorySceneDoc(UFRxRep* member, std::int32_t loadOption) {
   const UFRxDocument* factory = member && member->Document() ? member->Document()->GetFactory() : nullptr;

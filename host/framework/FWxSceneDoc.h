@@ -106,6 +106,9 @@ struct SVxDocUtil {
   static FWxSceneDoc* GetFactorySceneDoc(UFRxRep* member, std::int32_t loadOption);
   static FWxSceneDoc* GetEditingLODMemberDoc(UFRxDocument* document);
 
+  static FWxSceneDoc* GetServerDocument(FWxSceneDoc* document);  // in whose windows it is shown; as a rule, itself
+  static FWxSceneDoc* GetDocumentOfEditTarget(const FWxSceneDoc* document);  // null while nothing is edited in place
+
   // The one that the user works in, and the one that he edits there.
   static FWxSceneDoc* GetActiveDocument() { return s_active; }
   static void SetActiveDocument(FWxSceneDoc* document) { s_active = document; }

@@ -8,9 +8,4 @@ inline constexpr UTxGUID UTxGuidForIFxServerDocument = UTxGUID::FromName(u"IFxSe
 class IFxServerDocument : public IFxNamedInterface<UTxGuidForIFxServerDocument> {
  public:
   virtual FWxSceneDoc* GetServerDocument() const = 0;
-
-  static FWxSceneDoc* Of(FWxSceneDoc* document) {
-    const auto* served = RSe::Find<IFxServerDocument>(FWx::InterfaceSet(document), UTxGuidForIFxServerDocument);
-    return served ? served->GetServerDocument() : document;
-  }
 };

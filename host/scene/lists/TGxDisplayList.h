@@ -8,7 +8,7 @@
 
 class RSeCloneCommander;
 class RSeStream;
-class TGxStencilWindows;
+class TGxDisplayListMask;
 class UTxResult;
 
 // Items in ordered slots, some of which may be empty. An item belongs to the list that is its parent, whoever else
@@ -109,24 +109,7 @@ class TGxDisplayListLOD : public TGxDisplayListSwitch {
   using TGxDisplayListSwitch::TGxDisplayListSwitch;
 };
 
-// A list that hides others behind it: dimensions and most 3D annotations are made of these. Draws as any list.
-class TGxDisplayListMask : public TGxDisplayList {
-  RSE_CLASS(TGxDisplayListMask)
- public:
-  using TGxDisplayList::TGxDisplayList;
-
-  std::int32_t GetMask() const { return m_mask; }
-  void SetMask(std::int32_t mask) { m_mask = mask; }
-  TGxStencilWindows* GetStencilWindows() const { return m_windows; }  // null by default; not owned, not stored
-  void SetStencilWindows(TGxStencilWindows* windows) { m_windows = windows; }
-  void UpdateStencil(void*) {}
-
- private:
-  std::int32_t m_mask = 0;
-  TGxStencilWindows* m_windows = nullptr;
-};
-
-// The masks of one view, in order; they may die meanwhile.
+// The masks that one list gives way to, in order; they may die meanwhile.
 class TGxStencilWindows {
  public:
   void ClearMasks() { m_masks.clear(); }
@@ -135,4 +118,20 @@ class TGxStencilWindows {
 
  private:
   std::vector<RSeRef<TGxDisplayListMask>> m_masks;
+};
+
+// A list that hides others behind it: dimensions and most 3D annotations are made of these. Draws as any list.
+class TGxDisplayListMask : public TGxDisplayList {
+  RSE_CLASS(TGxDisplayListMask)
+ public:
+  using TGxDisplayList::TGxDisplayList;
+
+  std::int32_t GetMask() const { return m_mask; }
+  void SetMask(std::int32_t mask) { m_mask = mask; }
+  TGxStencilWindows* GetStencilWindows() { return m_mask ? &m_windows : nullptr; }  // null without a mask; not stored
+  void UpdateStencil(void*) {}
+
+ private:
+  std::int32_t m_mask = 0;
+  TGxStencilWindows m_windows;
 };

@@ -33,6 +33,11 @@ TGxDisplayListNode& TGxDisplayListNode::operator=(const TGxDisplayListNode& othe
 
 TGxDisplayListNode::~TGxDisplayListNode() { delete m_displayList.GetTarget(); }
 
+void TGxDisplayListNode::SetDisplayList(RSeRef<TGxDisplayList> list) {
+  if (list.GetTarget() != m_displayList.GetTarget()) delete m_displayList.GetTarget();
+  m_displayList = list;
+}
+
 void TGxDisplayListNode::ClearDisplayList() {
   if (TGxDisplayList* list = m_displayList.GetTarget()) list->RemoveAll(true);
 }

@@ -23,6 +23,7 @@ class TGxDisplayListNode : public TGxGroupNode {
   ~TGxDisplayListNode() override;
 
   RSeRef<TGxDisplayList> GetDisplayList() const { return m_displayList; }  // may be empty
+  void SetDisplayList(RSeRef<TGxDisplayList> list);                        // takes it over, and destroys the former
   void ClearDisplayList();                                                 // deletes the items only
 
   // Decides what a pick on the list means; not owned. Null: every item that is met counts.

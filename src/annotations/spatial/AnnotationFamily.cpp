@@ -1,7 +1,7 @@
 #include "annotations/spatial/AnnotationFamily.h"
 
 #include "framework/core/Registry.h"
-#include "host/framework/IFxServerDocument.h"
+#include "host/framework/FWxSceneDoc.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
 KWTG_REGISTER_PLAIN(KWx3DNoteNode, KWx3DAnnotationNode)
@@ -20,7 +20,7 @@ bool KWx3DSymbolNode::IsOnScreen() const {
 bool KWx3DSymbolNode::IsAvailableInContext(TGxSceneContext* context) const {
   if (!IsOnScreen()) return true;
   FWxSceneDoc* document = SVxDocUtil::DocumentOf(this);
-  if (document != IFxServerDocument::Of(document)) return false;
+  if (document != SVxDocUtil::GetServerDocument(document)) return false;
   const TGxGraphicsContext* view = context ? context->GraphicsContext() : nullptr;
   return !view || !view->TestFlagAny(TGxGraphicsContext::NoScreenSpaceAnnotations);
 }

@@ -107,7 +107,7 @@ void KWx3DAnnotationNode::AddChild(RSeRef<TGxSceneNode> child) {
 // --- Masks -----------------------------------------------------------------------------------------------------------
 
 static TGxStencilWindows* WindowsOf(const KWx3DAnnotationNode& node) {
-  const TGxDisplayListMask* mask = node.MaskList();
+  TGxDisplayListMask* mask = node.MaskList();
   return mask ? mask->GetStencilWindows() : nullptr;
 }
 
@@ -119,13 +119,7 @@ void KWx3DAnnotationNode::UseMaskList() {
   auto* mask = RSe::New<TGxDisplayListMask>(this);
   if (!mask) return;
   mask->SetMask(1);
-  delete m_displayList.GetTarget();
-  m_displayList = mask;
-  LendStencilWindows();
-}
-
-void KWx3DAnnotationNode::LendStencilWindows() {
-  if (TGxDisplayListMask* mask = MaskList(); mask && mask->GetMask() != 0) mask->SetStencilWindows(&m_windows);
+  SetDisplayList(mask);
 }
 
 void KWx3DAnnotationNode::RefreshStencilMasks() {
@@ -166,15 +160,6 @@ TGxScenePath EditedOccurrence(TGxEditTargetAttr& target) {
 SmartPtr<TGxEditTargetAttr> EditTargetAt(const TGxSceneNode* root) {
   const TGxAttributeStack* attributes = root ? root->Attributes() : nullptr;
   return attributes ? attributes->FindEditTargetAttr() : nullptr;
-}
-
-// Null while nothing is edited in place there.
-const FWxSceneDoc* DocumentOfEditTarget(const FWxSceneDoc& document) {
-  const SmartPtr<TGxEditTargetAttr> target = EditTargetAt(document.SceneRoot().GetTarget());
-  if (!target) return nullptr;
-  const TGxScenePath::Node edited = EditedOccurrence(*target).Top();
-  const auto* instance = RSe::Cast<AMxComponentInstanceNode>(edited.GetTarget());
-  return instance ? SVxDocUtil::DocumentOf(instance->GetComponentNode()) : SVxDocUtil::DocumentOf(edited);
 }
 
 // While something is edited in place, only its own annotation views show, and those of the root.
@@ -218,7 +203,7 @@ bool KWx3DAnnotationNode::IsHiddenByModel(const TGxScenePath& path) const {
 bool KWx3DAnnotationNode::IsEditedInPlace() const {
   const FWxSceneDoc* own = SVxDocUtil::DocumentOf(this);
   const FWxSceneDoc* active = SVxDocUtil::GetActiveDocument();
-  return own && active && own != active && own == DocumentOfEditTarget(*active);
+  return own && active && own != active && own == SVxDocUtil::GetDocumentOfEditTarget(active);
 }
 
 bool KWx3DAnnotationNode::PassesVisitFilter(TGxNodeVisitFilter* filter) {
@@ -255,7 +240,6 @@ BBox KWx3daSceneUtils::GetBoundingBox(FWxSceneDoc* document, RSeRef<TGxDisplayLi
 void KWx3DAnnotationNode::Load(RSeStream&) { m_isListValid = true; }
 
 UTxResult KWx3DAnnotationNode::PostRestore(RSeMetaContext&) {
-  LendStencilWindows();
   Initialize(m_annotation);
   return {};
 }
@@ -294,7 +278,6 @@ UTxResult KWx3DAnnotationNode::Clone(KWx3DAnnotationNode* target, RSeCloneComman
 }
 
 UTxResult KWx3DAnnotationNode::PostClone(KWx3DAnnotationNode*, RSeCloneCommander*) {
-  LendStencilWindows();
   const RSeSegment* segment = RSe::SegmentOf(this);
   if (m_annotation.HasTarget() && !(segment && segment->IsLoading())) Initialize(m_annotation);
   return {};

@@ -75,7 +75,6 @@ class KWTG_API KWx3DAnnotationNode : public TGxDisplayListNode {
 
   void MakeOwnedObjects();
   void SetUpAnchor();
-  void LendStencilWindows();
   bool IsHiddenByModel(const TGxScenePath& path) const;
   bool IsEditedInPlace() const;
 
@@ -93,7 +92,6 @@ class KWTG_API KWx3DAnnotationNode : public TGxDisplayListNode {
   std::uint32_t m_nodeId = 0;
   RSeRef<KWx3DAnnotationNode> m_transientBase;
   RSeOneObjectObserver* m_observer = nullptr;
-  TGxStencilWindows m_windows;  // of the mask list, which goes with the node
 };
 
 class KWTG_API KWx3DAnnotationNode::Extra
