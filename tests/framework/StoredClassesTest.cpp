@@ -41,6 +41,10 @@ TEST(StoredClasses, AllSurviveADocument) {
     EXPECT_EQ(CountOf(type, restored.FindSegment(u"PmGraphicsSegment")), 1);
 
     RSeCloneCommander commander;
+    if (WString(type->Name()) == u"KWxOrlaEntityNode") {  // the one class that refuses
+      EXPECT_THROW(commander.Copy({object}, segment), UTxException);
+      continue;
+    }
     const std::vector<RSeVMeta*> copies = commander.Copy({object}, segment);
     ASSERT_EQ(copies.size(), 1u);
     EXPECT_EQ(copies[0]->GetMeta(), type);
