@@ -1,9 +1,29 @@
 #include "app/annotations/SampleAnnotations.h"
 #include "app/assembly/Workspace.h"
+#include "app/model/StaleAnnotations.h"
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
 #include "framework/attributes/NodeAttributes.h"
+#include "framework/attributes/VisibilityAttributes.h"
+#include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
+
+#include <cmath>
+
+// Hides the annotations whose plane is seen from its edge, as a designer would for a view from there.
+static void ShowLegible(const TGxGroupNode& group, const OlGeVector3d& toEye) {
+  PopulateAnnotationsBelow(group);
+  for (TGxGroupNode* child : ChildrenOf<TGxGroupNode>(group)) {
+    ShowLegible(*child, toEye);
+    if (auto* annotation = RSe::Cast<KWx3DAnnotationNode>(child)) {
+      const auto* content = RSe::Cast<TGxDisplayList>(annotation->GetDisplayList()->GetItem(0).GetTarget());
+      const OlGeMatrix3d* plane = content ? content->GetTransform() : nullptr;
+      const auto shown = FindAttr<KWxUserVisibilityAttr>(*annotation);
+      shown->SetVisibility(!plane || std::abs((*plane * OlGeVector3d::kZAxis).dotProduct(toEye)) > 0.5);
+      shown->SetPriority(shown->IsVisible() ? -1 : 1);
+    }
+  }
+}
 
 static void DrawPlaced(Pictures& pictures) {
   Workspace workspace(u"out");
@@ -33,12 +53,16 @@ SCENE(annotations, "a flange with dimensions, symbols and notes in space: change
   const OlGeVector3d above(0.04, -0.22, 1), front(0.12, -1, 0.05);
 
   Canvas canvas(2, 2, 800, 600);
-  CanvasView(canvas, 0, document.SceneRoot()).From(above).Zoom(1.1).Draw();
-  CanvasView(canvas, 1, document.SceneRoot()).From(front).Zoom(1.1).Draw();
+  const auto draw = [&](int panel, Document& shown, const OlGeVector3d& from) {
+    ShowLegible(*shown.SceneRoot().GetTarget(), from);
+    CanvasView(canvas, panel, shown.SceneRoot()).From(from).Zoom(1.1).Draw();
+  };
+  draw(0, document, above);
+  draw(1, document, front);
 
   flange.sizes.bore = 2.2;
   Part(document).Resize(flange.body, flange.sizes.Shape());
-  CanvasView(canvas, 2, document.SceneRoot()).From(above).Zoom(1.1).Draw();
+  draw(2, document, above);
 
   const RSeBytes stored = Part(document).Save();
   Document loaded(stored);
