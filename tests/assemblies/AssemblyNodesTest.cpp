@@ -9,6 +9,7 @@
 #include "host/scene/nodes/TGxDisplayListNode.h"
 #include "host/scene/nodes/TGxVisitor.h"
 #include "host/scene/view/TGxXMLContext.h"
+#include "modelnodes/assembly/AMxDOFNode.h"
 #include "modelnodes/assembly/ComponentPatternNodes.h"
 #include "tests/assemblies/AssemblyFixture.h"
 #include "tests/support/OldPart.h"
@@ -138,8 +139,8 @@ TEST_F(AssemblyNodesTest, AnInstanceThatStaysWhereItIsTellsNobody) {
 
 TEST_F(AssemblyNodesTest, OnlyItsOwnerDestroysTheGlyphOfFreedoms) {
   const auto glyphOf = [](const Instance& node) -> RSeRefBase { return node.GetDOFNode(); };
-  auto* glyph = RSe::New<TGxDisplayListNode>(&root);
-  auto* owner = RSe::New<Instance>(&root, nullptr, RSeRef<AMxDOFNode>::UncheckedCast(glyph), At(0));
+  auto* glyph = RSe::New<AMxDOFNode>(&root, RSeRef<RDxComponentInstance>());
+  auto* owner = RSe::New<Instance>(&root, nullptr, glyph, At(0));
   const RSeRefBase given = glyphOf(*owner);
   root.AddChild(owner);
   {

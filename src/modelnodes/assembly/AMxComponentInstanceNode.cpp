@@ -9,6 +9,7 @@
 #include "host/framework/IFxComponentInstanceUtil.h"
 #include "host/framework/ModelObjects.h"
 #include "host/utility/UTxUtil.h"
+#include "modelnodes/assembly/AMxDOFNode.h"
 #include "modelnodes/assembly/AMxPositionOverrideAttribute.h"
 
 template <>
@@ -31,10 +32,7 @@ KWTG_HOOK(AMxComponentInstanceNode, c_pExtra)
 
 AMxComponentInstanceNode::AMxComponentInstanceNode(RSeRef<RDxComponentInstance> instance, RSeRef<AMxDOFNode> freedom,
                                                    const OlGeMatrix3d& matrix)
-    : Observing(matrix),
-      m_instance(instance),
-      m_freedom(RSeRef<TGxSceneNode>::UncheckedCast(freedom)),
-      m_isBoxInvalid(true) {
+    : Observing(matrix), m_instance(instance), m_freedom(freedom), m_isBoxInvalid(true) {
   m_ownedFreedom.node = m_freedom;
   c_pExtra->InitializeData(this);
 }

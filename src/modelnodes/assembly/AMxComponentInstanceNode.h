@@ -27,7 +27,7 @@ class KWTG_API AMxComponentInstanceNode : public Observing<AMxComponentInstanceN
   ~AMxComponentInstanceNode() override;
 
   RSeRef<RDxComponentInstance> ComponentInstance() const { return m_instance; }
-  RSeRef<AMxDOFNode> GetDOFNode() const { return RSeRef<AMxDOFNode>::UncheckedCast(m_freedom); }
+  RSeRef<AMxDOFNode> GetDOFNode() const { return m_freedom; }
   RSeRef<KWxComponentNode> GetComponentNode() const;  // loads it; empty for a gap
 
   // What occurrence paths call this instance. For the hook to set.
@@ -68,7 +68,7 @@ class KWTG_API AMxComponentInstanceNode : public Observing<AMxComponentInstanceN
 
   // Stays with the node that has it: copies get none, and assigning changes nothing.
   struct Ownership {
-    RSeRef<TGxSceneNode> node;
+    RSeRef<AMxDOFNode> node;
 
     Ownership() = default;
     Ownership(const Ownership&) {}
@@ -85,7 +85,7 @@ class KWTG_API AMxComponentInstanceNode : public Observing<AMxComponentInstanceN
   UTxResult Clone(AMxComponentInstanceNode* target, RSeCloneCommander* commander);
 
   RSeRef<RDxComponentInstance> m_instance;
-  RSeRef<TGxSceneNode> m_freedom;
+  RSeRef<AMxDOFNode> m_freedom;
   Ownership m_ownedFreedom;
   std::uint32_t m_id = 0;
   bool m_isBoxInvalid = false;

@@ -1,0 +1,93 @@
+#pragma once
+
+#include "framework/core/Export.h"
+#include "host/scene/nodes/TGxInstanceNode.h"
+#include "host/scene/nodes/TGxScenePath.h"
+#include "host/scene/nodes/TGxVisitor.h"
+#include "host/scene/retained/TGxSpatialDBBridge.h"
+#include "host/scene/walk/TGxOccurrenceTree.h"
+
+#include <memory>
+
+// What a preview knows of an AMxCachedGraphicsInstanceNode, which lies in a higher folder.
+class KWTG_API CachedBoxSource {
+ public:
+  virtual void AcceptForBBox(TGxVisitor* visitor) = 0;
+
+ protected:
+  ~CachedBoxSource() = default;
+};
+
+// The occurrences of one preview, with a spatial database of their own.
+class KWTG_API AMxTransientOccurrenceTree : public TGxOccurrenceTree {
+  RSE_CLASS(AMxTransientOccurrenceTree)
+ public:
+  explicit AMxTransientOccurrenceTree(const RSeStream* stream) : TGxOccurrenceTree(stream) {}
+  explicit AMxTransientOccurrenceTree(RSeRef<TGxOccurrenceTree> outer);
+
+ private:
+  std::unique_ptr<TGxSpatialDBBridge> m_ownBridge;
+};
+
+// Has nodes draw without a trace in the picture, so that they are ready for retained drawing. Each group is visited
+// once.
+class KWTG_API TGxDummyRenderVisitor : public TGxRenderVisitor {
+ public:
+  TGxDummyRenderVisitor(TGxRenderContext* context, GRxDrawTarget* target);
+  TGxDummyRenderVisitor(const TGxDummyRenderVisitor&) = delete;
+  ~TGxDummyRenderVisitor() override;
+
+  using TGxRenderVisitor::Visit;
+  void Visit(RSeRef<TGxGroupNode> node) override;
+};
+
+// Shows a preview, as of a component that is being placed; never stored. What it shows should be a group: it is asked
+// to draw and pick by this node, and again by the walk.
+class KWTG_API AMxTransientInstanceNode : public TGxInstanceNode {
+  RSE_CLASS(AMxTransientInstanceNode)
+ public:
+  explicit AMxTransientInstanceNode(RSeRef<TGxSceneNode> node) : TGxInstanceNode(node) {}
+  explicit AMxTransientInstanceNode(const RSeStream* stream) : TGxInstanceNode(stream) {}
+  AMxTransientInstanceNode(const AMxTransientInstanceNode&) = default;  // names the same tree, without owning it
+  AMxTransientInstanceNode& operator=(const AMxTransientInstanceNode&) = default;
+  ~AMxTransientInstanceNode() override;
+
+  // The occurrence of the live scene whose retained graphics stand for the preview.
+  void AssociatedInstance(RSeRef<TGxInstanceNode> instance, const TGxScenePath& path);
+  RSeRef<TGxInstanceNode> AssociatedInstance() const { return m_associated; }
+  const TGxScenePath& AssociatedPath() const { return m_associatedPath; }
+  void ClearAssociation() { AssociatedInstance({}, {}); }
+  bool IsAssociated() const { return m_associated.HasTarget() || !m_associatedPath.Empty(); }
+
+  RSeRef<AMxTransientOccurrenceTree>& LocalOccurrenceTree() { return m_tree; }
+  void BuildLocalOccurrenceTree(TGxGraphicsContext* graphics, RSeRef<TGxOccurrenceTree> outer);  // unless it has one
+  void ClearLocalOccurrenceTree();
+
+  void ClearCachedBBox() { m_box = {}; }  // it is kept while the access flag CachesNetBox is on
+
+  void Accept(TGxVisitor* visitor) override;
+  void Render(TGxRenderContext* context) override;
+  void Select(TGxSelectionContextBase* context) override;
+  BBox NetBoundingBox(TGxSceneContext* context) override;
+
+ private:
+  // Stays with the node that built it: copies get none, and assigning changes nothing.
+  struct Ownership {
+    RSeRef<AMxTransientOccurrenceTree> tree;
+
+    Ownership() = default;
+    Ownership(const Ownership&) {}
+    Ownership& operator=(const Ownership&) { return *this; }
+  };
+
+  void AcceptRetained(TGxVisitor& visitor);
+  bool WantsDummyPass() const;
+  void RunDummyPass(TGxVisitor& visitor);
+  bool AcceptCachedBox(TGxVisitor& visitor);
+
+  RSeRef<TGxInstanceNode> m_associated;
+  TGxScenePath m_associatedPath;
+  RSeRef<AMxTransientOccurrenceTree> m_tree;
+  Ownership m_owned;
+  BBox m_box;
+};

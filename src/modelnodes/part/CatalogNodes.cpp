@@ -1,0 +1,27 @@
+#include "modelnodes/part/CatalogNodes.h"
+
+#include "framework/core/Registry.h"
+
+KWTG_REGISTER_FIELDS(PMxCatalogFeatureNode, TGxDisplayListNode, RSeField(&PMxCatalogFeatureNode::m_matrix),
+                     RSeField(&PMxCatalogFeatureNode::m_renders))
+KWTG_REGISTER_FIELDS(PMxCatalogIntermediateNode, TGxGroupNode, RSeField(&PMxCatalogIntermediateNode::m_matrix),
+                     RSeField(&PMxCatalogIntermediateNode::m_computedOffset))
+
+void PMxCatalogFeatureNode::SetMatrix(const OlGeMatrix3d& matrix) {
+  m_matrix = matrix;
+  NotifyChanges(Transform);
+}
+
+void PMxCatalogFeatureNode::EnableRender(bool enable) {
+  m_renders = enable;
+  NotifyChanges(Rebuild);
+}
+
+void PMxCatalogFeatureNode::Render(TGxRenderContext* context) {
+  if (m_renders) TGxDisplayListNode::Render(context);
+}
+
+void PMxCatalogIntermediateNode::SetMatrix(const OlGeMatrix3d& matrix) {
+  m_matrix = matrix;
+  NotifyChanges(Transform);
+}
