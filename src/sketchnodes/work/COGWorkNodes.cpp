@@ -1,0 +1,93 @@
+#include "sketchnodes/work/COGWorkNodes.h"
+
+#include "framework/core/Registry.h"
+#include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/nodes/TGxSelectionContextBase.h"
+#include "host/scene/view/FWxColorScheme.h"
+#include "sketchnodes/work/WorkGlyphs.h"
+
+using namespace workglyph;
+
+KWTG_REGISTER_FIELDS(KWxCOGWorkplaneNode, TGxDisplayListNode, RSeField(&KWxCOGWorkplaneNode::m_cog),
+                     RSeField(&KWxCOGWorkplaneNode::m_flags), RSeField(&KWxCOGWorkplaneNode::m_lowerLeft),
+                     RSeField(&KWxCOGWorkplaneNode::m_upperRight), RSeField(&KWxCOGWorkplaneNode::m_matrix))
+KWTG_REGISTER_FIELDS(KWxCOGWorkpointNode, TGxDisplayListNode, RSeField(&KWxCOGWorkpointNode::m_cog),
+                     RSeField(&KWxCOGWorkpointNode::m_flags), RSeField(&KWxCOGWorkpointNode::m_matrix))
+KWTG_HOOK(KWxCOGWorkplaneNode, c_pExtra)
+KWTG_HOOK(KWxCOGWorkpointNode, c_pExtra)
+
+COGWorkNode::COGWorkNode(RSeRef<KWxCOGNode> cog, std::int32_t depth, std::int32_t priority) : m_cog(cog) {
+  Enable2DComponent(true);
+  StandInFront(depth, priority);
+  PushScreenSize(*m_displayList.GetTarget());
+}
+
+const OlGeMatrix3d& COGWorkNode::Matrix(TGxSceneContext*) {
+  return m_matrix.setTranslation(GetPoint() - OlGePoint3d());
+}
+
+OlGePoint3d COGWorkNode::GetPoint() {
+  const KWxCOGNode* cog = m_cog.GetTarget();
+  return cog ? cog->GetCachedCG() : OlGePoint3d();
+}
+
+KWxCOGWorkplaneNode::KWxCOGWorkplaneNode(RSeRef<KWxCOGNode> cog, std::int32_t kind)
+    : COGWorkNode(cog, 20, 3), m_upperRight(2, 2, 0) {
+  const OlGeVector3d &x = OlGeVector3d::kXAxis, &y = OlGeVector3d::kYAxis, &z = OlGeVector3d::kZAxis;
+  m_flags = static_cast<std::uint32_t>(kind);
+  if (kind == ZY) m_matrix.setCoordSystem({}, z, y, x);
+  if (kind == XZ) m_matrix.setCoordSystem({}, x, z, y);
+}
+
+void KWxCOGWorkplaneNode::BuildDisplayList(const OlGePoint3d& lowerLeft, const OlGePoint3d& upperRight,
+                                           RSeRef<TGxDisplayList> list) {
+  BuildPlane(list, CornersOf(lowerLeft, upperRight));
+}
+
+void KWxCOGWorkplaneNode::UpdateBox(const OlGePoint3d& lowerLeft, const OlGePoint3d& upperRight,
+                                    RSeRef<TGxDisplayList> list) {
+  MovePlane(list, CornersOf(lowerLeft, upperRight));
+}
+
+void KWxCOGWorkplaneNode::Render(TGxRenderContext* context) { RenderPlane(context); }
+
+void KWxCOGWorkplaneNode::Select(TGxSelectionContextBase* context) {
+  c_pExtra->SetSelector(this);
+  EnsureBuilt(context);
+  WorkGlyphNode::Select(context);
+}
+
+BBox KWxCOGWorkplaneNode::BoundingBox(TGxSceneContext* context) {
+  return PlacedBox(BoxOf(std::array{m_lowerLeft, m_upperRight}), context);
+}
+
+void KWxCOGWorkplaneNode::OnTranslateAttributes(TGxSceneContext* context, TGxDLNodePrimAttrStack* stack) {
+  ColorPlane(context, *stack, FWxColorScheme::WorkPlaneFront, FWxColorScheme::WorkPlaneBack);
+}
+
+KWxCOGWorkpointNode::KWxCOGWorkpointNode(RSeRef<KWxCOGNode> cog) : COGWorkNode(cog, 50, 5) {}
+
+void KWxCOGWorkpointNode::BuildDisplayList(RSeRef<TGxDisplayList> list) {
+  SetFlag(c_built);
+  BuildPoint(list, {});
+}
+
+void KWxCOGWorkpointNode::Render(TGxRenderContext* context) {
+  EnsureBuilt(context);
+  WorkGlyphNode::Render(context);
+}
+
+void KWxCOGWorkpointNode::Select(TGxSelectionContextBase* context) {
+  c_pExtra->SetSelector(this);
+  EnsureBuilt(context);
+  WorkGlyphNode::Select(context);
+}
+
+BBox KWxCOGWorkpointNode::BoundingBox(TGxSceneContext* context) {
+  EnsureBuilt(context);
+  return OriginBox(context);
+}
+
+void KWxCOGWorkpointNode::OnTranslateAttributes(TGxSceneContext*, TGxDLNodePrimAttrStack* stack) {
+  ColorByScheme(*stack, FWxColorScheme::WorkPoint);
+}

@@ -1,0 +1,45 @@
+#include "sketchnodes/work/WorkGlyphNode.h"
+
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/attributes/VisibilityAttributes.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/lists/TGxDisplayListMesh.h"
+#include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "sketchnodes/work/WorkGlyphs.h"
+
+using namespace workglyph;
+
+void WorkGlyphNode::EnsureBuilt(TGxSceneContext* context) {
+  if (!IsFlagOn(c_built) && m_displayList.HasTarget()) Build(context);
+  SetFlag(c_built);
+}
+
+void WorkGlyphNode::StandInFront(std::int32_t depth, std::int32_t priority) {
+  PushAttr<KWxUserVisibilityAttr>(*this, -1, true);
+  PushInFront(*m_displayList.GetTarget());
+  Push<TGxDepthPriorityPrimAttr>(*m_displayList.GetTarget(), depth, priority);
+}
+
+void WorkGlyphNode::RenderPlane(TGxRenderContext* context) {
+  EnsureBuilt(context);
+  if (PreparePlane(m_displayList, context, 0, TGxRenderStyle::Faces)) TGxDisplayListNode::Render(context);
+}
+
+void WorkGlyphNode::ColorPlane(TGxSceneContext* context, TGxDLNodePrimAttrStack& stack, std::int32_t front,
+                               std::int32_t back) {
+  EnsureBuilt(context);  // views ask for the colours before they first draw
+  auto* fill = ItemAt<TGxDisplayListMesh>(m_displayList, Fill);
+  if (fill && context && context->AttributeStack()) ColorPlaneByScheme(stack, fill, front, back);
+}
+
+BBox WorkGlyphNode::PlacedBox(const BBox& box, TGxSceneContext* context) const {
+  if (context) return box.TransformedBy(context->NetXform());
+  const OlGeMatrix3d* transform = m_displayList.HasTarget() ? m_displayList->GetTransform() : nullptr;
+  return transform ? box.TransformedBy(*transform) : box;
+}
+
+BBox WorkGlyphNode::OriginBox(TGxSceneContext* context) const {
+  const BBox own = PlacedBox(BBox(OlGePoint3d(), OlGePoint3d()), nullptr);
+  return context ? PlacedBox(own, context) : own;
+}

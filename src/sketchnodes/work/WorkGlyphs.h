@@ -1,0 +1,64 @@
+#pragma once
+
+#include <array>
+
+#include "host/geometry/OlGePoint3d.h"
+#include "host/runtime/RSeNew.h"
+#include "host/scene/lists/TGxDLModelProxy.h"
+#include "host/scene/lists/TGxDisplayList.h"
+
+class TGxDisplayListMesh;
+class TGxDLNodePrimAttrStack;
+class TGxRenderContext;
+
+// The items that show planes and points, whichever node has them, and their colours.
+namespace workglyph {
+
+using List = RSeRef<TGxDisplayList>;
+using Proxy = SmartPtr<TGxDLModelProxy>;  // may be null
+using Corners = std::array<OlGePoint3d, 4>;
+
+// Where the items of a plane stand in its list; these are their ids too.
+enum EPlaneItem : std::int32_t { Fill = 0, FirstBorder = 1, FirstGrip = 5, Label = 9 };
+
+// Priorities: what a node makes of the attributes in force wins over what its list has.
+inline constexpr std::int32_t c_own = 1, c_translated = 3;
+
+// Null when the item is missing or of another class.
+template <class Item>
+Item* ItemAt(const List& list, std::int32_t index) {
+  return list.HasTarget() ? RSe::Cast<Item>(list->GetItem(index).GetTarget()) : nullptr;
+}
+
+// Makes the attribute beside the item and gives it to the item.
+template <class A, class... X>
+void Push(TGxDisplayListItem& item, X&&... arguments) {
+  item.PushAttribute(RSe::New<A>(&item, std::forward<X>(arguments)...));
+}
+
+void PushSolidLines(TGxDisplayList& list, float width = 1);
+void PushInFront(TGxDisplayList& list);  // of the model
+void PushScreenSize(TGxDisplayList& list, const OlGePoint3d& centre = {});
+
+// Makes the proxy the list's, and the list the proxy's.
+void Tie(const List& list, const Proxy& proxy);
+
+// Hot points with consecutive ids, which are shown and hidden together.
+void AddGrips(const List& list, std::span<const OlGePoint3d> points, std::uint32_t firstId, bool visible,
+              const Proxy& proxy);
+
+Corners CornersOf(const OlGePoint3d& lowerLeft, const OlGePoint3d& upperRight);
+BBox BoxOf(std::span<const OlGePoint3d> points);
+void BuildPlane(const List& list, const Corners& corners, const Proxy& proxy = nullptr);
+void MovePlane(const List& list, const Corners& corners);
+void BuildPoint(const List& list, const OlGePoint3d& position, const Proxy& proxy = nullptr);
+
+// Shows the fill when the view has all render styles of `needed` and one of `oneOf`. False: the plane is not drawn.
+bool PreparePlane(const List& list, TGxRenderContext* context, std::uint32_t needed, std::uint32_t oneOf);
+bool IsLeftOut(const TGxRenderContext* context);  // of the shadows that are being drawn
+
+// The numbers are items of the colour scheme.
+void ColorByScheme(TGxDLNodePrimAttrStack& stack, std::int32_t item);
+void ColorPlaneByScheme(TGxDLNodePrimAttrStack& stack, TGxDisplayListMesh* fill, std::int32_t front, std::int32_t back);
+
+}  // namespace workglyph

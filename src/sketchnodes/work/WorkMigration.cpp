@@ -1,0 +1,39 @@
+#include "sketchnodes/work/WorkMigration.h"
+
+#include <algorithm>
+
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/attributes/VisibilityAttributes.h"
+#include "framework/core/SegmentMigration.h"
+#include "sketchnodes/work/KWxWorkaxisNode.h"
+#include "sketchnodes/work/KWxWorkplaneNode.h"
+#include "sketchnodes/work/KWxWorkpointNode.h"
+
+using VisibilityContext = KWxWorkGeometryVisibilityMigrationContext;
+
+VisibilityContext* VisibilityContext::Get(RSeSegment* segment) {
+  return dynamic_cast<VisibilityContext*>(RSe::SegmentMigrationContext(segment, RSeMeta<KWxWorkplaneNode>::Get(), 0));
+}
+
+static void MigrateVisibility(WorkFeatureNode& node, VisibilityContext* context) {
+  constexpr std::int32_t oldHidingPriority = 1, hidingPriority = 4;
+  const SmartPtr<KWxUserVisibilityAttr> attribute = FindAttr<KWxUserVisibilityAttr>(node);
+  if (!attribute) return;
+  const bool visible = attribute->IsVisible();
+  if (!visible && attribute->GetPriority().value == oldHidingPriority) attribute->SetPriority(hidingPriority);
+  if (!context) return;
+  if (auto* plane = dynamic_cast<KWxWorkplaneNode*>(&node)) context->PutWorkplane(plane, visible);
+  if (auto* axis = dynamic_cast<KWxWorkaxisNode*>(&node)) context->PutWorkaxis(axis, visible);
+  if (auto* point = dynamic_cast<KWxWorkpointNode*>(&node)) context->PutWorkpoint(point, visible);
+}
+
+void MigrateWorkFeature(WorkFeatureNode& node, const RSeRef<RSeIDed>& model, RSeMetaType* stored,
+                        bool tellsApplication) {
+  node.Initialize(model);
+  RSeSegment* segment = RSe::SegmentOf(model);
+  const std::int32_t version = stored->Version();
+  if (version == 0) MigrateVisibility(node, tellsApplication ? VisibilityContext::Get(segment) : nullptr);
+  if (!tellsApplication || !model.HasTarget()) return;
+  for (std::int32_t step = std::max(version, 1); step <= c_lastQueuedWorkVersion; ++step)
+    QueueForMigration(&node, segment, {stored, step});
+}
