@@ -15,7 +15,6 @@ KWTG_REGISTER_FIELDS(NBxGlyphNode, TGxSceneNode, RSeField(&NBxGlyphNode::m_locat
 KWTG_HOOK(NBxGlyphNode, c_pExtra)
 KWTG_REGISTER_PLAIN(NBxGlyphGroup, TGxGroupNode)
 KWTG_REGISTER_PLAIN(NBxTransformNode, TGxInstanceNode)
-KWTG_REGISTER_TRANSIENT(NBxGlyphGroupSceneTag, TGxSceneTag)
 
 NBxGlyphNode::NBxGlyphNode(OlGePoint3d location) : m_location(location) {}
 NBxGlyphNode::NBxGlyphNode(const RSeStream* stream) : TGxSceneNode(stream) {}

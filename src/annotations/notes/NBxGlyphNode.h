@@ -76,7 +76,6 @@ class KWTG_API NBxGlyphGroup : public TGxGroupNode {
 
 // Marks a group of glyphs: its type is its own, not the node's.
 class KWTG_API NBxGlyphGroupSceneTag : public TGxSceneTag {
-  RSE_CLASS(NBxGlyphGroupSceneTag)
  public:
   using TGxSceneTag::TGxSceneTag;
   const std::type_info& GetTypeId() const override { return typeid(*this); }

@@ -10,7 +10,8 @@
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 
-KWTG_REGISTER_TRANSIENT(DLxHLRRasterNode, TGxSpatialDLNode)
+// Not under its base: who looks for nodes with a spatial list passes this one by.
+KWTG_REGISTER_TRANSIENT(DLxHLRRasterNode, TGxSceneNode)
 
 void DLxHLRRasterNode::AddBody(RSeRef<DLxBodyDisplayList> body, std::int32_t kind) {
   if (!body.GetTarget() || !m_displayList.GetTarget()) return;

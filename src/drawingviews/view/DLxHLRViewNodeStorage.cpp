@@ -14,6 +14,7 @@ struct RSeRow<DLxHLRViewNode> {
   using N = DLxHLRViewNode;
   using Parent = DLxViewNode;
   static constexpr UTxLiteralStr name = u"DLxHLRViewNode";
+  static constexpr UTxGUID guid{0x8A6D1381, 0x11D1, 0x6B56, {0x60, 0x00, 0x38, 0xBD, 0x86, 0x1C, 0x3C, 0xB0}};
   static constexpr std::uint16_t version = 18;
   static constexpr std::tuple fields{RSeField(&N::m_viewFlags),
                                      RSeField(&N::m_faceList).Followed(),

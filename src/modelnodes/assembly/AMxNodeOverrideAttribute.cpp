@@ -14,7 +14,6 @@ template <>
 struct RSeRow<AMxNodeOverrideAttribute> {
   using T = AMxNodeOverrideAttribute;
   using Parent = AMxOverrideAttributeBase;
-  using Embedded = std::tuple<UFRxRef>;
   static constexpr UTxLiteralStr name = u"AMxNodeOverrideAttribute";
   static constexpr std::uint16_t version = 2;
   static constexpr std::tuple fields{RSeField(&T::m_node).Followed()};

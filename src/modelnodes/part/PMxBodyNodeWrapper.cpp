@@ -2,7 +2,15 @@
 
 #include "framework/core/Registry.h"
 
-KWTG_REGISTER_TRANSIENT(PMxBodyNodeWrapper, PMxBodyNode)
+template <>
+struct RSeRow<PMxBodyNodeWrapper> {
+  using Parent = PMxBodyNode;
+  static constexpr UTxLiteralStr name = u"PMxBodyNodeWrapper";
+  static constexpr bool transient = true;
+  static constexpr std::uint32_t wrapper = 0x4000;  // for other libraries; the runtime does not read it
+  static constexpr std::uint32_t flags = RSeMetaType::Always | RSeMetaType::Identity | wrapper;
+};
+KWTG_REGISTER(PMxBodyNodeWrapper)
 
 // The wrapper of a node that is still to be filled would have the hook fill it too, with all the bodies.
 static RSeRef<PMxBodyNode> Filled(RSeRef<PMxBodyNode> node) {
