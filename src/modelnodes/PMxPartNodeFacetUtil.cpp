@@ -5,11 +5,12 @@
 #include "bodydl/solid/TGxBodyDLEntity.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
-#include "framework/core/ClassByName.h"
+#include "framework/core/IsA.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/scene/lists/TGxDisplayListPolyLine.h"
 #include "modelnodes/assembly/AMxAssmNode.h"
 #include "modelnodes/assembly/AMxComponentInstanceNode.h"
+#include "modelnodes/assembly/OwnComponentNodes.h"
 #include "modelnodes/part/PMxBodyNode.h"
 #include "modelnodes/part/PMxPartNode.h"
 
@@ -46,9 +47,10 @@ PMxPartNode* Util::GetPartNode(RSeDatabase* database, std::uint32_t) {
 }
 
 static PMxBodyNode* FindInWeldsAndSimulations(const AMxAssmNode& assembly, const MIxBODY& body) {
-  const ClassByName isWeld(u"KWxWeldbeadInstanceNode"), isSimulation(u"KWxSimulationInstanceNode");
   for (const AMxComponentInstanceNode* instance : ChildrenOf<AMxComponentInstanceNode>(assembly)) {
-    if (!(isWeld(*instance) || isSimulation(*instance)) || !instance->GetComponentNode().HasTarget()) continue;
+    if (!IsA<KWxWeldbeadInstanceNode, KWxSimulationInstanceNode>(*instance) ||
+        !instance->GetComponentNode().HasTarget())
+      continue;
     if (PMxBodyNode* found = instance->GetComponentNode()->GetBodyNode(body, false).GetTarget()) return found;
   }
   return nullptr;

@@ -3,6 +3,7 @@
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Children.h"
 #include "framework/core/Describe.h"
+#include "framework/core/IsA.h"
 #include "framework/core/Registry.h"
 #include "framework/outlines/PMxFeatureOutline.h"
 #include "host/framework/FWxSceneDoc.h"
@@ -76,9 +77,7 @@ void KWxComponentNode::Activate() {
 }
 
 RSeRef<KWxCOGNode> KWxComponentNode::GetCOGNode() {
-  const RSeMetaType* type = RSeMetaType::Get(u"KWxCOGNode");
-  return RSeRef<KWxCOGNode>::UncheckedCast(FindChild<TGxSceneNode>(
-      *this, [&](const TGxSceneNode& child) { return type && type->IsMetaBaseOf(child.GetMeta()); }));
+  return RSeRef<KWxCOGNode>::UncheckedCast(FindChild<TGxSceneNode>(*this, IsA<KWxCOGNode>));
 }
 
 // --- Outlines

@@ -2,6 +2,7 @@
 
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/WorkFeatureAttributes.h"
+#include "framework/core/IsA.h"
 #include "host/graphics/targets/GRxUtil.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/scene/nodes/TGxDataUtil.h"
@@ -10,6 +11,8 @@
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxVisualStyle.h"
+
+class SCxSketchNode;
 
 namespace {
 
@@ -99,10 +102,9 @@ GRxMaterial PMxBodyNodeUtil::MixMaterials(const GRxMaterial& a, const GRxMateria
 bool PMxBodyNodeUtil::IsSliceCappingEnabled(TGxSceneSliceCapAttr* section, bool isPartDocument) {
   if (!section || !section->GetSlicingMode()) return false;
   if (isPartDocument || Preferences().GetSliceContent()) return true;
-  const RSeMetaType* sketch = RSeMetaType::Get(u"SCxSketchNode");
-  return std::ranges::any_of(section->GetExceptionPaths(), [&](const TGxScenePath& path) {
+  return std::ranges::any_of(section->GetExceptionPaths(), [](const TGxScenePath& path) {
     const TGxSceneNode* whole = path.Top().GetTarget();
-    return whole && sketch && sketch->IsMetaBaseOf(whole->GetMeta());
+    return whole && IsA<SCxSketchNode>(*whole);
   });
 }
 

@@ -4,6 +4,7 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
 #include "framework/core/Describe.h"
+#include "framework/core/IsA.h"
 #include "framework/core/Registry.h"
 #include "framework/outlines/PMxBodyOutline.h"
 #include "host/framework/FWxSceneDoc.h"
@@ -16,6 +17,12 @@
 #include "modelnodes/part/AGxInstanceNode.h"
 #include "modelnodes/part/AGxMultiBodyNode.h"
 #include "modelnodes/part/PMxBodyNode.h"
+
+class KWxWorkaxisNode;
+class KWxWorkplaneNode;
+class KWxWorkpointNode;
+class S3xSketch3dNode;
+class SCxSketchNode;
 
 template <>
 struct RSeRow<PMxPartNode> {
@@ -122,12 +129,6 @@ bool PMxPartNode::IsBaseFeature() {
 
 // --- Other nodes -----------------------------------------------------------------------------------------------------
 
-// Their classes may be unknown here: they are told by name.
-static bool IsA(const TGxSceneNode& node, const WString& className) {
-  const RSeMetaType* type = RSeMetaType::Get(className);
-  return type && type->IsMetaBaseOf(node.GetMeta());
-}
-
 // The last folder first; within one, in order.
 static std::vector<RSeRef<TGxMeshFeatureNode>> MeshFeaturesOf(const PMxPartNode& part) {
   std::vector<RSeRef<TGxMeshFeatureNode>> features;
@@ -164,11 +165,10 @@ void PMxPartNode::GetMeshBodyNodes(std::vector<RSeRef<TGxMeshBodyNode>>& nodes) 
 }
 
 TGxScenePath PMxPartNode::GetNodeScenePath(std::uint32_t id) {
-  static constexpr const char16_t* c_classes[] = {u"KWxWorkplaneNode", u"KWxWorkaxisNode", u"KWxWorkpointNode",
-                                                  u"SCxSketchNode", u"S3xSketch3dNode"};
   TGxScenePath path;
   const RSeRef<TGxSceneNode> node = FindChild<TGxSceneNode>(*this, [&](const TGxSceneNode& child) {
-    return child.GetNodeId() == id && std::ranges::any_of(c_classes, [&](auto name) { return IsA(child, name); });
+    return child.GetNodeId() == id &&
+           IsA<KWxWorkplaneNode, KWxWorkaxisNode, KWxWorkpointNode, SCxSketchNode, S3xSketch3dNode>(child);
   });
   if (node.HasTarget()) path.Push(node);
   return path;
