@@ -21,7 +21,8 @@ template <>
 struct RSeRow<InstanceModel> {
   using Parent = RDxComponentInstance;
   static constexpr UTxLiteralStr name = u"InstanceModel";
-  static constexpr std::tuple fields{RSeField(&InstanceModel::m_id), RSeField(&InstanceModel::m_file)};
+  static constexpr std::tuple fields{RSeField(&InstanceModel::m_id), RSeField(&InstanceModel::m_file),
+                                     RSeField(&InstanceModel::m_isSuppressed)};
 };
 RSE_REGISTER_IN(InstanceModel, c_applicationLibrary)
 
@@ -126,6 +127,12 @@ RSeRef<FWxRenderingStyle> AssemblyModel::StyleOf(const GRxColor& color) {
 static void AnnounceChange(const RSeRef<InstanceModel>& instance) {
   RSeEvent changed(instance, RSeEvent::ObjectChanged, false);
   RSeNotifier::NotifyOf(changed);
+  if (Workspace* workspace = instance.HasTarget() ? Workspace::Of(*instance.GetTarget()) : nullptr)
+    workspace->Announce(*instance.GetTarget(), {AssemblyChange::Move, instance->Id()});
+}
+
+void AssemblyModel::Announce(const AssemblyChange& change) const {
+  if (Workspace* workspace = Workspace::Of(*this)) workspace->Announce(*this, change);
 }
 
 void AssemblyModel::Move(InstanceModel& instance, const OlGeMatrix3d& place) {

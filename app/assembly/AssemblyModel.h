@@ -41,9 +41,14 @@ class InstanceModel : public RDxComponentInstance {
   std::uint32_t Id() const { return m_id; }
   ComponentFile* File() const { return m_file.GetTarget(); }  // null for a component that lies in the assembly itself
 
+  // It keeps its place and all that is said of it, but its component is neither loaded nor shown.
+  bool IsSuppressed() const { return m_isSuppressed; }
+  void SetSuppressed(bool suppressed) { m_isSuppressed = suppressed; }
+
  private:
   std::uint32_t m_id = 0;
   RSeRef<ComponentFile> m_file;
+  bool m_isSuppressed = false;
 };
 
 // So many elements, each one step further than the one before.
@@ -98,6 +103,14 @@ class PatternModel : public RDxComponentPattern {
   std::vector<RSeRef<ElementModel>> m_elements;
 };
 
+// What an edit has done to an assembly, for those who keep an image of it.
+struct AssemblyChange {
+  enum EKind { Structure /* its instances, or what overrides them */, Looks, Move };
+
+  EKind kind;
+  std::uint32_t moved = 0;  // the id of that instance
+};
+
 class AssemblyModel : public RDxAssembly, public IFxAssembly {
   RSE_CLASS(AssemblyModel)
  public:
@@ -115,6 +128,7 @@ class AssemblyModel : public RDxAssembly, public IFxAssembly {
 
   // Tells those who observe the instance, now and when the move is undone or redone.
   void Move(InstanceModel& instance, const OlGeMatrix3d& place);
+  void Announce(const AssemblyChange& change) const;  // to the workspace, which only takes note
 
   // Named sets of other places for what stands in sub-assemblies.
   UTxGUID AddPositionalState(const WString& name);
@@ -140,5 +154,6 @@ template <class T, class... A>
 T& AssemblyModel::Add(A&&... arguments) {
   T* member = RSe::New<T>(this, static_cast<std::uint32_t>(m_members.size() + 1), std::forward<A>(arguments)...);
   m_members.push_back(member);
+  Announce({AssemblyChange::Structure});
   return *member;
 }

@@ -34,7 +34,7 @@ class InstanceNodes : public AMxComponentInstanceNode::Extra {
   void OnInitialize(Node* node) override {
     RSeNotifier::NotifyOnEventTo(node->ComponentInstance(), c_changed, node);
     const InstanceModel* instance = ModelOf(node);
-    if (instance && instance->File()) node->SetInstancedNode(instance->File()->Node());
+    if (instance && instance->File() && !instance->IsSuppressed()) node->SetInstancedNode(instance->File()->Node());
   }
 
   bool OnEvent(Node* node, const RSeEvent*) override {

@@ -82,6 +82,7 @@ void Assembly::ForgetOccurrencesOfDeleted() {
 // --- Looks -----------------------------------------------------------------------------------------------------------
 
 bool Assembly::SetHidden(const InstanceIds& occurrence, bool hidden) {
+  Model().Announce({AssemblyChange::Looks});
   if (AMxComponentInstanceNode* own = occurrence.size() == 1 ? NodeOf(occurrence[0]) : nullptr) {
     own->DetachAttribute(FindAttr<KWxUserVisibilityAttr>(*own));
     if (hidden) own->AttachAttribute(RSe::New<KWxUserVisibilityAttr>(own, PriorityAt(occurrence), false));
@@ -98,6 +99,7 @@ bool Assembly::SetHidden(const InstanceIds& occurrence, bool hidden) {
 }
 
 bool Assembly::SetColor(const InstanceIds& occurrence, const GRxColor& color) {
+  Model().Announce({AssemblyChange::Looks});
   const auto attach = [&](TGxSceneNode& node, PMxPartDrawAttr* look) {
     look->SetPartMaterial(Model().StyleOf(color));
     look->SetPriority(PriorityAt(occurrence));
@@ -130,10 +132,14 @@ PMxBodyNode* Assembly::ReplaceBody(const InstanceIds& occurrence, std::uint32_t 
   auto* record = RSe::New<AmRxOccurrenceOverride>(m_model, PassivePath(occurrence));
   record->SetOriginalNodeId(node->GetNodeId(), bodyId);
   Node().AttachAttribute(RSe::New<AMxNodeOverrideAttribute>(m_node, node, record, m_node, false));
+  Model().Announce({AssemblyChange::Structure});
   return node;
 }
 
-void Assembly::RestoreBodies(const InstanceIds& occurrence) { RemoveAt<AMxNodeOverrideAttribute>(Node(), occurrence); }
+void Assembly::RestoreBodies(const InstanceIds& occurrence) {
+  RemoveAt<AMxNodeOverrideAttribute>(Node(), occurrence);
+  Model().Announce({AssemblyChange::Structure});
+}
 
 // --- Places ----------------------------------------------------------------------------------------------------------
 
@@ -155,10 +161,12 @@ bool Assembly::SetPosition(const InstanceIds& occurrence, const OlGeMatrix3d& pl
 void Assembly::RestorePosition(const InstanceIds& occurrence, const UTxGUID& state) {
   RemoveAt<AMxPositionOverrideAttribute>(
       Node(), occurrence, [&](const AMxPositionOverrideAttribute& position) { return position.GetPRId() == state; });
+  Model().Announce({AssemblyChange::Structure});
 }
 
 void Assembly::SetPositionalState(const UTxGUID& state) {
   Model().SetPositionalState(state);
+  Model().Announce({AssemblyChange::Structure});
   for (const SmartPtr<AMxPositionOverrideAttribute>& position : AttributesOf<AMxPositionOverrideAttribute>(Node()))
     if (!position->GetPRId().IsNull()) Node().NotifyAttributeChanged(*position);
 }

@@ -18,6 +18,7 @@ class AtOccurrence : public Base {
   const RDxPassiveOccPath& Ids() const { return m_ids; }
 
   const std::type_info& GetTypeId() const override { return typeid(Base); }
+  bool SkipInLWG() override { return true; }
   const TGxScenePath* GetOccurrencePath() override {
     if (!Base::GetOccurrencePath()->IsValid() && m_assembly.HasTarget())
       this->SetPendingPath(FindOccurrence(*m_assembly.GetTarget(), m_ids));

@@ -19,12 +19,11 @@ struct Workspace::Entry : IFxInterface {
 
   Workspace& workspace;
   WString name;
-  UFRxDocument record;
   std::unique_ptr<Document> document;
 };
 
 // None for a name that would lead out of the folder: assemblies from anywhere may hold any.
-static std::optional<IFxDocument::EType> TypeOf(const WString& name) {
+std::optional<IFxDocument::EType> Workspace::TypeOf(const WString& name) {
   if (!IsFileSpec(name) || name.find(u'\0') != WString::npos) return {};
   if (name.ends_with(u".part")) return IFxDocument::Part;
   if (name.ends_with(u".assembly")) return IFxDocument::Assembly;
@@ -55,12 +54,18 @@ void Workspace::Tell(const WString& name, const WString& trouble) { m_messages.p
 
 // --- Documents -------------------------------------------------------------------------------------------------------
 
+UFRxDocument& Workspace::RecordOf(const WString& name) {
+  std::unique_ptr<UFRxDocument>& record = m_records[name];
+  if (!record) record = std::make_unique<UFRxDocument>();
+  return *record;
+}
+
 Document& Workspace::Enter(const WString& name, std::unique_ptr<Document> document) {
   Entry& entry = *(m_documents[name] = std::make_unique<Entry>(*this, name));
   entry.document = std::move(document);
   entry.document->SceneDoc().SetPath(PathOf(name));
   entry.document->Database().Interfaces().Add(Entry::c_guid, &entry);
-  entry.record.Describe(entry.document->Database());
+  RecordOf(name).Describe(entry.document->Database());
   return *entry.document;
 }
 
@@ -70,6 +75,7 @@ Document& Workspace::New(const WString& name) {
   Document& document = Enter(name, std::make_unique<Document>(*type));
   if (*type == IFxDocument::Part) Part{document};
   else Assembly::In(document);
+  OnEntered(name, document, true);
   return document;
 }
 
@@ -104,6 +110,7 @@ Document* Workspace::Open(const WString& name) {
   Document& document = Enter(name, std::move(read));
   document.SceneDoc().SetComponent(ComponentIn(document)->GetLogicalComponent());
   if (!document.SceneDoc().IsPartDocument()) Assembly::In(document).Model().PublishStateNames();
+  OnEntered(name, document, false);
   return &document;
 }
 
@@ -112,9 +119,10 @@ std::optional<Assembly> Workspace::OpenAssembly(const WString& name) {
   return document ? std::optional(Assembly::In(*document)) : std::nullopt;
 }
 
-bool Workspace::Save(const WString& name) {
+bool Workspace::Write(const WString& name) {
   Document* document = Find(name);
   if (!document) return false;
+  OnSaving(name);
   const bool isPart = document->SceneDoc().IsPartDocument();
   if (!isPart) Assembly::In(*document).PrepareForSaving();
   try {
@@ -127,10 +135,24 @@ bool Workspace::Save(const WString& name) {
   return false;
 }
 
+bool Workspace::Save(const WString& name) {
+  if (!Write(name)) return false;
+  OnSaved({name});
+  return true;
+}
+
 bool Workspace::SaveAll() {
   bool areSaved = true;
-  for (const auto& [name, entry] : m_documents) areSaved &= Save(name);
+  std::vector<WString> saved;
+  for (const auto& [name, entry] : m_documents)
+    if (Write(name)) saved.push_back(name);
+    else areSaved = false;
+  OnSaved(saved);
   return areSaved;
+}
+
+void Workspace::Announce(const RSeIDed& inAssembly, const AssemblyChange& change) {
+  OnChanged(EntryOf(inAssembly)->name, change);
 }
 
 // --- One within another ----------------------------------------------------------------------------------------------

@@ -8,6 +8,8 @@
 #include <memory>
 #include <optional>
 
+class UFRxDocument;
+
 // The documents of one folder, which go by the names of their files: "bolt.part", "gearbox.assembly". Each is read when
 // it is first wanted, and stays until the workspace goes; views of them go first.
 //
@@ -17,7 +19,7 @@
 class Workspace {
  public:
   explicit Workspace(const WString& folder);
-  ~Workspace();
+  virtual ~Workspace();
   Workspace(const Workspace&) = delete;
   Workspace& operator=(const Workspace&) = delete;
 
@@ -40,9 +42,22 @@ class Workspace {
   bool MayPlace(const WString& name, const AssemblyModel& into);
   KWxComponentNode* ComponentOf(const ComponentFile& file);  // null: its instances are gaps
 
+  void Announce(const RSeIDed& inAssembly, const AssemblyChange& change);
+
   WString PathOf(const WString& name) const { return m_folder + u"/" + name; }
   const std::vector<WString>& FilesRead() const { return m_filesRead; }
   const std::vector<WString>& Messages() const { return m_messages; }  // for the user
+
+ protected:
+  // What is known of a document whether it is in memory or not; made when it is first asked for.
+  UFRxDocument& RecordOf(const WString& name);
+  static std::optional<IFxDocument::EType> TypeOf(const WString& name);  // none for what is no name of a document
+  void Tell(const WString& name, const WString& trouble);
+
+  virtual void OnEntered(const WString& /*name*/, Document&, bool /*isNew*/) {}  // it is in memory, and whole
+  virtual void OnChanged(const WString& /*assembly*/, const AssemblyChange&) {}
+  virtual void OnSaving(const WString& /*name*/) {}
+  virtual void OnSaved(const std::vector<WString>& /*names*/) {}  // all that one command has written
 
  private:
   struct Entry;
@@ -50,11 +65,12 @@ class Workspace {
   static Entry* EntryOf(const RSeIDed& object);
   Document& Enter(const WString& name, std::unique_ptr<Document> document);
   std::unique_ptr<Document> Read(const WString& name);
+  bool Write(const WString& name);
   bool Contains(const WString& outer, const WString& inner);  // or is it
-  void Tell(const WString& name, const WString& trouble);
   void TellOfCircle(const WString& placed, const Entry& assembly);
 
   WString m_folder;
+  std::map<WString, std::unique_ptr<UFRxDocument>> m_records;  // outlive the documents
   std::map<WString, std::unique_ptr<Entry>> m_documents;
   std::vector<WString> m_filesRead, m_messages;
 };

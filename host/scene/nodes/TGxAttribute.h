@@ -42,6 +42,7 @@ class TGxAttribute : public RSeCountedObj {
   virtual const TGxScenePath* GetOccurrencePath() { return nullptr; }
   virtual std::vector<TGxScenePath> GetExceptionPaths() { return {}; }
   virtual bool IsVisibilityAttr() const { return false; }
+  virtual bool SkipInLWG() { return false; }  // is about live occurrences, which a light-weight view must not load
 
   virtual void AddToDump(CStringArray& lines);
   virtual void AddToXML(TGxXMLContext* context) const;
@@ -80,7 +81,6 @@ class TGxOccSpecAttribute : public TGxAttribute {
   static constexpr std::uint32_t c_lastNodeOnly = 0x80000000;  // of its path: not for what stands below that node
   virtual std::uint32_t GetInclusionFilter() { return 0; }
   virtual bool IsAlwaysRelevant() { return false; }
-  virtual bool SkipInLWG() { return false; }
 
   // Keeps a path that was worked out until a node on it dies.
   virtual void SetPendingPath(const TGxScenePath& path);

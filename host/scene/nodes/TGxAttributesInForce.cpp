@@ -27,7 +27,8 @@ void TGxAttributesInForce::Push(const TGxScenePath& path, const TGxAttributeStac
   if (!m_waiting.empty()) TakeArrivals(path);
   if (!own) return;
   std::uint32_t index = 0;
-  for (const SmartPtr<TGxAttribute>& attribute : *own) Take(path, attribute, index++);
+  for (const SmartPtr<TGxAttribute>& attribute : *own)
+    if (!m_isLightWeight || !attribute->SkipInLWG()) Take(path, attribute, index++);
 }
 
 void TGxAttributesInForce::Pop() {

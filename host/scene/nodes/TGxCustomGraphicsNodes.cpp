@@ -30,7 +30,8 @@ template <>
 struct RSeRow<TGxCustomGraphicsNode> {
   using Parent = TGxGroupNode;
   static constexpr UTxLiteralStr name = u"TGxCustomGraphicsNode";
-  static constexpr std::tuple fields{RSeField(&TGxCustomGraphicsNode::m_clientId)};
+  static constexpr std::tuple fields{RSeField(&TGxCustomGraphicsNode::m_clientId),
+                                     RSeField(&TGxCustomGraphicsNode::m_nodeId)};
 };
 RSE_REGISTER(TGxCustomGraphicsNode)
 
@@ -39,7 +40,8 @@ struct RSeRow<TGxCustomGraphicsGroupDLNode> {
   using Parent = TGxDisplayListNode;
   static constexpr UTxLiteralStr name = u"TGxCustomGraphicsGroupDLNode";
   static constexpr std::tuple fields{RSeField(&TGxCustomGraphicsGroupDLNode::m_allowSlicing),
-                                     RSeField(&TGxCustomGraphicsGroupDLNode::m_onlyInEditContext)};
+                                     RSeField(&TGxCustomGraphicsGroupDLNode::m_onlyInEditContext),
+                                     RSeField(&TGxCustomGraphicsGroupDLNode::m_nodeId)};
 };
 RSE_REGISTER(TGxCustomGraphicsGroupDLNode)
 

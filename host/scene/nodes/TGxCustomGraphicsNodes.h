@@ -23,10 +23,13 @@ class TGxCustomGraphicsNode : public TGxGroupNode {
 
   const WString& GetClientID() const { return m_clientId; }
   void SetClientID(const WString& id) { m_clientId = id; }
+  std::uint32_t GetNodeId() const override { return m_nodeId; }
+  void SetNodeId(std::uint32_t id) override { m_nodeId = id; }
   ENodeType NodeType() const override { return CustomGraphics; }
 
  private:
   WString m_clientId;
+  std::uint32_t m_nodeId = 0;
 };
 
 class TGxCustomGraphicsGroupDLNode : public TGxDisplayListNode {
@@ -47,6 +50,8 @@ class TGxCustomGraphicsGroupDLNode : public TGxDisplayListNode {
   void SetOnlyInEditContext(bool only) { m_onlyInEditContext = only; }
 
   void RealizeNode(TGxRealizationContext* context) override;
+  std::uint32_t GetNodeId() const override { return m_nodeId; }
+  void SetNodeId(std::uint32_t id) override { m_nodeId = id; }
   ENodeType NodeType() const override { return CustomGraphicsGroup; }
   bool IsSlicingIgnored() const override { return !m_allowSlicing; }
 
@@ -61,5 +66,6 @@ class TGxCustomGraphicsGroupDLNode : public TGxDisplayListNode {
 
  private:
   std::vector<CWnd*> m_visibleViews;
+  std::uint32_t m_nodeId = 0;
   bool m_allowSlicing = true;
 };

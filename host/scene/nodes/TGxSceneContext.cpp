@@ -3,11 +3,14 @@
 #include "host/scene/nodes/TGxCompiledAttribute.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/nodes/TGxSceneNode.h"
+#include "host/scene/view/TGxGraphicsContext.h"
 
 #include <algorithm>
 
 TGxSceneContext::TGxSceneContext(TGxGraphicsContext* graphicsContext)
-    : m_graphicsContext(graphicsContext), m_levels(1) {}
+    : m_graphicsContext(graphicsContext),
+      m_levels(1),
+      m_attributes(graphicsContext && graphicsContext->TestFlagAny(TGxGraphicsContext::LightWeight)) {}
 
 TGxSceneContext::~TGxSceneContext() = default;
 

@@ -119,6 +119,7 @@ class TGxGraphicsContext {
     LevelAttached = 0x4000,  // as an attachment of this kind
     NoScreenSpaceAnnotations = 0x8000,
     Retains2DGraphics = 0x20000,
+    LightWeight = 0x40000,  // shows an assembly from its cache
   };
   bool TestFlagAll(std::uint32_t flags) const { return (m_flags & flags) == flags; }
   bool TestFlagAny(std::uint32_t flags) const { return m_flags & flags; }
