@@ -209,6 +209,10 @@ RSeRef<TGxGroupNode> TGxSceneNode::GetParent() const {
   return {};
 }
 
+bool TGxSceneNode::StandsIn(const TGxGroupNode& group) const {
+  return std::ranges::find(m_groups, RSeRef<TGxGroupNode>(&group)) != m_groups.end();
+}
+
 RSeSegment* TGxSceneNode::TransientSegment() const {
   const RSeDatabase* database = RSe::DatabaseOf(this);
   return database ? database->FindSegment({}) : nullptr;

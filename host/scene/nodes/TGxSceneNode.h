@@ -194,8 +194,9 @@ class TGxSceneNode : public RSeIDed {
   }
   bool IsAccessFlagOn(std::uint8_t flag) const { return m_accessFlags & flag; }
 
-  RSeRef<TGxGroupNode> GetParent() const;  // the first group that the node was added to and still stands in
-  RSeSegment* TransientSegment() const;    // the document's; null when it has none
+  RSeRef<TGxGroupNode> GetParent() const;          // the first group that the node was added to and still stands in
+  bool StandsIn(const TGxGroupNode& group) const;  // was added and not removed; never goes through its children
+  RSeSegment* TransientSegment() const;            // the document's; null when it has none
 
   // How the scene below a root was compiled for retained drawing; may be empty.
   RSeRef<TGxOccurrenceTree> GetOccurrenceTree() const { return m_occurrenceTree; }
