@@ -4,6 +4,7 @@
 #include "framework/core/Children.h"
 #include "host/cachedgraphics/UFRxOccurrence.h"
 #include "host/scene/nodes/TGxSceneTagMap.h"
+#include "modelnodes/assembly/AMxDOFNode.h"
 #include "modelnodes/assembly/ComponentPatternNodes.h"
 
 #include <algorithm>
@@ -46,6 +47,17 @@ ComponentFile* Assembly::FileToPlace(const WString& document) {
 std::uint32_t Assembly::Place(const WString& document, const OlGeMatrix3d& place) {
   ComponentFile* file = FileToPlace(document);
   return file ? AddInstance(file, place, nullptr).Id() : 0;
+}
+
+// The instance's node owns the glyph but does not show it.
+std::uint32_t Assembly::PlaceLoose(const WString& document, const OlGeMatrix3d& place) {
+  ComponentFile* file = FileToPlace(document);
+  if (!file) return 0;
+  InstanceModel& instance = Model().Add<InstanceModel>(file, place);
+  auto* freedoms = RSe::New<AMxDOFNode>(m_node, &instance);
+  Node().AddChild(RSe::New<AMxComponentInstanceNode>(m_node, &instance, freedoms, place));
+  Node().AddChild(freedoms);
+  return instance.Id();
 }
 
 std::uint32_t Assembly::Repeat(const WString& document, const OlGeMatrix3d& first,
@@ -126,6 +138,18 @@ bool Assembly::Move(std::uint32_t id, const OlGeMatrix3d& place) {
   return instance;
 }
 
+bool Assembly::SetSuppressed(std::uint32_t id, bool suppressed) {
+  auto* instance = RSe::Cast<InstanceModel>(Model().Find(id));
+  AMxComponentInstanceNode* node = NodeOf(id);
+  if (!instance || !node || !instance->File()) return false;
+  instance->SetSuppressed(suppressed);
+  node->SetInstancedNode(suppressed ? RSeRef<TGxSceneNode>() : instance->File()->Node());
+  UFRxNotificationField showsAnother(EUFRxFieldID::Representation);
+  node->RespondToChange(&showsAnother, nullptr);
+  Model().Announce({AssemblyChange::Structure});
+  return true;
+}
+
 bool Assembly::Delete(std::uint32_t id) {
   RDxNode* member = Model().Find(id);
   if (!RSe::Cast<InstanceModel>(member) && !RSe::Cast<PatternModel>(member)) return false;
@@ -141,6 +165,7 @@ void Assembly::DeleteMember(RDxNode* member) {
   else if (const auto* element = RSe::Cast<ElementModel>(member)) DeleteMember(element->Member());
   else if (!RSe::Cast<InstanceModel>(member)) return;
   delete member;
+  Model().Announce({AssemblyChange::Structure});
 }
 
 // --- The whole -------------------------------------------------------------------------------------------------------

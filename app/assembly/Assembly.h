@@ -25,6 +25,8 @@ class Assembly {
 
   // --- Instances and patterns, by their ids. Components are documents of the workspace, and are not read for this ---
   std::uint32_t Place(const WString& document, const OlGeMatrix3d& place = {});
+  // The same for one that is still free to move: it gets a glyph of its freedoms, hidden at first. Others are grounded.
+  std::uint32_t PlaceLoose(const WString& document, const OlGeMatrix3d& place);
   // A pattern; with several repetitions one of patterns, the outermost first.
   std::uint32_t Repeat(const WString& document, const OlGeMatrix3d& first, const std::vector<Repetition>& repetitions);
   bool SetCount(std::uint32_t pattern, std::uint32_t count);  // adds or deletes elements at its end
@@ -32,7 +34,13 @@ class Assembly {
 
   AMxComponentInstanceNode* NodeOf(std::uint32_t instance) const;
   bool Move(std::uint32_t instance, const OlGeMatrix3d& place);  // may be undone
+  bool SetSuppressed(std::uint32_t instance, bool suppressed);   // one of another document
   bool Delete(std::uint32_t instanceOrPattern);                  // with all that is said of its occurrences
+
+  // --- OwnComponents.cpp: instances of what has no document. Bodies are of the assembly's own partition ------------
+  std::uint32_t Weld(const std::vector<MIxBODY>& beads);  // all beads of an assembly are one instance
+  std::uint32_t AddSimulation(const std::vector<MIxBODY>& bodies, const GRxColor& color);
+  std::uint32_t AddVirtual(const WString& name, const OlGePoint3d& at);  // a glyph marks it
 
   // --- AssemblyOccurrences.cpp: single occurrences, at any depth ----------------------------------------------------
   TGxScenePath PathOf(const InstanceIds& occurrence) const;  // from below the root to its instance; empty without

@@ -79,6 +79,22 @@ void MakeHousing(Workspace& workspace) {
       .With(lid, At(0, 0, Gearbox::c_ceiling));
 }
 
+// Fillet welds along the outside of the wall, which stop short of its corners.
+std::vector<MIxBODY> MakeBeads(const RSeRef<MIxPartition>& partition) {
+  constexpr double c_leg = 0.5, c_margin = 0.25;
+  const std::vector<OlGePoint2d> wall = Octagon(Gearbox::c_halfLength, Gearbox::c_halfWidth, Gearbox::c_corner);
+  std::vector<MIxBODY> beads;
+  for (std::size_t i = 0; i + 1 < wall.size(); ++i) {
+    const double dx = wall[i].x - wall[i + 1].x, dy = wall[i].y - wall[i + 1].y;
+    const OlGeMatrix3d backAlongWall = At(wall[i + 1].x, wall[i + 1].y, Gearbox::c_floor) *
+                                       OlGeMatrix3d::rotation(std::atan2(dy, dx) + pi / 2, OlGeVector3d::kZAxis) *
+                                       OlGeMatrix3d::rotation(pi / 2, OlGeVector3d::kXAxis) * At(0, 0, c_margin);
+    const MIxExtrusion fillet{{{0, 0}, {c_leg, 0}, {0, c_leg}}, std::hypot(dx, dy) - 2 * c_margin};
+    beads.push_back(MakeBody(partition, fillet, backAlongWall));
+  }
+  return beads;
+}
+
 void MakeBearing(Workspace& workspace) {
   NewPart bearing(workspace, u"bearing.part", c_steel);
   bearing.With(c_bearing.InnerRace()).With(c_bearing.OuterRace());
@@ -123,6 +139,8 @@ Gearbox::Gearbox(Workspace& workspace) : assembly(workspace.NewAssembly(c_name))
   caps = assembly.Repeat(u"cap.part", At(c_shaftsAt[0], 0, c_top), {onBoth});
   bolts = assembly.Repeat(u"bolt.part", At(c_shaftsAt[0] + c_cap.boltCircle / 2, 0, c_top + c_cap.thickness),
                           {onBoth, Repetition::Ring(c_cap.boltCount, OlGeVector3d::kZAxis, {c_shaftsAt[0], 0, 0})});
+  weld = assembly.Weld(MakeBeads(workspace.Find(c_name)->Partition()));
+  oil = assembly.AddVirtual(u"Gear oil", {0, -c_halfWidth, c_floor});
 }
 
 // --- The hinges ------------------------------------------------------------------------------------------------------

@@ -17,6 +17,7 @@ struct Gearbox {
   Assembly assembly;
   std::uint32_t housing, shafts[2];
   std::uint32_t caps, bolts;  // patterns: a row, and a row of rings
+  std::uint32_t weld, oil;    // the beads at the foot of the wall, and a virtual component
   std::uint32_t gear;         // within "shaft.assembly"
 };
 

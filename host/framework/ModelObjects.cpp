@@ -13,6 +13,7 @@
   };                                              \
   RSE_REGISTER(T)
 #include "host/framework/ModelObjects.def"
+MODEL_CLASS(RDxAssyConstraint, RDxConstraint)
 MODEL_CLASS(RDxConstraint3, RDxNode)
 #undef MODEL_CLASS
 

@@ -68,6 +68,13 @@ class RDxConstraint : public RDxNode {
   WString m_name;
 };
 
+class RDxAssyConstraint : public RDxConstraint {
+  RSE_CLASS(RDxAssyConstraint)
+ public:
+  RDxAssyConstraint() = default;
+  explicit RDxAssyConstraint(const RSeStream* stream) : RDxConstraint(stream) {}
+};
+
 class RDxConstraint3 : public RDxNode {
   RSE_CLASS(RDxConstraint3)
  public:
