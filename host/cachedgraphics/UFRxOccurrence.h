@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/cachedgraphics/UFRxInstance.h"
 #include "host/scene/view/TGxValue.h"
 #include "host/utility/UFRxPassiveOccPath.h"
 
@@ -12,6 +13,8 @@ enum class EUFRxTargetStatus : std::int32_t { Loaded = 1, Loadable = 2, Unresolv
 class UFRxOccurrence {
  public:
   TGX_BOTH(UFRxPassiveOccPath, PassiveOccPath)
+  TGX_BOTH(UFRxActiveOccPath, ActiveOccPath)
+  TGX_BOTH(UFRxRep*, Rep, nullptr)  // of what it places
   TGX_BOTH(EUFRxTargetStatus, TargetStatus, EUFRxTargetStatus::Loaded)
 
   bool HasScenePath() const {

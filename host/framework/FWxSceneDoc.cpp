@@ -1,13 +1,18 @@
 #include "host/framework/FWxSceneDoc.h"
 
+#include "host/cachedgraphics/CGxCacheFile.h"
 #include "host/cachedgraphics/UFRxDocument.h"
+#include "host/cachedgraphics/UFRxLWNotification.h"
 #include "host/framework/IFxAssemblyUtil.h"
 #include "host/framework/IFxServerDocument.h"
+#include "host/framework/ModelObjects.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/scene/nodes/TGxGroupNode.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
+
+#include <sstream>
 
 namespace {
 
@@ -52,6 +57,45 @@ RSeRef<TGxGroupNode> FWxSceneDoc::SceneRoot() const {
 }
 
 RSeRef<TGxSceneNode> FWxSceneDoc::PartRoot() const { return m_partRoot.HasTarget() ? m_partRoot : SceneRoot(); }
+
+bool FWxSceneDoc::SetCacheFile(const WString& path) {
+  m_cache = std::make_shared<CGx::CacheFile>();
+  if (!m_cache->Load(path)) m_cache = nullptr;
+  return GraphicsFromCache();
+}
+
+// A loan outlasts the next SetCache.
+UTxHolder<Ns::IStorageBase> FWxSceneDoc::GraphicsCacheStorage() const {
+  return {m_cache.get(), [kept = m_cache](Ns::IStorageBase*) {}};
+}
+
+UTxHolder<CGx::CacheMetaDataSource> FWxSceneDoc::CacheMetaData() const {
+  return {m_cache.get(), [kept = m_cache](CGx::CacheMetaDataSource*) {}};
+}
+
+std::int32_t FWxSceneDoc::CacheProperty() const { return m_cache ? m_cache->property : 0; }
+
+UTxHolder<std::istream> FWxSceneDoc::OccurrenceDataStream() const {
+  if (!m_cache) return {};
+  const auto lines = std::make_shared<std::stringstream>();
+  m_cache->WriteNotificationRecords(*lines);
+  return {lines.get(), [lines](std::istream*) {}};
+}
+
+void FWxSceneDoc::SetCacheContext(UFRxRep* root, const UFRxPassiveOccPath& path) {
+  if (UFRxComponent* component = root ? root->Component() : nullptr)
+    component->LWNotificationManager(true)->Load(OccurrenceDataStream().object, path);
+}
+
+RSeRef<RDxComponentInstance> FWxSceneDoc::FindComponentInstance(std::uint32_t id) const {
+  return m_findInstance ? m_findInstance(id) : RSeRef<RDxComponentInstance>();
+}
+
+RSeRef<RDxComponentInstance> AmRx::InstanceOf(const UFRxInstance* instance) {
+  const UFRxComponent* owner = instance ? instance->Owner() : nullptr;
+  const FWxSceneDoc* assembly = owner ? owner->SceneDoc(UFRxDocument::MayLoad) : nullptr;
+  return assembly ? assembly->FindComponentInstance(instance->Id()) : RSeRef<RDxComponentInstance>();
+}
 
 RSeInterfaceSet* FWx::InterfaceSet(FWxSceneDoc* document) {
   return document ? &document->GetDatabase()->Interfaces() : nullptr;

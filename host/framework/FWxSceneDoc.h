@@ -6,19 +6,52 @@
 #include "host/graphics/values/GRxColor.h"
 #include "host/modeler/IFxMeshContext.h"
 #include "host/scene/view/TGxValue.h"
+#include "host/utility/UFRxPassiveOccPath.h"
+#include "host/utility/UTxHolder.h"
+
+#include <functional>
+#include <iosfwd>
+#include <memory>
+
+namespace CGx {
+class CacheFile;
+class CacheMetaDataSource;
+}  // namespace CGx
+namespace Ns {
+class IStorageBase;
+}
 
 class FWxRenderingStyle;
+class RDxComponentInstance;
 class RSeDatabase;
 class TGxGroupNode;
 class TGxSceneNode;
 class TGxTextStyleManager;
 class UFRxDocument;
+class UFRxInstance;
 class UFRxRep;
 
 // What a document has chosen, or is about to.
 class FWxSelectionSet {
  public:
   TGX_GET(GRxColor, Color, 0, 0.5f, 1, 1)
+};
+
+// The named ways in which an assembly shows and colours its occurrences.
+class FWxDesignViewManager {
+ public:
+  bool HasActiveDesignView() const { return m_active.HasTarget(); }
+  RSeRef<RSeIDed> GetActiveDesignView(bool) const { return m_active; }
+  void SetActiveDesignView(const RSeRef<RSeIDed>& view) { m_active = view; }
+
+ private:
+  RSeRef<RSeIDed> m_active;
+};
+
+// How a component is to be placed.
+class FWxPartAssemblyFileOptions {
+ public:
+  TGX_BOTH(bool, AllowsCachedPreview, true)
 };
 
 // A document as the scene sees it. It belongs to the application, is made before its database is restored and goes
@@ -66,6 +99,24 @@ class FWxSceneDoc : public IFxDocument,
   TGX_GET(void*, FirstViewPosition, nullptr)                // null: no window shows the document
 
   FWxSelectionSet* GetPreSelectionSet() { return &m_preSelection; }
+  TGX_BOTH(FWxDesignViewManager*, DesignViewManager, nullptr)  // not owned; null: not loaded
+
+  // Its graphics cache. Without one, and after a file that was refused, the holders are empty.
+  bool SetCacheFile(const WString& path);
+  void SetCache(std::shared_ptr<CGx::CacheFile> cache) { m_cache = std::move(cache); }
+  bool GraphicsFromCache() const { return m_cache != nullptr; }
+  UTxHolder<Ns::IStorageBase> GraphicsCacheStorage() const;
+  std::int32_t CacheProperty() const;
+  UTxHolder<CGx::CacheMetaDataSource> CacheMetaData() const;
+  UTxHolder<std::istream> OccurrenceDataStream() const;
+
+  // Its cache is about to show that occurrence of another assembly, which takes over the notification records.
+  void SetCacheContext(UFRxRep* root, const UFRxPassiveOccPath& path);
+
+  // The model of the component that an assembly places under an id; empty without one.
+  using InstanceFinder = std::function<RSeRef<RDxComponentInstance>(std::uint32_t id)>;
+  RSeRef<RDxComponentInstance> FindComponentInstance(std::uint32_t id) const;
+  void SetInstanceFinder(InstanceFinder find) { m_findInstance = std::move(find); }
 
  private:
   class MeshContext : public IFxNamedInterface<UTxGuidForIFxMeshContext, IFxMeshContext> {
@@ -88,6 +139,13 @@ class FWxSceneDoc : public IFxDocument,
   ATxAttribManager m_attributes;
   FWxSelectionSet m_preSelection;
   MeshContext m_meshContext;
+  std::shared_ptr<CGx::CacheFile> m_cache;
+  InstanceFinder m_findInstance;
+};
+
+struct AmRx {
+  // Loads the assembly that owns the instance, but not what that places. Empty for null, and without a model.
+  static RSeRef<RDxComponentInstance> InstanceOf(const UFRxInstance* instance);
 };
 
 namespace FWx {

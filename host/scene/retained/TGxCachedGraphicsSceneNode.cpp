@@ -1,9 +1,22 @@
 #include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
 
 #include "host/runtime/RSeRow.h"
+#include "host/scene/nodes/TGxAttributeStack.h"
+#include "host/scene/nodes/TGxCapperContext.h"
+#include "host/scene/nodes/TGxCompileContext.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
+#include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
+#include "host/scene/nodes/TGxSelectionContextBase.h"
+#include "host/scene/retained/TGxCacheItems.h"
+#include "host/scene/retained/TGxCacheShape.h"
+#include "host/scene/retained/TGxSpatialDBBridge.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxVisualStyle.h"
+
+#include <optional>
+#include <utility>
 
 template <>
 struct RSeRow<TGxCachedGraphicsSceneNode> {
@@ -13,12 +26,218 @@ struct RSeRow<TGxCachedGraphicsSceneNode> {
 };
 RSE_REGISTER(TGxCachedGraphicsSceneNode)
 
+using Realization = TGxRealizationContext;
+using View = TGxGraphicsContext;
+
+struct TGxCachedGraphicsSceneNode::Rare {
+  explicit Rare(TGxCachedGraphicsSceneNode& leaf) : place(leaf) {}
+
+  std::optional<OlGeMatrix3d> matrix;
+  std::optional<BBox> box;
+  TGxCachedLeafPlace place;
+};
+
+TGxCachedGraphicsSceneNode::TGxCachedGraphicsSceneNode() = default;
+TGxCachedGraphicsSceneNode::TGxCachedGraphicsSceneNode(const RSeStream* stream) : TGxSceneNode(stream) {}
+TGxCachedGraphicsSceneNode::~TGxCachedGraphicsSceneNode() = default;
+
+TGxCachedGraphicsSceneNode::Rare& TGxCachedGraphicsSceneNode::Rarely() {
+  if (!m_rare) m_rare = std::make_unique<Rare>(*this);
+  return *m_rare;
+}
+
+// --- What it stands for ----------------------------------------------------------------------------------------------
+
+void TGxCachedGraphicsSceneNode::SetCacheLeaf(std::shared_ptr<const TGxCacheLeaf> leaf) {
+  m_leaf = std::move(leaf);
+  if (m_leaf) {
+    m_secondaryType = m_leaf->secondaryType;
+    if (!m_leaf->matrix.isEqualTo(Matrix(nullptr))) SetMatrix(m_leaf->matrix);
+    if (!m_leaf->isVisible && !IsInvisibleCachedNode()) AttachAttribute(RSe::New<TGxSceneVisibilityAttr>(this, false));
+  }
+  NotifyChanges(Rebuild);
+}
+
+bool TGxCachedGraphicsSceneNode::IsInvisibleCachedNode() const {
+  const SmartPtr<TGxSceneVisibilityAttr> visibility = Attributes() ? Attributes()->FindVisibilityAttr() : nullptr;
+  return visibility && !visibility->IsVisible();
+}
+
+void TGxCachedGraphicsSceneNode::SetFullGfxNode(RSeRef<TGxSceneNode> node) {
+  if (std::exchange(m_fullGfxNode, node) != node) NotifyChanges(Rebuild);
+}
+
+void TGxCachedGraphicsSceneNode::SetUseFullGfxNode(bool use, bool) {
+  if (use == GetUseFullGfxNode()) return;
+  SetSceneFlag(c_usesFullGfxNode, use);
+  NotifyChanges(Rebuild);
+}
+
+TGxSceneNode* TGxCachedGraphicsSceneNode::ShownFullGfxNode() const {
+  return GetUseFullGfxNode() || !m_leaf || !m_leaf->shape ? m_fullGfxNode.GetTarget() : nullptr;
+}
+
+const TGxCacheShape* TGxCachedGraphicsSceneNode::ShownShape() const {
+  return m_leaf && !ShownFullGfxNode() ? m_leaf->shape.get() : nullptr;
+}
+
+void TGxCachedGraphicsSceneNode::SetBoundingBox(const BBox& box) { Rarely().box = box; }
+
+void TGxCachedGraphicsSceneNode::SetMatrix(const OlGeMatrix3d& matrix) {
+  Rarely().matrix = matrix;
+  NotifyChanges(Transform);
+}
+
+const OlGeMatrix3d& TGxCachedGraphicsSceneNode::Matrix(TGxSceneContext* context) {
+  if (m_rare && m_rare->matrix && !ShownFullGfxNode()) return *m_rare->matrix;
+  TGxSceneNode* live = ShownFullGfxNode();
+  return live ? live->Matrix(context) : OlGeMatrix3d::kIdentity;
+}
+
+RSeRef<TGxInstanceNode> TGxCachedGraphicsSceneNode::InstanceObserver() { return {}; }
+
+bool TGxCachedGraphicsSceneNode::IsBody() const {
+  return NodeType() == Body || NodeType() == MeshBody || NodeType() == CustomBody;
+}
+
+void TGxCachedGraphicsSceneNode::Dump_Attributes(RSeDumpAttrs& attrs) {
+  TGxSceneNode::Dump_Attributes(attrs);
+  attrs.AddAttr(u"CacheId", m_cacheId);
+  attrs.AddAttr(u"UseFullGfxNode", GetUseFullGfxNode());
+}
+
+// --- What the live node answers in its place -------------------------------------------------------------------------
+
+BBox TGxCachedGraphicsSceneNode::BoundingBox(TGxSceneContext* context) {
+  if (TGxSceneNode* live = ShownFullGfxNode()) return live->BoundingBox(context);
+  const BBox box = ShownShape() ? ShownShape()->Box() : BBox();
+  if (context) return box.TransformedBy(context->NetXform());
+  return m_rare && m_rare->box ? *m_rare->box : box;
+}
+
+void TGxCachedGraphicsSceneNode::Compile(TGxCompileContext* context) {
+  if (!context) return;
+  TGxSceneNode* live = ShownFullGfxNode();
+  if (live) {
+    live->PreCompile(context);
+    live->Compile(context);
+    context->Watch(live);
+  }
+  if (!context->GetShape()) context->SetShape(live ? static_cast<const void*>(live) : ShownShape());
+}
+
+bool TGxCachedGraphicsSceneNode::Has2DComponent() const {
+  const TGxSceneNode* live = ShownFullGfxNode();
+  return live ? live->Has2DComponent() : TGxSceneNode::Has2DComponent();
+}
+
+bool TGxCachedGraphicsSceneNode::IsVisible(TGxSceneContext* context) {
+  TGxSceneNode* live = ShownFullGfxNode();
+  return !live || live->IsVisible(context);
+}
+
+bool TGxCachedGraphicsSceneNode::IsSlicingIgnored() const {
+  const TGxSceneNode* live = ShownFullGfxNode();
+  return live && live->IsSlicingIgnored();
+}
+
+void TGxCachedGraphicsSceneNode::Select(TGxSelectionContextBase* context) {
+  if (TGxSceneNode* live = ShownFullGfxNode()) return live->Select(context);
+  const TGxCacheShape* shape = ShownShape();
+  if (!shape || !context) return TGxSceneNode::Select(context);
+  const std::optional<TGxPickRegion> region = TGxPickRegion::Of(*context, context->NetXform());
+  if (TGxPickRegion::Hit hit; region && shape->Pick(*region, {}, hit))
+    context->TakeHit(new TGxSelection({}, context->NetXform() * hit.point));
+}
+
+// --- Drawing ---------------------------------------------------------------------------------------------------------
+
+void TGxCachedGraphicsSceneNode::Render(TGxRenderContext* context) {
+  if (TGxSceneNode* live = ShownFullGfxNode()) return live->Render(context);
+  if (!ShownShape() || !context || !context->GraphicsContext()) return TGxSceneNode::Render(context);
+  const bool isCuttable = IsBody() || NodeType() == CustomGraphicsGroup;
+  DrawShape(*context, LookIn(*context), isCuttable);
+}
+
+void TGxCachedGraphicsSceneNode::RealizeNode(TGxRealizationContext* context) {
+  if (TGxSceneNode* live = ShownFullGfxNode()) return live->RealizeNode(context);
+  const TGxRenderContext* render = context ? context->GetRenderContext() : nullptr;
+  if (!ShownShape() || !render || !render->GraphicsContext()) return TGxSceneNode::RealizeNode(context);
+
+  context->SetActiveLOD(0);  // the only one
+  if (context->GetRealizeAction() != Realization::Realize) return;
+  if (render->GraphicsContext()->SectionState() & (View::FirstCappingPass | View::SecondCappingPass))
+    AskForCaps(*context);
+  else RealizeShape(*context);
+}
+
+void TGxCachedGraphicsSceneNode::RealizeShape(TGxRealizationContext& context) {
+  TGxRenderContext& render = *context.GetRenderContext();
+  View& view = *render.GraphicsContext();
+  const bool isCut = view.SectionState() & View::SlicingOn && !context.TestFlag(Realization::NoCapping);
+  const TGxCacheLook look = LookIn(render);
+  const GCRenderStyleSetter recording(&view, TGxRenderStyle::RecordingList);
+  const GRxOpenList list(view.GetDrawTarget());
+  if (list.Id() <= 0) return;
+  DrawShape(render, look, isCut);
+
+  context.SetRenderList(list.Id());
+  context.IsLODNode(!look.hasSilhouettes);
+  context.IsActiveLODComplete(true);
+  context.SuitsOtherPlaces(!isCut);
+  context.DisplayMode(IsBody() ? Realization::DisplaysBody : Realization::DisplaysPlain);
+  if (NodeType() != Body && NodeType() != MeshBody) context.CapperContext()->AddState(TGxCapperContext::CapsDone);
+}
+
+void TGxCachedGraphicsSceneNode::AskForCaps(TGxRealizationContext& context) {
+  context.SceneNodeFlags(m_leaf->bodyFlags);
+  context.SubNodeData(&ShownShape()->RenderItems());
+  context.CurrentRetainedNode(&ShownShape()->RetainedNode());
+  context.SetRealizeAction(Realization::MakeCaps);
+}
+
+TGxCacheLook TGxCachedGraphicsSceneNode::LookIn(TGxRenderContext& context) {
+  TGxCacheLook look;
+  if (!IsBody()) return look;
+  const View& view = *context.GraphicsContext();
+  const TGxVisualStyle* style = view.GetVisualStyle();
+  const bool isShaded = view.IsRenderStyleOn(TGxRenderStyle::Shaded);
+  look.hasFaces = view.IsRenderStyleOn(TGxRenderStyle::Faces);
+  look.hasLines = view.IsRenderStyleOn(TGxRenderStyle::Edges);
+  look.onlyHides = !isShaded || view.IsRenderStyleOn(TGxRenderStyle::BlankFaces);
+  look.addsHiddenLines = view.IsRenderStyleOn(TGxRenderStyle::HiddenLines);
+  look.hasSilhouettes = style && (style->EnabledSilhouettes() || (look.hasLines && !isShaded) || look.addsHiddenLines);
+  if (style && style->GetHiddenLinePattern()) look.hiddenDashes = style->GetHiddenLinePattern();
+  return look;
+}
+
+void TGxCachedGraphicsSceneNode::DrawShape(TGxRenderContext& context, const TGxCacheLook& look, bool isCut) {
+  View& view = *context.GraphicsContext();
+  GRxDrawTarget& target = *view.GetDrawTarget();
+  const GRxPushedState state(&target);
+  target.SetModelingMatrix(context.NetXform());
+  if (const TGxSceneSliceCapAttr* section = isCut ? context.SliceAttribute() : nullptr) {
+    const TGxCut cut = section->CutInWorld(&context);
+    target.AddSlicingPlanes(cut.Planes(), cut.mode == TGxCut::ByBoth);
+  }
+  context.GetStatistics()->drawnBodies += IsBody();
+  ShownShape()->Draw(view, look);
+}
+
+// --- In a drawing view -----------------------------------------------------------------------------------------------
+
+ISpatialDBBridgeNode* TGxCachedGraphicsSceneNode::GetSpatialDBBridgeNode() {
+  return m_bridge && (ShownShape() || ShownFullGfxNode()) ? &Rarely().place : nullptr;
+}
+
 // The modeling matrix of the moment places the body in the model.
 void TGxCachedGraphicsSceneNode::RenderDrawingNode(TGxGraphicsContext* graphics, RSeRef<DLxHLRViewNode>,
                                                    TGxSpatialDBBridge*, const OlGeMatrix3d& modelToView, bool, bool,
                                                    TGxCachedBrokenZoneItem*) {
   if (!graphics) return;
-  TGxInstanceNode place(modelToView * graphics->GetDrawTarget()->GetModelingMatrix());
+  const OlGeMatrix3d bodyToModel = graphics->GetDrawTarget()->GetModelingMatrix();
+  Rarely().place.bodyToModel = bodyToModel;
+  TGxInstanceNode place(modelToView * bodyToModel);
   TGxRenderContext context(graphics);
   context.Push(&place);
   context.Push(this);
