@@ -79,6 +79,14 @@ bool DeleteFolder(const WString& path) {
 
 bool DeleteFile(const WString& path) { return unlink(ToNativePath(path).c_str()) == 0; }
 
+std::uint64_t FileStamp(const WString& path) {
+  struct stat file;
+  if (stat(ToNativePath(path).c_str(), &file) != 0) return 0;
+  const auto time = static_cast<std::uint64_t>(file.st_mtim.tv_sec) * 1'000'000'000 +
+                    static_cast<std::uint64_t>(file.st_mtim.tv_nsec);
+  return (time * 0x9e3779b97f4a7c15 + static_cast<std::uint64_t>(file.st_size)) | std::uint64_t{1} << 63;
+}
+
 bool IsFileSpec(const WString& path) { return !path.empty() && path.find_first_of(u"\\/:") == WString::npos; }
 
 bool HostFile::Create(const WString& path) { return Open(path, O_RDWR | O_CREAT | O_TRUNC | O_NOFOLLOW); }

@@ -17,6 +17,9 @@ bool CreateFolder(const WString& path);  // with those above it; true also when 
 bool DeleteFolder(const WString& path);  // with its contents, asking nothing; false for an empty path and for a link
 bool DeleteFile(const WString& path);
 
+// Another number whenever the file is written anew, made of its time and size; it is not opened. 0: there is none.
+std::uint64_t FileStamp(const WString& path);
+
 // True for a bare file name, without a folder or drive.
 bool IsFileSpec(const WString& path);
 
