@@ -1,0 +1,229 @@
+#include "cachedgraphics/base/CachedAttributes.h"
+
+#include "bodydl/engine/PMxPartDrawAttr.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/attributes/VisibilityAttributes.h"
+#include "framework/attributes/WorkFeatureAttributes.h"
+#include "host/framework/FWxMaterialStyle.h"
+#include "host/framework/FWxSceneDoc.h"
+#include "modelnodes/part/PMxBodyNode.h"
+#include "sketchnodes/sketch/SCxSketchNode.h"
+#include "sketchnodes/sketch/SketchAttributes.h"
+#include "sketchnodes/work/KWxWorkaxisNode.h"
+#include "sketchnodes/work/KWxWorkplaneNode.h"
+#include "sketchnodes/work/KWxWorkpointNode.h"
+
+#include <typeinfo>
+
+namespace {
+
+constexpr std::int32_t c_colorPriority = 1;
+constexpr std::int32_t c_hiddenPriority = 4;
+
+// In the node's segment, and never saved with it.
+RSe::Owner TransientIn(const TGxSceneNode& node) {
+  RSe::Owner owner(&node);
+  owner.storage = RSe::Transient;
+  return owner;
+}
+
+// --- Colour ----------------------------------------------------------------------------------------------------------
+
+// Ends a node's copy of a style when the node goes, and itself when either does.
+class StyleCopyKeeper final : RSeObjectObserver {
+ public:
+  static void Keep(RSeRef<FWxRenderingStyle> copy, const TGxSceneNode& node) {
+    auto* keeper = new StyleCopyKeeper(copy);
+    RSeNotifier::NotifyOnEventTo(&node, {}, keeper);
+    RSeNotifier::NotifyOnEventTo(copy, {}, keeper);
+  }
+
+ private:
+  explicit StyleCopyKeeper(RSeRef<FWxRenderingStyle> copy) : m_copy(copy) {}
+
+  void Erased(void*) override {
+    const RSeRef<FWxRenderingStyle> copy = m_copy;
+    delete this;
+    if (copy.HasTarget()) copy->Delete();
+  }
+
+  RSeRef<FWxRenderingStyle> m_copy;
+};
+
+// The application may have given the node a style of a document, which is not ours to change or delete.
+bool IsCopy(const RSeRef<FWxRenderingStyle>& style) { return style.GetTargetSegment() == RSe::TransientSegment(); }
+
+// What the node is to show in place of `shown`, which may be empty.
+RSeRef<FWxRenderingStyle> CopyFor(const TGxSceneNode& node, FWxRenderingStyle& style, RSeRef<FWxRenderingStyle> shown) {
+  if (shown.HasTarget() && shown->GetStyleName() == style.GetStyleName()) {
+    if (IsCopy(shown) && *shown.GetTarget() != style) *shown.GetTarget() = style;  // it was edited since
+    return shown;
+  }
+  if (IsCopy(shown)) shown->Delete();
+  const RSeRef<FWxRenderingStyle> copy =
+      FWxRenderingStyle::CreateStyle(RSe::TransientSegment(), style.GetStyleName(), 0, &style);
+  StyleCopyKeeper::Keep(copy, node);
+  return copy;
+}
+
+void RemoveColor(TGxSceneNode& node) {
+  const SmartPtr<PMxPartDrawAttr> attribute = FindAttr<PMxPartDrawAttr>(node);
+  if (!attribute) return;
+  node.DetachAttribute(attribute);
+  if (const RSeRef<FWxRenderingStyle> shown = attribute->GetPartMaterial(); IsCopy(shown)) shown->Delete();
+}
+
+// --- Copying ---------------------------------------------------------------------------------------------------------
+
+// Brings the target's attribute of class A in line with `source`, which may be null.
+template <class A, class Source, class Make, class Set>
+void CopyOrRemoveAttr(TGxSceneNode& target, const SmartPtr<Source>& source, Make make, Set set) {
+  const SmartPtr<A> own = FindAttr<A>(target);
+  if (!source) return target.DetachAttribute(own);
+
+  const SmartPtr<A> attribute = own ? own : SmartPtr<A>(make());
+  set(*attribute);
+  attribute->SetPriority(source->GetPriority());
+  if (own) target.NotifyAttributeChanged(*own);
+  else target.AttachAttribute(attribute);
+}
+
+template <class... A>
+struct WorkFeatureClasses {
+  // Null for one of no such class.
+  static SmartPtr<TGxAttribute> Clone(const TGxAttribute& source, const TGxSceneNode& owner) {
+    SmartPtr<TGxAttribute> clone;
+    ((clone = clone ? clone : CloneAs<A>(source, owner)), ...);
+    return clone;
+  }
+  static void RemoveFrom(TGxSceneNode& node) { (node.DetachAttribute(FindAttr<A>(node)), ...); }
+
+ private:
+  template <class Exact>
+  static SmartPtr<TGxAttribute> CloneAs(const TGxAttribute& source, const TGxSceneNode& owner) {
+    if (typeid(source) != typeid(Exact)) return nullptr;
+    const SmartPtr<Exact> clone = RSe::New<Exact>(TransientIn(owner));
+    *clone = static_cast<const Exact&>(source);
+    return clone;
+  }
+};
+using WorkFeatureAttributes =
+    WorkFeatureClasses<KWxUCSWorkPlaneAttribute, KWxOriginWorkPlaneAttribute, KWxWorkPlaneAttribute,
+                       KWxUCSWorkPointAttribute, KWxOriginWorkPointAttribute, KWxWorkPointAttribute,
+                       KWxUCSWorkAxisAttribute, KWxOriginWorkAxisAttribute, KWxWorkAxisAttribute>;
+
+template <class Node>
+WorkFeatureAttribute* AttributeAs(TGxSceneNode& node) {
+  Node* feature = RSe::Cast<Node>(&node);
+  return feature ? feature->FindAttribute(node.GetAttributeStack().get()) : nullptr;
+}
+
+// The one on the node's own stack that suits its kind and role; null without.
+WorkFeatureAttribute* WorkFeatureAttributeOf(TGxSceneNode& node) {
+  switch (node.NodeType()) {
+    case TGxSceneNode::WorkPoint:
+      return AttributeAs<KWxWorkpointNode>(node);
+    case TGxSceneNode::WorkAxis:
+      return AttributeAs<KWxWorkaxisNode>(node);
+    case TGxSceneNode::WorkPlane:
+      return AttributeAs<KWxWorkplaneNode>(node);
+    default:
+      return nullptr;
+  }
+}
+
+const FWxMaterialStyle* DefaultMaterial(FWxSceneDoc* document) {
+  const auto* styles = RSe::Find<IFxStyles>(FWx::InterfaceSet(document), UTxGuidForIFxStyles);
+  const FBxStylesManager* manager = styles ? styles->GetStylesManager() : nullptr;
+  const FWxStylesCollection* all = manager ? manager->GetCollection(FBxStylesManager::c_MaterialCollection) : nullptr;
+  return all ? RSe::Cast<FWxMaterialStyle>(all->GetDefaultStyle()) : nullptr;
+}
+
+}  // namespace
+
+void SetNodeColor(RSeRef<TGxSceneNode> node, RSeRef<FWxRenderingStyle> style) {
+  TGxSceneNode* target = node.GetTarget();
+  if (!target) return;
+  if (!style.GetTarget()) return RemoveColor(*target);
+
+  const SmartPtr<PMxPartDrawAttr> own = FindAttr<PMxPartDrawAttr>(*target);
+  const SmartPtr<PMxPartDrawAttr> attribute = own ? own : SmartPtr<PMxPartDrawAttr>(RSe::New<PMxPartDrawAttr>(target));
+  const RSeRef<FWxRenderingStyle> former = attribute->GetPartMaterial();
+  const bool staysAsItIs =
+      former.HasTarget() && attribute->GetEdgeMaterial() == former && *former.GetTarget() == *style.GetTarget();
+  if (staysAsItIs) return;  // as in most refreshes, which then leave the occurrence's drawing alone
+
+  const RSeRef<FWxRenderingStyle> shown = CopyFor(*target, *style.GetTarget(), former);
+  attribute->SetPartMaterial(shown);
+  attribute->SetEdgeMaterial(shown);
+  if (own) return target->NotifyAttributeChanged(*own);
+  attribute->SetPriority(c_colorPriority);
+  target->AttachAttribute(attribute);
+}
+
+void SetNodeUserVisibility(RSeRef<TGxSceneNode> node, bool visible) {
+  TGxSceneNode* target = node.GetTarget();
+  if (!target) return;
+  const SmartPtr<KWxUserVisibilityAttr> own = FindAttr<KWxUserVisibilityAttr>(*target);
+  if (visible) target->DetachAttribute(own);
+  else if (!own) target->AttachAttribute(RSe::New<KWxUserVisibilityAttr>(target, c_hiddenPriority, false));
+}
+
+void GetNodeUserVisibility(RSeRef<TGxSceneNode> node, bool& visible) {
+  const TGxSceneNode* target = node.GetTarget();
+  if (target && FindAttr<KWxUserVisibilityAttr>(*target)) visible = KWxUserVisibilityAttr::IsNodeUserVisible(node);
+}
+
+void CopyOpacityAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxSceneNode> source) {
+  if (!target.GetTarget() || !source.GetTarget()) return;
+  const auto live = FindAttr<KWxOpacityAttr>(*source.GetTarget());
+  CopyOrRemoveAttr<KWxOpacityAttr>(
+      *target.GetTarget(), live, [&] { return RSe::New<KWxOpacityAttr>(target); },
+      [&](KWxOpacityAttr& own) { own.SetOpaque(live->IsOpaque()); });
+}
+
+void CopyTransparencyAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxSceneNode> source) {
+  if (!target.GetTarget() || !source.GetTarget()) return;
+  const auto live = FindAttr<KWxBodyTransparencyAttr>(*source.GetTarget());
+  CopyOrRemoveAttr<KWxBodyTransparencyAttr>(
+      *target.GetTarget(), live,
+      [&] { return RSe::New<KWxBodyTransparencyAttr>(TransientIn(*target.GetTarget()), live->GetPriority(), 1.f); },
+      [&](KWxBodyTransparencyAttr& own) { own.SetTransparency(live->GetTransparency()); });
+}
+
+void CopyVisibilityAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxSceneNode> source) {
+  if (!target.GetTarget() || !source.GetTarget()) return;
+  const TGxAttributeStack* stack = source->Attributes();
+  const SmartPtr<TGxSceneVisibilityAttr> live = stack ? stack->FindVisibilityAttr() : nullptr;
+  CopyOrRemoveAttr<KWxUserVisibilityAttr>(
+      *target.GetTarget(), live, [&] { return RSe::New<KWxUserVisibilityAttr>(target, live->GetPriority(), true); },
+      [&](KWxUserVisibilityAttr& own) { own.SetVisibility(live->IsVisible()); });
+}
+
+void CopyTextStyleMgrAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxSceneNode> sketch) {
+  SCxSketchNode* source = RSe::Cast<SCxSketchNode>(sketch.GetTarget());
+  if (!target.GetTarget() || !source) return;
+  const auto live = FindAttr<KWxTextStyleMgrAttribute>(*source);
+  CopyOrRemoveAttr<KWxTextStyleMgrAttribute>(
+      *target.GetTarget(), live,
+      [&] { return RSe::New<KWxTextStyleMgrAttribute>(TransientIn(*target.GetTarget()), live->GetPriority(), source); },
+      [](KWxTextStyleMgrAttribute&) {});
+}
+
+void CopyWorkFeatureAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxSceneNode> workFeature) {
+  TGxSceneNode* node = target.GetTarget();
+  if (!node || !workFeature.GetTarget()) return;
+  const WorkFeatureAttribute* live = WorkFeatureAttributeOf(*workFeature.GetTarget());
+  if (!live) return WorkFeatureAttributes::RemoveFrom(*node);
+
+  const SmartPtr<TGxAttribute> clone = WorkFeatureAttributes::Clone(*live, *node);
+  if (!clone) return;
+  if (node->Attributes()) node->DetachAttribute(node->Attributes()->Find(clone->GetTypeId()));
+  node->AttachAttribute(clone);
+}
+
+RSeRef<FWxRenderingStyle> GetBodyColor(FWxSceneDoc* document, RSeRef<PMxBodyNode> body) {
+  if (!body.GetTarget()) return {};
+  const FWxMaterialStyle* material = body->GetSubType() == PMxBodyNode::Weldment ? DefaultMaterial(document) : nullptr;
+  return material ? material->GetRenderingStyle() : body->GetColor();
+}
