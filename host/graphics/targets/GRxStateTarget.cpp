@@ -323,10 +323,10 @@ const std::vector<GRxPrimitive>* GRxStateTarget::FindList(std::int32_t id) const
 }
 
 void GRxStateTarget::ApplyRealizationList(GRxChangeData& changes) {
-  constexpr std::int32_t c_readColors = 4;
   Note("ApplyRealizationList", changes.slicingOp, changes.modifyList, changes.list);
-  const std::vector<GRxPrimitive>* list = FindList(changes.list);
-  if (changes.slicingOp == c_readColors && list && !list->empty()) changes.colors = list->front().state->material;
+  const std::vector<GRxPrimitive>* list = FindList(changes.modifyList);
+  if (changes.slicingOp == GRxChangeData::ReadColors && list && !list->empty())
+    changes.colors = list->front().state->material;
 }
 
 void GRxStateTarget::Draw(const GRxPrimitive& primitive) {

@@ -9,13 +9,23 @@
 struct GRxChangeData {
   static constexpr std::int32_t c_none = -1;
 
-  std::int32_t ColorOverrideOp = c_none;  // 0 use these colours, 1 as the material has them
+  enum EColorOp : std::int32_t { TheseColors = 0, AsTheMaterialHasThem = 1 };
+  std::int32_t ColorOverrideOp = c_none;
   GRxMaterial colors;
 
-  std::int32_t opacityOp = c_none;  // 3 shading by role, 9 body transparency
+  enum EOpacityOp : std::int32_t { ByRole = 3, OfBody = 9 };
+  std::int32_t opacityOp = c_none;
   double opacity = 1;
 
-  std::int32_t slicingOp = c_none;  // 1, 4 to 8
-  std::int32_t modifyList = 0;
-  std::int32_t list = 0;
+  enum ESlicingOp : std::int32_t {
+    TakePlanes = 1,  // those that are active
+    ReadColors = 4,  // fills `colors`
+    StencilDraw = 5,
+    SecondDraw = 6,
+    EndOfDraws = 7,
+    AttachCaps = 8,
+  };
+  std::int32_t slicingOp = c_none;
+  std::int32_t modifyList = 0;  // the list that is changed or read
+  std::int32_t list = 0;        // with its caps
 };

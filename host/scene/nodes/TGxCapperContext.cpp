@@ -46,7 +46,7 @@ void TGxCapperContext::SetGPUPlane(std::int32_t which, const OlGePoint3d& a, con
 
 void TGxCapperContext::DrawFaces(GRxDrawTarget& target, const GRxMaterial& material, GRxImage* image,
                                  std::span<const float> coordinates, std::span<const std::uint32_t> triangles,
-                                 bool innerSidesShow) {
+                                 bool innerSidesShow, const DrawMesh& drawMesh) {
   const std::vector<GRxPoint3f> points = PointsOf(coordinates);
   std::vector<GRxVector3f> normals;
   std::vector<GRxTexCoord2> texCoords;
@@ -59,7 +59,8 @@ void TGxCapperContext::DrawFaces(GRxDrawTarget& target, const GRxMaterial& mater
     const auto draw = [&](std::int32_t hiddenSide, std::int32_t priority) {
       target.SetFaceCulling(hiddenSide);
       target.SetDepthPriority(priority);
-      target.DrawTriMesh(points, triangles, normals, {}, texCoords);
+      if (drawMesh) drawMesh(points, triangles, normals, texCoords);
+      else target.DrawTriMesh(points, triangles, normals, {}, texCoords);
     };
     draw(1, c_outerSide);
     if (innerSidesShow) draw(2, c_innerSide);

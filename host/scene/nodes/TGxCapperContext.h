@@ -7,6 +7,7 @@
 
 #include <array>
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <span>
 #include <vector>
@@ -79,10 +80,12 @@ class TGxCapperContext {
   UTxThreading::UTxThreadVectorData<std::uint32_t> TSCapperFaceConns, TSCapperOutlineConns;
 
   // Draws what such buffers hold. Faces turn their outer side to where their triangles run counter-clockwise. The image
-  // may be null.
+  // may be null. `drawMesh`, if given, stands in for the target's DrawTriMesh.
+  using DrawMesh = std::function<void(std::span<const GRxPoint3f>, std::span<const std::uint32_t> triangles,
+                                      std::span<const GRxVector3f> normals, std::span<const GRxTexCoord2>)>;
   static void DrawFaces(GRxDrawTarget& target, const GRxMaterial& material, GRxImage* image,
                         std::span<const float> coordinates, std::span<const std::uint32_t> triangles,
-                        bool innerSidesShow);
+                        bool innerSidesShow, const DrawMesh& drawMesh = {});
   static void DrawOutline(GRxDrawTarget& target, const GRxMaterial& material, std::span<const float> coordinates,
                           std::span<const std::uint32_t> segments);
 

@@ -175,8 +175,8 @@ void TGxCachedGraphicsSceneNode::RealizeShape(TGxRealizationContext& context) {
   TGxRenderContext& render = *context.GetRenderContext();
   View& view = *render.GraphicsContext();
   const bool isCut = view.SectionState() & View::SlicingOn && !context.TestFlag(Realization::NoCapping);
-  const TGxCacheLook look = LookIn(render);
   const GCRenderStyleSetter recording(&view, TGxRenderStyle::RecordingList);
+  const TGxCacheLook look = LookIn(render);
   const GRxOpenList list(view.GetDrawTarget());
   if (list.Id() <= 0) return;
   DrawShape(render, look, isCut);

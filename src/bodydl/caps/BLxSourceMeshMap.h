@@ -104,6 +104,7 @@ class KWTG_API BLxCGSourceMeshMap : public RSeTransactedData {
  public:
   bool FindSourceMesh(std::uint64_t id, QMTxBlendrixBody*& mesh) const;
   bool InsertSourceMesh(std::uint64_t id, QMTxBlendrixBody* mesh);  // takes it over; null leaves what is there
+  bool IsEmpty() const { return m_meshes.empty(); }
   void Clear() { m_meshes.clear(); }
   void InvalidateData() override { Clear(); }
 

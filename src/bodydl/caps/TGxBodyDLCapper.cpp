@@ -11,6 +11,7 @@
 #include "host/scene/nodes/TGxCapperContext.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/retained/TGxRetainedSceneNode.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxVisualStyle.h"
 
@@ -34,6 +35,15 @@ bool ShowsNoCaps(const TGxRealizationContext* realization) {
   const TGxGraphicsContext* view = render ? render->GraphicsContext() : nullptr;
   const TGxVisualStyle* style = view ? view->GetVisualStyle() : nullptr;
   return style && style->GetRenderingMode() == TGxVisualStyle::WithoutCaps;
+}
+
+// Caps go where the graphics system keeps the rest of the body. Empty when it keeps nothing.
+Context::DrawMesh RecorderOf(const TGxRealizationContext* realization, GRxDrawTarget& target) {
+  TGxRetainedSceneNode* retained = realization ? realization->GetCurrentRetainedNode() : nullptr;
+  if (!retained) return {};
+  return [retained, &target](auto points, auto triangles, auto normals, auto texCoords) {
+    retained->RecordTriMesh(true, &target, points, triangles, normals, {}, texCoords);
+  };
 }
 
 }  // namespace
@@ -98,7 +108,8 @@ bool TGxBodyDLCapper::DrawPlaneCap(const GRxSlicerCapper& capper, QMTxBlendrixBo
     if (!faces.coordinates.empty()) {
       GRxImage* image = nullptr;
       capper.GetCapMaterial(&object, material, image);
-      Context::DrawFaces(target, material, image, faces.coordinates, faces.indices, State() & Context::InnerSidesShow);
+      Context::DrawFaces(target, material, image, faces.coordinates, faces.indices, State() & Context::InnerSidesShow,
+                         RecorderOf(m_realization, target));
     }
     if (!outline.coordinates.empty()) {
       capper.GetOutlineMaterial(&object, nullptr, material);

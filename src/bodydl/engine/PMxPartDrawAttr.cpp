@@ -2,7 +2,10 @@
 
 #include "framework/core/Registry.h"
 #include "host/platform/CStringArray.h"
+#include "host/runtime/RSeSegment.h"
 #include "host/scene/view/TGxXMLContext.h"
+
+#include <string_view>
 
 // What is written of the material depends on the style, so these steps are written out.
 template <>
@@ -37,6 +40,27 @@ void PMxPartDrawAttr::SetPartMaterial(const RSeRef<FWxRenderingStyle>& style) {
 
 const GRxMaterial& PMxPartDrawAttr::GetPartMaterialCache() const {
   return m_faceStyle.IsLoaded() ? m_faceStyle->GetRenderAttributes() : m_material;
+}
+
+// Transient styles are copies, one for each node that shows them, and are told apart by what they say.
+static std::uint64_t KeyOf(const RSeRef<FWxRenderingStyle>& style) {
+  if (!style.IsLoaded() || style.GetTargetSegment() != RSe::TransientSegment()) return style.Value();
+  const GRxMaterial& material = style->GetRenderAttributes();
+  const std::string_view colors(reinterpret_cast<const char*>(&material), sizeof material);
+  return std::hash<std::string_view>()(colors) ^ std::hash<std::u16string_view>()(style->GetStyleName());
+}
+
+std::uint64_t PMxPartDrawAttr::DrawingKey() const {
+  const TGxScenePath* occurrence = const_cast<PMxPartDrawAttr*>(this)->GetOccurrencePath();
+  const std::uint64_t faces = KeyOf(m_faceStyle);
+  const std::uint64_t values[] = {faces,
+                                  m_edgeStyle == m_faceStyle ? faces : KeyOf(m_edgeStyle),
+                                  static_cast<std::uint64_t>(m_drawMode),
+                                  static_cast<std::uint64_t>(m_level),
+                                  static_cast<std::uint64_t>(GetPriority().value),
+                                  IsDocSpecific(),
+                                  occurrence && !occurrence->Empty()};
+  return std::hash<std::string_view>()({reinterpret_cast<const char*>(values), sizeof values}) | 1;
 }
 
 // --- Storage ---------------------------------------------------------------------------------------------------------

@@ -19,6 +19,7 @@ class KWTG_API PMxPartDrawAttr : public TGxOccSpecAttribute {
   explicit PMxPartDrawAttr(const RSeStream* stream) : TGxOccSpecAttribute(stream) {}
 
   const std::type_info& GetTypeId() const override { return typeid(*this); }
+  std::uint64_t DrawingKey() const override;  // by value: each cached occurrence has an attribute of its own
   void Dump_Attributes(RSeDumpAttrs& attrs) override;
   void AddToDump(CStringArray& lines) override;
   void AddToXML(TGxXMLContext* xml) const override;

@@ -174,8 +174,7 @@ GRxMaterial PartBodyLook::OfCaps(const BodyKind& kind, const Inputs& inputs, Vie
 }
 
 void PartBodyLook::ColorSharedDrawing(const BodyKind& kind, const Inputs& inputs, GRxChangeData& changes) {
-  enum EOperation { TheseColors = 0, AsTheMaterialHasThem = 1 };
-  changes.ColorOverrideOp = AsTheMaterialHasThem;
+  changes.ColorOverrideOp = GRxChangeData::AsTheMaterialHasThem;
   GRxColor color{0, 0, 0, 0};
   float ofWeld = 1;
 
@@ -189,17 +188,17 @@ void PartBodyLook::ColorSharedDrawing(const BodyKind& kind, const Inputs& inputs
     const bool hasOwn = workPlane && !workPlane->UseColorScheme();
     color = hasOwn ? workPlane->GetPlaneMaterial().GetColor() : Scheme().GetWorkPlaneEdgeColor();
     if (hasOwn) color.alpha = 1;
-    changes.ColorOverrideOp = TheseColors;
+    changes.ColorOverrideOp = GRxChangeData::TheseColors;
   }
   if (inputs.IsWireFrame()) {
     color = WireFrameColor(*draw);
-    changes.ColorOverrideOp = AsTheMaterialHasThem;
+    changes.ColorOverrideOp = GRxChangeData::AsTheMaterialHasThem;
   }
   if (inputs.GetTransparencyAttr()) color.alpha = inputs.GetTransparencyAttr()->GetTransparency();
   color.alpha = BodyLook::Rounded(color.alpha);
   if (kind.IsWireWeld()) {
     color = WireWeldColor(ofWeld);
-    changes.ColorOverrideOp = TheseColors;
+    changes.ColorOverrideOp = GRxChangeData::TheseColors;
   }
   changes.colors.SetColor(color);
 }

@@ -233,7 +233,6 @@ bool TGxCustomBodyNode::DrawIntoOpenList(TGxRealizationContext& context) {
 }
 
 void TGxCustomBodyNode::ColorSharedDrawing(TGxRealizationContext& context) const {
-  enum EOperation { TheseColors = 0, AsTheMaterialHasThem = 1 };
   const Surroundings around(*context.GetRenderContext(), true);
   const FWxRenderingStyle* style = around.StyleFor(RenderStyle());
   const std::int32_t role = around.RoleFor(GetTransparentInInactiveMode());
@@ -242,11 +241,11 @@ void TGxCustomBodyNode::ColorSharedDrawing(TGxRealizationContext& context) const
   GRxColor color{0, 0, 0, 0};
   if (style && (role == Role::Active || role == Role::EnabledInactive)) {
     color = style->GetRenderAttributes().GetColor();
-    changes.ColorOverrideOp = AsTheMaterialHasThem;
+    changes.ColorOverrideOp = GRxChangeData::AsTheMaterialHasThem;
   } else if (role == Role::EnabledInactive || role == Role::Background) {
     color =
         role == Role::Background ? Scheme().GetBackgroundComponentColor() : Scheme().GetEnabledInactiveComponentColor();
-    changes.ColorOverrideOp = TheseColors;
+    changes.ColorOverrideOp = GRxChangeData::TheseColors;
   }
   changes.colors.SetColor(color);
 }
