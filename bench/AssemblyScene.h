@@ -43,6 +43,7 @@ class GridView {
   std::size_t Pick(const OlGePoint3d& at);  // how many hits
 
   TGxGraphicsContext& Context() { return m_context; }
+  TGxSceneWalk& Walk() { return m_walk; }
 
  private:
   struct Counter : GRxStateTarget {
