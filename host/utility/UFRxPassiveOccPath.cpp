@@ -14,7 +14,10 @@ UFRxPassiveOccPath::UFRxPassiveOccPath(const WString& key, bool) {
 
 WString UFRxPassiveOccPath::MakePassiveKey() const {
   WString key;
-  for (std::uint32_t id : m_ids) key += Format(key.empty() ? u"%u" : u":%u", id);
+  for (std::uint32_t id : m_ids) {
+    if (!key.empty()) key += u':';
+    for (const char digit : std::to_string(id)) key += static_cast<char16_t>(digit);
+  }
   return key;
 }
 

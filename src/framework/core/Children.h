@@ -5,6 +5,7 @@
 
 #include <ranges>
 #include <utility>
+#include <vector>
 
 // The group's children of class T, in order; `| std::views::reverse` for the other way round. Whoever adds or removes
 // children meanwhile walks a copy.
@@ -27,4 +28,9 @@ RSeRef<T> FindChild(const TGxGroupNode& group, Test test) {
 template <class T>
 RSeRef<T> FindChild(const TGxGroupNode& group) {
   return FindChild<T>(group, [](const T&) { return true; });
+}
+
+// A copy of the group's children in reverse, for whoever removes some on the way.
+inline std::vector<RSeRef<TGxSceneNode>> LastToFirst(const TGxGroupNode& group) {
+  return {group.GetChildren().rbegin(), group.GetChildren().rend()};
 }

@@ -1,0 +1,156 @@
+#include "cachedgraphics/base/TGxCachedGraphicsNodeMap.h"
+
+#include "cachedgraphics/base/CachedKeys.h"
+#include "host/cachedgraphics/UFRxDocument.h"
+#include "host/scene/nodes/TGxSceneNode.h"
+
+#include <algorithm>
+#include <functional>
+#include <tuple>
+
+namespace {
+
+bool IsOccurrenceKey(const WString& key) {
+  return key != CachedKey::Root && key.find(CachedKey::BeforeLeaf) == WString::npos;
+}
+
+bool IsStale(const UFRxPassiveOccPath& path, UFRxRep& root) {
+  constexpr std::int32_t c_statusesThatMayReturn[] = {3, 5};
+  UFRxActiveOccPath reached;
+  bool mayReturn = false, isLost = false;
+  const std::int32_t status = path.ActiveOccPath(&root, reached, &mayReturn, &isLost, nullptr, nullptr);
+  if (std::ranges::count(c_statusesThatMayReturn, status) && mayReturn && !isLost) return false;
+
+  const UFRxActiveOccPath active = path.ActiveOccPath(&root);
+  return active.IsEmpty() || active.PassiveOccPath() != path;
+}
+
+// A table with a row for each entry; "-" for an empty map.
+template <class Map, class Cells>
+void DumpMap(RSeDumpAttrs& attrs, const WString& name, const Map& map, std::initializer_list<const char16_t*> columns,
+             Cells cellsOf) {
+  if (map.empty()) return attrs.AddAttr(name, u"-");
+  RSeDumpTableAttr table(static_cast<std::uint32_t>(columns.size()), static_cast<std::uint32_t>(map.size() + 1));
+  std::uint32_t column = 0, row = 0;
+  for (const char16_t* title : columns) table.Set(row, column++, title);
+  for (const auto& entry : map) {
+    ++row;
+    column = 0;
+    std::apply([&](const auto&... cell) { (table.Set(row, column++, cell), ...); }, cellsOf(entry));
+  }
+  attrs.AddAttr(name, table);
+}
+
+}  // namespace
+
+WString OverrideMatrixText(const OlGeMatrix3d& matrix) {
+  WString text = u"[";
+  for (int row = 0; row < 4; ++row)
+    text += Format(u"%2.1f %2.1f %2.1f %2.1f%s", matrix(row, 0), matrix(row, 1), matrix(row, 2), matrix(row, 3),
+                   row < 3 ? u", " : u"]");
+  return text;
+}
+
+// FNV-1a, the low byte of each unit first.
+std::size_t TGxCachedGraphicsNodeMap::KeyHash::operator()(const WString& key) const noexcept {
+  constexpr std::uint64_t c_offsetBasis = 14695981039346656037u, c_prime = 1099511628211u;
+  std::uint64_t hash = c_offsetBasis;
+  for (const char16_t unit : key) {
+    hash = (hash ^ (unit & 0xffu)) * c_prime;
+    hash = (hash ^ (unit >> 8u)) * c_prime;
+  }
+  return hash;
+}
+
+bool TGxCachedGraphicsNodeMap::Add(const WString& key, RSeRef<TGxSceneNode> node) {
+  RSeRef<TGxSceneNode>& registered = m_nodes.try_emplace(key, node).first->second;
+  if (registered.IsTargetDeleted()) registered = node;
+  return registered == node;
+}
+
+TGxSceneNode* TGxCachedGraphicsNodeMap::Find(const WString& key) const {
+  const auto entry = m_nodes.find(key);
+  return entry == m_nodes.end() ? nullptr : entry->second.GetTarget();
+}
+
+bool TGxCachedGraphicsNodeMap::Remove(const WString& key) {
+  const auto entry = m_nodes.extract(key);
+  return entry && !entry.mapped().IsTargetDeleted();
+}
+
+void TGxCachedGraphicsNodeMap::RemoveStalePaths(UFRxRep* root) {
+  if (!root) return;
+  std::erase_if(m_nodes, [root](const auto& entry) {
+    return IsOccurrenceKey(entry.first) && IsStale(UFRxPassiveOccPath(entry.first), *root);
+  });
+}
+
+bool TGxCachedGraphicsNodeMap::IsDeferred(const WString& key) const {
+  const auto entry = m_deferred.find(key);
+  return entry != m_deferred.end() && entry->second;
+}
+
+void TGxCachedGraphicsNodeMap::SetPending(const WString& key, bool pending) {
+  if (pending) m_pending.insert(key);
+  else m_pending.erase(key);
+}
+
+void TGxCachedGraphicsNodeMap::AddOverride(const WString& key, const OverrideBodyMap& bodies) {
+  m_bodyOverrides[key].insert(bodies.begin(), bodies.end());
+}
+
+OverrideBodyMap TGxCachedGraphicsNodeMap::GetOverrideMap(const WString& key) const {
+  const auto entry = m_bodyOverrides.find(key);
+  return entry == m_bodyOverrides.end() ? OverrideBodyMap() : entry->second;
+}
+
+bool TGxCachedGraphicsNodeMap::AddPositionOverride(const WString& key, const PositionOverrideData& position) {
+  m_positionOverrides.emplace(key, position);
+  return true;
+}
+
+bool TGxCachedGraphicsNodeMap::FindPositionOverrides(const WString& key,
+                                                     std::vector<PositionOverrideData>& found) const {
+  const auto [first, end] = m_positionOverrides.equal_range(key);
+  for (auto entry = first; entry != end; ++entry) found.push_back(entry->second);
+  return first != end;
+}
+
+void TGxCachedGraphicsNodeMap::Dump_Name(std::list<WString>& names) {
+  IDumpObj::Dump_Name(names);
+  names.emplace_back(u"CGNodeMap");
+}
+
+void TGxCachedGraphicsNodeMap::Dump_Attributes(RSeDumpAttrs& attrs) {
+  IDumpObj::Dump_Attributes(attrs);
+  attrs.AddAttr(u"Path2NodeMap", DumpNodes());
+  DumpMap(attrs, u"DirtyMap", m_dirty, {u"Path", u"Dirty"}, [](const WString& key) { return std::pair(key, true); });
+  DumpMap(attrs, u"DefddInstMap", m_deferred, {u"Path", u"DefddInst"}, std::identity());
+  DumpMap(attrs, u"OverrideBodymap", m_bodyOverrides, {u"Path", u"NumOfItems"},
+          [](const auto& entry) { return std::pair(entry.first, static_cast<std::uint32_t>(entry.second.size())); });
+  DumpMap(attrs, u"PositionOverrideMap", m_positionOverrides, {u"Path", u"NodeId", u"PosOverride"},
+          [](const auto& entry) {
+            return std::tuple(entry.first, entry.second.nodeId, OverrideMatrixText(entry.second.transform));
+          });
+  DumpMap(attrs, u"SelectedDVMap", m_designViews, {u"Path", u"DVName"}, std::identity());
+}
+
+// In the order of the hashes, which is the same on every machine.
+RSeDumpTableAttr TGxCachedGraphicsNodeMap::DumpNodes() const {
+  std::vector<WString> keys;
+  for (const auto& [key, node] : m_nodes)
+    if (!node.IsTargetDeleted()) keys.push_back(key);
+  std::ranges::sort(keys, {}, KeyHash());
+
+  RSeDumpTableAttr table(2, static_cast<std::uint32_t>(keys.size() + 1));
+  table.Set(0, 0, u"Path");
+  table.Set(0, 1, u"Node");
+  std::uint32_t row = 0;
+  for (const WString& key : keys) {
+    std::list<WString> names;
+    if (TGxSceneNode* node = Find(key)) node->Dump_Name(names);
+    table.Set(++row, 0, key);
+    table.Set(row, 1, names.empty() ? u"-" : names.back());
+  }
+  return table;
+}
