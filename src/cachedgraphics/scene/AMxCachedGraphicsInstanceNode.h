@@ -73,6 +73,7 @@ class KWTG_API AMxCachedGraphicsInstanceNode : public TGxInstanceNode, public Ca
   void SetSuppressed(bool suppressed) { SetSceneFlag(c_suppressed, suppressed); }
 
   // From the reactor.
+  using TGxInstanceNode::RespondToChange;
   bool RespondToChange();
   void OnPreInstanceDeactivate();
 

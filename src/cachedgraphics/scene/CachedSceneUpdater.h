@@ -1,10 +1,10 @@
 #pragma once
 
 #include "host/cachedgraphics/CGxCacheMetaData.h"
+#include "host/geometry/OlGeMatrix3d.h"
 #include "host/runtime/RSeRef.h"
 
 class KWxCachedGraphicsComponentNode;
-class OlGeMatrix3d;
 class TGxGroupNode;
 class UFRxComponent;
 
