@@ -19,22 +19,7 @@ namespace {
 using Inputs = PMxCompiledBodyAttribute;
 using Piece = TGxCacheShape::Piece;
 
-double AreaOf(const Piece& triangles) {
-  double area = 0;
-  for (std::size_t i = 0; i + 2 < triangles.indices.size(); i += 3) {
-    const auto corner = [&](std::size_t n) { return OlGePoint3d(triangles.points[triangles.indices[i + n]]); };
-    area += (corner(1) - corner(0)).crossProduct(corner(2) - corner(0)).length() / 2;
-  }
-  return area;
-}
-
-// Single faces may have other colours than their body, which has that of most of its surface.
-GRxMaterial OwnMaterial(const TGxCacheShape& shape) {
-  const Piece* largest = nullptr;
-  for (const Piece& piece : shape.Pieces())
-    if (piece.kind == Piece::Triangles && (!largest || AreaOf(piece) > AreaOf(*largest))) largest = &piece;
-  return largest ? largest->style.material : GRxMaterial();
-}
+constexpr std::int32_t c_ownOfPart = 1;  // no colour that a part gives its faces has a higher priority
 
 GRxColor OwnLineColor(const TGxCacheShape& shape) {
   for (const Piece& piece : shape.Pieces())
@@ -82,6 +67,7 @@ TGxCacheLook LookOfCachedBody(const TGxCacheShape& shape, const BodyKind& kind, 
   if (HasDashedHiddenLines(view)) look.hiddenDashes = view.GetVisualStyle()->GetHiddenLinePattern();
 
   const bool isRecolored = IsRecolored(*inputs, owner);
+  look.coversAllFaces = live.colors.facePriority > c_ownOfPart;
   if (isRecolored) look.material = live.colors.faceMaterial;
   else if (IsFaded(*inputs) || live.onlyHides) look.opacity = live.colors.faceMaterial.GetTransparency();
 
@@ -107,7 +93,7 @@ TGxCacheLook LookOfCachedMesh(TGxCacheLook look, const TGxSceneNode* part, const
 }
 
 CapColors CapColorsOf(const TGxCacheShape& shape, const TGxCacheLook& look, const TGxGraphicsContext& view) {
-  CapColors colors{look.material ? *look.material : OwnMaterial(shape), look.lineColor.value_or(OwnLineColor(shape))};
+  CapColors colors{look.material.value_or(shape.MainMaterial()), look.lineColor.value_or(OwnLineColor(shape))};
   if (look.opacity) colors.faces.SetTransparency(*look.opacity);
   if (look.onlyHides) {
     const GRxColor black{0, 0, 0, 1};
