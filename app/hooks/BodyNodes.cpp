@@ -41,7 +41,7 @@ class BodyNodes : public PMxBodyNode::Extra {
   void GetModelerBody(PMxBodyNode* node, RSeRef<RDxBody> body) override {
     if (!body.HasTarget()) return;
     node->SetStoredModelerBody(body->GetBody());
-    if (!node->IsMultiBody()) return;
+    if (!node->IsMultiBody()) return node->SetStoredModelerBodies({body->GetBody()});
     std::vector<std::uint32_t> ids;
     node->GetNodeIds(ids);
     std::vector<MIxBODY> bodies;

@@ -1,12 +1,15 @@
 #include "app/model/Part.h"
 
+#include "app/model/Announce.h"
 #include "app/model/Document.h"
 #include "app/model/StaleAnnotations.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
 #include "host/framework/ModelObjects.h"
+#include "host/modeler/MIxRecipe.h"
 #include "host/modeler/mix.h"
+#include "host/runtime/RSeTransactions.h"
 
 static RSeRef<FWxRenderingStyle> MakeStyle(Document& document, const GRxMaterial& material) {
   auto* style = RSe::New<FWxRenderingStyle>(document.Model(), u"Colour");
@@ -41,6 +44,7 @@ PMxBodyNode& Part::Add(const MIxBODY& modelerBody) {
   body->SetBody(modelerBody);
   auto* node = RSe::New<PMxBodyNode>(m_document.Graphics(), m_node, body, true, PMxBodyNode::None);
   Node().AddChild(node);
+  AnnounceChange(Node().GetLogicalComponent());
   return *node;
 }
 
@@ -52,12 +56,27 @@ PMxBodyNode& Part::Add(const MIxBODY& modelerBody, const GRxMaterial& material) 
 
 void Part::SetHole(PMxBodyNode& box, double radius) { Announce(box, mix::set_hole(ModelerBodyOf(box), radius)); }
 
+template <class Shape>
+bool Part::ResizeTo(PMxBodyNode& node, const Shape& shape) {
+  MIxRecipe former = mix::get_recipe(ModelerBodyOf(node));
+  if (!Announce(node, mix::resize(ModelerBodyOf(node), shape))) return false;
+  RSeTxnMgr::KeepValue(&node, [&node, other = std::move(former)]() mutable {
+    const MIxBODY body = ModelerBodyOf(node);
+    Announce(node, mix::resize(body, std::exchange(other, mix::get_recipe(body))));
+  });
+  return true;
+}
+
+bool Part::Resize(PMxBodyNode& node, const MIxExtrusion& shape) { return ResizeTo(node, shape); }
+bool Part::Resize(PMxBodyNode& node, const MIxRevolution& shape) { return ResizeTo(node, shape); }
+
 MIxBODY Part::ModelerBodyOf(PMxBodyNode& node) { return node.GetBody()->GetBody(); }
 
 bool Part::Announce(PMxBodyNode& node, const mix::FaceChanges& faces) {
   if (faces.all.empty()) return false;  // the modeller refused
   BodyChangedEvent changed(node.GetBody(), faces);
   RSeNotifier::NotifyOf(changed);
+  if (node.GetPartNode().HasTarget()) AnnounceChange(node.GetPartNode()->GetLogicalComponent());
   return true;
 }
 

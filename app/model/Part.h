@@ -24,10 +24,9 @@ class Part {
   static void SetHole(PMxBodyNode& box, double radius);
 
   // Gives an extruded or turned body other sizes, and tells likewise. False when it would not keep its faces.
-  template <class Shape>
-  bool Resize(PMxBodyNode& node, const Shape& shape) {
-    return Announce(node, mix::resize(ModelerBodyOf(node), shape));
-  }
+  // May be undone.
+  bool Resize(PMxBodyNode& node, const MIxExtrusion& shape);
+  bool Resize(PMxBodyNode& node, const MIxRevolution& shape);
 
   // Shows the part with these bodies in place of its own, until the live one is to be seen again.
   void RollBack(const BodyDataMap& bodies);
@@ -38,6 +37,8 @@ class Part {
   RSeBytes Save();  // the document, with triangles that serve until the modeller is needed
 
  private:
+  template <class Shape>
+  static bool ResizeTo(PMxBodyNode& node, const Shape& shape);
   static MIxBODY ModelerBodyOf(PMxBodyNode& node);
   static bool Announce(PMxBodyNode& node, const mix::FaceChanges& faces);
 
@@ -56,7 +57,7 @@ class InvalidatedFaceDataMap : public std::map<std::uint32_t, mix::FaceChanges> 
   using map::map;
 };
 
-// The modeller has changed a body. Sent to those who observe it.
+// The modeller has changed a body. Sent to those who observe it; then those who observe its part get a plain event.
 class BodyChangedEvent : public RSeEvent {
  public:
   BodyChangedEvent(RSeRef<RDxBody> body, const mix::FaceChanges& faces)

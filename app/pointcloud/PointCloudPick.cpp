@@ -11,8 +11,3 @@ std::vector<SmartPtr<PointCloudHit>> PickCloudAt(CanvasView& view, const Place& 
     if (auto* own = dynamic_cast<PointCloudHit*>(hit.selection.get())) hits.push_back(own);
   return hits;
 }
-
-Place PlaceOf(const GRxWorldCamera& camera, const OlGePoint3d& world) {
-  const OlGePoint3d inCube = camera.GetProjectionMatrix() * (camera.GetViewingMatrix() * world);
-  return {(inCube.x + 1) / 2, (inCube.y + 1) / 2};
-}

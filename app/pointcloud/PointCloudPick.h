@@ -25,5 +25,3 @@ class PointCloudHit : public TGxSelection {
 };
 
 std::vector<SmartPtr<PointCloudHit>> PickCloudAt(CanvasView& view, const Place& place, std::uint32_t wanted);
-
-Place PlaceOf(const GRxWorldCamera& camera, const OlGePoint3d& world);

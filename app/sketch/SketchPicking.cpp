@@ -45,14 +45,6 @@ std::pair<int, double> RankOf(const TGxSelection& met, const TGxSelectionContext
   return {kind, OlGeLine3d(pick.PickPoint(), pick.PickDirection()).distanceTo(met.GetPoint())};
 }
 
-Place PlaceOf(const GRxWorldCamera& camera, const OlGePoint3d& world) {
-  double left, right, bottom, top;
-  camera.GetFieldOfView(left, right, bottom, top);
-  const OlGePoint3d seen = camera.GetViewingMatrix() * world;
-  const double scale = camera.GetProjectionType() == GRxCamera::Perspective ? camera.GetDistance() / -seen.z : 1;
-  return {(seen.x * scale - left) / (right - left), (seen.y * scale - bottom) / (top - bottom)};
-}
-
 void DrawBorder(const TGxImageNode& picture, GRxDrawTarget& target) {
   const double right = picture.GetWidth(), bottom = -picture.GetHeight();
   target.DrawLineStrip(std::vector<OlGePoint3d>{{}, {right, 0, 0}, {right, bottom, 0}, {0, bottom, 0}, {}});

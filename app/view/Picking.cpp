@@ -18,6 +18,11 @@ OlGePoint3d WindowPoint(const GRxWorldCamera& camera, const Place& place) {
   return camera.ToWorld({left + (right - left) * place.x, bottom + (top - bottom) * place.y, -distance});
 }
 
+Place PlaceOf(const GRxWorldCamera& camera, const OlGePoint3d& point) {
+  const OlGePoint3d seen = camera.GetProjectionMatrix() * (camera.GetViewingMatrix() * point);
+  return {(seen.x + 1) / 2, (seen.y + 1) / 2};
+}
+
 void AimAt(TGxSelectionContextBase& pick, const Place& place, double aperture) {
   const TGxGraphicsContext& view = *pick.GraphicsContext();
   const GRxCamera::Ray ray = view.GetCamera().GetRayThrough(place.x, 1 - place.y, CRect(0, 0, 1, 1));

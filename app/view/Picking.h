@@ -12,6 +12,7 @@ struct Place {
   double x, y;
 };
 OlGePoint3d WindowPoint(const GRxWorldCamera& camera, const Place& place);  // on the plane of the camera's target
+Place PlaceOf(const GRxWorldCamera& camera, const OlGePoint3d& point);      // where it is seen
 
 // Under a cursor; the aperture is in pixels.
 void AimAt(TGxSelectionContextBase& pick, const Place& place, double aperture);

@@ -128,5 +128,11 @@ FaceChanges resize(const MIxBODY& body, MIxExtrusion extrusion) { return Resize(
 FaceChanges resize(const MIxBODY& body, MIxRevolution revolution) {
   return Resize(body, RecipeOf(std::move(revolution)));
 }
+FaceChanges resize(const MIxBODY& body, MIxRecipe former) { return Resize(body, std::move(former)); }
+
+MIxRecipe get_recipe(const MIxBODY& body) {
+  const MIxFound found(body);
+  return found.Is(MIxKind::Body) ? found.shape->Recipe() : MIxRecipe();
+}
 
 }  // namespace mix

@@ -9,6 +9,7 @@
 #include <vector>
 
 class MIxPartition;
+struct MIxRecipe;
 
 // Making and changing bodies. Placements are rigid. Sizes that no body can have give null.
 namespace mix {
@@ -50,5 +51,8 @@ FaceChanges set_hole(const MIxBODY& box, double radius);
 // would not have the same faces, joined in the same way.
 FaceChanges resize(const MIxBODY& body, MIxExtrusion extrusion);
 FaceChanges resize(const MIxBODY& body, MIxRevolution revolution);
+FaceChanges resize(const MIxBODY& body, MIxRecipe former);
+
+MIxRecipe get_recipe(const MIxBODY& body);  // by which it gets today's sizes back; that of an empty one without a body
 
 }  // namespace mix

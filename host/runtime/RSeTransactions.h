@@ -30,11 +30,12 @@ class RSeTxnMgr {
   static void Keep(RSeRef<RSeIDed> owner, T& field) {
     KeepValue(owner, [&field, other = field]() mutable { std::swap(field, other); });
   }
+  // The same for what is no plain field, or has observers to tell: each call of `swap` goes to the other state.
+  static void KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap);
 
  private:
   friend class RSeSegment;
   static void SegmentEnded(const RSeSegment* segment);
-  static void KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap);
   static void Changed();
 };
 

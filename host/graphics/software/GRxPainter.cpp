@@ -542,12 +542,27 @@ void GRxPainter::Cloud(GRxRaster& raster, const GRxPrimitive& primitive) const {
   raster.Specks(std::span(specks).first(count), size);
 }
 
+// How much depth a point loses when it comes nearer by what so many samples measure there.
+double GRxPainter::DepthOfSamples(const OlGePoint3d& point, double samples) const {
+  double length = samples / m_samplesPerUnit;
+  if (m_isPerspective) length = std::min(length, 0.5) * Distance(point);
+  const OlGeVector3d towardsEye(m_viewing(2, 0), m_viewing(2, 1), m_viewing(2, 2));
+  const OlGePoint3d world = m_modelToWorld * point;
+  const double lost = (m_worldToDevice * world).z - (m_worldToDevice * (world + towardsEye * length)).z;
+  return lost > 0 ? std::min(lost, 1.0) : 0;
+}
+
 void GRxPainter::Marker(GRxRaster& raster, const GRxPrimitive& primitive) {
   ProjectPoints(primitive);
   GRxRasterVertex at = m_vertices.front();
   constexpr float c_largestScale = 100;
   if (at.normal[3] <= 0 || !(primitive.scale > 0)) return;
   const double scale = std::min(primitive.scale, c_largestScale) * m_samples;
+
+  // It faces the eye, so half of it would sink into a slanted face that it lies on.
+  constexpr double c_steepestSlope = 3;
+  const double reach = m_state->markers ? GRxMarkerStyle::c_size : GRxSymbolReach(primitive.marker);
+  m_paint.forward += DepthOfSamples(primitive.points.front(), reach * scale * c_steepestSlope);
 
   // On whole pixels, so that it is sharp and looks the same everywhere.
   const double left = std::floor(at.x / m_samples) * m_samples, top = std::floor(at.y / m_samples) * m_samples;

@@ -51,6 +51,7 @@ class GRxPainter {
   void Dots(GRxRaster& raster, const GRxPrimitive& primitive);
   void Cloud(GRxRaster& raster, const GRxPrimitive& primitive) const;
   void Marker(GRxRaster& raster, const GRxPrimitive& primitive);
+  double DepthOfSamples(const OlGePoint3d& point, double samples) const;
   void Text(GRxRaster& raster, const GRxPrimitive& primitive);
   void Outline(GRxRaster& raster, std::span<const std::uint32_t> loopEnds) const;  // of the projected points
   static void Picture(GRxFrame& frame, const GRxPrimitive& primitive);

@@ -6,6 +6,10 @@
 #include <cmath>
 #include <numbers>
 
+double GRxSymbolReach(std::int32_t symbol) {
+  return symbol == GRxMarker::Cross || symbol == GRxMarker::Ring ? 6.5 : 3.5;
+}
+
 void GRxDrawSymbol(GRxRaster& raster, std::int32_t symbol, const GRxRasterVertex& centre, double scale) {
   const auto at = [&](double x, double y) {
     GRxRasterVertex point = centre;

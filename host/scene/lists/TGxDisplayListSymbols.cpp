@@ -10,6 +10,8 @@
 #include "host/scene/view/TGxSceneManager.h"
 #include "host/scene/view/TGxTextStyleManager.h"
 
+#include <algorithm>
+#include <cmath>
 #include <numbers>
 
 template <>
@@ -96,6 +98,37 @@ const GRxTextStyle& TGxDisplayListText::Style(const TGxPrimAttrCtx* attributes) 
   return plain;
 }
 
+static const TGxWorkplaneLabelPrimAttr* LabelIn(const TGxPrimAttrCtx* attributes) {
+  const TGxPrimitiveAttr* found = attributes ? attributes->Find(TGxPrimitiveAttrType::WorkplaneLabel) : nullptr;
+  return dynamic_cast<const TGxWorkplaneLabelPrimAttr*>(found);
+}
+
+// How high the capitals of a label are, and as far from the borders: a share of its plane, less for a long text.
+static double LabelHeight(const TGxWorkplaneLabelPrimAttr& label, double widthInHeights) {
+  constexpr double c_ofMeanSide = 0.045, c_mostOfHeight = 0.25;
+  const double wide = std::abs(label.GetTo().x - label.GetFrom().x),
+               high = std::abs(label.GetTo().y - label.GetFrom().y);
+  return std::min({c_ofMeanSide * (wide + high) / 2, c_mostOfHeight * high, wide / (widthInHeights + 2)});
+}
+
+// A label keeps its place in the plane, but is never seen mirrored or on its head.
+static void DrawLabel(GRxDrawTarget& target, OlGePoint3d start, OlGeVector3d along, OlGeVector3d up,
+                      const WString& text, const GRxTextStyle& style) {
+  GRxTextStyleTemplate fitted = style.GetTemplate();
+  fitted.height *= static_cast<float>(along.length());
+  if (!(fitted.height > 0)) return;
+
+  const OlGeMatrix3d toScreen =
+      target.GetCamera().GetProjectionMatrix() * target.GetCamera().GetViewingMatrix() * target.GetModelingMatrix();
+  const OlGeVector3d right = toScreen * (start + along) - toScreen * start,
+                     top = toScreen * (start + up) - toScreen * start;
+  const bool runsLeft = right.x < 0, isMirrored = right.x * top.y < right.y * top.x;
+  if (runsLeft) start = start + along * style.Width(text), along = -along;
+  if (runsLeft != isMirrored) start = start + up * style.Height(), up = -up;
+  target.DrawText(start, along, up, text, GRxTextStyle(fitted));
+}
+
+// The vectors are as long as a unit of the style: 1, unless the text is fitted into the corner of a work plane.
 TGxDisplayListText::Frame TGxDisplayListText::Baseline(const TGxPrimAttrCtx* attributes) const {
   OlGeVector3d along = m_direction, up;
   along.normalize();
@@ -105,6 +138,10 @@ TGxDisplayListText::Frame TGxDisplayListText::Baseline(const TGxPrimAttrCtx* att
   else up = OlGeVector3d::kZAxis.crossProduct(along).normalize();
 
   const GRxTextStyle& style = Style(attributes);
+  if (const TGxWorkplaneLabelPrimAttr* label = LabelIn(attributes); label && style.Height() > 0) {
+    const double height = LabelHeight(*label, style.Width(m_text) / style.Height()), scale = height / style.Height();
+    return {m_position + along * height - up * (2 * height), along * scale, up * scale};
+  }
   const double left = m_hotSpot % 3 == 0 ? 0 : style.Width(m_text) * (m_hotSpot % 3 / 2.0);
   return {m_position - along * left - up * (style.Height() * (m_hotSpot / 3 / 2.0)), along, up};
 }
@@ -118,7 +155,8 @@ TGxDisplayListText::Frame TGxDisplayListText::Rectangle(const TGxPrimAttrCtx* at
 void TGxDisplayListText::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
   if (m_text.empty()) return;
   const auto [start, along, up] = Baseline(attributes);
-  graphics->GetDrawTarget()->DrawText(start, along, up, m_text, Style(attributes));
+  if (LabelIn(attributes)) DrawLabel(*graphics->GetDrawTarget(), start, along, up, m_text, Style(attributes));
+  else graphics->GetDrawTarget()->DrawText(start, along, up, m_text, Style(attributes));
 }
 
 BBox TGxDisplayListText::ComputeBox(TGxDLContext* context) {

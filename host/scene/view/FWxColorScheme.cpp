@@ -16,8 +16,9 @@ GRxColor FWxColorScheme::GetItemColor(std::int32_t item) const {
     case LineStyle:
       return GetTSplineEdgeColor();
     case WorkPlaneFront:
-    case WorkPlaneBack:
       return GetWorkPlaneColor();
+    case WorkPlaneBack:
+      return GetWorkPlaneBackColor();
     case WorkPlaneOutline:
       return GetWorkPlaneEdgeColor();
     case WorkAxis:

@@ -17,6 +17,7 @@ class FWxColorScheme {
   TGX_GET(GRxColor, PrimarySelectionColor, 0, 0.5f, 1, 1)
   TGX_GET(GRxColor, SecondarySelectionColor, 0, 0.7f, 0.3f, 1)
   TGX_GET(GRxColor, WorkPlaneColor, 1, 0.75f, 0.3f, 0.25f)
+  TGX_GET(GRxColor, WorkPlaneBackColor, 0.3f, 0.65f, 1, 0.25f)
   TGX_GET(GRxColor, WorkPlaneEdgeColor, 0.8f, 0.5f, 0, 1)
   TGX_GET(GRxColor, WorkAxisColor, 0.8f, 0.5f, 0, 1)
   TGX_GET(GRxColor, WorkPointColor, 0.8f, 0.5f, 0, 1)

@@ -14,7 +14,9 @@ TGxSceneManager::TGxSceneManager()
     : m_textStyles(std::make_unique<TGxTextStyleManager>()),
       m_textureStyles(std::make_unique<TGxTextureStyleManager>()),
       m_markerStyles(std::make_unique<GRxMarkerStyleManager>()),
-      m_imageLoadHelper(std::make_unique<GRxImageLoadHelper>()) {}
+      m_imageLoadHelper(std::make_unique<GRxImageLoadHelper>()) {
+  m_textStyles->AddStyle(TGxTextStyleManager::c_workPlaneLabel, {.height = 1});
+}
 
 TGxSceneManager::~TGxSceneManager() = default;
 

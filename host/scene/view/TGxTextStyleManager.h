@@ -14,6 +14,8 @@ enum EAddResult : std::int32_t { AlreadyThere = 0, Added = 1 };
 class TGxTextStyleManager : public RSeIDed {
   RSE_CLASS(TGxTextStyleManager)
  public:
+  static constexpr std::int32_t c_workPlaneLabel = 43001;  // in the one of all scenes from the start
+
   TGxTextStyleManager() = default;
   explicit TGxTextStyleManager(const RSeStream* stream) : RSeIDed(stream) {}
   TGxTextStyleManager(const TGxTextStyleManager& other) = default;

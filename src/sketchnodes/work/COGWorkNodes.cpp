@@ -1,6 +1,7 @@
 #include "sketchnodes/work/COGWorkNodes.h"
 
 #include "framework/core/Registry.h"
+#include "framework/nodes/FilledOnce.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/FWxColorScheme.h"
@@ -17,7 +18,7 @@ KWTG_HOOK(KWxCOGWorkplaneNode, c_pExtra)
 KWTG_HOOK(KWxCOGWorkpointNode, c_pExtra)
 
 COGWorkNode::COGWorkNode(RSeRef<KWxCOGNode> cog, std::int32_t depth, std::int32_t priority) : m_cog(cog) {
-  Enable2DComponent(true);
+  Enable2DComponent(true);  // its box does not tell how far it reaches on the screen
   StandInFront(depth, priority);
   PushScreenSize(*m_displayList.GetTarget());
 }
@@ -85,7 +86,7 @@ void KWxCOGWorkpointNode::Select(TGxSelectionContextBase* context) {
 
 BBox KWxCOGWorkpointNode::BoundingBox(TGxSceneContext* context) {
   EnsureBuilt(context);
-  return OriginBox(context);
+  return AnchorBox(*this, context);
 }
 
 void KWxCOGWorkpointNode::OnTranslateAttributes(TGxSceneContext*, TGxDLNodePrimAttrStack* stack) {

@@ -4,9 +4,9 @@
 #include "framework/core/Describe.h"
 #include "framework/core/Registry.h"
 #include "framework/core/SegmentMigration.h"
+#include "framework/nodes/FilledOnce.h"
 #include "framework/outlines/KWxComponentNode.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
-#include "host/scene/lists/TGxDisplayListSymbols.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "sketchnodes/work/COGWorkNodes.h"
@@ -50,7 +50,7 @@ KWxCOGAttribute::KWxCOGAttribute(bool visible, bool visibilityCache, std::int32_
 }
 
 KWxCOGNode::KWxCOGNode(RSeRef<RDxComponent> component) : m_component(component) {
-  Enable2DComponent(true);
+  Enable2DComponent(true);  // its box does not tell how far it reaches on the screen
   PushAttr<KWxCOGAttribute>(*this, false, false, 1);
   TGxDisplayList& list = *m_displayList.GetTarget();
   PushInFront(list);
@@ -87,8 +87,7 @@ void KWxCOGNode::GhostGlyph(bool ghost) { c_pExtra->GhostGlyph(this, ghost); }
 
 void KWxCOGNode::GenArrowhead(RSeRef<TGxDisplayList> list, const OlGePoint3d& tip, const OlGeVector3d& direction,
                               double length, double radius) {
-  list->Add(RSe::New<TGxDisplayListCone>(list, tip, direction, 0.0f, static_cast<float>(-length),
-                                         static_cast<float>(radius)));
+  AddArrowhead(list, tip, direction, length, radius);
 }
 
 void KWxCOGNode::DropGlyph() {
@@ -109,7 +108,7 @@ void KWxCOGNode::Select(TGxSelectionContextBase* context) {
 BBox KWxCOGNode::BoundingBox(TGxSceneContext* context) {
   if (!context) return {};
   EnsureBuilt(context);
-  return OriginBox(context);
+  return AnchorBox(*this, context);
 }
 
 void KWxCOGNode::Invalidate(bool deep, std::int32_t code) {

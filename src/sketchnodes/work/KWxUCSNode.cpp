@@ -48,7 +48,6 @@ void KWxUCSAttribute::AddToXML(TGxXMLContext* xml) const {
 KWxUCSNode::KWxUCSNode(RSeRef<RDxComponent> component, RSeRef<RDxUCS> ucs, const OlGeMatrix3d& matrix)
     : Observing(component), m_ucs(ucs), m_bStoredFlag(true) {
   m_matrix = matrix;
-  Enable2DComponent(true);
   c_pExtra->InitializeData(this);
   c_pExtra->UpdateCache(this, WorkCacheReason::Changed);
   c_pExtra->SetupAttributes(this);

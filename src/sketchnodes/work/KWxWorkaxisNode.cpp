@@ -49,6 +49,19 @@ KWxWorkaxisNode::KWxWorkaxisNode(RSeRef<RDxComponent> component, RSeRef<RDxLine3
   Initialize(line);
 }
 
+KWxWorkaxisNode::~KWxWorkaxisNode() { Terminate(); }
+
+RSeRef<KWxWorkaxisNode> KWxWorkaxisNode::BuildSceneNode(RSeRef<RDxComponent> component, FWxSceneDoc* document,
+                                                        RSeRef<RDxLine3> line, bool flag) {
+  return c_pExtra->BuildSceneNode(component, document, line, flag);
+}
+
+KWxWorkAxisAttribute* KWxWorkaxisNode::FindAttribute(TGxAttributeStack* stack) {
+  return FindForRole<KWxWorkAxisAttribute, KWxOriginWorkAxisAttribute, KWxUCSWorkAxisAttribute>(stack);
+}
+
+// --- Items -----------------------------------------------------------------------------------------------------------
+
 void KWxWorkaxisNode::BuildDisplayList(const RSeRef<TGxDisplayList>& list, const OlGePoint3d& first,
                                        const OlGePoint3d& second, SmartPtr<KWxWorkaxisProxy> proxy, bool endsVisible) {
   if (!list.HasTarget()) return;
@@ -100,6 +113,17 @@ void KWxWorkaxisNode::ResizeDisplay(BBox box) {
   Observing::Invalidate(false, Geometry);
 }
 
+// --- In the scene ----------------------------------------------------------------------------------------------------
+
+bool KWxWorkaxisNode::GetEditTargetScenePath(TGxScenePath& path) const {
+  return c_pExtra->GetEditTargetScenePath(path);
+}
+
+void KWxWorkaxisNode::Select(TGxSelectionContextBase* context) {
+  c_pExtra->SetSelector(this);
+  Observing::Select(context);
+}
+
 void KWxWorkaxisNode::Invalidate(bool deep, std::int32_t code) {
   Observing::Invalidate(deep, PlainChange(code));
   c_pExtra->UpdateCache(this, WorkCacheReason::Changed);
@@ -119,11 +143,15 @@ void KWxWorkaxisNode::Dump_Attributes(RSeDumpAttrs& attrs) {
   DumpFlags(attrs);
 }
 
+void KWxWorkaxisNode::AddToXML(TGxXMLContext* xml) const { XmlLevel(this, xml); }
+
+// --- Stored form -----------------------------------------------------------------------------------------------------
+
 void KWxWorkaxisNode::BeforeSave(RSeStream&) { c_pExtra->UpdateCache(this, WorkCacheReason::Saving); }
 
 UTxResult KWxWorkaxisNode::PostRestoreMigrate(RSeMetaContext& context) {
   const std::uint16_t stored = context.GetMT()->Version();
-  MigrateWorkFeature(*this, m_line, context.GetMT(), !UTxUtil::IsVornick());
+  MigrateWorkFeature(*this, m_line, context.GetMT(), {.isListed = true, .isQueued = !UTxUtil::IsVornick()});
   if (stored <= c_lastQueuedWorkVersion && m_line.HasTarget()) PostRestoreMigrateMatrix();
   if (stored <= 5 && m_displayList.HasTarget()) RebuildOldList();
   return {};
@@ -148,25 +176,3 @@ void KWxWorkaxisNode::RebuildOldList() {
   m_displayList->RemoveAll(true);
   BuildDisplayList(m_displayList, first, second, proxy, false);
 }
-
-KWxWorkaxisNode::~KWxWorkaxisNode() { Terminate(); }
-
-RSeRef<KWxWorkaxisNode> KWxWorkaxisNode::BuildSceneNode(RSeRef<RDxComponent> component, FWxSceneDoc* document,
-                                                        RSeRef<RDxLine3> line, bool flag) {
-  return c_pExtra->BuildSceneNode(component, document, line, flag);
-}
-
-KWxWorkAxisAttribute* KWxWorkaxisNode::FindAttribute(TGxAttributeStack* stack) {
-  return FindForRole<KWxWorkAxisAttribute, KWxOriginWorkAxisAttribute, KWxUCSWorkAxisAttribute>(stack);
-}
-
-bool KWxWorkaxisNode::GetEditTargetScenePath(TGxScenePath& path) const {
-  return c_pExtra->GetEditTargetScenePath(path);
-}
-
-void KWxWorkaxisNode::Select(TGxSelectionContextBase* context) {
-  c_pExtra->SetSelector(this);
-  Observing::Select(context);
-}
-
-void KWxWorkaxisNode::AddToXML(TGxXMLContext* xml) const { XmlLevel(this, xml); }

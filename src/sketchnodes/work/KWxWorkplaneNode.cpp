@@ -14,6 +14,7 @@
 #include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxDLNodePrimAttrStack.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxTextStyleManager.h"
 #include "host/utility/UTxUtil.h"
 #include "sketchnodes/work/WorkGlyphs.h"
 #include "sketchnodes/work/WorkMigration.h"
@@ -41,8 +42,6 @@ struct RSeRow<KWxWorkplaneNode> {
 };
 KWTG_REGISTER(KWxWorkplaneNode)
 KWTG_HOOK(KWxWorkplaneNode, c_pExtra)
-
-static constexpr std::int32_t c_labelStyle = 43001;
 
 KWxWorkplaneNode::KWxWorkplaneNode(RSeRef<RDxComponent> component, RSeRef<RDxPlane> plane)
     : Observing(component), m_plane(plane) {
@@ -74,6 +73,19 @@ void KWxWorkplaneNode::InitializeWith(const OlGePoint3d& lowerLeft, const OlGePo
   Initialize(m_plane);
 }
 
+KWxWorkplaneNode::~KWxWorkplaneNode() { Terminate(); }
+
+RSeRef<KWxWorkplaneNode> KWxWorkplaneNode::BuildSceneNode(RSeRef<RDxComponent> component, FWxSceneDoc* document,
+                                                          RSeRef<RDxPlane> plane, bool flag) {
+  return c_pExtra->BuildSceneNode(component, document, plane, flag);
+}
+
+KWxWorkPlaneAttribute* KWxWorkplaneNode::FindAttribute(TGxAttributeStack* stack) {
+  return FindForRole<KWxWorkPlaneAttribute, KWxOriginWorkPlaneAttribute, KWxUCSWorkPlaneAttribute>(stack);
+}
+
+// --- Items -----------------------------------------------------------------------------------------------------------
+
 static SmartPtr<TGxWorkplaneLabelPrimAttr> LabelAttribute(const TGxDisplayListText* text) {
   if (!text) return nullptr;
   return RSe::Cast<TGxWorkplaneLabelPrimAttr>(text->FindAttribute(TGxPrimitiveAttrType::WorkplaneLabel).get());
@@ -96,7 +108,7 @@ static void PlaceLabel(const List& list, const OlGePoint3d& a, const OlGePoint3d
   Push<TGxWorkplaneLabelPrimAttr>(*text, from, to, label, c_own);
   Push<TGxVisibilityPrimAttr>(*text, false, c_own);
   list->Add(text, Label);
-  text->SetTextStyle(c_labelStyle);
+  text->SetTextStyle(TGxTextStyleManager::c_workPlaneLabel);
 }
 
 void KWxWorkplaneNode::BuildDisplayList(OlGePoint3d& lowerLeft, OlGePoint3d& upperRight, RSeRef<TGxDisplayList> list,
@@ -141,6 +153,17 @@ void KWxWorkplaneNode::ResizeDisplay(const BBox& box) {
 
 void KWxWorkplaneNode::FixBorderPointsOfBasePlane() {
   if (c_pExtra->FixBorderPointsOfBasePlane(m_component, m_plane, this)) Observing::Invalidate(false, Geometry);
+}
+
+// --- In the scene ----------------------------------------------------------------------------------------------------
+
+bool KWxWorkplaneNode::GetEditTargetScenePath(TGxScenePath& path) const {
+  return c_pExtra->GetEditTargetScenePath(path);
+}
+
+void KWxWorkplaneNode::Select(TGxSelectionContextBase* context) {
+  c_pExtra->SetSelector(this);
+  Observing::Select(context);
 }
 
 void KWxWorkplaneNode::Invalidate(bool deep, std::int32_t code) {
@@ -193,33 +216,16 @@ void KWxWorkplaneNode::Dump_Attributes(RSeDumpAttrs& attrs) {
   DumpFlags(attrs);
 }
 
+void KWxWorkplaneNode::AddToXML(TGxXMLContext* xml) const { XmlLevel(this, xml); }
+
+// --- Stored form -----------------------------------------------------------------------------------------------------
+
 void KWxWorkplaneNode::BeforeSave(RSeStream&) { c_pExtra->UpdateCache(this, WorkCacheReason::Saving, false); }
 
 UTxResult KWxWorkplaneNode::PostRestoreMigrate(RSeMetaContext& context) {
-  MigrateWorkFeature(*this, m_plane, context.GetMT(), !UTxUtil::IsVornick());
+  MigrateWorkFeature(*this, m_plane, context.GetMT(),
+                     {.isListed = !UTxUtil::IsVornick(), .isQueued = !UTxUtil::IsVornick()});
   if (context.GetMT()->Version() <= 5 && m_isBaseGeometry && m_plane.HasTarget() && UTxUtil::IsTessalyX())
     QueueForMigration(this, RSe::SegmentOf(m_plane), UTxLiteralStr(u"KWxBaseWorkPlaneBorderMigrator"));
   return {};
 }
-
-KWxWorkplaneNode::~KWxWorkplaneNode() { Terminate(); }
-
-RSeRef<KWxWorkplaneNode> KWxWorkplaneNode::BuildSceneNode(RSeRef<RDxComponent> component, FWxSceneDoc* document,
-                                                          RSeRef<RDxPlane> plane, bool flag) {
-  return c_pExtra->BuildSceneNode(component, document, plane, flag);
-}
-
-KWxWorkPlaneAttribute* KWxWorkplaneNode::FindAttribute(TGxAttributeStack* stack) {
-  return FindForRole<KWxWorkPlaneAttribute, KWxOriginWorkPlaneAttribute, KWxUCSWorkPlaneAttribute>(stack);
-}
-
-bool KWxWorkplaneNode::GetEditTargetScenePath(TGxScenePath& path) const {
-  return c_pExtra->GetEditTargetScenePath(path);
-}
-
-void KWxWorkplaneNode::Select(TGxSelectionContextBase* context) {
-  c_pExtra->SetSelector(this);
-  Observing::Select(context);
-}
-
-void KWxWorkplaneNode::AddToXML(TGxXMLContext* xml) const { XmlLevel(this, xml); }

@@ -42,12 +42,36 @@ KWxWorkpointNode::KWxWorkpointNode(RSeRef<RDxComponent> component, RSeRef<RDxPoi
   Initialize(point);
 }
 
+KWxWorkpointNode::~KWxWorkpointNode() { Terminate(); }
+
+RSeRef<KWxWorkpointNode> KWxWorkpointNode::BuildSceneNode(RSeRef<RDxComponent> component, FWxSceneDoc* document,
+                                                          RSeRef<RDxPoint3> point, bool flag) {
+  return c_pExtra->BuildSceneNode(component, document, point, flag);
+}
+
+KWxWorkPointAttribute* KWxWorkpointNode::FindAttribute(TGxAttributeStack* stack) {
+  return FindForRole<KWxWorkPointAttribute, KWxOriginWorkPointAttribute, KWxUCSWorkPointAttribute>(stack);
+}
+
+// --- Items -----------------------------------------------------------------------------------------------------------
+
 void KWxWorkpointNode::BuildDisplayList(const OlGePoint3d& position, RSeRef<TGxDisplayList> list,
                                         RSeRef<RDxComponent> component, RSeRef<RDxPoint3> point) {
   if (!list.HasTarget()) return;
   const Proxy proxy = RSe::New<KWxWorkpointProxy>(list, component, point);
   Tie(list, proxy);
   BuildPoint(list, position, proxy);
+}
+
+// --- In the scene ----------------------------------------------------------------------------------------------------
+
+bool KWxWorkpointNode::GetEditTargetScenePath(TGxScenePath& path) const {
+  return c_pExtra->GetEditTargetScenePath(path);
+}
+
+void KWxWorkpointNode::Select(TGxSelectionContextBase* context) {
+  c_pExtra->SetSelector(this);
+  Observing::Select(context);
 }
 
 const OlGeMatrix3d& KWxWorkpointNode::Matrix(TGxSceneContext* context) {
@@ -73,6 +97,10 @@ void KWxWorkpointNode::Dump_Attributes(RSeDumpAttrs& attrs) {
   DumpFlags(attrs);
 }
 
+void KWxWorkpointNode::AddToXML(TGxXMLContext* xml) const { XmlLevel(this, xml); }
+
+// --- Stored form -----------------------------------------------------------------------------------------------------
+
 void KWxWorkpointNode::BeforeSave(RSeStream&) { c_pExtra->UpdateCache(this, WorkCacheReason::Saving); }
 
 void KWxWorkpointNode::LoadMigrate(RSeStream& stream) {
@@ -90,7 +118,8 @@ void KWxWorkpointNode::LoadMigrate(RSeStream& stream) {
 }
 
 UTxResult KWxWorkpointNode::PostRestoreMigrate(RSeMetaContext& context) {
-  MigrateWorkFeature(*this, m_point, context.GetMT(), UTxUtil::IsTessalyX());
+  MigrateWorkFeature(*this, m_point, context.GetMT(),
+                     {.isListed = UTxUtil::IsTessalyX(), .isQueued = UTxUtil::IsTessalyX()});
   auto* marker = ItemAt<TGxDisplayListPoint>(m_displayList, 0);
   if (context.GetMT()->Version() <= 4 && marker && marker->GetKind() == TGxDisplayListPoint::WorkPoint)
     marker->SetWeighted(true);
@@ -102,25 +131,3 @@ UTxResult KWxWorkpointNode::Clone(KWxWorkpointNode* target, RSeCloneCommander*) 
   target->m_visibilityCache = m_visibilityCache;
   return {};
 }
-
-KWxWorkpointNode::~KWxWorkpointNode() { Terminate(); }
-
-RSeRef<KWxWorkpointNode> KWxWorkpointNode::BuildSceneNode(RSeRef<RDxComponent> component, FWxSceneDoc* document,
-                                                          RSeRef<RDxPoint3> point, bool flag) {
-  return c_pExtra->BuildSceneNode(component, document, point, flag);
-}
-
-KWxWorkPointAttribute* KWxWorkpointNode::FindAttribute(TGxAttributeStack* stack) {
-  return FindForRole<KWxWorkPointAttribute, KWxOriginWorkPointAttribute, KWxUCSWorkPointAttribute>(stack);
-}
-
-bool KWxWorkpointNode::GetEditTargetScenePath(TGxScenePath& path) const {
-  return c_pExtra->GetEditTargetScenePath(path);
-}
-
-void KWxWorkpointNode::Select(TGxSelectionContextBase* context) {
-  c_pExtra->SetSelector(this);
-  Observing::Select(context);
-}
-
-void KWxWorkpointNode::AddToXML(TGxXMLContext* xml) const { XmlLevel(this, xml); }

@@ -11,8 +11,6 @@
 #include "modelnodes/assembly/AMxPositionOverrideAttribute.h"
 #include "sketchnodes/work/WorkGlyphs.h"
 
-static constexpr std::uint32_t c_withoutWorkGeometry = 1;  // a flag of visit filters
-
 void PlacedWorkNode::FillNodeScenePath(std::uint32_t id, TGxScenePath& path) {
   if (GetNodeId() == id) path.Push(this);
 }
@@ -24,7 +22,7 @@ const OlGeMatrix3d& PlacedWorkNode::Matrix(TGxSceneContext* context) {
 }
 
 bool PlacedWorkNode::PassesVisitFilter(TGxNodeVisitFilter* filter) {
-  return !filter || !filter->GetFilterFlag(c_withoutWorkGeometry);
+  return !filter || !filter->GetFilterFlag(TGxNodeVisitFilter::WorkGeometry);
 }
 
 void WorkFeatureNode::Render(TGxRenderContext* context) {

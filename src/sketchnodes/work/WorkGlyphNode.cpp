@@ -2,6 +2,7 @@
 
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
+#include "framework/nodes/FilledOnce.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayListMesh.h"
 #include "host/scene/nodes/TGxRenderContext.h"
@@ -11,8 +12,7 @@
 using namespace workglyph;
 
 void WorkGlyphNode::EnsureBuilt(TGxSceneContext* context) {
-  if (!IsFlagOn(c_built) && m_displayList.HasTarget()) Build(context);
-  SetFlag(c_built);
+  if (m_displayList.HasTarget()) PopulateOnce(m_flags, c_built, [&] { Build(context); });
 }
 
 void WorkGlyphNode::StandInFront(std::int32_t depth, std::int32_t priority) {
@@ -37,9 +37,4 @@ BBox WorkGlyphNode::PlacedBox(const BBox& box, TGxSceneContext* context) const {
   if (context) return box.TransformedBy(context->NetXform());
   const OlGeMatrix3d* transform = m_displayList.HasTarget() ? m_displayList->GetTransform() : nullptr;
   return transform ? box.TransformedBy(*transform) : box;
-}
-
-BBox WorkGlyphNode::OriginBox(TGxSceneContext* context) const {
-  const BBox own = PlacedBox(BBox(OlGePoint3d(), OlGePoint3d()), nullptr);
-  return context ? PlacedBox(own, context) : own;
 }

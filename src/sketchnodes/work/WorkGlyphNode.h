@@ -26,7 +26,6 @@ class KWTG_API WorkGlyphNode : public TGxDisplayListNode {
   void RenderPlane(TGxRenderContext* context);
   void ColorPlane(TGxSceneContext* context, TGxDLNodePrimAttrStack& stack, std::int32_t front, std::int32_t back);
   BBox PlacedBox(const BBox& box, TGxSceneContext* context) const;  // by the context, or else by the list
-  BBox OriginBox(TGxSceneContext* context) const;                   // by the list, and then by the context
 
   std::uint32_t m_flags = 0;
 };

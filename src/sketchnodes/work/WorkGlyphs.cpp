@@ -1,5 +1,7 @@
 #include "sketchnodes/work/WorkGlyphs.h"
 
+#include <cmath>
+
 #include "framework/nodes/FlatDrawing.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
@@ -60,7 +62,10 @@ Corners CornersOf(const OlGePoint3d& lowerLeft, const OlGePoint3d& upperRight) {
 
 BBox BoxOf(std::span<const OlGePoint3d> points) {
   BBox box;
-  for (const OlGePoint3d& point : points) box.Extend(point);
+  for (const OlGePoint3d& point : points) {
+    if (!std::isfinite(point.x + point.y + point.z)) return {};
+    box.Extend(point);
+  }
   return box;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <span>
 
 #include "host/geometry/OlGePoint3d.h"
 #include "host/runtime/RSeNew.h"
@@ -48,7 +49,7 @@ void AddGrips(const List& list, std::span<const OlGePoint3d> points, std::uint32
               const Proxy& proxy);
 
 Corners CornersOf(const OlGePoint3d& lowerLeft, const OlGePoint3d& upperRight);
-BBox BoxOf(std::span<const OlGePoint3d> points);
+BBox BoxOf(std::span<const OlGePoint3d> points);  // empty when one of them is no number
 void BuildPlane(const List& list, const Corners& corners, const Proxy& proxy = nullptr);
 void MovePlane(const List& list, const Corners& corners);
 void BuildPoint(const List& list, const OlGePoint3d& position, const Proxy& proxy = nullptr);

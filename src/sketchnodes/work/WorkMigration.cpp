@@ -28,12 +28,12 @@ static void MigrateVisibility(WorkFeatureNode& node, VisibilityContext* context)
 }
 
 void MigrateWorkFeature(WorkFeatureNode& node, const RSeRef<RSeIDed>& model, RSeMetaType* stored,
-                        bool tellsApplication) {
+                        WorkMigrationNews news) {
   node.Initialize(model);
   RSeSegment* segment = RSe::SegmentOf(model);
   const std::int32_t version = stored->Version();
-  if (version == 0) MigrateVisibility(node, tellsApplication ? VisibilityContext::Get(segment) : nullptr);
-  if (!tellsApplication || !model.HasTarget()) return;
+  if (version == 0) MigrateVisibility(node, news.isListed ? VisibilityContext::Get(segment) : nullptr);
+  if (!news.isQueued || !model.HasTarget()) return;
   for (std::int32_t step = std::max(version, 1); step <= c_lastQueuedWorkVersion; ++step)
     QueueForMigration(&node, segment, {stored, step});
 }

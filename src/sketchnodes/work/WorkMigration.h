@@ -61,6 +61,12 @@ class KWTG_API KWxWorkGeometryVisibilityMigrationContext : public RSeSegmentMigr
 // Up to this stored version a work feature waits for steps of the application.
 inline constexpr std::uint16_t c_lastQueuedWorkVersion = 3;
 
-// What every work feature of an older version goes through. `tellsApplication`: in this run mode, for its kind.
+// What the application hears of an old work feature. It depends on the kind and on the run mode.
+struct WorkMigrationNews {
+  bool isListed;  // with its visibility, in the context above
+  bool isQueued;  // for the application's own steps
+};
+
+// What every work feature of an older version goes through.
 void MigrateWorkFeature(WorkFeatureNode& node, const RSeRef<RSeIDed>& model, RSeMetaType* stored,
-                        bool tellsApplication);
+                        WorkMigrationNews news);

@@ -1,0 +1,92 @@
+#include "app/work/WorkPicking.h"
+
+#include "app/hooks/BodyPicks.h"
+#include "app/view/Canvas.h"
+#include "app/work/WorkFeatures.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/lists/TGxDisplayList.h"
+#include "host/scene/lists/TGxDisplayListMesh.h"
+#include "host/scene/lists/TGxDisplayListSymbols.h"
+#include "host/scene/view/FWxColorScheme.h"
+#include "sketchnodes/work/KWxUCSNode.h"
+
+#include <algorithm>
+#include <tuple>
+
+namespace {
+
+// By the proxy of the item, or else of its list. Empty for what is no work feature.
+RSeRef<RSeIDed> ModelOf(const TGxDisplayListItem* item) {
+  while (item && !item->GetModelProxy()) item = item->GetParent().GetTarget();
+  TGxDLModelProxy* proxy = item ? item->GetModelProxy().get() : nullptr;
+  if (const auto* plane = RSe::Cast<KWxWorkplaneProxy>(proxy)) return plane->GetWorkplane();
+  if (const auto* axis = RSe::Cast<KWxWorkaxisProxy>(proxy)) return axis->GetWorkaxis();
+  if (const auto* point = RSe::Cast<KWxWorkpointProxy>(proxy)) return point->GetWorkpoint();
+  if (const auto* system = RSe::Cast<KWxUCSProxy>(proxy)) return system->GetUCS();
+  return {};
+}
+
+// The lowest wins. Among things that touch, the smaller comes first: a point on an axis, an axis in a face.
+auto RankOf(const TGxSelectionContextBase::Hit& hit, const TGxSelectionContextBase& pick) {
+  const TGxSceneNode& node = *hit.path.Top().GetTarget();
+  const TGxSceneNode::ENodeType type = node.NodeType();
+  const double apertures = type == TGxSceneNode::WorkPoint   ? 5
+                           : type == TGxSceneNode::WorkAxis  ? 4
+                           : type == TGxSceneNode::WorkPlane ? 3
+                                                             : 0;
+  return std::tuple(!RSe::Cast<KWxUCSNode>(&node), DepthOf(*hit.selection, pick) - apertures * pick.Aperture());
+}
+
+// What the node keeps hidden shows under these attributes, but for the fill of a plane: the view's style rules that.
+void Highlight(const WorkHit& hit, TGxGraphicsContext& view, const GRxColor& color, bool withGrips) {
+  constexpr std::int32_t c_overItems = 5, c_beforeTheNode = 4;
+  constexpr float c_tint = 0.22f;
+  const auto* node = RSe::Cast<TGxDisplayListNode>(hit.path.Top().GetTarget());
+  const TGxDisplayList* list = node && hit.path.IsValid() ? node->GetDisplayList().GetTarget() : nullptr;
+  TGxSceneContext occurrence(&view);
+  if (list) occurrence.Path(hit.path);
+  if (!list || !occurrence.IsNodeShown()) return;
+
+  GRxDrawTarget* target = view.GetDrawTarget();
+  const GRxPushedState state(target);
+  target->SetModelingMatrix(occurrence.NetXform());
+  TGxColorMaterialPrimAttr ink(color, c_overItems),
+      tint(GRxColor(color.red, color.green, color.blue, c_tint), c_overItems);
+  TGxLineStylePrimAttr thick(GRxLineStyle(GRxLineStyle::Solid, RSe::Cast<KWxUCSNode>(node) ? 4 : 2), c_overItems);
+  TGxDepthPriorityPrimAttr forward(c_beforeTheNode, c_overItems);
+  TGxVisibilityPrimAttr shown(true, c_overItems);
+  for (std::int32_t i = 0; i < list->Size(); ++i) {
+    TGxDisplayListItem* item = list->GetItem(i).GetTarget();
+    const auto* point = RSe::Cast<TGxDisplayListPoint>(item);
+    if (!item || (point && point->GetKind() == TGxDisplayListPoint::HotPoint && !withGrips)) continue;
+    TGxPrimAttrCtx::Scope scope(*view.GetPrimAttrCtx(), target);
+    scope.Apply(RSe::Cast<TGxDisplayListMesh>(item) ? tint : ink);
+    scope.Apply(thick);
+    scope.Apply(forward);
+    scope.Apply(shown);
+    item->DrawInContext(&view, view.GetPrimAttrCtx());
+  }
+}
+
+}  // namespace
+
+WorkFeature* WorkHit::Feature() const { return WorkFeature::Of(model); }
+
+std::optional<WorkHit> PickWorkFeature(CanvasView& view, const Place& place) {
+  TGxSelectionContextBase pick(&view.Context());
+  AimAt(pick, place, 4);
+  view.Walk().Select(&pick);
+  const auto foremost = std::ranges::min_element(
+      pick.Hits(), {}, [&](const TGxSelectionContextBase::Hit& hit) { return RankOf(hit, pick); });
+  if (foremost == pick.Hits().end()) return {};
+  const RSeRef<RSeIDed> model = ModelOf(foremost->selection->GetItem().GetTarget());
+  return model.HasTarget() ? std::optional(WorkHit{model, foremost->path}) : std::nullopt;
+}
+
+void WorkSelection::OnRenderScene(TGxGraphicsContext* view) {
+  const FWxColorScheme& scheme = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+  for (const WorkHit& hit : m_selected) Highlight(hit, *view, scheme.GetPrimarySelectionColor(), true);
+  if (m_hovered && std::ranges::find(m_selected, m_hovered->path, &WorkHit::path) == m_selected.end())
+    Highlight(*m_hovered, *view, scheme.GetSecondarySelectionColor(), false);
+}
