@@ -87,7 +87,8 @@ void Fields(auto& io, TGxCacheShape::Style& s) {
 void Fields(auto& io, GRxLineStyle& s) { io(s.pattern, s.width, s.factor, s.bits, s.definition, s.dashes, s.scale); }
 void Fields(auto& io, StoredLeaf& s) {
   TGxCacheLeaf& l = s.leaf;
-  io(l.id, l.kind, l.customIds, l.meshIds, s.shape, l.matrix, l.bodyFlags, l.secondaryType, l.isVisible);
+  io(l.id, l.kind, l.customIds, l.meshIds, s.shape, l.matrix, l.bodyFlags, l.secondaryType, l.isVisible,
+     l.ignoresSlicing);
 }
 void Fields(auto& io, StoredItems& i) { io(i.key, i.leaves); }
 void Fields(auto& io, StoredDatum& d) {

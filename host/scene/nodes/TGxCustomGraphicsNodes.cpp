@@ -133,15 +133,18 @@ void TGxCustomGraphicsGroupDLNode::Draw(TGxRenderContext* context, TGxPrimAttrCt
   if (!capper) return list->Draw(graphics, attributes);
 
   SlicedList sliced(*list, *graphics, attributes);
-  GRxDrawTargetStack& targets = graphics->GetDrawTargetStack();
-  if (!capper->WantsCaps(sliced)) return capper->Draw(targets, sliced);
+  DrawCutAndCapped(*capper, sliced, graphics->GetDrawTargetStack());
+}
+
+void DrawCutAndCapped(GRxSlicerCapper& capper, GRxSliceCapObject& object, GRxDrawTargetStack& targets) {
+  if (!capper.WantsCaps(object)) return capper.Draw(targets, object);
 
   TriangleCollector drawn(targets.Top()->GetModelingMatrix());
   {
     const GRxFiltered collecting(targets, drawn);
-    capper->Draw(targets, sliced);
+    capper.Draw(targets, object);
   }
   QMTxBlendrixBody body(nullptr);
   body.InitializeScan(drawn.values, drawn.indices);
-  DrawCaps(body, *capper, sliced, *targets.Top());
+  DrawCaps(body, capper, object, *targets.Top());
 }

@@ -4,6 +4,9 @@
 
 class CWnd;
 class GRxMaterial;
+class GRxDrawTargetStack;
+class GRxSliceCapObject;
+class GRxSlicerCapper;
 class GRxSlicerCapper1Q1H3Q;
 class TGxSceneSliceCapAttr;
 
@@ -69,3 +72,6 @@ class TGxCustomGraphicsGroupDLNode : public TGxDisplayListNode {
   std::uint32_t m_nodeId = 0;
   bool m_allowSlicing = true;
 };
+
+// For graphics without a body: the object cut, with caps where the triangles that it draws close.
+void DrawCutAndCapped(GRxSlicerCapper& capper, GRxSliceCapObject& object, GRxDrawTargetStack& targets);

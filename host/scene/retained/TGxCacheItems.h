@@ -38,6 +38,7 @@ struct TGxCacheLeaf {
   std::int32_t bodyFlags = 0;                       // TGxRealizationContext::ESceneNodeFlags
   std::int32_t secondaryType = 0;
   bool isVisible = true;
+  bool ignoresSlicing = false;
 };
 
 // A leaf in one occurrence.

@@ -4,6 +4,7 @@
 #include "host/graphics/values/GRxGeometryResource.h"
 #include "host/graphics/values/TGxQVRRenderItemData.h"
 #include "host/scene/lists/TGxSilhouettes.h"
+#include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/retained/TGxRetainedSceneNode.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
@@ -200,25 +201,36 @@ void TGxCacheShape::DrawSilhouettes(TGxGraphicsContext& view, const TGxCacheLook
 
 // --- Picking and cutting ---------------------------------------------------------------------------------------------
 
-bool TGxCacheShape::Pick(const TGxPickRegion& region, const TGxCacheLook& look, TGxPickRegion::Hit& hit) const {
+void TGxCacheShape::Pick(const TGxPickRegion& region, Hits& hits, const OlGeMatrix3d* place) const {
+  std::optional<TGxPickRegion> moved;
+  const TGxPickRegion& own = place ? moved.emplace(region.TransformedBy(place->inverse())) : region;
+  for (std::size_t i = 0; i < m_pieces.size() && !(own.IsArea() && (hits.face || hits.line)); ++i) {
+    TGxPickRegion::Hit& hit = m_pieces[i].kind == Piece::Triangles ? hits.face : hits.line;
+    if (own.MayMeet(m_derived[i].box) && PickPiece(own, i, hit) && place) hit.point = *place * hit.point;
+  }
+}
+
+bool TGxCacheShape::PickPiece(const TGxPickRegion& region, std::size_t index, TGxPickRegion::Hit& hit) const {
+  const Piece& piece = m_pieces[index];
+  const auto at = [&](std::size_t point) { return OlGePoint3d(piece.points[point]); };
   bool isHit = false;
-  for (std::size_t i = 0; i < m_pieces.size(); ++i) {
-    const Piece& piece = m_pieces[i];
-    if (!IsWanted(piece, look) || !region.MayMeet(m_derived[i].box)) continue;
-    const auto at = [&](std::size_t point) { return OlGePoint3d(piece.points[point]); };
-    if (const std::size_t corners = CornersOf(piece)) {
-      m_derived[i].runs.ForEachReached(region, piece.points, piece.indices, corners, [&](auto run) {
-        for (std::size_t k = 0; k < run.size(); k += corners)
-          isHit |= corners == 3 ? region.HitTriangle(at(run[k]), at(run[k + 1]), at(run[k + 2]), hit)
-                                : region.HitSegment(at(run[k]), at(run[k + 1]), hit);
-      });
-    } else if (piece.kind == Piece::LineStrip) {
-      for (std::size_t k = 1; k < piece.points.size(); ++k) isHit |= region.HitSegment(at(k - 1), at(k), hit);
-    } else {
-      for (std::size_t k = 0; k < piece.points.size(); ++k) isHit |= region.HitPoint(at(k), hit);
-    }
+  if (const std::size_t corners = CornersOf(piece)) {
+    m_derived[index].runs.ForEachReached(region, piece.points, piece.indices, corners, [&](auto run) {
+      for (std::size_t k = 0; k < run.size() && !(isHit && region.IsArea()); k += corners)
+        isHit |= corners == 3 ? region.HitTriangle(at(run[k]), at(run[k + 1]), at(run[k + 2]), hit)
+                              : region.HitSegment(at(run[k]), at(run[k + 1]), hit);
+    });
+  } else if (piece.kind == Piece::LineStrip) {
+    for (std::size_t k = 1; k < piece.points.size(); ++k) isHit |= region.HitSegment(at(k - 1), at(k), hit);
+  } else {
+    for (std::size_t k = 0; k < piece.points.size(); ++k) isHit |= region.HitPoint(at(k), hit);
   }
   return isHit;
+}
+
+void TGxCacheShape::Hits::HandTo(TGxSelectionContextBase& pick) const {
+  if (face) pick.TakeHit(new TGxCachedSelection(pick.NetXform() * face.point, false));
+  if (line) pick.TakeHit(new TGxCachedSelection(pick.NetXform() * line.point, true));
 }
 
 TGxCacheShape::Retained& TGxCacheShape::Retain() const {

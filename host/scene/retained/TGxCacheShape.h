@@ -6,6 +6,7 @@
 #include "host/graphics/values/GRxMaterial.h"
 #include "host/graphics/values/GRxPoint3f.h"
 #include "host/scene/lists/TGxPickRuns.h"
+#include "host/scene/lists/TGxSelection.h"
 
 #include <memory>
 #include <optional>
@@ -14,6 +15,7 @@
 class TGxGraphicsContext;
 class TGxRetainedSceneNode;
 class TGxScenePath;
+class TGxSelectionContextBase;
 struct TGxQVRRenderItemData;
 
 // How one drawing of a shape differs from the shape itself.
@@ -27,6 +29,16 @@ struct TGxCacheLook {
   bool coversAllFaces = false;          // or of all
   std::optional<float> opacity;         // of all faces
   std::optional<GRxColor> lineColor;
+};
+
+// A hit on a shape, in world space; it has no item. A ray finds the nearest face and the nearest line, an area either.
+class TGxCachedSelection : public TGxSelection {
+ public:
+  TGxCachedSelection(const OlGePoint3d& point, bool isLine) : TGxSelection({}, point), m_isLine(isLine) {}
+  bool IsLine() const { return m_isLine; }
+
+ private:
+  bool m_isLine;
 };
 
 // What one leaf of a part draws, in its own frame: one level of detail, without textures. Never changes, and is shared
@@ -74,8 +86,13 @@ class TGxCacheShape : public std::enable_shared_from_this<TGxCacheShape> {
   // Under the modeling matrix of the view's target. The shape is held by a shared pointer.
   void Draw(TGxGraphicsContext& view, const TGxCacheLook& look = {}) const;
 
-  // In the shape's frame. True for a hit that is nearer than the one given.
-  bool Pick(const TGxPickRegion& region, const TGxCacheLook& look, TGxPickRegion::Hit& hit) const;
+  // The nearest so far, of each sort.
+  struct Hits {
+    TGxPickRegion::Hit face, line;  // points count as lines
+    void HandTo(TGxSelectionContextBase& pick) const;
+  };
+  // The region is given, and hits are noted, in the frame in which the shape stands at `place`; null: in its own.
+  void Pick(const TGxPickRegion& region, Hits& hits, const OlGeMatrix3d* place = nullptr) const;
 
   // What caps are made from: a copy of the triangles, and a node whose address stands for them. Made when first asked.
   TGxQVRRenderItemData& RenderItems() const;
@@ -85,6 +102,7 @@ class TGxCacheShape : public std::enable_shared_from_this<TGxCacheShape> {
   struct Retained;
   Retained& Retain() const;
   void DrawPiece(TGxGraphicsContext& view, std::size_t index, const TGxCacheLook& look, bool isHidden) const;
+  bool PickPiece(const TGxPickRegion& region, std::size_t index, TGxPickRegion::Hit& hit) const;
   void DrawSilhouettes(TGxGraphicsContext& view, const TGxCacheLook& look, bool isHidden) const;
 
   std::vector<Piece> m_pieces;

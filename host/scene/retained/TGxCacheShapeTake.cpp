@@ -123,13 +123,14 @@ void TakeInOrder(const GRxPrimitive& primitive, Piece& piece) {
   }
 }
 
-// Without points for what a shape does not hold: pictures, clouds, what only hides or is hidden.
+// Without points for what a shape does not hold: pictures, glyphs, clouds, what only hides or is hidden.
 Piece PieceOf(const GRxPrimitive& primitive) {
   Piece piece;
   piece.style = StyleOf(primitive);
   if (primitive.view->drawTo != GRxDrawTo::ColorAndDepth ||
       primitive.state->depthFunction != GRxDepthFunction::NearerOrEqual)
     return piece;
+  if (primitive.kind == GRxPrimitive::Marker && primitive.state->markers) return piece;
   switch (primitive.kind) {
     case GRxPrimitive::Triangles:
       TakeIndexed(primitive, 3, piece);

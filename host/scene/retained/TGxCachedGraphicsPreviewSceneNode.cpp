@@ -80,12 +80,11 @@ void TGxCachedGraphicsPreviewSceneNode::Select(TGxSelectionContextBase* context)
   if (!context || context->Path().Top().GetTarget() != this) return;
   const std::optional<TGxPickRegion> region = TGxPickRegion::Of(*context, context->NetXform());
   if (!region) return;
-  TGxPickRegion::Hit nearest;
-  OlGePoint3d point;
+  TGxCacheShape::Hits hits;
   for (const Shown& shown : Placed()) {
     const TGxCacheShape& shape = *shown.leaf->shape;
-    if (!shape.Box().IsEmpty() && !region->MayMeet(shape.Box().TransformedBy(shown.place))) continue;
-    if (shape.Pick(region->TransformedBy(shown.place.inverse()), {}, nearest)) point = shown.place * nearest.point;
+    if (shape.Box().IsEmpty() || region->MayMeet(shape.Box().TransformedBy(shown.place)))
+      shape.Pick(*region, hits, &shown.place);
   }
-  if (nearest) context->TakeHit(new TGxSelection({}, context->NetXform() * point));
+  hits.HandTo(*context);
 }

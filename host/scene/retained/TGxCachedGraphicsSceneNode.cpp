@@ -1,9 +1,13 @@
 #include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
 
+#include "host/graphics/targets/GRxSliceCapObject.h"
+#include "host/graphics/targets/GRxSlicerCapper.h"
 #include "host/runtime/RSeRow.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/scene/nodes/TGxCapperContext.h"
 #include "host/scene/nodes/TGxCompileContext.h"
+#include "host/scene/nodes/TGxCustomGraphicsNodes.h"
+#include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
@@ -28,6 +32,27 @@ RSE_REGISTER(TGxCachedGraphicsSceneNode)
 
 using Realization = TGxRealizationContext;
 using View = TGxGraphicsContext;
+
+namespace {
+
+constexpr GRxColor c_capsOfClients{0.7529f, 0.7529f, 0.7529f, 1};
+
+class SlicedShape : public GRxSliceCapObject {
+ public:
+  SlicedShape(const TGxCacheShape& shape, View& view, const TGxCacheLook& look)
+      : m_shape(shape), m_view(view), m_look(look) {}
+
+  void Draw(GRxDrawTarget*) override { m_shape.Draw(m_view, m_look); }
+  BBox GetBoundingBox() override { return m_shape.Box(); }
+  bool DrawsCapFaces() override { return m_look.hasFaces; }
+
+ private:
+  const TGxCacheShape& m_shape;
+  View& m_view;
+  const TGxCacheLook& m_look;
+};
+
+}  // namespace
 
 struct TGxCachedGraphicsSceneNode::Rare {
   explicit Rare(TGxCachedGraphicsSceneNode& leaf) : place(leaf) {}
@@ -89,9 +114,8 @@ void TGxCachedGraphicsSceneNode::SetMatrix(const OlGeMatrix3d& matrix) {
 }
 
 const OlGeMatrix3d& TGxCachedGraphicsSceneNode::Matrix(TGxSceneContext* context) {
-  if (m_rare && m_rare->matrix && !ShownFullGfxNode()) return *m_rare->matrix;
-  TGxSceneNode* live = ShownFullGfxNode();
-  return live ? live->Matrix(context) : OlGeMatrix3d::kIdentity;
+  if (TGxSceneNode* live = ShownFullGfxNode()) return live->Matrix(context);
+  return m_rare && m_rare->matrix ? *m_rare->matrix : OlGeMatrix3d::kIdentity;
 }
 
 RSeRef<TGxInstanceNode> TGxCachedGraphicsSceneNode::InstanceObserver() { return {}; }
@@ -138,7 +162,7 @@ bool TGxCachedGraphicsSceneNode::IsVisible(TGxSceneContext* context) {
 
 bool TGxCachedGraphicsSceneNode::IsSlicingIgnored() const {
   const TGxSceneNode* live = ShownFullGfxNode();
-  return live && live->IsSlicingIgnored();
+  return live ? live->IsSlicingIgnored() : m_leaf && m_leaf->ignoresSlicing;
 }
 
 void TGxCachedGraphicsSceneNode::Select(TGxSelectionContextBase* context) {
@@ -146,8 +170,10 @@ void TGxCachedGraphicsSceneNode::Select(TGxSelectionContextBase* context) {
   const TGxCacheShape* shape = ShownShape();
   if (!shape || !context) return TGxSceneNode::Select(context);
   const std::optional<TGxPickRegion> region = TGxPickRegion::Of(*context, context->NetXform());
-  if (TGxPickRegion::Hit hit; region && shape->Pick(*region, {}, hit))
-    context->TakeHit(new TGxSelection({}, context->NetXform() * hit.point));
+  if (!region) return;
+  TGxCacheShape::Hits hits;
+  shape->Pick(*region, hits);
+  hits.HandTo(*context);
 }
 
 // --- Drawing ---------------------------------------------------------------------------------------------------------
@@ -216,12 +242,16 @@ void TGxCachedGraphicsSceneNode::DrawShape(TGxRenderContext& context, const TGxC
   GRxDrawTarget& target = *view.GetDrawTarget();
   const GRxPushedState state(&target);
   target.SetModelingMatrix(context.NetXform());
-  if (const TGxSceneSliceCapAttr* section = isCut ? context.SliceAttribute() : nullptr) {
-    const TGxCut cut = section->CutInWorld(&context);
-    target.AddSlicingPlanes(cut.Planes(), cut.mode == TGxCut::ByBoth);
-  }
   context.GetStatistics()->drawnBodies += IsBody();
-  ShownShape()->Draw(view, look);
+  TGxSceneSliceCapAttr* section = isCut && !IsSlicingIgnored() ? context.SliceAttribute() : nullptr;
+  if (!section) return ShownShape()->Draw(view, look);
+
+  const bool isCappedHere = NodeType() == CustomGraphicsGroup ||
+                            (NodeType() == CustomBody && section->GetCapMaterial() != GRxMaterial::notAMaterial);
+  GRxSlicerCapper1Q1H3Q capper;
+  TGxDataUtil::InitSlicerCapper(capper, section, &context, GRxMaterial(c_capsOfClients), isCappedHere);
+  SlicedShape sliced(*ShownShape(), view, look);
+  DrawCutAndCapped(capper, sliced, view.GetDrawTargetStack());
 }
 
 // --- In a drawing view -----------------------------------------------------------------------------------------------

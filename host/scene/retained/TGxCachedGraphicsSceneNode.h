@@ -18,9 +18,9 @@ struct TGxCachedBrokenZoneItem;
 // A leaf of a cached scene. It shows a shape from the cache, or in its place a live node, the full-graphics one: always
 // when it has no shape, else once it is told to use it. Views share its drawings by whichever it shows.
 //
-// Under a section a shape is drawn cut. In the two capping passes a body or a mesh body then leaves the action
-// MakeCaps, with its flags and the shape's render items and retained node in the context: the caps are for derived
-// classes.
+// Under a section a shape is drawn cut, and that of a client is closed as well. In the two capping passes a body or a
+// mesh body leaves the action MakeCaps, with its flags and the shape's render items and retained node in the context:
+// their caps are for derived classes.
 class TGxCachedGraphicsSceneNode : public TGxSceneNode {
   RSE_CLASS(TGxCachedGraphicsSceneNode)
  public:
@@ -61,7 +61,7 @@ class TGxCachedGraphicsSceneNode : public TGxSceneNode {
   // --- As a scene node ---------------------------------------------------------------------------------------------
 
   void Render(TGxRenderContext* context) override;
-  void Select(TGxSelectionContextBase* context) override;  // a shape's hit has a point in world space, and no item
+  void Select(TGxSelectionContextBase* context) override;  // a shape's hits are TGxCachedSelection
   BBox BoundingBox(TGxSceneContext* context) override;
   void Compile(TGxCompileContext* context) override;
   const OlGeMatrix3d& Matrix(TGxSceneContext* context) override;
