@@ -146,6 +146,7 @@ bool Assembly::SetSuppressed(std::uint32_t id, bool suppressed) {
   node->SetInstancedNode(suppressed ? RSeRef<TGxSceneNode>() : instance->File()->Node());
   UFRxNotificationField showsAnother(EUFRxFieldID::Representation);
   node->RespondToChange(&showsAnother, nullptr);
+  if (node->GetDOFNode().HasTarget()) node->GetDOFNode()->Invalidate(false, TGxSceneNode::Rebuild);
   Model().Announce({AssemblyChange::Structure});
   return true;
 }

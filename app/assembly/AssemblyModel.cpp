@@ -103,13 +103,6 @@ RDxNode* AssemblyModel::Find(std::uint32_t id) const {
   return id >= 1 && id <= m_members.size() ? m_members[id - 1].GetTarget() : nullptr;
 }
 
-std::vector<InstanceModel*> AssemblyModel::Instances() const {
-  std::vector<InstanceModel*> instances;
-  for (const RSeRef<RDxNode>& member : m_members)
-    if (auto* instance = RSe::Cast<InstanceModel>(member.GetTarget())) instances.push_back(instance);
-  return instances;
-}
-
 RSeRef<ComponentFile> AssemblyModel::FileNamed(const WString& name) {
   RSeRef<ComponentFile>& file = m_files[name];
   if (!file.HasTarget()) file = RSe::New<ComponentFile>(this, name);

@@ -121,7 +121,9 @@ class AssemblyModel : public RDxAssembly, public IFxAssembly {
   template <class T, class... A>
   T& Add(A&&... arguments);
   RDxNode* Find(std::uint32_t id) const;  // null without
-  std::vector<InstanceModel*> Instances() const;
+  template <class T>
+  std::vector<T*> All() const;  // in the order of their ids
+  std::vector<InstanceModel*> Instances() const { return All<InstanceModel>(); }
 
   RSeRef<ComponentFile> FileNamed(const WString& name);      // made when it is first asked for, as the next
   RSeRef<FWxRenderingStyle> StyleOf(const GRxColor& color);  // of occurrences
@@ -156,4 +158,12 @@ T& AssemblyModel::Add(A&&... arguments) {
   m_members.push_back(member);
   Announce({AssemblyChange::Structure});
   return *member;
+}
+
+template <class T>
+std::vector<T*> AssemblyModel::All() const {
+  std::vector<T*> all;
+  for (const RSeRef<RDxNode>& member : m_members)
+    if (T* wanted = RSe::Cast<T>(member.GetTarget())) all.push_back(wanted);
+  return all;
 }

@@ -104,7 +104,7 @@ std::uint32_t Assembly::Weld(const std::vector<MIxBODY>& beads) {
 std::uint32_t Assembly::AddSimulation(const std::vector<MIxBODY>& bodies, const GRxColor& color) {
   if (!AreBodiesOf(Model(), bodies)) return 0;
   const std::uint32_t id = AddComponent<RDxSimulation, KWxSimulationNode, KWxSimulationInstanceNode>(*this, color);
-  return AddBodies(*this, id, bodies, PMxBodyNode::None);
+  return AddBodies(*this, id, bodies, PMxBodyNode::Simulation);
 }
 
 std::uint32_t Assembly::AddVirtual(const WString& name, const OlGePoint3d& at) {

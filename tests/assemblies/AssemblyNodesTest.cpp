@@ -336,6 +336,35 @@ TEST_F(AssemblyNodesTest, TheRootsHookComesAfterThatOfAllComponents) {
   EXPECT_EQ(calls, "component root component root component root ");
 }
 
+TEST_F(AssemblyNodesTest, TheRootLeavesRollingBackAndFeaturesToItsHook) {
+  struct : AMxAssmNode::Extra {
+    bool CreateRollBodyNodes(AMxAssmNode* node, RSeSegment*, const BodyDataMap& data, SetOfBodyRefs*,
+                             RSeRef<KWxComponentNode>& result) override {
+      result = node;
+      return data.size() == 1;
+    }
+    bool ApplyRollToScene(AMxAssmNode* node, RSeSegment*, RSeRef<KWxComponentNode> rolled, const RSeRef<RDxNode>&,
+                          TGxScenePath path, bool flag) override {
+      return rolled == node && path.Size() == 3 && flag;
+    }
+    bool DeleteRollBodyNodes(AMxAssmNode*, bool flag) override { return flag; }
+    bool ClearRollFromScene(AMxAssmNode*) override { return true; }
+    void InvalidateAssemblyFeatureOutline(AMxAssmNode*, RSeRef<RDxAssemblyFeature> of) override { feature = of; }
+    RSeRef<RDxAssemblyFeature> feature;
+  } hook;
+  KWxComponentNode& component = root;
+  RSeRef<KWxComponentNode> rolled;
+  EXPECT_TRUE(component.CreateRollBodyNodes(nullptr, {{1, MIxBODY()}}, nullptr, rolled));
+  for (const bool flag : {false, true}) {
+    EXPECT_EQ(component.ApplyRollToScene(nullptr, rolled, {}, top.PathOf({left, first}), flag), flag);
+    EXPECT_EQ(component.DeleteRollBodyNodes(flag), flag);
+  }
+  EXPECT_TRUE(component.ClearRollFromScene());
+  RDxAssemblyFeature hole;
+  root.InvalidateAssemblyFeatureOutline(&hole);
+  EXPECT_EQ(hook.feature, &hole);
+}
+
 // --- Older documents -------------------------------------------------------------------------------------------------
 
 // Notes what waits for it, and the node ids that have come along.

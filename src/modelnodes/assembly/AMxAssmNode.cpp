@@ -3,6 +3,7 @@
 #include "framework/core/Children.h"
 #include "framework/core/ClassByName.h"
 #include "framework/core/Describe.h"
+#include "framework/core/IsA.h"
 #include "framework/core/Registry.h"
 #include "framework/core/SegmentMigration.h"
 #include "framework/outlines/PMxFeatureOutline.h"
@@ -14,6 +15,7 @@
 #include "host/utility/UFRxPassiveOccPath.h"
 #include "modelnodes/assembly/AMxNodeOverrideAttribute.h"
 #include "modelnodes/assembly/ComponentPatternNodes.h"
+#include "modelnodes/assembly/OwnComponentNodes.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
 #include <algorithm>
@@ -104,8 +106,7 @@ TGxScenePath AMxAssmNode::GetNodeScenePath(std::uint32_t id) {
 }
 
 RSeRef<AMxConstraintGroupNode> AMxAssmNode::GetConstraintGroupNode() {
-  return RSeRef<AMxConstraintGroupNode>::UncheckedCast(
-      FindChild<TGxSceneNode>(*this, ClassByName(u"AMxConstraintGroupNode")));
+  return RSeRef<AMxConstraintGroupNode>::UncheckedCast(FindChild<TGxSceneNode>(*this, IsA<AMxConstraintGroupNode>));
 }
 
 // --- Bodies ----------------------------------------------------------------------------------------------------------
@@ -143,19 +144,18 @@ RSeRef<PMxBodyNode> AMxAssmNode::GetBodyNode(std::uint32_t id, bool surrogate) {
   return {};
 }
 
-void AMxAssmNode::GetBodyNodesBelow(const WString& instanceClass, std::vector<RSeRef<PMxBodyNode>>& nodes) {
-  const ClassByName isWanted(instanceClass);
-  for (const AMxComponentInstanceNode* instance : ChildrenOf<AMxComponentInstanceNode>(*this))
-    if (isWanted(*instance) && instance->GetComponentNode().HasTarget())
-      instance->GetComponentNode()->GetBodyNodes(nodes);
+template <class Instance>
+static void GetBodyNodesBelow(const AMxAssmNode& root, std::vector<RSeRef<PMxBodyNode>>& nodes) {
+  for (const AMxComponentInstanceNode* instance : ChildrenOf<Instance>(root))
+    if (instance->GetComponentNode().HasTarget()) instance->GetComponentNode()->GetBodyNodes(nodes);
 }
 
 void AMxAssmNode::GetSimulationBodyNodes(std::vector<RSeRef<PMxBodyNode>>& nodes) {
-  GetBodyNodesBelow(u"KWxSimulationInstanceNode", nodes);
+  GetBodyNodesBelow<KWxSimulationInstanceNode>(*this, nodes);
 }
 
 void AMxAssmNode::GetWeldBodyNodes(std::vector<RSeRef<PMxBodyNode>>& nodes) {
-  GetBodyNodesBelow(u"KWxWeldbeadInstanceNode", nodes);
+  GetBodyNodesBelow<KWxWeldbeadInstanceNode>(*this, nodes);
 }
 
 // --- Features of the assembly ----------------------------------------------------------------------------------------

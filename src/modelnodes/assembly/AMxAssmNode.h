@@ -66,7 +66,6 @@ class KWTG_API AMxAssmNode : public KWxComponentNode {
 
   void InitializeSpecific(RSeRef<RSeIDed> model);
   std::vector<PMxBodyNode*> OverrideBodies(bool surrogate) const;
-  void GetBodyNodesBelow(const WString& instanceClass, std::vector<RSeRef<PMxBodyNode>>& nodes);
 
   // The scene that shows the assembly from its cache. Nobody is told of either.
   RSeRef<AMxCachedGraphicsInstanceNode> DisconnectCachedGraphicsRoot();

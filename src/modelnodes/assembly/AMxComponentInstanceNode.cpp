@@ -33,12 +33,12 @@ KWTG_HOOK(AMxComponentInstanceNode, c_pExtra)
 AMxComponentInstanceNode::AMxComponentInstanceNode(RSeRef<RDxComponentInstance> instance, RSeRef<AMxDOFNode> freedom,
                                                    const OlGeMatrix3d& matrix)
     : Observing(matrix), m_instance(instance), m_freedom(freedom), m_isBoxInvalid(true) {
-  m_ownedFreedom.node = m_freedom;
+  m_ownedFreedom.value = m_freedom;
   c_pExtra->InitializeData(this);
 }
 
 AMxComponentInstanceNode::~AMxComponentInstanceNode() {
-  if (m_ownedFreedom.node.HasTarget()) m_ownedFreedom.node->Destroy(true);
+  if (m_ownedFreedom.value.HasTarget()) m_ownedFreedom.value->Destroy(true);
   Terminate();
 }
 
@@ -126,7 +126,7 @@ void AMxComponentInstanceNode::LoadMigrate(RSeStream& stream) {
   m_isBoxInvalid = true;
 }
 
-void AMxComponentInstanceNode::FixPtrs(RSeMetaContext&) { m_ownedFreedom.node = m_freedom; }
+void AMxComponentInstanceNode::FixPtrs(RSeMetaContext&) { m_ownedFreedom.value = m_freedom; }
 
 UTxResult AMxComponentInstanceNode::PostRestoreMigrate(RSeMetaContext& context) {
   Initialize(m_instance);
@@ -138,7 +138,7 @@ UTxResult AMxComponentInstanceNode::PostRestoreMigrate(RSeMetaContext& context) 
 
 UTxResult AMxComponentInstanceNode::Clone(AMxComponentInstanceNode* target, RSeCloneCommander*) {
   target->m_isBoxInvalid = m_isBoxInvalid;
-  if (target->m_freedom != m_freedom) target->m_ownedFreedom.node = target->m_freedom;
+  if (target->m_freedom != m_freedom) target->m_ownedFreedom.value = target->m_freedom;
   return {};
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "framework/core/NotCopied.h"
 #include "framework/core/Observing.h"
 #include "host/runtime/RSeMigration.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
@@ -66,15 +67,6 @@ class KWTG_API AMxComponentInstanceNode : public Observing<AMxComponentInstanceN
   friend Observing;
   static HookHead<Extra> c_pExtra;
 
-  // Stays with the node that has it: copies get none, and assigning changes nothing.
-  struct Ownership {
-    RSeRef<AMxDOFNode> node;
-
-    Ownership() = default;
-    Ownership(const Ownership&) {}
-    Ownership& operator=(const Ownership&) { return *this; }
-  };
-
   RSeRef<RDxComponentInstance> Model() const { return m_instance; }
   void ClearCompBoundingBox() { m_box = {}; }
 
@@ -86,7 +78,7 @@ class KWTG_API AMxComponentInstanceNode : public Observing<AMxComponentInstanceN
 
   RSeRef<RDxComponentInstance> m_instance;
   RSeRef<AMxDOFNode> m_freedom;
-  Ownership m_ownedFreedom;
+  NotCopied<RSeRef<AMxDOFNode>> m_ownedFreedom;
   std::uint32_t m_id = 0;
   bool m_isBoxInvalid = false;
   BBox m_box;

@@ -20,14 +20,14 @@ struct RSeRow<AMxDOFNode> {
   using Parent = TGxDisplayListNode;
   static constexpr UTxLiteralStr name = u"AMxDOFNode";
   static constexpr std::uint16_t version = 3;
-  static constexpr std::tuple fields{RSeField(&T::m_instance), RSeField(&T::m_relativeId).Named(u"RelativeId"),
-                                     RSeField(&T::m_flags)};
+  static constexpr std::tuple fields{RSeField(&T::m_instance),
+                                     RSeField(&T::m_relativeId).Named(u"RelativeId").NotCloned(),
+                                     RSeField(&T::m_flags).NotCloned()};
   static constexpr auto BeforeSave = &T::BeforeSave;
   static constexpr auto Load = &T::Load;
   static constexpr auto LoadMigrate = &T::LoadMigrate;
   static constexpr auto PostRestore = &T::PostRestore;
   static constexpr auto PostRestoreMigrate = &T::PostRestoreMigrate;
-  static constexpr auto Clone = &T::Clone;
 };
 KWTG_REGISTER(AMxDOFNode)
 KWTG_HOOK(AMxDOFNode, c_pExtra)
@@ -134,11 +134,6 @@ UTxResult AMxDOFNode::PostRestoreMigrate(RSeMetaContext& context) {
   PostRestore(context);
   if (context.GetMT()->Version() <= 1 && UTxUtil::IsTessalyX())
     QueueForMigration(this, RSe::SegmentOf(this), UTxLiteralStr(u"CMxSetExcludeFlagToDOFNodeMigrator"));
-  return {};
-}
-
-UTxResult AMxDOFNode::Clone(AMxDOFNode* target, RSeCloneCommander*) {
-  target->m_flags = target->m_relativeId = 0;
   return {};
 }
 

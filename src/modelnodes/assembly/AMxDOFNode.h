@@ -66,7 +66,6 @@ class KWTG_API AMxDOFNode : public Observing<AMxDOFNode, TGxDisplayListNode> {
   void LoadMigrate(RSeStream& stream);
   UTxResult PostRestore(RSeMetaContext& context);
   UTxResult PostRestoreMigrate(RSeMetaContext& context);
-  UTxResult Clone(AMxDOFNode* target, RSeCloneCommander* commander);
 
   RSeRef<RDxComponentInstance> m_instance;
   std::uint32_t m_flags = 0;

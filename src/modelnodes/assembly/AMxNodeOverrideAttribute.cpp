@@ -1,12 +1,13 @@
 #include "modelnodes/assembly/AMxNodeOverrideAttribute.h"
 
-#include "framework/core/ClassByName.h"
+#include "framework/core/IsA.h"
 #include "framework/core/Registry.h"
 #include "host/cachedgraphics/UFRxOccurrence.h"
 #include "host/framework/AmRxOverrides.h"
 #include "host/runtime/RSeMigration.h"
 #include "modelnodes/assembly/AMxAssmNode.h"
 #include "modelnodes/assembly/DumpLines.h"
+#include "modelnodes/assembly/OwnComponentNodes.h"
 #include "modelnodes/part/PMxBodyNode.h"
 #include "modelnodes/part/PMxPartNode.h"
 
@@ -43,9 +44,7 @@ std::uint32_t AMxNodeOverrideAttribute::GetOriginalBodyNodeId() const {
 
 // Null for a component whose bodies cannot be replaced.
 static KWxComponentNode* AsOwnerOfBodies(TGxSceneNode& node) {
-  const bool hasBodies =
-      RSe::Cast<PMxPartNode>(&node) || ClassByName(u"KWxWeldbeadNode")(node) || ClassByName(u"KWxSimulationNode")(node);
-  return hasBodies ? RSe::Cast<KWxComponentNode>(&node) : nullptr;
+  return IsA<PMxPartNode, KWxWeldbeadNode, KWxSimulationNode>(node) ? RSe::Cast<KWxComponentNode>(&node) : nullptr;
 }
 
 const TGxScenePath* AMxNodeOverrideAttribute::GetOccurrencePath() {

@@ -79,12 +79,12 @@ void AMxTransientInstanceNode::BuildLocalOccurrenceTree(TGxGraphicsContext* grap
   auto* tree = RSe::New<AMxTransientOccurrenceTree>(segment, outer);
   tree->NodeList(context.NodeList());
   if (tree->NodeList()) tree->NodeList()->SetTree(tree);
-  m_tree = m_owned.tree = tree;
+  m_tree = m_owned.value = tree;
 }
 
 void AMxTransientInstanceNode::ClearLocalOccurrenceTree() {
-  delete m_owned.tree.GetTarget();
-  m_tree = m_owned.tree = {};
+  delete m_owned.value.GetTarget();
+  m_tree = m_owned.value = {};
 }
 
 void AMxTransientInstanceNode::Render(TGxRenderContext* context) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "framework/core/Export.h"
+#include "framework/core/NotCopied.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxScenePath.h"
 #include "host/scene/nodes/TGxVisitor.h"
@@ -71,15 +72,6 @@ class KWTG_API AMxTransientInstanceNode : public TGxInstanceNode {
   BBox NetBoundingBox(TGxSceneContext* context) override;
 
  private:
-  // Stays with the node that built it: copies get none, and assigning changes nothing.
-  struct Ownership {
-    RSeRef<AMxTransientOccurrenceTree> tree;
-
-    Ownership() = default;
-    Ownership(const Ownership&) {}
-    Ownership& operator=(const Ownership&) { return *this; }
-  };
-
   void AcceptRetained(TGxVisitor& visitor);
   bool WantsDummyPass() const;
   void RunDummyPass(TGxVisitor& visitor);
@@ -88,6 +80,6 @@ class KWTG_API AMxTransientInstanceNode : public TGxInstanceNode {
   RSeRef<TGxInstanceNode> m_associated;
   TGxScenePath m_associatedPath;
   RSeRef<AMxTransientOccurrenceTree> m_tree;
-  Ownership m_owned;
+  NotCopied<RSeRef<AMxTransientOccurrenceTree>> m_owned;
   BBox m_box;
 };

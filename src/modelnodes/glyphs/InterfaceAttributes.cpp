@@ -38,9 +38,8 @@ struct RSeRow<KWxInterfaceNeverVisibleAttr> {
   using Parent = TGxSceneVisibilityAttr;
   static constexpr UTxLiteralStr name = u"KWxInterfaceNeverVisibleAttr";
   static constexpr UTxGUID guid{0x5A972561, 0x11D4, 0xA53B, {0x80, 0x00, 0xAB, 0x9A, 0x88, 0xFD, 0xF9, 0xC6}};
-  static constexpr std::tuple fields{RSeField(&T::m_constraint)};
+  static constexpr std::tuple fields{RSeField(&T::m_constraint).NotCloned()};
   static constexpr auto Load = &T::Load;
-  static constexpr auto Clone = &T::Clone;
 };
 KWTG_REGISTER(KWxInterfaceNeverVisibleAttr)
 
@@ -51,10 +50,9 @@ struct RSeRow<KWxInterfaceResultAttr> {
   static constexpr UTxLiteralStr name = u"KWxInterfaceResultAttr";
   static constexpr UTxGUID guid{0xDFC72AB1, 0x11D4, 0x9FDA, {0x80, 0x00, 0xA4, 0x9A, 0x88, 0xFD, 0xF9, 0xC6}};
   static constexpr std::uint16_t version = 1;
-  static constexpr std::tuple fields{RSeField(&T::m_constraint).Since(1)};
+  static constexpr std::tuple fields{RSeField(&T::m_constraint).Since(1).NotCloned()};
   static constexpr auto Load = &T::Load;
   static constexpr auto LoadMigrate = &T::Load;
-  static constexpr auto Clone = &T::Clone;
 };
 KWTG_REGISTER(KWxInterfaceResultAttr)
 
@@ -130,16 +128,5 @@ void KWxInterfaceNeverVisibleAttr::AddToDump(CStringArray& lines) {
   lines.Add(m_constraint.HasTarget() ? m_constraint->GetName() : WString());
 }
 
-// The constraint stays with the original, here and below.
-UTxResult KWxInterfaceNeverVisibleAttr::Clone(KWxInterfaceNeverVisibleAttr* target, RSeCloneCommander*) {
-  target->m_constraint = {};
-  return {};
-}
-
 KWxInterfaceResultAttr::KWxInterfaceResultAttr(const RSeRef<RDxAssyConstraint>& constraint)
     : m_constraint(constraint) {}
-
-UTxResult KWxInterfaceResultAttr::Clone(KWxInterfaceResultAttr* target, RSeCloneCommander*) {
-  target->m_constraint = {};
-  return {};
-}

@@ -5,7 +5,6 @@
 
 class RDxAssyConstraint;
 class RDxConstraint;
-class RSeCloneCommander;
 
 // --- Which glyphs of interfaces show ---------------------------------------------------------------------------------
 
@@ -19,6 +18,7 @@ class KWTG_API KWxConstraintInterfaceVisAttribute : public TGxOccSpecAttribute {
 
   KWxCompInterfaceNode::EConstraintType GetInterfaceType() const { return m_type; }
   const TGxScenePath& GetScenePath() const { return m_picked; }
+  std::uint64_t DrawingKey() const override { return 0; }
 
  private:
   KWxCompInterfaceNode::EConstraintType m_type{};
@@ -30,12 +30,14 @@ class KWTG_API KWxKopletSelectionContextAttr : public TGxAttribute {
   RSE_CLASS(KWxKopletSelectionContextAttr)
  public:
   using TGxAttribute::TGxAttribute;
+  std::uint64_t DrawingKey() const override { return 0; }
 };
 
 class KWTG_API KWxKopletVisibilityContextAttr : public TGxAttribute {
   RSE_CLASS(KWxKopletVisibilityContextAttr)
  public:
   using TGxAttribute::TGxAttribute;
+  std::uint64_t DrawingKey() const override { return 0; }
 };
 
 // --- Single occurrences of interfaces --------------------------------------------------------------------------------
@@ -77,7 +79,6 @@ class KWTG_API KWxInterfaceNeverVisibleAttr : public TGxSceneVisibilityAttr {
  private:
   bool IsIgnored() const;
   void Load(RSeStream&) { m_isUsed = true; }
-  UTxResult Clone(KWxInterfaceNeverVisibleAttr* target, RSeCloneCommander* commander);
 
   RSeRef<RDxConstraint> m_constraint;
   bool m_isUsed = false;
@@ -93,10 +94,10 @@ class KWTG_API KWxInterfaceResultAttr : public TGxOccSpecAttribute {
   RSeRef<RDxAssyConstraint> GetAssyConstraint() const { return m_constraint; }
   bool IsUsed() const { return m_isUsed; }
   void SetUse(const bool& use) { m_isUsed = use; }
+  std::uint64_t DrawingKey() const override { return 0; }
 
  private:
   void Load(RSeStream&) { m_isUsed = true; }
-  UTxResult Clone(KWxInterfaceResultAttr* target, RSeCloneCommander* commander);
 
   RSeRef<RDxAssyConstraint> m_constraint;
   bool m_isUsed = false;

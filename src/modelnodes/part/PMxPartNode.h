@@ -88,6 +88,7 @@ class KWTG_API PMxPartNode : public KWxComponentNode {
 
  private:
   // PMxPartNodeStorage.cpp: what older documents hold.
+  static PMxBodyNode* m_pBodyNode;  // the latest that was made for an old part; may have died. Each part finds its own
   void LoadMigrate(RSeStream& stream);
   void FixPtrsMigrate(RSeMetaContext& context);
   UTxResult PostRestoreMigrate(RSeMetaContext& context);

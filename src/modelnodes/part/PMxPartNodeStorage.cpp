@@ -36,11 +36,14 @@ FaceEdgeIndex::PassiveIds IdsOfPlaces(const FaceEdgeIndex::PassiveIds& places) {
 
 }  // namespace
 
+PMxBodyNode* PMxPartNode::m_pBodyNode = nullptr;
+
 void PMxPartNode::LoadMigrate(RSeStream& stream) {
   const std::uint16_t stored = stream.GetMetaContext().GetMT()->Version();
   if (stored <= 3) {
     auto* body = new (RSeMeta<PMxBodyNode>::Get(), RSe::SegmentOf(this)) PMxBodyNode;
     new BodyInside(this, body);  // the runtime deletes it after the load
+    m_pBodyNode = body;
     body->m_partNode = this;
     body->m_isDisplayListValid = true;
     RSeCodec<TGxBodyDisplayList>::Load(body->m_bodyDL, stream);
