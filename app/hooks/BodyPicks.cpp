@@ -4,11 +4,14 @@
 #include "bodydl/solid/TGxBodyDisplayList.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
+#include "host/scene/retained/TGxCacheShape.h"
 
 double DepthOf(const TGxSelection& hit, const TGxSelectionContextBase& pick) {
   const auto* entity = dynamic_cast<const TGxBodyDLEntity*>(hit.GetItem().GetTarget());
   const double depth = (hit.GetPoint() - pick.PickPoint()).dotProduct(pick.PickDirection());
-  return entity && entity->IsEdge() ? depth - 2 * pick.Aperture() : depth;
+  const auto* cached = dynamic_cast<const TGxCachedSelection*>(&hit);
+  const bool isEdge = entity ? entity->IsEdge() : cached && cached->IsLine();
+  return isEdge ? depth - 2 * pick.Aperture() : depth;
 }
 
 void PickBody(TGxBodyDisplayList& list, TGxSelectionContextBase& pick) {
