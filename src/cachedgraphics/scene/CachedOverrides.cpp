@@ -1,0 +1,218 @@
+#include "cachedgraphics/base/DiffMaps.h"
+#include "cachedgraphics/scene/AMxCachedGraphicsComponentNode.h"
+#include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
+#include "cachedgraphics/scene/CachedBodyNodes.h"
+#include "cachedgraphics/scene/CachedGeometryNodes.h"
+#include "framework/core/Children.h"
+#include "host/cachedgraphics/UFRxDocument.h"
+#include "host/cachedgraphics/UFRxOccurrence.h"
+#include "host/framework/FWxSceneDoc.h"
+#include "host/scene/nodes/TGxAttributeStack.h"
+#include "modelnodes/assembly/AMxAssmNode.h"
+#include "modelnodes/assembly/AMxNodeOverrideAttribute.h"
+#include "modelnodes/part/PMxBodyNode.h"
+
+#include <algorithm>
+#include <set>
+
+// Other bodies and other places for single occurrences. An assembly node keeps those that its document asks for. In
+// every refresh its instance hands them to the builder, where the instances below, which come later, find theirs.
+
+namespace {
+
+using Assembly = AMxCachedGraphicsComponentNode;
+using Builder = KWxCachedGraphicsSceneBuilder;
+using Instance = AMxCachedGraphicsInstanceNode;
+
+UFRxPassiveOccPath Joined(UFRxPassiveOccPath front, const UFRxPassiveOccPath& rest) {
+  front.PushBack(rest);
+  return front;
+}
+
+Instance* InstanceAt(Builder& builder, const UFRxPassiveOccPath& path) {
+  return RSe::Cast<Instance>(builder.Find(path).GetTarget());
+}
+
+// `addRow` fills the cells after the path.
+template <class Map, class AddRow>
+void DumpTable(RSeDumpAttrs& attrs, const WString& name, const Map& overrides,
+               std::initializer_list<const char16_t*> header, AddRow addRow) {
+  if (overrides.empty()) return attrs.AddAttr(name, u"-");
+  RSeDumpTableAttr table(static_cast<std::uint32_t>(header.size()), static_cast<std::uint32_t>(overrides.size()) + 1);
+  std::uint32_t row = 0, column = 0;
+  for (const char16_t* title : header) table.Set(row, column++, title);
+  for (const auto& [path, value] : overrides) {
+    table.Set(++row, 0, path.MakePassiveKey());
+    addRow(table, row, value);
+  }
+  attrs.AddAttr(name, table);
+}
+
+}  // namespace
+
+// --- The bodies of an assembly node ----------------------------------------------------------------------------------
+
+void Assembly::InsertBodyOverride(const UFRxPassiveOccPath& path, std::uint32_t bodyId) {
+  m_bodyOverrides.emplace(path, bodyId);
+}
+
+// One that stays may be another body by now, so it is marked like those that come and go.
+void Assembly::UpdateOverrideBodies(const BodyOverrides& overrides) {
+  std::set<std::pair<UFRxPassiveOccPath, std::uint32_t>> concerned(m_bodyOverrides.begin(), m_bodyOverrides.end());
+  concerned.insert(overrides.begin(), overrides.end());
+  for (const auto& [path, bodyId] : concerned) DirtyCachedGraphicsBodyNode(path.MakePassiveKey(), bodyId);
+  m_bodyOverrides = overrides;
+}
+
+bool Assembly::DirtyCachedGraphicsBodyNode(const WString& key, std::uint32_t bodyId) {
+  Builder* builder = GetSceneBuilder();
+  const Instance* instance = CachedInstance();
+  if (!builder || !instance) return false;
+  const WString fullKey = Joined(instance->PassivePath(), UFRxPassiveOccPath(key)).MakePassiveKey();
+  if (builder->GetOverrideMap(fullKey).contains(bodyId)) return false;  // an assembly further up has the last word
+
+  const auto body = builder->GetCachedGraphicsBodyNode(fullKey, static_cast<std::int32_t>(bodyId));
+  if (body.HasTarget()) {
+    builder->SetDirty(fullKey);
+    body->SetUseFullGfxNode(true, false);
+  }
+  return true;
+}
+
+RSeRef<PMxBodyNode> Assembly::GetOverrideBodyNode(const UFRxPassiveOccPath& path, std::uint32_t bodyId) {
+  const UFRxRep* rep = GetUFRxRep();
+  const FWxSceneDoc* document = rep ? rep->SceneDoc(UFRxDocument::MayLoad) : nullptr;
+  const AMxAssmNode* live = document ? RSe::Cast<AMxAssmNode>(document->SceneRoot().GetTarget()) : nullptr;
+  if (!live || !live->Attributes()) return {};
+
+  for (const SmartPtr<TGxAttribute>& attribute : *live->Attributes()) {
+    if (!TGxIsSameType(attribute->GetTypeId(), typeid(AMxNodeOverrideAttribute))) continue;
+    const auto& override = static_cast<const AMxNodeOverrideAttribute&>(*attribute);
+    const UFRxOccurrence* occurrence = override.GetUFRxOccurrence();
+    if (!occurrence || occurrence->PassiveOccPath() != path || override.GetOriginalBodyNodeId() != bodyId) continue;
+    PMxBodyNode* body = RSe::Cast<PMxBodyNode>(override.GetOverrideNode(false).GetTarget());
+    return body && !body->IsModelerBodyNull() ? body : nullptr;
+  }
+  return {};
+}
+
+RSeRef<PMxBodyNode> Assembly::FindOverrideBodyNode(const UFRxPassiveOccPath& path, std::uint32_t bodyId,
+                                                   const UFRxPassiveOccPath& prefix) {
+  const std::vector<std::uint32_t>& ids = path.InstanceIds();
+  if (ids.empty()) return {};
+  const auto [first, last] = m_bodyOverrides.equal_range(path);
+  if (std::any_of(first, last, [&](const auto& entry) { return entry.second == bodyId; }))
+    return GetOverrideBodyNode(path, bodyId);
+
+  UFRxPassiveOccPath child = prefix, rest;
+  child.PushBack(ids.front());
+  for (std::size_t i = 1; i < ids.size(); ++i) rest.PushBack(ids[i]);
+  const RSeRef<Instance> instance = GetCachedGraphicsInstanceNode(child);
+  Assembly* below = instance.HasTarget() ? instance->InstancedAssembly() : nullptr;
+  return below ? below->FindOverrideBodyNode(rest, bodyId, child) : nullptr;
+}
+
+// --- Its places ------------------------------------------------------------------------------------------------------
+
+void Assembly::InsertPositionOverride(const UFRxPassiveOccPath& path, const PositionOverrideData& position) {
+  const CGx::Matrix matrix(position.transform);
+  const auto first = m_positionOverrides.lower_bound(path);
+  if (first != m_positionOverrides.end() && first->first == path && first->second.matrix == matrix) return;
+  m_positionOverrides.emplace(path, CGx::NodeData{true, position.kind, position.nodeId, matrix});
+}
+
+void Assembly::UpdateOverridePositions(const PositionOverrides& overrides, const UFRxPassiveOccPath& occurrence) {
+  Builder* builder = GetSceneBuilder();
+  const auto gone = [&](const PositionOverrides::value_type& old) {
+    const UFRxPassiveOccPath full = Joined(occurrence, old.first);
+    std::vector<PositionOverrideData> fromAbove;
+    if (builder->FindPositionOverrides(full.MakePassiveKey(), fromAbove)) return;
+    if (Instance* instance = InstanceAt(*builder, full)) instance->SetPositionOutOfDate(true);
+  };
+  if (builder) DiffMaps(m_positionOverrides, overrides, gone, c_passOver, c_passOver);
+  m_positionOverrides = overrides;
+}
+
+bool Assembly::ClearPositionOverrides() {
+  bool hasAny = false;
+  for (KWxCachedGraphicsGeometrySceneNode* feature : ChildrenOf<KWxCachedGraphicsGeometrySceneNode>(*this)) {
+    feature->ClearOverrideMatrix();
+    hasAny = true;
+  }
+  return hasAny;
+}
+
+void Assembly::SetPositionOverride(std::uint32_t nodeId, const OlGeMatrix3d& matrix) {
+  if (auto* feature = RSe::Cast<KWxCachedGraphicsGeometrySceneNode>(FindChildNode(nodeId, 0).GetTarget()))
+    feature->SetMatrix(matrix);
+}
+
+void Assembly::DumpOverrides(RSeDumpAttrs& attrs) const {
+  DumpTable(attrs, u"BodyOverrideMap", m_bodyOverrides, {u"Path", u"BodyId"},
+            [](RSeDumpTableAttr& table, std::uint32_t row, std::uint32_t bodyId) { table.Set(row, 1, bodyId); });
+  DumpTable(attrs, u"PositionOverrideMap", m_positionOverrides, {u"Path", u"NodeId", u"OverrideTransf"},
+            [](RSeDumpTableAttr& table, std::uint32_t row, const CGx::NodeData& moved) {
+              table.Set(row, 1, moved.nodeId);
+              table.Set(row, 2, OverrideMatrixText(moved.matrix.ToMatrix3d()));
+            });
+}
+
+// --- An instance's share of a refresh --------------------------------------------------------------------------------
+
+bool Instance::HasDirtyChildInstanceAlongPath(KWxCachedGraphicsSceneBuilder* builder, const UFRxPassiveOccPath& path) {
+  if (!builder) return false;
+  UFRxPassiveOccPath reached = m_path;
+  for (const std::uint32_t id : path.InstanceIds()) {
+    reached.PushBack(id);
+    const Instance* node = InstanceAt(*builder, reached);
+    if (node && (node->IsEdited() || node->IsUnresolved()) && node->InstancedNode().HasTarget()) return true;
+  }
+  return false;
+}
+
+// The cache holds overridden bodies as they were shown, so the live assembly is asked only for those that it can no
+// longer stand for.
+void Instance::CollectBodyOverrides(KWxCachedGraphicsSceneBuilder* builder) {
+  Assembly* assembly = builder ? InstancedAssembly() : nullptr;
+  if (!assembly) return;
+  Assembly::BodyOverrides overrides;
+  assembly->GetCachedBodyOverrideMap(overrides);
+  for (const auto& [path, bodyId] : overrides) {
+    const WString key = Joined(m_path, path).MakePassiveKey();
+    if (builder->GetOverrideMap(key).contains(bodyId)) continue;
+
+    const auto body = builder->GetCachedGraphicsBodyNode(key, static_cast<std::int32_t>(bodyId));
+    const bool cacheServes = body.HasTarget() && (!body->GetUseFullGfxNode() || body->IsInvisibleCachedNode()) &&
+                             !HasDirtyChildInstanceAlongPath(builder, path);
+    const RSeRef<PMxBodyNode> override = cacheServes ? nullptr : assembly->GetOverrideBodyNode(path, bodyId);
+    if (body.HasTarget() && override.HasTarget()) body->SetFullGfxNode(override);
+    builder->AddOverride(key, {{bodyId, override}});
+  }
+}
+
+void Instance::CollectPositionOverrides(KWxCachedGraphicsSceneBuilder* builder) {
+  const Assembly* assembly = builder ? InstancedAssembly() : nullptr;
+  if (!assembly) return;
+  Assembly::PositionOverrides overrides;
+  assembly->GetCachedPositionOverrideMap(overrides);
+  for (const auto& [path, moved] : overrides)
+    builder->AddPositionOverride(Joined(m_path, path).MakePassiveKey(),
+                                 {moved.flag, moved.kind, moved.nodeId, moved.matrix.ToMatrix3d()});
+}
+
+// True when the instanced assembly must place its work features anew.
+bool Instance::UpdatePositionOverrides(KWxCachedGraphicsSceneBuilder* builder) {
+  if (!builder) return false;
+  std::vector<PositionOverrideData> positions;
+  if (builder->FindPositionOverrides(m_path.MakePassiveKey(), positions)) {
+    for (const PositionOverrideData& moved : positions) {
+      if (moved.kind == CGx::InstanceType::Instance) SetPosition(moved.transform);
+      else if (Assembly* assembly = InstancedAssembly()) assembly->SetPositionOverride(moved.nodeId, moved.transform);
+    }
+    return false;
+  }
+
+  if (!IsPositionOutOfDate()) return false;
+  SetPosition(KWxCachedGraphicsSceneBuilder::GetTransform(GetUFRxInstance()));
+  return InstancedAssembly() && InstancedAssembly()->ClearPositionOverrides();
+}
