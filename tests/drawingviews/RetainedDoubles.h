@@ -131,7 +131,7 @@ struct RecordingCachedNode : TGxCachedGraphicsSceneNode {
   BBox BoundingBox(TGxSceneContext*) override { return {{}, {1, 1, 1}}; }
   ISpatialDBBridgeNode* GetSpatialDBBridgeNode() override { return &place; }
   void RenderDrawingNode(TGxGraphicsContext* graphics, RSeRef<DLxHLRViewNode> view, TGxSpatialDBBridge*,
-                         const OlGeMatrix3d&, bool, bool, TGxCachedBrokenZoneItem*) override {
+                         const OlGeMatrix3d&, bool, bool, TGxCachedBrokenZoneItem*, const TGxAttributeStack*) override {
     log.Note(view.HasTarget() ? "DrawCachedInView" : "DrawCached");
     camera = graphics->GetDrawTarget()->GetCamera();
   }

@@ -227,13 +227,25 @@ TGxCacheLook TGxCachedGraphicsSceneNode::LookIn(TGxRenderContext& context) {
   if (!IsBody()) return look;
   const View& view = *context.GraphicsContext();
   const TGxVisualStyle* style = view.GetVisualStyle();
-  const bool isShaded = view.IsRenderStyleOn(TGxRenderStyle::Shaded);
-  look.hasFaces = view.IsRenderStyleOn(TGxRenderStyle::Faces);
-  look.hasLines = view.IsRenderStyleOn(TGxRenderStyle::Edges);
-  look.onlyHides = !isShaded || view.IsRenderStyleOn(TGxRenderStyle::BlankFaces);
-  look.addsHiddenLines = view.IsRenderStyleOn(TGxRenderStyle::HiddenLines);
-  look.hasSilhouettes = style && (style->EnabledSilhouettes() || (look.hasLines && !isShaded) || look.addsHiddenLines);
-  if (style && style->GetHiddenLinePattern()) look.hiddenDashes = style->GetHiddenLinePattern();
+  const auto isOn = [&](std::uint32_t styles) { return view.IsRenderStyleOn(styles); };
+  using Style = TGxRenderStyle;
+  look.hasFaces = isOn(Style::Faces);
+  look.hasLines = isOn(Style::Edges);
+  look.onlyHides = !isOn(Style::Shaded) || isOn(Style::BlankFaces);
+
+  // A caller with passes of its own says what each is about.
+  if (isOn(Style::EdgesAndSilhouettes)) {
+    look.hasSilhouettes = isOn(Style::Silhouettes);
+  } else if (isOn(Style::EdgesOnly | Style::SilhouettesOnly)) {
+    look.hasFaces = false;
+    look.hasLines = isOn(Style::EdgesOnly);
+    look.hasSilhouettes = !look.hasLines;
+  } else if (style) {
+    look.addsHiddenLines = isOn(Style::HiddenLines);
+    look.hasSilhouettes =
+        style->EnabledSilhouettes() || (look.hasLines && !isOn(Style::Shaded)) || look.addsHiddenLines;
+    if (style->GetHiddenLinePattern()) look.hiddenDashes = style->GetHiddenLinePattern();
+  }
   return look;
 }
 
@@ -261,9 +273,9 @@ ISpatialDBBridgeNode* TGxCachedGraphicsSceneNode::GetSpatialDBBridgeNode() {
 }
 
 // The modeling matrix of the moment places the body in the model.
-void TGxCachedGraphicsSceneNode::RenderDrawingNode(TGxGraphicsContext* graphics, RSeRef<DLxHLRViewNode>,
+void TGxCachedGraphicsSceneNode::RenderDrawingNode(TGxGraphicsContext* graphics, RSeRef<DLxHLRViewNode> view,
                                                    TGxSpatialDBBridge*, const OlGeMatrix3d& modelToView, bool, bool,
-                                                   TGxCachedBrokenZoneItem*) {
+                                                   TGxCachedBrokenZoneItem*, const TGxAttributeStack* look) {
   if (!graphics) return;
   const OlGeMatrix3d bodyToModel = graphics->GetDrawTarget()->GetModelingMatrix();
   Rarely().place.bodyToModel = bodyToModel;
@@ -271,5 +283,8 @@ void TGxCachedGraphicsSceneNode::RenderDrawingNode(TGxGraphicsContext* graphics,
   TGxRenderContext context(graphics);
   context.Push(&place);
   context.Push(this);
+  if (look) context.PushAttributes(*look);
+  const GCRenderStyleSetter edges(graphics, TGxRenderStyle::Edges,
+                                  !view.HasTarget() || graphics->IsRenderStyleOn(TGxRenderStyle::Edges));
   Render(&context);
 }

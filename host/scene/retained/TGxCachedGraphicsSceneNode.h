@@ -80,10 +80,12 @@ class TGxCachedGraphicsSceneNode : public TGxSceneNode {
 
   virtual ISpatialDBBridgeNode* GetSpatialDBBridgeNode();  // null without a bridge or without anything to show
 
-  // Draws the body for a camera that stands at the origin and looks down. The view is empty while its picture is being
-  // made; bridge and zone may be null.
+  // Draws the body for a camera that stands at the origin and looks down. The view is empty while it has no picture:
+  // the body is then asked in one pass only, and draws its edges too. Bridge, zone and the attributes that the view
+  // gives its body may be null.
   virtual void RenderDrawingNode(TGxGraphicsContext* graphics, RSeRef<DLxHLRViewNode> view, TGxSpatialDBBridge* bridge,
-                                 const OlGeMatrix3d& modelToView, bool, bool, TGxCachedBrokenZoneItem* zone);
+                                 const OlGeMatrix3d& modelToView, bool, bool, TGxCachedBrokenZoneItem* zone,
+                                 const TGxAttributeStack* look = nullptr);
 
  protected:
   // How the shape is drawn where the context stands, which has a view. In the base, bodies follow the render styles.

@@ -10,6 +10,7 @@
 #include "host/graphics/values/ISpatialLODNode.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
+#include "host/scene/nodes/TGxCompiledSceneNode.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
@@ -91,13 +92,16 @@ void DLxBodyDisplayList::DrawCachedGraphics(TGxRenderContext* context, TGxGraphi
   DLxHLRViewNode* view = GetHLRViewNode().GetTarget();
   if (!view || !graphics) return;
 
-  // For the view's picture the graphics system draws all of the body at once, in the first pass.
+  // For the view's picture a graphics system that retains draws all of the body at once, in the first pass. Without one
+  // the body takes part in every pass.
   const bool hasImage = view->IsCachedImageValid();
-  if (!hasImage && view->GetPrevDrawBodiesCase() != DLxHLRViewNode::NoPass) return;
+  const bool isFirstPass = view->GetPrevDrawBodiesCase() == DLxHLRViewNode::NoPass;
+  if (!hasImage && !isFirstPass && TGxCompiledSceneNode::s_makeRetainedNode) return;
   const TGxCGDrawingCachedImageStrategy atOrigin(*graphics);
   graphics->GetDrawTarget()->SetModelingMatrix(BodyTransform());
   cached->RenderDrawingNode(graphics, hasImage ? view : nullptr, view->GetSpatialDBBridge(),
-                            view->GetViewModelXform(false), true, false, view->GetCachedBrokenZone());
+                            view->GetViewModelXform(false), true, false, view->GetCachedBrokenZone(),
+                            context ? context->AttributeStack().get() : nullptr);
 }
 
 // --- Its look --------------------------------------------------------------------------------------------------------
