@@ -366,6 +366,29 @@ TEST_F(CachedCoreModel, AChangedOccurrenceIsRefreshedBeforeTheNextFrameOrWhenIts
   EXPECT_TRUE(scene.Component(u"2:3")->GetChildren().empty() && scene.builder.IsDirty(u"2:3"));
 }
 
+TEST_F(CachedCoreModel, ACacheThatIsOlderThanAPartBringsNoBodyBack) {
+  constexpr std::int32_t c_deletedSince = 77;
+  for (const char16_t* key : {u"2:3", u"2:4"}) machine.CacheBody(key, c_deletedSince);
+  Scene scene(machine);
+  scene.Instance(u"2:3")->RespondToChange();
+  UpdateCachedGraphicsScene(scene.sceneRoot);
+  scene.root->PreCompile(nullptr);
+
+  EXPECT_TRUE(ShowsModel(scene, u"2:3"));
+  EXPECT_FALSE(scene.builder.GetCachedGraphicsBodyNode(u"2:3", c_deletedSince).HasTarget());
+  EXPECT_TRUE(scene.builder.GetCachedGraphicsBodyNode(u"2:4", c_deletedSince).HasTarget());
+}
+
+TEST_F(CachedCore, MetadataMayReplaceTheVeryInstanceThatIsBeingResolved) {
+  machine.Place(5, nullptr);
+  axle.CacheDatum(u"").SetFlag(CGx::InstanceType::WeldBead);
+  Scene scene(machine);
+  scene.builder.FindUFRxInstance(u"5")->SetRep(axle.record.Rep());
+  scene.Instance(u"5")->RespondToChange();
+  scene.root->RefreshCachedScene();
+  EXPECT_EQ(scene.root->FindWeldBeadInstanceNode().GetTarget(), scene.Instance(u"5"));
+}
+
 TEST_F(CachedCore, ARefreshIsNotEnteredTwiceAndSurvivesAnException) {
   Scene scene(machine);
   int loads = 0;

@@ -110,8 +110,9 @@ bool Instance::Update(KWxCachedGraphicsSceneBuilder* builder) {
   bool result = true;
   if (m_isEdited || hasMoved || builder->IsDirty(key) || !builder->GetOverrideMap(key).empty()) {
     if (IsUnresolved()) {
-      m_isEdited = ResolveInstance(builder);
-      if (!m_isEdited) return true;
+      m_isEdited = false;
+      if (!ResolveInstance(builder)) return true;  // this node may be gone
+      m_isEdited = true;
     }
     result = UpdateComponent(m_isEdited || hasMoved);
   } else if (!builder->IsDirtyMapEmpty()) {
@@ -160,8 +161,9 @@ bool Instance::ResolveInstance(KWxCachedGraphicsSceneBuilder* builder) {
 bool Instance::ShowDocument(KWxCachedGraphicsSceneBuilder& builder, FWxSceneDoc& document, bool fromCache) {
   builder.Remove(m_path.MakePassiveKey());
   builder.AddInstancedNode(this, m_path, fromCache, nullptr);
-  builder.ApplyCacheGraphicsMetaData(this, &document);
-  if (!InstancedNode().HasTarget()) return false;
+  const RSeRef<Instance> self(this);  // metadata that calls its own root a weld or an element would replace it
+  builder.ApplyCacheGraphicsMetaData(self, &document);
+  if (!self.HasTarget() || !InstancedNode().HasTarget()) return false;
 
   if (InstancedPart()) SetUnresolvedStatus(false);
   if (!fromCache) GenerateCachedBodyNodes();

@@ -9,6 +9,12 @@ KWTG_REGISTER_TRANSIENT(AMxCachedGraphicsRootComponentNode, AMxCachedGraphicsCom
 
 using Root = AMxCachedGraphicsRootComponentNode;
 
+// A cache that waited for the next compile would bring back what the updates have found outdated.
+static void LoadCacheBelow(const RSeRef<AMxCachedGraphicsInstanceNode>& instance) {
+  if (TGxSceneNode* component = instance.HasTarget() ? instance->InstancedNode().GetTarget() : nullptr)
+    component->PreCompile(nullptr);
+}
+
 Root::AMxCachedGraphicsRootComponentNode(std::uint32_t options, UFRxRep* rep)
     : AMxCachedGraphicsComponentNode(options, rep) {}
 
@@ -47,7 +53,9 @@ void Root::RefreshCachedScene() {
 
 void Root::RefreshCachedScene(RSeRef<TGxSceneNode> node) {
   if (const RSeRef<AMxCachedGraphicsInstanceNode> instance(node); instance.HasTarget()) {
+    LoadCacheBelow(instance);
     instance->Update(GetSceneBuilder());
+    LoadCacheBelow(instance);  // it may have been resolved just now
     node = instance.HasTarget() ? instance->InstancedNode() : nullptr;
   }
   const RSeRef<TGxGroupNode> group(node);

@@ -28,9 +28,13 @@ namespace {
 using Component = KWxCachedGraphicsComponentNode;
 using Leaf = RSeRef<TGxCachedGraphicsSceneNode>;
 
+// The id is asked first: among the thousand bodies of a part that costs far less than the class.
 template <class T>
 RSeRef<T> ChildWithId(const TGxGroupNode& group, std::uint32_t id) {
-  return FindChild<T>(group, [id](const T& child) { return child.GetNodeId() == id; });
+  for (const RSeRef<TGxSceneNode>& child : group.GetChildren())
+    if (TGxSceneNode* node = child.GetTarget(); node && node->GetNodeId() == id)
+      if (T* found = RSe::Cast<T>(node)) return found;
+  return {};
 }
 
 }  // namespace
