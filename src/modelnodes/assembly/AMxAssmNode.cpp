@@ -1,7 +1,6 @@
 #include "modelnodes/assembly/AMxAssmNode.h"
 
 #include "framework/core/Children.h"
-#include "framework/core/ClassByName.h"
 #include "framework/core/Describe.h"
 #include "framework/core/IsA.h"
 #include "framework/core/Registry.h"
@@ -186,7 +185,7 @@ bool AMxAssmNode::ClearRollFromScene() { return c_pExtra->ClearRollFromScene(thi
 // --- Stored form -----------------------------------------------------------------------------------------------------
 
 RSeRef<AMxCachedGraphicsInstanceNode> AMxAssmNode::DisconnectCachedGraphicsRoot() {
-  const RSeRef<TGxSceneNode> root = FindChild<TGxSceneNode>(*this, ClassByName(u"AMxCachedGraphicsInstanceNode"));
+  const RSeRef<TGxSceneNode> root = FindChild<TGxSceneNode>(*this, IsA<AMxCachedGraphicsInstanceNode>);
   if (root.HasTarget()) GetChildren().erase(std::ranges::find(GetChildren(), root));
   return RSeRef<AMxCachedGraphicsInstanceNode>::UncheckedCast(root);
 }

@@ -1,6 +1,6 @@
 #include "modelnodes/assembly/AMxTransientInstanceNode.h"
 
-#include "framework/core/ClassByName.h"
+#include "framework/core/IsA.h"
 #include "framework/core/Registry.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/runtime/RSeNew.h"
@@ -8,6 +8,8 @@
 #include "host/scene/nodes/TGxVisitorUtils.h"
 #include "host/scene/retained/TGxSpatialDBFactory.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+
+class AMxCachedGraphicsInstanceNode;
 
 KWTG_REGISTER_TRANSIENT(AMxTransientOccurrenceTree, TGxOccurrenceTree)
 KWTG_REGISTER_TRANSIENT(AMxTransientInstanceNode, TGxInstanceNode)
@@ -126,8 +128,7 @@ void AMxTransientInstanceNode::AcceptRetained(TGxVisitor& visitor) {
 
 bool AMxTransientInstanceNode::WantsDummyPass() const {
   const TGxSceneNode* top = m_associatedPath.Top().GetTarget();
-  return IsAccessFlagOn(DummyPassWanted) || (top && (ClassByName(u"AMxCachedGraphicsInstanceNode")(*top) ||
-                                                     ClassByName(u"AMxCachedGraphicsPatternInstanceNode")(*top)));
+  return IsAccessFlagOn(DummyPassWanted) || (top && IsA<AMxCachedGraphicsInstanceNode>(*top));
 }
 
 void AMxTransientInstanceNode::RunDummyPass(TGxVisitor& visitor) {
