@@ -72,9 +72,12 @@ bool IsWanted(const Piece& piece, const TGxCacheLook& look) {
   return piece.kind == Piece::Triangles ? look.hasFaces : look.hasLines;
 }
 
-void SetStyle(GRxDrawTarget& target, const TGxCacheShape::Style& style) {
-  target.SetColor(style.material.GetColor());
-  target.SetMaterial(style.material);
+// Filters tell lines from faces by whether a colour or a material is set.
+void SetStyle(GRxDrawTarget& target, const Piece& piece) {
+  const TGxCacheShape::Style& style = piece.style;
+  const bool isPlain = piece.kind != Piece::Triangles && style.material == GRxMaterial(style.material.GetColor());
+  if (isPlain) target.SetColor(style.material.GetColor());
+  else target.SetMaterial(style.material);
   target.SetLineStyle(style.lineStyle);
   target.SetFaceCulling(style.faceCulling);
   target.SetDepthPriority(style.depthPriority);
@@ -152,7 +155,7 @@ void TGxCacheShape::DrawPiece(TGxGraphicsContext& view, std::size_t index, const
   const Piece& piece = m_pieces[index];
   GRxDrawTarget& target = *view.GetDrawTarget();
   const GRxPushedState state(&target);
-  SetStyle(target, piece.style);
+  SetStyle(target, piece);
   GRxDrawTarget::Colors colors = piece.colors;
 
   if (piece.kind == Piece::Triangles) {
@@ -191,7 +194,7 @@ void TGxCacheShape::DrawSilhouettes(TGxGraphicsContext& view, const TGxCacheLook
   GRxDrawTarget& target = *view.GetDrawTarget();
   const GRxPushedState state(&target);
   const auto edges = std::ranges::find(m_pieces, Piece::Lines, &Piece::kind);
-  if (edges != m_pieces.end()) SetStyle(target, edges->style);
+  if (edges != m_pieces.end()) SetStyle(target, *edges);
   else target.SetColor({0, 0, 0, 1});
   SetLines(target, look, isHidden);
   if (look.onlyHides || look.addsHiddenLines) target.SetDepthPriority(c_beforeSurface);

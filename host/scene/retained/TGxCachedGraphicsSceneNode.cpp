@@ -273,7 +273,7 @@ ISpatialDBBridgeNode* TGxCachedGraphicsSceneNode::GetSpatialDBBridgeNode() {
 }
 
 // The modeling matrix of the moment places the body in the model.
-void TGxCachedGraphicsSceneNode::RenderDrawingNode(TGxGraphicsContext* graphics, RSeRef<DLxHLRViewNode> view,
+void TGxCachedGraphicsSceneNode::RenderDrawingNode(TGxGraphicsContext* graphics, RSeRef<DLxHLRViewNode>,
                                                    TGxSpatialDBBridge*, const OlGeMatrix3d& modelToView, bool, bool,
                                                    TGxCachedBrokenZoneItem*, const TGxAttributeStack* look) {
   if (!graphics) return;
@@ -284,7 +284,5 @@ void TGxCachedGraphicsSceneNode::RenderDrawingNode(TGxGraphicsContext* graphics,
   context.Push(&place);
   context.Push(this);
   if (look) context.PushAttributes(*look);
-  const GCRenderStyleSetter edges(graphics, TGxRenderStyle::Edges,
-                                  !view.HasTarget() || graphics->IsRenderStyleOn(TGxRenderStyle::Edges));
   Render(&context);
 }

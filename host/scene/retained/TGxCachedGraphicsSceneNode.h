@@ -80,9 +80,8 @@ class TGxCachedGraphicsSceneNode : public TGxSceneNode {
 
   virtual ISpatialDBBridgeNode* GetSpatialDBBridgeNode();  // null without a bridge or without anything to show
 
-  // Draws the body for a camera that stands at the origin and looks down. The view is empty while it has no picture:
-  // the body is then asked in one pass only, and draws its edges too. Bridge, zone and the attributes that the view
-  // gives its body may be null.
+  // Draws the body in one of the view's passes, for a camera that stands at the origin and looks down. The view is
+  // empty while it has no picture. Bridge, zone and the attributes that the view gives its body may be null.
   virtual void RenderDrawingNode(TGxGraphicsContext* graphics, RSeRef<DLxHLRViewNode> view, TGxSpatialDBBridge* bridge,
                                  const OlGeMatrix3d& modelToView, bool, bool, TGxCachedBrokenZoneItem* zone,
                                  const TGxAttributeStack* look = nullptr);

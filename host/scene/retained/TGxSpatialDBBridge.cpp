@@ -1,6 +1,7 @@
 #include "host/scene/retained/TGxSpatialDBBridge.h"
 
 #include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/graphics/values/GRxCamera.h"
 #include "host/scene/retained/TGxCacheShape.h"
 #include "host/scene/retained/TGxCachedGraphicsPreviewSceneNode.h"
 #include "host/scene/retained/TGxCachedGraphicsSceneBuilder.h"
@@ -62,13 +63,14 @@ void TGxSpatialDBBridge::DrawPreview(TGxPreviewContext& preview) {
     look.coversAllFaces = true;
   }
   if (preview.OverrideOpacity()) look.opacity = preview.Opacity();
+  const OlGeMatrix3d modelToWorld = target.GetCamera().GetViewingMatrix().inverse() * preview.Matrix();
 
   for (ISpatialDBBridgeNode* node : preview.Nodes()) {
     const auto* place = dynamic_cast<const TGxCachedLeafPlace*>(node);
     const TGxCacheLeaf* leaf = place ? place->leaf.GetCacheLeaf() : nullptr;
     if (!leaf || !leaf->shape) continue;
     const GRxPushedState state(&target);
-    target.SetModelingMatrix(preview.Matrix() * place->bodyToModel * place->leaf.Matrix(nullptr));
+    target.SetModelingMatrix(modelToWorld * place->bodyToModel * place->leaf.Matrix(nullptr));
     leaf->shape->Draw(*view, look);
   }
 }

@@ -317,7 +317,7 @@ TEST_F(CachedLeaf, TheBridgeHighlightsALeafWhereADrawingViewHasIt) {
 
   TGxPreviewContext preview(&view, {bridge.Request(bridge.SpatialNodeOf, &wanted), nullptr});
   preview.OverrideAppearance(true);
-  preview.Matrix(At(0, 3));
+  preview.Matrix(view.GetCamera().GetViewingMatrix() * At(0, 3));
   target.SetColor(c_blue.GetColor());
   bridge.DrawPreview(preview);
   EXPECT_GT(ColorAt(2, 3).blue, 2 * ColorAt(2, 3).red);
