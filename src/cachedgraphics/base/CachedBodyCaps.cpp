@@ -205,7 +205,7 @@ void CappingPass::HandOverCapper() {
   if (m_body.shape) {
     const CapColors colors = CapColorsOf(*m_body.shape, LookOfList(), m_view);
     m_capper.SetCapMaterial(colors.faces);
-    m_capper.DrawOutline(GRxMaterial(colors.outline));
+    if (!IsMesh()) m_capper.DrawOutline(GRxMaterial(colors.outline));
   }
   m_capper.SetFlags(m_capper.GetFlags() | CapperFlags::IsCut);
   m_collected.SlicerCapper(m_capper);

@@ -37,25 +37,34 @@ bool IsFaded(const Inputs& inputs) {
          (!inputs.IsActivePart() && TGxDisplayPreferences::GetDisplayPreferences()->EnableInactiveComponentShaded());
 }
 
-bool HasOneEdgeColor(const TGxGraphicsContext& view) {
-  const TGxVisualStyle* style = view.GetVisualStyle();
-  return style && !style->UsePartColorForEdge() && !style->UseContrastingColorForEdge();
+BodyLook LookByRules(const BodyKind& kind, const Inputs& inputs, TGxRenderContext& render) {
+  TGxGraphicsContext& view = *render.GraphicsContext();
+  if (!view.IsRenderStyleOn(TGxRenderStyle::RecordingList)) return PartBodyLook::InView(kind, inputs, view);
+  const GCRenderStyleSetter asInAnyList(&view, TGxRenderStyle::Silhouettes, false);
+  return PartBodyLook::InList(kind, inputs, TGxRealizationContext(&render));
 }
 
-// Lists have silhouettes only where the visual style asks for them.
-BodyLook LookInList(const BodyKind& kind, const Inputs& inputs, TGxRenderContext& render) {
-  const GCRenderStyleSetter asInAnyList(render.GraphicsContext(), TGxRenderStyle::Silhouettes, false);
-  return PartBodyLook::InList(kind, inputs, TGxRealizationContext(&render));
+// Edges take their colour from the body's and from the view, so the rules are given the style that the part had.
+BodyLook LookInOwnColor(const TGxCacheShape& shape, const BodyKind& kind, const Inputs& inputs,
+                        TGxRenderContext& render) {
+  FWxRenderingStyle style{WString()};
+  style.SetRenderAttributes(shape.MainMaterial());
+  PMxPartDrawAttr draw;
+  if (shape.MainMaterial() != GRxMaterial()) draw.SetPartMaterial(&style);
+  if (inputs.GetDrawAttr()) draw.SetDrawMode(inputs.GetDrawAttr()->GetDrawMode());
+  const Inputs own(&draw, inputs.GetRoleAttr(), inputs.GetSCAttr(), {}, inputs.GetOpacityAttr(), nullptr, nullptr,
+                   inputs.GetTransparencyAttr(), true, nullptr, nullptr);
+  return LookByRules(kind, own, render);
 }
 
 }  // namespace
 
 TGxCacheLook LookOfCachedBody(const TGxCacheShape& shape, const BodyKind& kind, const TGxSceneNode* owner,
                               TGxRenderContext& render) {
-  TGxGraphicsContext& view = *render.GraphicsContext();
+  const TGxGraphicsContext& view = *render.GraphicsContext();
   const SmartPtr<Inputs> inputs = Inputs::Of(render);
-  const bool isInList = view.IsRenderStyleOn(TGxRenderStyle::RecordingList);
-  const BodyLook live = isInList ? LookInList(kind, *inputs, render) : PartBodyLook::InView(kind, *inputs, view);
+  const bool isRecolored = IsRecolored(*inputs, owner);
+  const BodyLook live = isRecolored ? LookByRules(kind, *inputs, render) : LookInOwnColor(shape, kind, *inputs, render);
 
   TGxCacheLook look;
   look.hasFaces = live.HasFaces();
@@ -65,18 +74,10 @@ TGxCacheLook LookOfCachedBody(const TGxCacheShape& shape, const BodyKind& kind, 
   look.addsHiddenLines = live.addsHiddenLines;
   look.dashes = live.dashes;
   if (HasDashedHiddenLines(view)) look.hiddenDashes = view.GetVisualStyle()->GetHiddenLinePattern();
-
-  const bool isRecolored = IsRecolored(*inputs, owner);
+  look.material = live.colors.faceMaterial;
   look.coversAllFaces = live.colors.facePriority > c_ownOfPart;
-  if (isRecolored) look.material = live.colors.faceMaterial;
-  else if (IsFaded(*inputs) || live.onlyHides) look.opacity = live.colors.faceMaterial.GetTransparency();
-
-  if (isRecolored || !inputs->IsActivePart() || (!isInList && HasOneEdgeColor(view))) {
-    look.lineColor = live.colors.edgeColor;
-  } else if (inputs->GetTransparencyAttr()) {
-    look.lineColor = OwnLineColor(shape);
-    look.lineColor->alpha = live.colors.edgeColor.alpha;
-  }
+  if (IsFaded(*inputs)) look.opacity = live.colors.faceMaterial.GetTransparency();
+  look.lineColor = live.colors.edgeColor;
   return look;
 }
 
@@ -89,6 +90,7 @@ TGxCacheLook LookOfCachedMesh(TGxCacheLook look, const TGxSceneNode* part, const
     else if (IsFaded(*inputs)) look.opacity = colors.faceMaterial.GetTransparency();
   }
   if (KWxBodyTransparencyAttr* own = inputs->GetTransparencyAttr()) look.opacity = own->GetTransparency();
+  if (inputs->IsSliced()) look.hasLines = false;  // under a section a mesh has the outline of its cut alone
   return look;
 }
 
