@@ -3,6 +3,7 @@
 #include "cachedgraphics/scene/PMxCachedGraphicsPartNode.h"
 #include "cachedgraphics/scene/SCxCachedGraphicsSketchNode.h"
 #include "host/scene/nodes/TGxSceneEvents.h"
+#include "modelnodes/assembly/OwnComponentNodes.h"
 #include "tests/cachedgraphics/CoreFixture.h"
 #include "tests/support/PartFixture.h"
 
@@ -127,6 +128,37 @@ TEST_F(CachedCore, InstancesWithoutADocumentAreAddedEmptyOrNotAtAll) {
   bolt.isMissing = true;
   EXPECT_FALSE(builder.AddInstance(&machine.Place(9, &bolt), nullptr, {}));
   EXPECT_FALSE(scene.Instance(u"9"));
+}
+
+TEST_F(CachedCore, TheFirstLocalInstanceWithWeldBeadsBecomesTheWeld) {
+  const auto local = [&](std::uint32_t id) -> UFRxInstance* {
+    UFRxInstance& instance = machine.Place(id, &axle);
+    instance.IsLocal(true);
+    return &instance;
+  };
+  Scene scene(machine);
+  EXPECT_TRUE(scene.builder.AddInstance(local(5), nullptr, {}));
+  axle.Doc().SceneRoot()->AddChild(
+      RSe::New<KWxWeldbeadInstanceNode>(axle.document.Graphics(), nullptr, nullptr, At(0)));
+  EXPECT_TRUE(scene.builder.AddInstance(local(6), nullptr, {}));
+  EXPECT_TRUE(scene.builder.AddInstance(local(7), nullptr, {}));
+
+  EXPECT_EQ(scene.root->FindWeldBeadInstanceNode().GetTarget(), scene.Instance(u"6"));
+  EXPECT_TRUE(scene.Instance(u"5")->InstancedPart() && scene.Instance(u"7")->InstancedPart());
+}
+
+TEST_F(CachedCore, AWeldThatJoinsAShownSceneIsSeenByItsViews) {
+  Scene scene(machine);
+  RecordedView view(machine.document);
+  view.Frame();
+  axle.Doc().SceneRoot()->AddChild(
+      RSe::New<KWxWeldbeadInstanceNode>(axle.document.Graphics(), nullptr, nullptr, At(0)));
+  machine.Place(5, &axle).IsLocal(true);
+  ASSERT_TRUE(scene.builder.AddInstance(scene.builder.FindUFRxInstance(u"5"), nullptr, {}));
+
+  bolt.CacheBody(u"", 1);
+  scene.builder.Add(u"5", 1, Node::Body, {}, {})->SetCacheLeaf(bolt.Cache().items[0].leaf);
+  EXPECT_EQ(view.Frame().size(), 1u);
 }
 
 // --- The map of nodes
