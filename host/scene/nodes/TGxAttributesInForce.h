@@ -12,7 +12,7 @@
 // then takes the place in the order that its node and that node's stack give it.
 class TGxAttributesInForce {
  public:
-  explicit TGxAttributesInForce(bool isLightWeight = false) : m_isLightWeight(isLightWeight) {}  // see SkipInLWG
+  void SetLightWeight(bool is) { m_isLightWeight = is; }  // for what is pushed from now on; see SkipInLWG
 
   // The path has grown by a node with these attributes, which may be null; or it is about to lose its last node.
   void Push(const TGxScenePath& path, const TGxAttributeStack* own);
@@ -88,5 +88,5 @@ class TGxAttributesInForce {
   std::vector<std::uint32_t> m_buckets;  // by the last node of their paths: the latest that waits, from 1
   mutable SmartPtr<TGxAttributeStack> m_stack;
   mutable bool m_isStackCurrent = false;
-  bool m_isLightWeight;
+  bool m_isLightWeight = false;
 };

@@ -8,15 +8,15 @@
 #include <algorithm>
 
 TGxSceneContext::TGxSceneContext(TGxGraphicsContext* graphicsContext)
-    : m_graphicsContext(graphicsContext),
-      m_levels(1),
-      m_attributes(graphicsContext && graphicsContext->TestFlagAny(TGxGraphicsContext::LightWeight)) {}
+    : m_graphicsContext(graphicsContext), m_levels(1) {}
 
 TGxSceneContext::~TGxSceneContext() = default;
 
 void TGxSceneContext::Push(RSeRef<TGxSceneNode> node) {
   TGxSceneNode* target = node.GetTarget();
   const bool isBelowInvisible = IsTopInvisible();
+  if (m_path.Empty() && m_graphicsContext)
+    m_attributes.SetLightWeight(m_graphicsContext->TestFlagAny(TGxGraphicsContext::LightWeight));
   m_path.Push(node);
   m_levels.push_back({m_levels.back().transform, m_levels.back().transforms, isBelowInvisible, false, true, {}});
   m_attributes.Push(m_path, target ? target->Attributes() : nullptr);
