@@ -103,7 +103,7 @@ class ConstraintNodes : public AMxConstraintNode::Extra {
 
   struct Picture {
     std::int32_t number;
-    OlGeVector3d place;  // from the grip, on the screen, in widths of a picture
+    OlGeVector3d place;  // of its middle from the grip, on the screen, in widths of a picture
   };
   static std::vector<Picture> PicturesOf(const Node* node) {
     const ConstraintModel* constraint = ModelOf(node);
@@ -145,9 +145,10 @@ class ConstraintNodes : public AMxConstraintNode::Extra {
     auto* onScreen = RSe::New<TGxDisplayList>(node);
     onScreen->PushAttribute(RSe::New<TGxBillboardPrimAttr>(node, OlGePoint3d(), 1));
     list.Add(onScreen);
+    constexpr OlGePoint3d c_lowerLeft{-0.5, -0.5, 0};  // what a picture stands on
     if (node->GetPositionOffset() == 1) TGxDisplayListBuilder::GenItemLine(onScreen, {}, {0.6, 0.6, 0});  // the first
     for (const Picture& picture : PicturesOf(node))
-      onScreen->Add(RSe::New<TGxDisplayListPoint>(node, OlGePoint3d() + picture.place, picture.number));
+      onScreen->Add(RSe::New<TGxDisplayListPoint>(node, c_lowerLeft + picture.place, picture.number));
   }
 
   // In the frame of the eye.

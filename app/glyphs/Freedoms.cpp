@@ -85,7 +85,7 @@ class FreedomNodes : public AMxDOFNode::Extra {
   using Node = AMxDOFNode;
 
   // In lengths of an arrow.
-  static constexpr double c_headLength = 0.22, c_headRadius = 0.075, c_arcRadius = 0.3, c_arcHeight = 0.55;
+  static constexpr double c_headLength = 0.18, c_headRadius = 0.06, c_arcRadius = 0.19, c_arcHeight = 0.62;
 
   void InitializeForComponent(Node* node, RSeRef<RDxComponentInstance> instance) override {
     node->Initialize(instance);

@@ -31,7 +31,7 @@ struct Table {
     plate = assembly.Place(u"plate.part");
     flanges[0] = assembly.PlaceLoose(u"flange.part", At(4.5, 8.5, c_plate.z));
     flanges[1] = assembly.PlaceLoose(u"flange.part", At(19.5, 8.5, c_plate.z));
-    block = assembly.PlaceLoose(u"block.part", At(10.5, 8.5, c_plate.z + 0.4));
+    block = assembly.PlaceLoose(u"block.part", At(9, 9.5, c_plate.z + 0.4));
     bush = assembly.PlaceLoose(u"bush.part", At(3, -4.5, 0));
 
     const Grip top{1, {c_plate.x / 2, c_plate.y / 2, c_plate.z}, c_up}, bottom{0, {}, c_down};
@@ -77,7 +77,7 @@ struct Table {
 class Panel : public CanvasView {
  public:
   Panel(Canvas& canvas, std::int32_t number, const Assembly& assembly) : CanvasView(canvas, number, &assembly.Node()) {
-    From(c_from, {{0, -5, 0}, {c_plate.x, c_plate.y, 4}}).Zoom(1.15);
+    From(c_from, {{0, -5, 0}, {c_plate.x, c_plate.y, 4}}).Zoom(1.15, {0.02, 0});
   }
 
   // So many pixels right of and above where the point shows.
@@ -94,20 +94,19 @@ class Panel : public CanvasView {
 };
 
 void DrawConstraints(Canvas& canvas, Table& table) {
-  for (const std::uint32_t loose : {table.flanges[0], table.flanges[1], table.bush})
-    ShowFreedoms(table.assembly, loose);
+  const std::uint32_t loose[] = {table.flanges[0], table.flanges[1], table.bush};
+  for (const std::uint32_t instance : loose) ShowFreedoms(table.assembly, instance);
   Panel(canvas, 0, table.assembly).Draw();
   canvas.Caption(0, u"constraints, freedoms, slots from a catalog");
 
   Panel near(canvas, 1, table.assembly);
-  near.Zoom(2.2, {0.13, 0.1}).Draw();
+  near.Zoom(2.2, {0.19, 0.12}).Draw();
   const ConstraintModel* picked = ConstraintOf(near.PickNear({c_plate.x / 2, c_plate.y / 2, c_plate.z}, 35, 24));
   canvas.Caption(1, u"from near; picked 8 pixels off: " + (picked ? picked->GetName() : u"nothing"));
+  for (const std::uint32_t instance : loose) ShowFreedoms(table.assembly, instance, false);
 }
 
 void DrawInterfaces(Canvas& canvas, Table& table) {
-  for (const std::uint32_t loose : {table.flanges[0], table.flanges[1], table.bush})
-    ShowFreedoms(table.assembly, loose, false);
   {
     const InterfaceSession editing(table.assembly, {table.flanges[0]});
     Panel(canvas, 2, table.assembly).Draw();

@@ -18,7 +18,7 @@ class TopView : public RecordedView {
     context.GetCamera().SetFieldOfView(-50 / m_scale, 350 / m_scale, -50 / m_scale, 250 / m_scale);
   }
 
-  // The pictures of the next frame, by their numbers and pixels: "3 at 16 16".
+  // The pictures of the next frame, by their numbers and lower left pixels: "3 at 18 8".
   Marks Markers() {
     Marks marks;
     for (const GRxPrimitive& marker : Frame(GRxPrimitive::Marker)) {

@@ -21,23 +21,24 @@ class ConstraintsTest : public GlyphTest {
     return Constrain(top, kind, EndAt(top, one, {face, {1, 0, 0}}), EndAt(top, other, {}), gap);
   }
 
-  // The single cube shows its grip at the pixel 10 0; a picture takes 16 pixels, and a gap 3.2.
+  // The single cube shows its grip at the pixel 10 0; a picture takes 16 pixels, and a gap 3.2. The middle of the
+  // first is at 26 16.
   ConstraintModel *mate = Tie(Mate, single, 1, left), *apart = Tie(Flush, single, 1, right, 0.5),
                   *parallel = Tie(Parallel, single, 1, repeated[0]);
-  const Marks sideBySide{"0 at 26 16", "1 at 45 16", "5 at 61 16", "2 at 80 16"};
+  const Marks sideBySide{"0 at 18 8", "1 at 37 8", "5 at 53 8", "2 at 72 8"};
   TopView view{document};
 };
 
 TEST_F(ConstraintsTest, ThoseOnOneFaceStandSideBySideNearAndFar) {
   EXPECT_EQ(view.Markers(), sideBySide);
   view.SetScale(110);
-  EXPECT_EQ(view.Markers(), (Marks{"0 at 126 16", "1 at 145 16", "5 at 161 16", "2 at 180 16"}));
+  EXPECT_EQ(view.Markers(), (Marks{"0 at 118 8", "1 at 137 8", "5 at 153 8", "2 at 172 8"}));
 
   view.SetScale(10);
   Tie(Coaxial, single, 2, left);
   Tie(Insert, left, 1, right);
   Marks more = sideBySide;
-  more.insert({"3 at 26 16", "4 at 126 16"});
+  more.insert({"3 at 18 8", "4 at 118 8"});
   EXPECT_EQ(view.Markers(), more) << "another face, another instance";
 }
 
@@ -45,7 +46,7 @@ TEST_F(ConstraintsTest, TheyArePickedWithinTenPixelsAndBeforeBodies) {
   view.Frame();
   EXPECT_EQ(ConstraintOf(view.Pick(26, 25)), mate);
   EXPECT_TRUE(view.Pick(26, 27).Empty());
-  EXPECT_EQ(ConstraintOf(view.Pick(61, 7)), apart) << "its second picture";
+  EXPECT_EQ(ConstraintOf(view.Pick(61, 23)), apart) << "its second picture";
   top.Place(u"cube.part", At(7.5, 1, 5));
   EXPECT_EQ(ConstraintOf(view.Pick(80, 16)), parallel);
   parallel->SetShown(false);
@@ -62,17 +63,17 @@ TEST_F(ConstraintsTest, TheyFollowTheirInstanceAndCloseRanks) {
   RSeTxnMgr::Begin();
   top.Move(single, At(3, 4));
   RSeTxnMgr::Commit();
-  EXPECT_EQ(view.Markers(), (Marks{"0 at 56 56", "1 at 75 56", "5 at 91 56", "2 at 110 56"}));
+  EXPECT_EQ(view.Markers(), (Marks{"0 at 48 48", "1 at 67 48", "5 at 83 48", "2 at 102 48"}));
   RSeTxnMgr::Undo();
   EXPECT_EQ(view.Markers(), sideBySide);
 
   apart->SetShown(false);
-  EXPECT_EQ(view.Markers(), (Marks{"0 at 26 16", "2 at 45 16"}));
+  EXPECT_EQ(view.Markers(), (Marks{"0 at 18 8", "2 at 37 8"}));
   apart->SetShown(true);
   mate->Delete();
-  EXPECT_EQ(view.Markers(), (Marks{"1 at 26 16", "5 at 42 16", "2 at 61 16"}));
+  EXPECT_EQ(view.Markers(), (Marks{"1 at 18 8", "5 at 34 8", "2 at 53 8"}));
   top.Delete(right);
-  EXPECT_EQ(view.Markers(), Marks{"2 at 26 16"});
+  EXPECT_EQ(view.Markers(), Marks{"2 at 18 8"});
   top.Delete(rows);
   EXPECT_EQ(view.Markers(), Marks());
   EXPECT_TRUE(top.Model().All<ConstraintModel>().empty());
@@ -86,7 +87,7 @@ TEST_F(ConstraintsTest, TheyAreMadeAnewFromAFileAndStillFollow) {
   TopView again(loaded);
   EXPECT_EQ(again.Markers(), sideBySide);
   Assembly::In(loaded).Delete(right);
-  EXPECT_EQ(again.Markers(), (Marks{"0 at 26 16", "2 at 45 16"}));
+  EXPECT_EQ(again.Markers(), (Marks{"0 at 18 8", "2 at 37 8"}));
 }
 
 TEST_F(ConstraintsTest, OnlyTwoOwnInstancesAreTied) {
@@ -235,7 +236,7 @@ TEST_F(InterfacesTest, APickedOneFindsItsPartnersAndBothAreUsedUp) {
   const std::vector<ConstraintModel*> made = session.JoinWith(view.Pick(50, 100));
   ASSERT_EQ(made.size(), 1u);
   EXPECT_EQ(made[0]->Ends()[1]->instance->Id(), repeated[1]);
-  EXPECT_EQ(view.Markers(), (Marks{"16 at 0 0", "4 at 46 16"})) << "the composite has lost a member";
+  EXPECT_EQ(view.Markers(), (Marks{"16 at 0 0", "4 at 38 8"})) << "the composite has lost a member";
   made[0]->Delete();
   EXPECT_EQ(view.Markers(), ofSingle);
 }
@@ -250,11 +251,11 @@ TEST_F(InterfacesTest, CompositesJoinAllTheirMembersAndThatIsStored) {
   EXPECT_EQ(view.Markers(), (Marks{"23 at 60 100", "23 at 80 100"})) << "as many members";
   EXPECT_EQ(session.JoinWith(view.Pick(80, 100)).size(), 2u);
   const Marks joined = view.Markers();
-  EXPECT_EQ(joined, (Marks{"0 at 16 16", "4 at 46 16", "16 at 0 100", "20 at 30 100", "23 at 60 100", "23 at 90 100"}));
+  EXPECT_EQ(joined, (Marks{"0 at 8 8", "4 at 38 8", "16 at 0 100", "20 at 30 100", "23 at 60 100", "23 at 90 100"}));
 
   Document& loaded = Reopened();
   TopView again(loaded);
-  EXPECT_EQ(again.Markers(), (Marks{"0 at 16 16", "4 at 46 16"})) << "the session is not stored";
+  EXPECT_EQ(again.Markers(), (Marks{"0 at 8 8", "4 at 38 8"})) << "the session is not stored";
   const InterfaceSession resumed(Assembly::In(loaded));
   EXPECT_EQ(again.Markers(), joined);
 }

@@ -2,6 +2,8 @@
 #include "app/assembly/OwnComponents.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
+#include "host/scene/view/TGxXMLContext.h"
+#include "modelnodes/assembly/AMxDOFNode.h"
 #include "modelnodes/assembly/OwnComponentNodes.h"
 #include "modelnodes/part/ModelAttributes.h"
 #include "tests/assemblies/GlyphFixture.h"
@@ -106,6 +108,23 @@ TEST_F(OwnComponentsTest, OnlyASimulationGoesWithItsInstance) {
   ofSimulation->Destroy(false);
   EXPECT_TRUE(bead.HasTarget());
   EXPECT_FALSE(simulation.HasTarget());
+}
+
+TEST_F(OwnComponentsTest, TheirXmlNamesTheirClassAndThenItsBase) {
+  const AMxComponentInstanceNode* bead = top.NodeOf(top.Weld({CubeAt(3)}));
+  const AMxComponentInstanceNode* flow = top.NodeOf(top.AddSimulation({CubeAt(7)}, c_red));
+  const std::pair<const TGxSceneNode*, const char*> cases[] = {
+      {bead, "KWxWeldbeadInstanceNode AMxComponentInstanceNode"},
+      {flow, "KWxSimulationInstanceNode AMxComponentInstanceNode"},
+      {bead->GetComponentNode().GetTarget(), "KWxWeldbeadNode KWxComponentNode"},
+      {flow->GetComponentNode().GetTarget(), "KWxSimulationNode KWxComponentNode"},
+      {top.NodeOf(top.PlaceLoose(u"cube.part", {}))->GetDOFNode().GetTarget(), "AMxDOFNode TGxDisplayListNode"}};
+  for (const auto& [node, levels] : cases) {
+    TGxXMLContext xml;
+    node->AddToXML(&xml);
+    const TGxXMLContext::Node& own = *xml.Root().children.at(0);
+    EXPECT_EQ(ToUtf8(*own.Attribute(u"type") + u' ' + *own.children.at(0)->Attribute(u"type")), levels);
+  }
 }
 
 TEST_F(OwnComponentsTest, TheHookOfBeadsComesAfterThatOfAllInstances) {
