@@ -1,11 +1,10 @@
 // How long a view of a large assembly takes. Most goals are in still frames of the whole scene.
+#include "app/work/WorkGeometry.h"
 #include "bench/AssemblyScene.h"
 #include "bench/Measure.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
-#include "framework/attributes/NodeAttributes.h"
-#include "framework/attributes/VisibilityAttributes.h"
 #include "host/framework/ModelObjects.h"
-#include "host/scene/nodes/TGxDisplayListNode.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
 #include "modelnodes/part/PMxPartNode.h"
 
 #include <optional>
@@ -245,17 +244,14 @@ LINE("- - through a row of 100", PlaneThrough);
 
 // --- Hidden nodes ----------------------------------------------------------------------------------------------------
 
-// The same bodies in parts that have twelve hidden nodes beside them.
+// The same bodies in parts that have twelve hidden nodes beside them: seven of the origin, and the centre of gravity
+// with its four.
 struct WithHiddenNodes {
   WithHiddenNodes() {
     for (PMxPartNode* plain : Parts()) {
       auto* part = parts.emplace_back(RSe::New<PMxPartNode>(document.Graphics(), RSe::New<RDxPart>(document.Model())));
       part->AddChild(plain->GetChildren().front());
-      for (int i = 0; i < 12; ++i) {
-        auto* hidden = RSe::New<TGxDisplayListNode>(part);
-        PushAttr<KWxUserVisibilityAttr>(*hidden, 1, false);
-        part->AddChild(hidden);
-      }
+      WorkGeometry(*part).AddOrigin();
     }
     grid.emplace(parts, c_instances);
   }

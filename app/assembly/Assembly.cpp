@@ -1,6 +1,7 @@
 #include "app/assembly/Assembly.h"
 
 #include "app/assembly/Workspace.h"
+#include "app/model/Announce.h"
 #include "framework/core/Children.h"
 #include "host/cachedgraphics/UFRxOccurrence.h"
 #include "host/scene/nodes/TGxSceneTagMap.h"
@@ -46,7 +47,10 @@ ComponentFile* Assembly::FileToPlace(const WString& document) {
 
 std::uint32_t Assembly::Place(const WString& document, const OlGeMatrix3d& place) {
   ComponentFile* file = FileToPlace(document);
-  return file ? AddInstance(file, place, nullptr).Id() : 0;
+  if (!file) return 0;
+  const std::uint32_t id = AddInstance(file, place, nullptr).Id();
+  AnnounceChange(m_model);
+  return id;
 }
 
 // The instance's node owns the glyph but does not show it.
@@ -57,6 +61,7 @@ std::uint32_t Assembly::PlaceLoose(const WString& document, const OlGeMatrix3d& 
   auto* freedoms = RSe::New<AMxDOFNode>(m_node, &instance);
   Node().AddChild(RSe::New<AMxComponentInstanceNode>(m_node, &instance, freedoms, place));
   Node().AddChild(freedoms);
+  AnnounceChange(m_model);
   return instance.Id();
 }
 
@@ -65,7 +70,10 @@ std::uint32_t Assembly::Repeat(const WString& document, const OlGeMatrix3d& firs
   const auto isPossible = [](const Repetition& repetition) { return repetition.count <= Repetition::c_most; };
   if (repetitions.empty() || !std::ranges::all_of(repetitions, isPossible)) return 0;
   ComponentFile* file = FileToPlace(document);
-  return file ? AddPattern(file, {}, first, repetitions, nullptr).Id() : 0;
+  if (!file) return 0;
+  const std::uint32_t id = AddPattern(file, {}, first, repetitions, nullptr).Id();
+  AnnounceChange(m_model);
+  return id;
 }
 
 InstanceModel& Assembly::AddInstance(RSeRef<ComponentFile> file, const OlGeMatrix3d& place,
@@ -112,6 +120,7 @@ bool Assembly::SetCount(std::uint32_t id, std::uint32_t count) {
   while (elements.size() < count) AddElement(*pattern);
   for (; elements.size() > count; elements.pop_back()) DeleteMember(elements.back().GetTarget());
   ForgetOccurrencesOfDeleted();
+  AnnounceChange(m_model);
   return true;
 }
 
@@ -148,6 +157,7 @@ bool Assembly::SetSuppressed(std::uint32_t id, bool suppressed) {
   node->RespondToChange(&showsAnother, nullptr);
   if (node->GetDOFNode().HasTarget()) node->GetDOFNode()->Invalidate(false, TGxSceneNode::Rebuild);
   Model().Announce({AssemblyChange::Structure});
+  AnnounceChange(m_model);
   return true;
 }
 
@@ -156,6 +166,7 @@ bool Assembly::Delete(std::uint32_t id) {
   if (!RSe::Cast<InstanceModel>(member) && !RSe::Cast<PatternModel>(member)) return false;
   DeleteMember(member);
   ForgetOccurrencesOfDeleted();
+  AnnounceChange(m_model);
   return true;
 }
 

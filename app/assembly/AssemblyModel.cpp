@@ -1,6 +1,7 @@
 #include "app/assembly/AssemblyModel.h"
 
 #include "app/assembly/Workspace.h"
+#include "app/model/Announce.h"
 #include "app/model/Features.h"
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/framework/FWxRenderingStyle.h"
@@ -117,9 +118,8 @@ RSeRef<FWxRenderingStyle> AssemblyModel::StyleOf(const GRxColor& color) {
   return m_styles.emplace_back(style);
 }
 
-static void AnnounceChange(const RSeRef<InstanceModel>& instance) {
-  RSeEvent changed(instance, RSeEvent::ObjectChanged, false);
-  RSeNotifier::NotifyOf(changed);
+static void AnnounceMove(const RSeRef<InstanceModel>& instance) {
+  AnnounceChange(instance);
   if (Workspace* workspace = instance.HasTarget() ? Workspace::Of(*instance.GetTarget()) : nullptr)
     workspace->Announce(*instance.GetTarget(), {AssemblyChange::Move, instance->Id()});
 }
@@ -129,15 +129,17 @@ void AssemblyModel::Announce(const AssemblyChange& change) const {
 }
 
 void AssemblyModel::Move(InstanceModel& instance, const OlGeMatrix3d& place) {
-  if (!m_moved.Get()) m_moved.Set(new MovedInstances);
+  if (!m_moved.Get()) m_moved.Set(new MovedInstances(this));
   m_moved.Get()->all.insert(&instance);
   instance.SetTransform(place);
-  AnnounceChange(&instance);
+  AnnounceMove(&instance);
+  AnnounceChange(this);
 }
 
 // The runtime does not say which of them it has put back. A node that stands right already does nothing.
 void AssemblyModel::MovedInstances::InvalidateData() {
-  for (const RSeRef<InstanceModel>& instance : all) AnnounceChange(instance);
+  for (const RSeRef<InstanceModel>& instance : all) AnnounceMove(instance);
+  AnnounceChange(assembly);
 }
 
 UTxGUID AssemblyModel::AddPositionalState(const WString& name) {

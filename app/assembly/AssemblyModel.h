@@ -140,8 +140,11 @@ class AssemblyModel : public RDxAssembly, public IFxAssembly {
 
  private:
   struct MovedInstances : RSeTransactedData {
-    std::set<RSeRef<InstanceModel>> all;
+    explicit MovedInstances(RSeRef<RDxAssembly> in) : assembly(in) {}
     void InvalidateData() override;
+
+    RSeRef<RDxAssembly> assembly;
+    std::set<RSeRef<InstanceModel>> all;
   };
 
   std::vector<RSeRef<RDxNode>> m_members;  // by their ids; deleted ones leave a gap

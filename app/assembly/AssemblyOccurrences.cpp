@@ -22,8 +22,7 @@ RDxPassiveOccPath PassivePath(std::span<const std::uint32_t> ids) {
 
 // The occurrence that an attribute of the root is about; none for other attributes.
 InstanceIds IdsOf(const TGxAttribute& attribute) {
-  if (const auto* visibility = RSe::Cast<OccurrenceVisibility>(&attribute)) return visibility->Ids().InstanceIds();
-  if (const auto* color = RSe::Cast<OccurrenceColor>(&attribute)) return color->Ids().InstanceIds();
+  if (const auto* look = dynamic_cast<const OccurrenceIds*>(&attribute)) return look->Ids().InstanceIds();
   const auto* overriding = RSe::Cast<AMxOverrideAttributeBase>(&attribute);
   if (!overriding || !overriding->GetOccurrenceOverride().HasTarget()) return {};
   InstanceIds ids = overriding->GetOccurrenceOverride()->GetOccurrencePath().InstanceIds();

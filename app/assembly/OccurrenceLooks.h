@@ -7,15 +7,23 @@
 // Down to the instance with the last id; empty when there is none.
 TGxScenePath FindOccurrence(AMxAssmNode& assembly, const RDxPassiveOccPath& ids);
 
+// What the attributes below have in common, whatever their base.
+class OccurrenceIds {
+ public:
+  explicit OccurrenceIds(const RDxPassiveOccPath& ids = {}) : m_ids(ids) {}
+  const RDxPassiveOccPath& Ids() const { return m_ids; }
+
+ protected:
+  RDxPassiveOccPath m_ids;
+};
+
 // An attribute on an assembly's node for an occurrence inside a sub-assembly. No scene path into another document can
 // be stored, so it keeps the ids. In look-ups it counts as its base.
 template <class Base>
-class AtOccurrence : public Base {
+class AtOccurrence : public Base, public OccurrenceIds {
  public:
-  AtOccurrence(RSeRef<AMxAssmNode> assembly, const RDxPassiveOccPath& ids) : m_assembly(assembly), m_ids(ids) {}
+  AtOccurrence(RSeRef<AMxAssmNode> assembly, const RDxPassiveOccPath& ids) : OccurrenceIds(ids), m_assembly(assembly) {}
   explicit AtOccurrence(const RSeStream* stream) : Base(stream) {}
-
-  const RDxPassiveOccPath& Ids() const { return m_ids; }
 
   const std::type_info& GetTypeId() const override { return typeid(Base); }
   bool SkipInLWG() override { return true; }
@@ -27,7 +35,6 @@ class AtOccurrence : public Base {
 
  protected:
   RSeRef<AMxAssmNode> m_assembly;
-  RDxPassiveOccPath m_ids;
 };
 
 class OccurrenceVisibility : public AtOccurrence<TGxSceneVisibilityAttr> {

@@ -136,6 +136,7 @@ void SwitchOff(TGxSceneNode& above, WorkKind kind, WorkRole role, bool off) {
 bool SwitchOff(const Assembly& assembly, const InstanceIds& occurrence, WorkKind kind, WorkRole role, bool off) {
   if (AMxComponentInstanceNode* own = occurrence.size() == 1 ? assembly.NodeOf(occurrence[0]) : nullptr) {
     SwitchOff(*own, kind, role, off);
+    assembly.Model().Announce({AssemblyChange::Looks});
     return true;
   }
   if (assembly.PathOf(occurrence).Empty()) return false;
@@ -147,5 +148,6 @@ bool SwitchOff(const Assembly& assembly, const InstanceIds& occurrence, WorkKind
     DetachSwitches<Switch>(root, [&](const Switch& attribute) { return attribute.Ids().InstanceIds() == occurrence; });
     if (off) AttachSwitch<Switch>(root, RSeRef<AMxAssmNode>(&root), ids);
   });
+  assembly.Model().Announce({AssemblyChange::Looks});
   return true;
 }
