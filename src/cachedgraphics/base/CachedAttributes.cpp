@@ -91,7 +91,7 @@ void CopyOrRemoveAttr(TGxSceneNode& target, const SmartPtr<Source>& source, Make
 template <class... A>
 struct WorkFeatureClasses {
   // Null for one of no such class.
-  static SmartPtr<TGxAttribute> Clone(const TGxAttribute& source, const TGxSceneNode& owner) {
+  static SmartPtr<TGxAttribute> CloneWorkFeatureAttribute(const TGxAttribute& source, const TGxSceneNode& owner) {
     SmartPtr<TGxAttribute> clone;
     ((clone = clone ? clone : CloneAs<A>(source, owner)), ...);
     return clone;
@@ -216,7 +216,7 @@ void CopyWorkFeatureAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxSceneNode> 
   const WorkFeatureAttribute* live = WorkFeatureAttributeOf(*workFeature.GetTarget());
   if (!live) return WorkFeatureAttributes::RemoveFrom(*node);
 
-  const SmartPtr<TGxAttribute> clone = WorkFeatureAttributes::Clone(*live, *node);
+  const SmartPtr<TGxAttribute> clone = WorkFeatureAttributes::CloneWorkFeatureAttribute(*live, *node);
   if (!clone) return;
   if (node->Attributes()) node->DetachAttribute(node->Attributes()->Find(clone->GetTypeId()));
   node->AttachAttribute(clone);

@@ -11,7 +11,11 @@
 template <class T, auto IdOf>
 class ChildrenById {
  public:
-  void Note(T& child) { m_children.try_emplace(std::invoke(IdOf, child), &child); }
+  void Note(T& child) {
+    RSeRef<T>& entry = m_children[std::invoke(IdOf, child)];
+    if (!entry.HasTarget()) entry = &child;
+    m_hasTwins |= entry.GetTarget() != &child;
+  }
 
   // Null without one.
   T* Find(const TGxGroupNode& group, std::uint32_t id) {
@@ -21,7 +25,7 @@ class ChildrenById {
     T* child = entry->second.GetTarget();
     if (child && hasId(*child) && child->StandsIn(group)) return child;
 
-    child = FindChild<T>(group, hasId).GetTarget();
+    child = m_hasTwins ? FindChild<T>(group, hasId).GetTarget() : nullptr;
     if (child) entry->second = child;
     else m_children.erase(entry);
     return child;
@@ -29,4 +33,5 @@ class ChildrenById {
 
  private:
   std::unordered_map<std::uint32_t, RSeRef<T>> m_children;
+  bool m_hasTwins = false;  // some child is in no entry, as another had its id first
 };
