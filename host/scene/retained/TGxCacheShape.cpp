@@ -167,6 +167,7 @@ void TGxCacheShape::DrawPiece(TGxGraphicsContext& view, std::size_t index, const
       target.EnableTransparency(material.GetTransparency() < 1);
     }
     if (isCovered && look.coversAllFaces) colors = {};
+    if (look.showsBothSides) target.SetFaceCulling(GRxCulling::Off);
     if (look.onlyHides) target.SetDrawTo(GRxDrawTo::DepthOnly);
   } else {
     SetLines(target, look, isHidden);

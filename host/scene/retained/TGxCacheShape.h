@@ -22,6 +22,7 @@ struct TGxQVRRenderItemData;
 struct TGxCacheLook {
   bool hasFaces = true, hasLines = true;
   bool hasSilhouettes = false;   // in the colour of the lines; they hold for one camera
+  bool showsBothSides = false;   // of faces
   bool onlyHides = false;        // faces are there for what lies behind them
   bool addsHiddenLines = false;  // lines that lie behind faces are drawn too
   std::optional<std::uint16_t> dashes, hiddenDashes;

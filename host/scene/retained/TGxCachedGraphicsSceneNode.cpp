@@ -249,7 +249,7 @@ TGxCacheLook TGxCachedGraphicsSceneNode::LookIn(TGxRenderContext& context) {
   return look;
 }
 
-void TGxCachedGraphicsSceneNode::DrawShape(TGxRenderContext& context, const TGxCacheLook& look, bool isCut) {
+void TGxCachedGraphicsSceneNode::DrawShape(TGxRenderContext& context, TGxCacheLook look, bool isCut) {
   View& view = *context.GraphicsContext();
   GRxDrawTarget& target = *view.GetDrawTarget();
   const GRxPushedState state(&target);
@@ -262,6 +262,7 @@ void TGxCachedGraphicsSceneNode::DrawShape(TGxRenderContext& context, const TGxC
                             (NodeType() == CustomBody && section->GetCapMaterial() != GRxMaterial::notAMaterial);
   GRxSlicerCapper1Q1H3Q capper;
   TGxDataUtil::InitSlicerCapper(capper, section, &context, GRxMaterial(c_capsOfClients), isCappedHere);
+  look.showsBothSides |= IsBody() && capper.TestBox(ShownShape()->Box()) == 0;
   SlicedShape sliced(*ShownShape(), view, look);
   DrawCutAndCapped(capper, sliced, view.GetDrawTargetStack());
 }

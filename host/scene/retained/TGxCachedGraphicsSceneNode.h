@@ -99,7 +99,7 @@ class TGxCachedGraphicsSceneNode : public TGxSceneNode {
   bool IsBody() const;
   void RealizeShape(TGxRealizationContext& context);
   void AskForCaps(TGxRealizationContext& context);
-  void DrawShape(TGxRenderContext& context, const TGxCacheLook& look, bool isCut);
+  void DrawShape(TGxRenderContext& context, TGxCacheLook look, bool isCut);
 
   std::shared_ptr<const TGxCacheLeaf> m_leaf;
   RSeRef<TGxSceneNode> m_fullGfxNode;

@@ -270,6 +270,7 @@ TEST_F(CachedLeaf, ACutBodyAsksForItsCapsAndAClientsGraphicsGetThem) {
   EXPECT_EQ(PickAt(-2, 0.1), (Hits{{-0.5, false}}));
   EXPECT_EQ(PickAt(4, 0.1), (Hits{{0.5, false}}));
   EXPECT_TRUE(IsRedAt(0, 0) && IsRedAt(4, 0));
+  EXPECT_TRUE(IsRedAt(-2, 0));  // its inside
   EXPECT_TRUE(ColorAt(2, 0).red == ColorAt(2, 0).blue && ColorAt(2, 0) != target.GetBackgroundColor());
 }
 

@@ -15,6 +15,7 @@ inline UFRxPassiveOccPath Path(const WString& key) { return UFRxPassiveOccPath(k
 inline TGxCacheShape::Piece CubeFaces() {
   TGxCacheShape::Piece cube;
   cube.style.material = c_red;
+  cube.style.faceCulling = GRxCulling::HidesBackFaces;
   for (int side = 0; side < 6; ++side) {
     const int axis = side / 2;
     const float sign = side % 2 ? 1 : -1;
