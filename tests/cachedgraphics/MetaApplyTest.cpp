@@ -5,6 +5,7 @@
 #include "cachedgraphics/scene/SCxCachedGraphicsSketchNode.h"
 #include "host/cachedgraphics/CGxCacheFile.h"
 #include "host/framework/IFxAssemblyUtil.h"
+#include "sketchnodes/work/KWxWorkplaneNode.h"
 #include "tests/cachedgraphics/MetaFixture.h"
 
 namespace meta {
@@ -278,6 +279,21 @@ TEST_F(CachedOverridesTest, AnOverrideFromAboveKeepsAnOccurrenceUpToDateAndMoves
   builder.CleanPositionOverrideMap();
   cached.At(u"2")->SetPositionOutOfDate(true);
   EXPECT_TRUE(cached.At(u"2")->UpdatePositionOverrides(&builder));  // its features must be placed anew
+}
+
+TEST_F(CachedOverridesTest, AWorkPlaneKeepsItsOverrideThroughAnEditOfItsAssemblyAndReturnsWithoutIt) {
+  auto* live = sub.New<KWxWorkplaneNode>();
+  live->SetNodeId(9);
+  sub.node->AddChild(live);
+  TGxCachedGraphicsSceneNode& plane = Leaf(u"2", 9, TGxSceneNode::WorkPlane);
+  const auto position = top.OverridePosition(u"2", sub, 9, 3);
+  for (const char16_t* edited : {u"0", u"2"}) {
+    cached.Refresh(edited);
+    EXPECT_EQ(XOf(plane), 3) << ToUtf8(edited);
+  }
+  top.node->DetachAttribute(position);
+  cached.Refresh(u"0");
+  EXPECT_EQ(XOf(plane), 0);
 }
 
 TEST_F(CachedOverridesTest, AnUpdateThatIsNotFullKeepsTheOverrides) {

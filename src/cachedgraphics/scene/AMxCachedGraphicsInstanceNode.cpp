@@ -115,6 +115,8 @@ bool Instance::Update(KWxCachedGraphicsSceneBuilder* builder) {
       m_isEdited = true;
     }
     result = UpdateComponent(m_isEdited || hasMoved);
+    // That has put the work features of an assembly where their own model has them.
+    if (InstancedAssembly() && !hasMoved) UpdatePositionOverrides(builder);
   } else if (!builder->IsDirtyMapEmpty()) {
     if (PMxCachedGraphicsPartNode* part = InstancedPart()) part->Update(false);
   }
