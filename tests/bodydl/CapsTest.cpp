@@ -11,6 +11,7 @@
 #include "host/scene/nodes/TGxCapperContext.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/retained/TGxRetainedSceneNode.h"
 #include "host/scene/view/TGxVisualStyle.h"
 #include "host/utility/UTxGuidForIFx.h"
 #include "tests/support/BodyDL.h"
@@ -406,6 +407,27 @@ TEST_F(CapsTest, ThatAreMuchSmallerThanTheReferenceAreLeftOut) {
   EXPECT_EQ(count(Context::ComparesReferenceBox, {{0, 0, 0}, {3, 0, 0}}), 0u);
   EXPECT_EQ(count(Context::RecordsReferenceBox, {{0, 0, 0}, {3, 0, 0}}), 2u);
   EXPECT_NEAR(reference.Diagonal(), std::sqrt(5), 1e-6);
+}
+
+TEST_F(CapsTest, GoToTheRetainedNodeOfTheirBody) {
+  struct Retained : TGxRetainedSceneNode {
+    using T = GRxDrawTarget;
+    void RecordTriMesh(bool isCap, T*, T::Points, T::Indices triangles, T::Normals, T::Colors, T::TexCoords,
+                       std::int32_t, std::int32_t, GRxGeometryResource*) override {
+      if (isCap) indices += triangles.size();
+    }
+    std::size_t indices = 0;
+  } retained;
+  CappedBody box;
+  const auto capper = Cutting(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}});
+  box.DrawnArea(capper);
+  QMTxBlendrixContext cutting;
+  ListSliceCapObject object(box.builder.GetFaceList(), &box.view, box.view.GetPrimAttrCtx(), box.builder.GetBBox());
+  box.target.calls.clear();
+  box.realization.CurrentRetainedNode(&retained);
+  TGxBodyDLCapper().DrawCaps(capper, {true, box.CapBody(), &cutting}, &box.view, object, &box.realization);
+  EXPECT_GE(retained.indices, 6u);
+  EXPECT_TRUE(box.target.Find("DrawTriMesh").empty());
 }
 
 TEST_F(CapsTest, CanBeCollectedByManyThreads) {

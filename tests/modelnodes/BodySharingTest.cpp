@@ -3,8 +3,10 @@
 #include "framework/attributes/VisibilityAttributes.h"
 #include "host/framework/IFxDocument.h"
 #include "host/graphics/values/ISpatialLODNode.h"
+#include "host/scene/nodes/TGxCompiledSceneNode.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/nodes/TGxSceneEvents.h"
+#include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
 #include "host/scene/view/TGxInstancingStatistic.h"
 #include "modelnodes/body/PMxCompiledBodyAttribute.h"
 #include "tests/modelnodes/BodyRequest.h"
@@ -59,6 +61,58 @@ TEST_F(BodySharingTest, ADrawingIsOfferedToOccurrencesThatLookTheSame) {
   drawing->SetStale(true);
   EXPECT_FALSE(IsOffered());
   EXPECT_FALSE(box.UseGeometrySharing());
+}
+
+TEST_F(BodySharingTest, CachedOccurrencesOfOneLookShareADrawingOfTheirOwn) {
+  TGxCachedGraphicsSceneNode leaf;
+  TGxCompiledSceneNode ofCached(&leaf, nullptr, {}, {}), ofLive(&box, nullptr, {}, {});
+  const auto standUnder = [&](PMxPartDrawAttr& look, TGxCompiledSceneNode& compiled) {
+    render.SetCompiledAttribute(new PMxCompiledBodyAttribute(render));
+    PMxCompiledBodyAttribute::Of(render)->SetDrawAttr(&look);
+    render.CompiledSceneNode(&compiled);
+  };
+  FWxRenderingStyle brass(u"Brass"), copy(u"Brass");
+  PMxPartDrawAttr shaded(&brass, &brass), alsoShaded(&copy, &copy), wires(&brass, &brass);
+  wires.SetDrawMode(PMxPartDrawAttr::WireFrame);
+  context.SetFlag(Realization::SharesPerDrawAttribute, true);
+
+  standUnder(shaded, ofCached);
+  context.SetRealizeAction(Realization::Realize);
+  box.RealizeNode(&context);
+  EXPECT_TRUE(context.TestFlag(Realization::DrawAttributeNodeChosen));
+  context.CurrentSpatialLODNode(drawing);
+  context.SetFlag(Realization::MayShareGeometry, true);
+  context.SetRealizeAction(Realization::KeepSharedNode);
+  box.RealizeNode(&context);
+
+  standUnder(alsoShaded, ofCached);
+  EXPECT_TRUE(IsOffered());
+  standUnder(wires, ofCached);
+  EXPECT_FALSE(IsOffered());
+  standUnder(alsoShaded, ofLive);
+  EXPECT_FALSE(IsOffered());
+}
+
+TEST(BodySharing, DrawAttributesThatSayTheSameHaveOneKey) {
+  Document document;
+  const RSeRef<FWxRenderingStyle> style = RSe::New<FWxRenderingStyle>(document.Graphics(), u"Brass");
+  const auto copy = [&] { return FWxRenderingStyle::CreateStyle(RSe::TransientSegment(), u"Brass", 0, style); };
+  const RSeRef<FWxRenderingStyle> brass = copy(), sameBrass = copy(), darkBrass = copy();
+  darkBrass->SetRenderAttributes(GRxMaterial(GRxColor(0.3f, 0.2f, 0, 1)));
+
+  const std::uint64_t key = PMxPartDrawAttr(brass, brass).DrawingKey();
+  EXPECT_EQ(PMxPartDrawAttr(sameBrass, sameBrass).DrawingKey(), key);
+  EXPECT_NE(PMxPartDrawAttr(darkBrass, brass).DrawingKey(), key);
+  EXPECT_NE(PMxPartDrawAttr(brass, darkBrass).DrawingKey(), key);
+  for (const auto change : std::initializer_list<void (*)(PMxPartDrawAttr&)>{
+           [](PMxPartDrawAttr& look) { look.SetDrawMode(PMxPartDrawAttr::WireFrame); },
+           [](PMxPartDrawAttr& look) { look.SetAttrLevel(PMxPartDrawAttr::Body); },
+           [](PMxPartDrawAttr& look) { look.SetPriority(2); }}) {
+    PMxPartDrawAttr other(brass, brass);
+    change(other);
+    EXPECT_NE(other.DrawingKey(), key);
+  }
+  for (const auto& made : {brass, sameBrass, darkBrass}) delete made.GetTarget();
 }
 
 TEST(BodySharing, OnlyThePartsOwnLookIsShared) {
