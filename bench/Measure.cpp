@@ -61,6 +61,14 @@ void Report(benchmark::State& state, double figure, const char* unit, double goa
   Finish(state, Text(figure, unit), "", Text(goal, unit), figure <= goal);
 }
 
+void ReportBytes(benchmark::State& state, std::size_t bytes, double goal, const char* comparedWith,
+                 std::size_t otherBytes) {
+  const double megabytes = static_cast<double>(bytes) / 1e6, other = static_cast<double>(otherBytes) / 1e6;
+  Finish(state, Text(megabytes, "MB"),
+         Text(megabytes / other, "times ") + comparedWith + " (" + Text(other, "MB") + ")", Text(goal, "times"),
+         megabytes <= goal * other);
+}
+
 void ReportSeconds(benchmark::State& state, std::vector<double>& seconds, double goal) {
   const double median = Median(seconds);
   Finish(state, TimeText(median), "", TimeText(goal), median <= goal);

@@ -17,6 +17,8 @@
 
 // The rest of the line. The goal is a ratio when there is something to compare with, else a figure in the same unit.
 void Report(benchmark::State& state, double figure, const char* unit, double goal);
+void ReportBytes(benchmark::State& state, std::size_t bytes, double goal, const char* comparedWith,
+                 std::size_t otherBytes);
 void ReportSeconds(benchmark::State& state, std::vector<double>& seconds, double goal);
 void ReportRatio(benchmark::State& state, std::vector<double>& seconds, double goal, const char* comparedWith,
                  std::vector<double>& otherSeconds);

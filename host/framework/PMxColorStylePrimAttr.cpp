@@ -14,3 +14,5 @@ RSE_REGISTER(PMxColorStylePrimAttr)
 bool PMxColorStylePrimAttr::operator==(TGxPrimitiveAttr& other) {
   return TGxPrimitiveAttr::operator==(other) && TGxSameFields(*this, static_cast<PMxColorStylePrimAttr&>(other));
 }
+
+std::size_t PMxColorStylePrimAttr::Hash() { return std::hash<RSeRefBase>()(GetColorStyle()); }

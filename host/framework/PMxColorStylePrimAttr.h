@@ -19,6 +19,7 @@ class PMxColorStylePrimAttr : public TGxPrimitiveAttr {
 
   std::int32_t GetPrimitiveType() override { return TGxPrimitiveAttrType::ColorStyle; }
   bool operator==(TGxPrimitiveAttr& other) override;
+  std::size_t Hash() override;
 
  private:
   FBxStyleRef<FWxRenderingStyle> m_style;

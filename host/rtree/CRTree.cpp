@@ -3,10 +3,12 @@
 #include "host/rtree/CRTreeTraverser.h"
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cmath>
 #include <memory>
 #include <stdexcept>
+#include <utility>
 
 namespace {
 
@@ -27,43 +29,39 @@ bool Contains(const BBox& outer, const BBox& inner) {
          outer.max.z >= inner.max.z;
 }
 
-OlGePoint3d MiddleOf(const CRTreeNode* node) {
-  const OlGePoint3d middle = node->box.IsEmpty() ? OlGePoint3d() : node->box.Center();
-  return std::isfinite(middle.x + middle.y + middle.z) ? middle : OlGePoint3d();  // others cannot be sorted
+// What is sorted in place of a box: small, so that many share a line of the cache.
+struct Key {
+  std::array<float, 3> middle;
+  std::uint32_t item;
+};
+
+Key KeyOf(const BBox& box, std::size_t item) {
+  const OlGePoint3d middle = box.IsEmpty() ? OlGePoint3d() : box.Center();
+  const auto sortable = [](double value) { return std::abs(value) < 1e30 ? static_cast<float>(value) : 0; };
+  return {{sortable(middle.x), sortable(middle.y), sortable(middle.z)}, static_cast<std::uint32_t>(item)};
 }
 
-// Nodes in so many groups of neighbours, the same number in each but for one.
-class Groups {
- public:
-  Groups(std::span<CRTreeNode*> nodes, std::size_t count) : m_nodes(nodes), m_count(count) { Divide(0, count); }
-  std::span<CRTreeNode*> operator[](std::size_t group) const {
-    return m_nodes.subspan(StartOf(group), StartOf(group + 1) - StartOf(group));
-  }
+std::size_t WidestAxis(std::span<const Key> keys) {
+  std::array<float, 3> least = keys.front().middle, most = least;
+  for (const Key& key : keys)
+    for (std::size_t axis = 0; axis < 3; ++axis) {
+      least[axis] = std::min(least[axis], key.middle[axis]);
+      most[axis] = std::max(most[axis], key.middle[axis]);
+    }
+  const float x = most[0] - least[0], y = most[1] - least[1], z = most[2] - least[2];
+  return x >= y && x >= z ? 0 : y >= z ? 1 : 2;
+}
 
- private:
-  std::size_t StartOf(std::size_t group) const { return group * m_nodes.size() / m_count; }
-
-  // Halves them where they are spread most.
-  void Divide(std::size_t first, std::size_t last) {
-    if (last - first < 2) return;
-    const auto begin = m_nodes.begin() + StartOf(first), end = m_nodes.begin() + StartOf(last);
-    BBox spread;
-    std::for_each(begin, end, [&](const CRTreeNode* node) { spread.Extend(MiddleOf(node)); });
-    const OlGeVector3d size = spread.max - spread.min;
-    const auto axis = size.x >= size.y && size.x >= size.z ? &OlGePoint3d::x
-                      : size.y >= size.z                   ? &OlGePoint3d::y
-                                                           : &OlGePoint3d::z;
-    const std::size_t half = (first + last) / 2;
-    std::nth_element(begin, m_nodes.begin() + StartOf(half), end, [axis](const CRTreeNode* a, const CRTreeNode* b) {
-      return MiddleOf(a).*axis < MiddleOf(b).*axis;
-    });
-    Divide(first, half);
-    Divide(half, last);
-  }
-
-  std::span<CRTreeNode*> m_nodes;
-  std::size_t m_count;
-};
+// Calls f(group) for so many groups of neighbours, all of about one size. Halves them where they are spread most.
+template <class F>
+void ForEachGroup(std::span<Key> keys, std::size_t groups, const F& f) {
+  if (groups == 1) return f(keys);
+  const std::size_t half = keys.size() * (groups / 2) / groups;
+  std::nth_element(keys.begin(), keys.begin() + static_cast<std::ptrdiff_t>(half), keys.end(),
+                   [axis = WidestAxis(keys)](const Key& a, const Key& b) { return a.middle[axis] < b.middle[axis]; });
+  ForEachGroup(keys.first(half), groups / 2, f);
+  ForEachGroup(keys.subspan(half), groups - groups / 2, f);
+}
 
 CRTreeNode* MakeEntry(const BBox& box, void* item) {
   auto* entry = new CRTreeNode;
@@ -71,6 +69,26 @@ CRTreeNode* MakeEntry(const BBox& box, void* item) {
   entry->item = item;
   entry->flags = CRTreeNode::Entry;
   return entry;
+}
+
+// A search tests all children of the nodes that it enters, so nodes are filled with far fewer than they may have.
+constexpr std::size_t c_filledChildren = 8;
+
+// Gives the node the items, of which it can hold so many. Children are made one after the other, so that they lie
+// together in memory; each is in the tree before the next is made, which may fail.
+void FillNode(CRTreeNode& node, std::span<const CRTree::Item> items, std::span<Key> keys, std::size_t capacity) {
+  if (capacity == c_filledChildren) {
+    for (const Key& key : keys) node.AddChild(MakeEntry(items[key.item].box, items[key.item].item));
+    return;
+  }
+  const std::size_t each = capacity / c_filledChildren, count = (keys.size() + each - 1) / each;
+  for (std::size_t i = 0; i < count; ++i) node.AddChild(new CRTreeNode);
+  node.SetKind(CRTreeNode::Internal);
+  CRTreeNode* child = node.FirstChild();
+  ForEachGroup(keys, count, [&](std::span<Key> group) {
+    FillNode(*std::exchange(child, node.ChildAfter(child)), items, group, each);
+  });
+  node.RecomputeBox();
 }
 
 }  // namespace
@@ -114,28 +132,18 @@ void CRTree::Insert(const BBox& box, void* item) {
   ++m_itemCount;
 }
 
-// Neighbours get a common node, these nodes one of theirs, until one is left.
 void CRTree::Fill(std::span<const Item> items) {
   Clear();
   if (items.empty()) return;
-  std::vector<std::unique_ptr<CRTreeNode>> made;  // until the tree has them all
-  made.reserve(2 * items.size());
-  std::vector<CRTreeNode*> below;
-  below.reserve(items.size());
-  for (const Item& item : items) below.push_back(made.emplace_back(MakeEntry(item.box, item.item)).get());
-  for (auto kind = CRTreeNode::Leaf; !m_root; kind = CRTreeNode::Internal) {
-    const std::size_t count = (below.size() + c_maxChildren - 1) / c_maxChildren;
-    const Groups groups(below, count);
-    std::vector<CRTreeNode*> nodes(count);
-    for (std::size_t i = 0; i < count; ++i) {
-      nodes[i] = made.emplace_back(std::make_unique<CRTreeNode>()).get();
-      nodes[i]->SetKind(kind);
-      for (CRTreeNode* child : groups[i]) nodes[i]->AddChild(child);
-    }
-    if (count == 1) m_root = nodes.front();
-    below = std::move(nodes);
-  }
-  for (std::unique_ptr<CRTreeNode>& node : made) node.release();
+  std::vector<Key> keys;
+  keys.reserve(items.size());
+  for (const Item& item : items) keys.push_back(KeyOf(item.box, keys.size()));
+  std::size_t capacity = c_filledChildren;
+  while (capacity < items.size()) capacity *= c_filledChildren;
+
+  std::unique_ptr<CRTreeNode, void (*)(CRTreeNode*)> root(new CRTreeNode, DeleteTree);
+  FillNode(*root, items, keys, capacity);
+  m_root = root.release();
   m_root->flags |= CRTreeNode::Root;
   m_itemCount = static_cast<std::int32_t>(items.size());
 }

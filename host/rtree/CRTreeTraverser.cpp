@@ -117,6 +117,10 @@ RayTraverserContext::RayTraverserContext(const OlGeLineSeg3d& segment, double to
 }
 
 bool RayTraverserContext::ContainsBox(const BBox& box) {
+  // Mostly the ray is thin, and two sides of the box are longer than it is wide.
+  const OlGeVector3d size = box.IsEmpty() ? OlGeVector3d() : box.max - box.min;
+  const double width = 2 * m_tolerance;
+  if ((size.x > width) + (size.y > width) + (size.z > width) >= 2) return false;
   for (int i = 0; i < 8; ++i)
     if (m_line.distanceTo(Corner(box, i)) > m_tolerance) return false;
   return true;

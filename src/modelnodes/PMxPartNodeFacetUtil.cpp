@@ -205,7 +205,7 @@ struct FacetAccumAction : AccumAction {
     for (const std::uint32_t index : mesh->GetConnectivity()) connectivity.push_back(base + index);
     counts.push_back(static_cast<std::uint32_t>(mesh->GetConnectivity().size()));
 
-    if (const Util::TexCoords* own = mesh->GetTextureCoordinates(); own && !own->empty()) {
+    if (const auto own = mesh->GetTextureCoordinates(); own && !own->empty()) {
       texCoords.resize(base);
       texCoords.insert(texCoords.end(), own->begin(), own->end());
     }
@@ -308,7 +308,8 @@ void Util::GetTextureCoords(Entity& entity, double tolerance, std::int32_t set, 
     texCoords = FacetsOf(entity, tolerance).texCoords;
   } else if (PMxBodyNode* node = NodeOf(entity); node && Is(entity, MIxKind::Face)) {
     const auto* mesh = ItemOf<TGxDisplayListMesh>(*node, entity, tolerance);
-    if (const TexCoords* own = mesh ? mesh->GetTextureCoordinates(set) : nullptr) texCoords = *own;
+    if (const auto own = mesh ? mesh->GetTextureCoordinates(set) : std::nullopt)
+      texCoords.assign(own->begin(), own->end());
   }
 }
 

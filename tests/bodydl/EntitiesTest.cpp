@@ -199,3 +199,24 @@ TEST_F(EntitiesTest, AreVisitedAllOrWhereTheyLie) {
   none.Apply(static_cast<CRTree*>(nullptr), OlGeLineSeg3d({1.5, 1, 5}, {1.5, 1, -5}), 0.1);
   EXPECT_TRUE(none.entities.empty());
 }
+
+TEST(SpatialIndexOfABody, HoldsTheSameWheneverItIsFirstAskedFor) {
+  for (const int askedAt : {0, 1, 2}) {
+    ShownBody box;
+    const MIxFACE beside = mix::get_all_faces(mix::make_cone(box.part.Partition(), 9, 9, 2)).front();
+    const BBox alone = box.list.GetBoundingBox();
+    if (askedAt == 0) box.builder.GetSpatialDB();
+    box.list.AddFace(beside, nullptr, 0, false);
+    const BBox both = box.list.GetBoundingBox();
+    EXPECT_LT(both.min.x, -8);
+    if (askedAt == 1) {
+      EXPECT_EQ(box.builder.GetSpatialDB()->Box().min, both.min);
+    }
+    box.list.DeleteFace(beside, false);
+    EXPECT_EQ(box.list.GetBoundingBox().min, alone.min);
+    EXPECT_EQ(box.builder.GetSpatialDB()->ItemCount(), 18);
+    EXPECT_TRUE(box.list.IsConsistent());
+    box.list.ClearAll();
+    EXPECT_TRUE(box.list.GetBoundingBox().IsEmpty());
+  }
+}

@@ -1,5 +1,6 @@
 #include "bodydl/caps/BLxSourceMeshMap.h"
 #include "bodydl/engine/BodyDLMerge.h"
+#include "host/framework/PMxMultiColorStylePrimAttr.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayListCoalescedItem.h"
@@ -62,6 +63,26 @@ TEST_F(MergingTest, ABodyOfOneLookIsDrawnInTwoCalls) {
   EXPECT_EQ(lines.GetIds()[0].indexCount, 2u);
 }
 
+TEST_F(MergingTest, FacesAndEdgesHoldNoPointsBesideTheMergedOnes) {
+  ShownBody box;
+  const std::int32_t level = box.Prepare();
+  for (int again = 0; again < 2; ++again) {
+    const auto& lines = dynamic_cast<TGxDisplayListPolyLineSet&>(*Edges(box, level).GetItem(0).GetTarget());
+    const GRxPoint3f* ofFace = Mesh(Faces(box, level), 0, 0).GetPoints().data();
+    const GRxPoint3f* ofEdge = lines.GetPoints().data();
+    ForEachEntity(box.builder.GetDisplayList(), [&](BodyEntity& entity) {
+      if (entity.IsFace())
+        EXPECT_EQ(dynamic_cast<TGxDisplayListMesh&>(*entity.ItemAt(level)).GetPoints().data(),
+                  std::exchange(ofFace, ofFace + 4));
+      else
+        EXPECT_EQ(dynamic_cast<TGxDisplayListPolyLine&>(*entity.ItemAt(level)).GetPoints().data(),
+                  std::exchange(ofEdge, ofEdge + 2));
+    });
+    box.builder.InvalidateFace(box.Entity(mix::get_all_faces(box.body)[2])->GetEntity());
+    box.Prepare();
+  }
+}
+
 TEST_F(MergingTest, LooksStayApart) {
   using Type = TGxPrimitiveAttrType;
   const auto color = [](float red) { return new TGxColorMaterialPrimAttr(GRxColor(red, 0, 0, 1), 1); };
@@ -118,7 +139,7 @@ TEST_F(MergingTest, CoarseLevelsAreWrapped) {
 
   // It is closed and faces outwards: each edge is passed once in each direction.
   std::map<std::pair<std::uint32_t, std::uint32_t>, int> edges;
-  const std::vector<std::uint32_t>& corners = wrap.GetConnectivity();
+  const std::vector<std::uint32_t> corners = wrap.GetConnectivity().ToVector();
   for (std::size_t i = 0; i < corners.size(); ++i) {
     const std::uint32_t next = corners[i % 3 == 2 ? i - 2 : i + 1];
     ++edges[std::minmax(corners[i], next)];
@@ -150,6 +171,16 @@ TEST_F(MergingTest, ItemsCanBeCollectedInsteadOfCopied) {
   const auto& edges = dynamic_cast<TGxDisplayListCoalescedItem&>(*Edges(box, level).GetItem(0).GetTarget());
   EXPECT_EQ(edges.Size(), 12);
   EXPECT_TRUE(box.list.IsConsistent());
+
+  // Only faces of several colours must become one item.
+  const std::vector<MIxFACE> sides = mix::get_all_faces(box.body);
+  box.list.GetAttributes(sides[0], true)->Push(new PMxMultiColorStylePrimAttr(GRxColor(1, 0, 0, 1), 1));
+  box.list.GetAttributes(sides[1], true)->Push(new TGxColorMaterialPrimAttr(GRxColor(1, 0, 0, 1), 1));
+  box.builder.BuildCoalescedDLs(level, true);
+  for (const std::int32_t group : {0, 1, 2}) {
+    TGxDisplayListItem* collected = Faces(box, level).GetItem(group)->AsList()->GetItem(0).GetTarget();
+    EXPECT_EQ(dynamic_cast<TGxDisplayListCoalescedItem&>(*collected).IsOneItem(), group == 0);
+  }
 }
 
 TEST_F(MergingTest, CachedGeometryGoesWithTheMergedItems) {

@@ -336,7 +336,7 @@ TEST_F(TSplines, CurvaturesColourTheBody) {
   const std::int32_t level = shown.GetShownLevel();
   EXPECT_EQ(shown.GetSpecialHandlerMaskForLevel(level), 1 << style->GetSpecialHandlerSlot());
   const auto* mesh = dynamic_cast<TGxDisplayListMesh*>(shown.GetEntityItem(body.get_all_faces()[0])->ItemAt(level));
-  const auto* curvatures = mesh ? mesh->GetTextureCoordinates(TGxCurvatureAnalysisStyle::Principal) : nullptr;
+  const auto curvatures = mesh ? mesh->GetTextureCoordinates(TGxCurvatureAnalysisStyle::Principal) : std::nullopt;
   ASSERT_TRUE(curvatures && !curvatures->empty());
   for (const auto& [first, second] : *curvatures) EXPECT_LT(std::abs(first) + std::abs(second), 1e-5);  // it is flat
   EXPECT_EQ(view.GetSpecialHandlerMask(), 0);

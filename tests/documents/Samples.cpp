@@ -99,7 +99,7 @@ void Lists(Document& document) {
 
   auto* indexed = RSe::New<TGxDisplayListIndexedMesh>(&list);
   indexed->SetCoordinateSet(RSe::New<TGxCoordinateSet>(&list, mesh->GetPoints()));
-  indexed->SetCoordinateIndexSet(RSe::New<TGxCoordinateIndexSet>(&list, mesh->GetConnectivity()));
+  indexed->SetCoordinateIndexSet(RSe::New<TGxCoordinateIndexSet>(&list, mesh->GetConnectivity().ToVector()));
   inner->Add(indexed);
   auto* lines = RSe::New<TGxDisplayListPolyLineSet>(&list);
   lines->AddPolyline(mesh->GetPoints());

@@ -50,7 +50,7 @@ TEST_F(DecalTest, WrappedPicturesAreNotStretched) {
     PushAttr<Decal>(*node, face, picture, Placed(middle, x, OlGeVector3d(0, (c.bottom - c.top) / height, 1), size),
                     true);
     const TGxDisplayListMesh& mesh = MeshOf(face);
-    const std::vector<GRxTexCoord2>* places = mesh.GetTextureCoordinates(1);
+    const auto places = mesh.GetTextureCoordinates(1);
     ASSERT_TRUE(places);
     ASSERT_EQ(places->size(), mesh.GetPoints().size());
     const auto& points = mesh.GetPoints();
@@ -78,7 +78,7 @@ TEST_F(DecalTest, ProjectedPicturesFallStraightAndOnTheirSideOnly) {
   const TGxDisplayListMesh& mesh = MeshOf(face);
   int shown = 0, hidden = 0;
   for (std::size_t i = 0; i < mesh.GetPoints().size(); ++i) {
-    const GRxTexCoord2 place = mesh.GetTextureCoordinates(1)->at(i);
+    const GRxTexCoord2 place = mesh.GetTextureCoordinates(1).value()[i];
     const GRxPoint3f point = mesh.GetPoints()[i];
     if (mesh.GetNormals()[i].y < 0) {
       ++shown;
@@ -106,7 +106,7 @@ TEST_F(DecalTest, SeveralLieOnOneFaceAndOutliveTheDocument) {
   PushAttr<Decal>(*node, front, picture, Placed({3, 0, 3}, x, z, 1), false);
   const TGxDisplayListMesh& mesh = MeshOf(front);
   ASSERT_EQ(mesh.GetSetCount(), 3);
-  EXPECT_NEAR(mesh.GetTextureCoordinates(1)->at(0).u - mesh.GetTextureCoordinates(2)->at(0).u, 2, 1e-6);
+  EXPECT_NEAR(mesh.GetTextureCoordinates(1)->front().u - mesh.GetTextureCoordinates(2)->front().u, 2, 1e-6);
   EXPECT_EQ(CountPictures(document), 2u);
 
   const RSeBytes stored = part.Save();
@@ -134,7 +134,7 @@ TEST(WeldBead, PicturesRunAlongTheBead) {
     mesh.SetTextureCoordinates(places);
     mesh.AddInternalCurvature(1);
     WeldBeadSpecialHandler::Get()->ProcessFaceMesh(entity, &mesh);
-    const std::vector<GRxTexCoord2>& result = *mesh.GetTextureCoordinates();
+    const std::span result = *mesh.GetTextureCoordinates();
     const double unit = c.width > 0 ? c.width : 1;
     EXPECT_NEAR(std::abs(result[0].u - result[1].u), c.width > 0 ? 1 : 0, 1e-4);
     EXPECT_NEAR(result[0].u, result[4].u, 1e-4);

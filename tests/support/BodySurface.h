@@ -24,7 +24,7 @@ class BodySurface {
     ForEachEntity<TGxBodyDLEntity>(shown.builder.GetDisplayList(), [&](TGxBodyDLEntity& entity) {
       const MIxENTITY live = entity.GetEntity().GetEntity();
       if (const auto* line = dynamic_cast<TGxDisplayListPolyLine*>(entity.ItemAt(level)))
-        lines.emplace_back(MIxEDGE(live), line->GetPoints());
+        lines.emplace_back(MIxEDGE(live), std::vector(line->GetPoints().begin(), line->GetPoints().end()));
       const auto* mesh = dynamic_cast<TGxDisplayListMesh*>(entity.ItemAt(level));
       if (!mesh) return;
       FacetedFace& face = faces.emplace_back();
@@ -32,7 +32,7 @@ class BodySurface {
       face.points.assign(mesh->GetPoints().begin(), mesh->GetPoints().end());
       face.normals.assign(mesh->GetNormals().begin(), mesh->GetNormals().end());
       face.indices.assign(mesh->GetConnectivity().begin(), mesh->GetConnectivity().end());
-      if (const auto* places = mesh->GetTextureCoordinates())
+      if (const auto places = mesh->GetTextureCoordinates())
         for (const GRxTexCoord2& place : *places) face.uvs.push_back({place.u, place.v});
     });
   }

@@ -6,6 +6,8 @@
 #include "host/scene/view/TGxFields.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
 
+#include <functional>
+
 template <>
 struct RSeRow<TGxColorMaterialPrimAttr> {
   using Parent = TGxPrimitiveAttr;
@@ -71,6 +73,14 @@ bool TGxColorMaterialPrimAttr::operator==(TGxPrimitiveAttr& other) {
   auto& same = static_cast<TGxColorMaterialPrimAttr&>(other);
   return UseColor() == same.UseColor() &&
          (UseColor() ? GetColor() == same.GetColor() : GetMaterial() == same.GetMaterial());
+}
+
+std::size_t TGxColorMaterialPrimAttr::Hash() {
+  const GRxColor color = UseColor() ? GetColor() : GetMaterial().GetColor();
+  std::size_t hash = 0;
+  for (const float part : {color.red, color.green, color.blue, color.alpha})
+    hash = hash * 31 + std::hash<float>()(part);
+  return hash;
 }
 
 bool TGxColorMaterialPrimAttr::UseColor() { return m_usesColor; }

@@ -16,6 +16,7 @@ class TGxColorMaterialPrimAttr : public TGxPrimitiveAttr {
   std::int32_t GetPrimitiveType() override { return TGxPrimitiveAttrType::ColorMaterial; }
   void AddToDump(CStringArray& lines) override;
   bool operator==(TGxPrimitiveAttr& other) override;
+  std::size_t Hash() override;
 
   // The one set last counts; the other getter converts.
   virtual bool UseColor();

@@ -270,6 +270,10 @@ void TGxMultiPassPrimAttr::AddPass(SmartPtr<TGxPrimAttrStack> pass) {
 }
 
 // A pass that could not be loaded is none.
+std::size_t TGxMultiPassPrimAttr::Hash() {
+  return m_passes.empty() ? 0 : reinterpret_cast<std::uintptr_t>(m_passes.back().get());
+}
+
 void TGxMultiPassPrimAttr::FixPtrs(RSeMetaContext&) {
   std::erase_if(m_passes, [](const SmartPtr<TGxPrimAttrStack>& pass) { return !pass; });
 }

@@ -338,6 +338,8 @@ class TGxMultiPassPrimAttr : public TGxPrimAttrOf<TGxMultiPassPrimAttr, TGxPrimi
   std::int32_t GetMode() const { return m_mode; }
   void SetMode(std::int32_t mode) { m_mode = mode; }
 
+  std::size_t Hash() override;
+
  private:
   void FixPtrs(RSeMetaContext& context);
 

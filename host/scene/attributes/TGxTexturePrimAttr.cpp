@@ -88,6 +88,10 @@ bool TGxTexturePrimAttr::operator==(TGxPrimitiveAttr& other) {
   return TGxPrimitiveAttr::operator==(other) && TGxSameFields(*this, static_cast<TGxTexturePrimAttr&>(other));
 }
 
+std::size_t TGxTexturePrimAttr::Hash() {
+  return static_cast<std::size_t>(m_styleId) * 31 + static_cast<std::size_t>(m_textureId);
+}
+
 std::int32_t TGxTexturePrimAttr::AddTextureImage(GRxImage* image) {
   TGxTextureStyle* style = Style(m_styleId);
   return style ? style->AddImage(image) : -1;

@@ -24,6 +24,7 @@ class TGxTexturePrimAttr : public TGxPrimitiveAttr {
   std::int32_t GetPrimitiveType() override { return TGxPrimitiveAttrType::Texture; }
   void AddToDump(CStringArray& lines) override;
   bool operator==(TGxPrimitiveAttr& other) override;
+  std::size_t Hash() override;
 
   virtual std::int32_t GetTextureID() { return m_textureId; }  // -1: none
   void SetTextureID(std::int32_t id) { m_textureId = id; }

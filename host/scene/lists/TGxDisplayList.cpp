@@ -84,7 +84,8 @@ bool TGxDisplayList::Add(std::int32_t index, RSeRef<TGxDisplayListItem> item, st
 
 bool TGxDisplayList::AddFront(RSeRef<TGxDisplayListItem> item, std::uint32_t id) {
   if (!Adopt(item, id)) return false;
-  m_slots.insert(m_slots.begin(), item);
+  m_slots.push_back(item);
+  std::rotate(m_slots.begin(), m_slots.end() - 1, m_slots.end());
   return true;
 }
 
@@ -133,7 +134,7 @@ void TGxDisplayList::Release(const RSeRef<TGxDisplayListItem>& item, bool destro
 void TGxDisplayList::Remove(RSeRef<TGxDisplayListItem> item, bool destroy) {
   if (!item.HasTarget() || std::find(m_slots.begin(), m_slots.end(), item) == m_slots.end()) return;
   if (KeepsSlots()) std::replace(m_slots.begin(), m_slots.end(), item, RSeRef<TGxDisplayListItem>());
-  else std::erase(m_slots, item);
+  else m_slots.erase_if([&](const RSeRef<TGxDisplayListItem>& other) { return other == item; });
   Release(item, destroy);
 }
 
@@ -152,12 +153,12 @@ void TGxDisplayList::RemoveAt(std::int32_t index, bool destroy) {
 }
 
 void TGxDisplayList::RemoveAll(bool destroy) {
-  const std::vector<RSeRef<TGxDisplayListItem>> items = std::exchange(m_slots, {});
+  const auto items = std::move(m_slots);
   for (const RSeRef<TGxDisplayListItem>& item : items) Release(item, destroy);
 }
 
 void TGxDisplayList::Compact() {
-  if (!KeepsSlots()) std::erase_if(m_slots, [](const RSeRef<TGxDisplayListItem>& item) { return !item.HasTarget(); });
+  if (!KeepsSlots()) m_slots.erase_if([](const RSeRef<TGxDisplayListItem>& item) { return !item.HasTarget(); });
 }
 
 void TGxDisplayList::SetTransform(const OlGeMatrix3d& transform) {
@@ -235,6 +236,8 @@ bool TGxDisplayListSwitch::OnQualify(TGxDLSelectionContext* context, OlGePoint3d
 
 // --- Documents -------------------------------------------------------------------------------------------------------
 
+using StoredSlots = std::vector<RSeRef<TGxDisplayListItem>>;
+
 void TGxDisplayList::Save(RSeStream& stream) {
   stream.Write(m_transform != nullptr);
   if (m_transform) stream.Write(*m_transform);
@@ -243,7 +246,7 @@ void TGxDisplayList::Save(RSeStream& stream) {
   for (std::size_t i = 0; i < own.size(); ++i)
     if (const TGxDisplayListItem* child = m_slots[i].GetTarget()) own[i] = Owns(*child);
   const RSeFollowing following(stream.GetMetaContext().Links());
-  RSeCodec<decltype(m_slots)>::Save(m_slots, stream);
+  RSeCodec<StoredSlots>::Save({m_slots.begin(), m_slots.end()}, stream);
   RSeCodec<decltype(own)>::Save(own, stream);
 }
 
@@ -254,18 +257,23 @@ void TGxDisplayList::Load(RSeStream& stream) {
     m_transform = std::make_unique<OlGeMatrix3d>();
     stream.Read(*m_transform);
   }
-  RSeCodec<decltype(m_slots)>::Load(m_slots, stream);
-  RSeCodec<decltype(m_storedOwn)>::Load(m_storedOwn, stream);
-  if (m_storedOwn.size() != m_slots.size()) UTX_THROW_BAD_DATA();
+  StoredSlots slots;
+  std::vector<std::uint8_t> own;
+  RSeCodec<StoredSlots>::Load(slots, stream);
+  RSeCodec<decltype(own)>::Load(own, stream);
+  if (own.size() != slots.size()) UTX_THROW_BAD_DATA();
+  m_slots.resize(slots.size());
+  std::ranges::copy(slots, m_slots.begin());
+  if (std::ranges::count(own, 0)) m_storedOwn.Edit() = std::move(own);
 }
 
 // No stored reference leads to a list that lies inside a node, so each list tells its children whose they are.
 void TGxDisplayList::FixPtrs(RSeMetaContext& context) {
   const RSeFollowing following(context.Links());
-  RSeCodec<decltype(m_slots)>::Fix(m_slots, context);
-  const std::vector<std::uint8_t> own = std::exchange(m_storedOwn, {});
-  for (std::size_t i = 0; i < own.size(); ++i) {
-    TGxDisplayListItem* child = own[i] ? m_slots[i].GetTarget() : nullptr;
+  for (RSeRef<TGxDisplayListItem>& item : m_slots) context.AddrVector().Fix(item);
+  const auto own = std::exchange(m_storedOwn, {});
+  for (std::size_t i = 0; i < m_slots.size(); ++i) {
+    TGxDisplayListItem* child = own->empty() || (*own)[i] ? m_slots[i].GetTarget() : nullptr;
     if (!child || Owns(*child)) continue;
     context.AddrVector().Claim(*child);
     child->SetParent(this);
@@ -276,14 +284,15 @@ void TGxDisplayList::FixPtrs(RSeMetaContext& context) {
 UTxResult TGxDisplayList::Clone(TGxDisplayList* target, RSeCloneCommander* commander) {
   target->m_transform = m_transform ? std::make_unique<OlGeMatrix3d>(*m_transform) : nullptr;
   target->RemoveAll(true);
-  for (const RSeRef<TGxDisplayListItem>& item : m_slots) {
-    TGxDisplayListItem* child = item.GetTarget();
-    RSeRef<TGxDisplayListItem>& copy = target->m_slots.emplace_back();
+  target->m_slots.resize(m_slots.size());
+  for (std::size_t i = 0; i < m_slots.size(); ++i) {
+    TGxDisplayListItem* child = m_slots[i].GetTarget();
+    RSeRef<TGxDisplayListItem>& copy = target->m_slots[i];
     if (child && Owns(*child)) {
       copy = commander->ClonePtr(child);
       if (copy.HasTarget()) copy->SetParent(target);
     } else if (child) {
-      commander->CloneRef(item, copy);
+      commander->CloneRef(m_slots[i], copy);
     }
   }
   return {};

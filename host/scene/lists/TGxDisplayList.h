@@ -2,6 +2,7 @@
 
 #include "host/geometry/OlGeMatrix3d.h"
 #include "host/scene/lists/TGxDisplayListItem.h"
+#include "host/utility/OneOrMany.h"
 
 #include <memory>
 #include <vector>
@@ -68,7 +69,7 @@ class TGxDisplayList : public TGxDisplayListItem {
   BBox ComputeBox(TGxDLContext* context) override;
   virtual bool KeepsSlots() const { return false; }  // an index means something, so no removal may shift items
 
-  std::vector<RSeRef<TGxDisplayListItem>> m_slots;
+  OneOrMany<RSeRef<TGxDisplayListItem>> m_slots;
 
  private:
   bool Owns(const TGxDisplayListItem& item) const;
@@ -83,7 +84,7 @@ class TGxDisplayList : public TGxDisplayListItem {
   void SeedPtrs(RSeAddrMap& map, std::uint32_t count);
 
   std::unique_ptr<OlGeMatrix3d> m_transform;
-  std::vector<std::uint8_t> m_storedOwn;  // from load to fix-up: which slots hold the list's own items
+  Seldom<std::vector<std::uint8_t>> m_storedOwn;  // from load to fix-up: which slots hold own items; empty: all
 };
 
 // Shows one of its children at a time: the one whose index is the case of the switch-case attribute in force. The index

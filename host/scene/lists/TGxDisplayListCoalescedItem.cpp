@@ -26,7 +26,7 @@ void TGxDisplayListCoalescedItem::AddIds(const GRxDisplayListMeshIds& ids, bool)
   m_indices += ids.indexCount;
 }
 
-bool TGxDisplayListCoalescedItem::CoalesceFaceItems() { return HasDrawableItems(); }
+bool TGxDisplayListCoalescedItem::CoalesceFaceItems() { return m_isOneItem = HasDrawableItems(); }
 
 void TGxDisplayListCoalescedItem::ReleaseCachedGeometry(GRxGeometryResourceList* resources) {
   m_hasCachedGeometry = false;

@@ -31,8 +31,9 @@ class TGxDisplayListCoalescedItem : public TGxDisplayList {
   std::uint32_t GetPointCount() const { return m_points; }
   std::uint32_t GetIndexCount() const { return m_indices; }
 
-  // True when there is anything to draw as one.
+  // From now on the graphics system must take the faces as one item. True when there are any.
   bool CoalesceFaceItems();
+  bool IsOneItem() const { return m_isOneItem; }  // not stored
 
   void InitializeCachedGeometry() override { m_hasCachedGeometry = true; }
   void ReleaseCachedGeometry(GRxGeometryResourceList* resources) override;
@@ -41,6 +42,7 @@ class TGxDisplayListCoalescedItem : public TGxDisplayList {
   std::int32_t m_content = Faces;
   bool m_silhouettes = false;
   bool m_indexed = true;
+  bool m_isOneItem = false;
   bool m_hasCachedGeometry = false;
   std::int32_t m_sets = 0;
   std::int32_t m_transientSets = 0;

@@ -15,6 +15,16 @@
 #include <optional>
 
 template <>
+struct RSeCodec<Seldom<BBox>> : RSeCodecSteps {
+  static void Save(const Seldom<BBox>& box, RSeStream& stream) { RSeCodec<BBox>::Save(*box, stream); }
+  static void Load(Seldom<BBox>& box, RSeStream& stream) {
+    BBox stored;
+    RSeCodec<BBox>::Load(stored, stream);
+    if (!stored.IsEmpty()) box.Edit() = stored;
+  }
+};
+
+template <>
 struct RSeRow<TGxDisplayListItem> {
   using Parent = RSeIDed;
   static constexpr UTxLiteralStr name = u"TGxDisplayListItem";
@@ -125,11 +135,11 @@ void TGxDisplayListItem::DrawInContext(TGxGraphicsContext* graphics, TGxPrimAttr
 BBox TGxDisplayListItem::BoundingBox(TGxDLContext* context) {
   using Type = TGxPrimitiveAttrType;
   static constexpr std::int32_t c_placing[] = {Type::Billboard, Type::NonScalable, Type::ScreenSpace};
-  constexpr std::uint32_t c_sizing =
-      1u << Type::Billboard | 1u << Type::NonScalable | 1u << Type::ScreenSpace | 1u << Type::TextStyleManager;
+  constexpr std::uint32_t c_sizing = 1u << Type::Billboard | 1u << Type::NonScalable | 1u << Type::ScreenSpace |
+                                     1u << Type::TextStyleManager | 1u << Type::WorkplaneLabel;
   TGxPrimAttrCtx* inForce = context ? context->GetPrimAttrCtx() : nullptr;
   const bool hasSizing = m_attributes && m_attributes->Contains(c_sizing);
-  if (!hasSizing && !(inForce && inForce->HasNodeAttributes())) return m_box.IsEmpty() ? ComputeBox(context) : m_box;
+  if (!hasSizing && !(inForce && inForce->HasNodeAttributes())) return m_box->IsEmpty() ? ComputeBox(context) : *m_box;
 
   std::optional<TGxPrimAttrCtx> own;
   if (!inForce) inForce = &own.emplace();
@@ -138,13 +148,18 @@ BBox TGxDisplayListItem::BoundingBox(TGxDLContext* context) {
   TGxPrimAttrCtx::Scope scope(*inForce, nullptr);
   EnterAttributes(scope);
   TGxDLContext within(context ? context->GetGraphicsContext() : nullptr, inForce);
-  BBox box = m_box.IsEmpty() ? ComputeBox(&within) : m_box;
+  BBox box = m_box->IsEmpty() ? ComputeBox(&within) : *m_box;
   for (std::size_t i = 0; i < outer.size(); ++i) {
     const TGxPrimitiveAttr* winner = inForce->Find(c_placing[i]);
     if (const auto* placement = winner == outer[i] ? nullptr : dynamic_cast<const TGxPlacement*>(winner))
       box = placement->LastingBox(box, OwnTransform());
   }
   return box;
+}
+
+void TGxDisplayListItem::SetBoundingBox(const BBox& box) {
+  if (box.IsEmpty()) m_box = {};
+  else m_box.Edit() = box;
 }
 
 BBox TGxDisplayListItem::ComputeBox(TGxDLContext*) { return {}; }

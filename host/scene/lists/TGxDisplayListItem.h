@@ -5,6 +5,7 @@
 #include "host/scene/lists/TGxDLModelProxy.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
 #include "host/scene/view/TGxPrimAttrStack.h"
+#include "host/utility/Seldom.h"
 
 class GRxGeometryResourceList;
 class TGxDLContext;
@@ -64,7 +65,7 @@ class TGxDisplayListItem : public RSeIDed {
   // The box that was set, else the geometry's under its attributes; empty for no data. An empty box takes the set one
   // back. Of an item that each view places anew, what holds in all of them (TGxPlacement).
   virtual BBox BoundingBox(TGxDLContext* context = nullptr);
-  void SetBoundingBox(const BBox& box) { m_box = box; }
+  void SetBoundingBox(const BBox& box);
 
   // Does the pick meet the item's geometry, and where? Attributes are in force already. The nearest hit counts.
   virtual bool OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit);
@@ -93,5 +94,5 @@ class TGxDisplayListItem : public RSeIDed {
   RSeRef<TGxDisplayList> m_parent;  // not stored: each list tells its own items when it is loaded
   SmartPtr<TGxPrimAttrStack> m_attributes;
   SmartPtr<TGxDLModelProxy> m_proxy;
-  BBox m_box;  // empty: computed
+  Seldom<BBox> m_box;  // empty: computed
 };

@@ -9,7 +9,6 @@
 #include "host/scene/view/TGxGraphicsContext.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 template <>
@@ -36,16 +35,16 @@ RSE_REGISTER(TGxDisplayListEnhancedMesh)
 // --- Filling ---------------------------------------------------------------------------------------------------------
 
 void TGxDisplayListMesh::SetCounts(std::int32_t points, std::int32_t indices, bool) {
-  Arrays& arrays = m_arrays.Edit();
+  TGxMeshArrays::Block& arrays = m_arrays.Edit();
   if (points > 0) arrays.points.reserve(points), arrays.normals.reserve(points);
   if (indices > 0) arrays.connectivity.reserve(indices);
 }
 
 void TGxDisplayListMesh::AddPoint(const OlGePoint3d& point) { m_arrays.Edit().points.emplace_back(point); }
 void TGxDisplayListMesh::AddNormal(const OlGeVector3d& normal) { m_arrays.Edit().normals.emplace_back(normal); }
-void TGxDisplayListMesh::AddColor(const GRxColor& color) { m_arrays.Edit().colors.push_back(color); }
+void TGxDisplayListMesh::AddColor(const GRxColor& color) { EditExtras().colors.push_back(color); }
 void TGxDisplayListMesh::AddConnectivity(std::uint32_t vertex) { m_arrays.Edit().connectivity.push_back(vertex); }
-void TGxDisplayListMesh::AddPrimLen(std::int32_t length) { m_arrays.Edit().primLens.push_back(length); }
+void TGxDisplayListMesh::AddPrimLen(std::int32_t length) { EditExtras().primLens.push_back(length); }
 
 void TGxDisplayListMesh::AddTextureCoordinate(float u, float v, std::int32_t set) {
   if (set >= -c_transientSets) EditSet(set).push_back({u, v});
@@ -57,33 +56,29 @@ void TGxDisplayListMesh::ReplaceConnectivity(std::int32_t position, std::uint32_
 }
 
 void TGxDisplayListMesh::Trim() {
-  Arrays& arrays = m_arrays.Edit();
-  Arrays::ForEach(arrays, [](auto& array) { array.shrink_to_fit(); });
+  m_arrays.Trim();
+  if (m_ids.IsEdited()) m_ids.Edit().shrink_to_fit();
 }
 
 template <class E, class S>
 static void Assign(std::vector<E>& to, std::span<const S> from) {
-  to.clear();
-  to.reserve(from.size());
-  for (const S& value : from) to.emplace_back(value);
+  to = std::vector<E>(from.begin(), from.end());
 }
 
 void TGxDisplayListMesh::SetPoints(std::span<const GRxPoint3f> points) { Assign(m_arrays.Edit().points, points); }
 void TGxDisplayListMesh::SetPoints(std::span<const OlGePoint3d> points) { Assign(m_arrays.Edit().points, points); }
 void TGxDisplayListMesh::SetNormals(std::span<const GRxVector3f> normals) { Assign(m_arrays.Edit().normals, normals); }
 void TGxDisplayListMesh::SetNormals(std::span<const OlGeVector3d> normals) { Assign(m_arrays.Edit().normals, normals); }
-void TGxDisplayListMesh::SetColors(std::span<const GRxColor> colors) { Assign(m_arrays.Edit().colors, colors); }
+void TGxDisplayListMesh::SetColors(std::span<const GRxColor> colors) { Assign(EditExtras().colors, colors); }
 void TGxDisplayListMesh::SetConnectivity(std::span<const std::uint32_t> connectivity) {
   Assign(m_arrays.Edit().connectivity, connectivity);
 }
-void TGxDisplayListMesh::SetPrimLens(std::span<const std::int32_t> lengths) {
-  Assign(m_arrays.Edit().primLens, lengths);
-}
+void TGxDisplayListMesh::SetPrimLens(std::span<const std::int32_t> lengths) { Assign(EditExtras().primLens, lengths); }
 
 // --- Texture coordinates ---------------------------------------------------------------------------------------------
 
 std::vector<GRxTexCoord2>& TGxDisplayListMesh::EditSet(std::int32_t set) {
-  Arrays& arrays = m_arrays.Edit();
+  TGxMeshArrays::Extras& arrays = EditExtras();
   if (set < 0) {
     m_transientSets = std::max(m_transientSets, -set);
     return arrays.transientTexCoords[-set - 1];
@@ -96,111 +91,92 @@ void TGxDisplayListMesh::SetTextureCoordinates(std::span<const GRxTexCoord2> coo
   if (set >= -c_transientSets) EditSet(set).assign(coordinates.begin(), coordinates.end());
 }
 
-const std::vector<GRxTexCoord2>* TGxDisplayListMesh::GetTextureCoordinates(std::int32_t set) const {
-  if (set < -m_transientSets || set >= GetSetCount()) return nullptr;
-  return set < 0 ? &m_arrays->transientTexCoords[-set - 1] : &m_arrays->texCoords[set];
+std::optional<std::span<const GRxTexCoord2>> TGxDisplayListMesh::GetTextureCoordinates(std::int32_t set) const {
+  if (set < -m_transientSets || set >= GetSetCount()) return std::nullopt;
+  return m_arrays.TexCoords(set);
 }
 
 void TGxDisplayListMesh::SetTransientSetCount(std::int32_t count) {
   count = std::clamp(count, 0, c_transientSets);
   if (count < m_transientSets)
-    for (std::int32_t i = count; i < c_transientSets; ++i) m_arrays.Edit().transientTexCoords[i].clear();
+    for (std::int32_t i = count; i < c_transientSets; ++i) EditExtras().transientTexCoords[i].clear();
   m_transientSets = count;
 }
 
 // --- Merging ---------------------------------------------------------------------------------------------------------
 
-// Keeps an array in step with the points: one entry each, or none at all.
-template <class E>
-static void Append(std::vector<E>& merged, std::size_t mergedPoints, const std::vector<E>& piece,
-                   std::size_t piecePoints) {
-  if (merged.empty() && piece.empty()) return;
-  merged.resize(mergedPoints);
-  merged.insert(merged.end(), piece.begin(), piece.end());
-  merged.resize(mergedPoints + piecePoints);
-}
-
 void TGxDisplayListMesh::CoalesceMesh(const TGxDisplayListMesh& piece, bool first) {
-  const TGxSharedArrays<Arrays> source = piece.m_arrays;  // holds them, also when a mesh is merged into itself
-  Arrays& merged = m_arrays.Edit();
-  const std::size_t before = merged.points.size(), added = source->points.size();
-
-  merged.points.insert(merged.points.end(), source->points.begin(), source->points.end());
-  Append(merged.normals, before, source->normals, added);
-  Append(merged.colors, before, source->colors, added);
-  merged.primLens.insert(merged.primLens.end(), source->primLens.begin(), source->primLens.end());
-  merged.connectivity.reserve(merged.connectivity.size() + source->connectivity.size());
-  for (const std::uint32_t vertex : source->connectivity)
-    merged.connectivity.push_back(vertex + static_cast<std::uint32_t>(before));
-
   if (first) {
-    merged.texCoords.resize(source->texCoords.size());
+    if (GetSetCount() != piece.GetSetCount()) EditExtras().texCoords.resize(piece.GetSetCount());
     m_transientSets = piece.m_transientSets;
     piece.GetTextureCoordinateScales(m_scaleU, m_scaleV);
   }
-  const std::vector<GRxTexCoord2> none;
-  for (std::size_t set = 0; set < merged.texCoords.size(); ++set)
-    Append(merged.texCoords[set], before, set < source->texCoords.size() ? source->texCoords[set] : none, added);
-  for (std::int32_t set = 0; set < m_transientSets; ++set)
-    Append(merged.transientTexCoords[set], before, source->transientTexCoords[set], added);
+  m_arrays.Append(piece.m_arrays, m_transientSets);
 }
 
-void TGxDisplayListMesh::AddIds(const GRxDisplayListMeshIds& ids, bool) { m_ids.push_back(ids); }
+void TGxDisplayListMesh::ShareArraysWith(std::span<TGxDisplayListMesh* const> pieces) const {
+  std::uint32_t point = 0, index = 0;
+  for (TGxDisplayListMesh* piece : pieces) {
+    piece->m_arrays.BecomeSliceOf(m_arrays, point, index);
+    point += static_cast<std::uint32_t>(piece->GetPoints().size());
+    index += static_cast<std::uint32_t>(piece->GetConnectivity().size());
+  }
+}
+
+void TGxDisplayListMesh::AddIds(const GRxDisplayListMeshIds& ids, bool) { m_ids.Edit().push_back(ids); }
 
 // --- Drawing, box, picking -------------------------------------------------------------------------------------------
 
 void TGxDisplayListMesh::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
-  const Arrays& arrays = *m_arrays;
-  if (arrays.points.empty()) return;
-  GRxDrawTarget& target = *graphics->GetDrawTarget();
-
+  if (GetPoints().empty()) return;
   const auto* aspects = dynamic_cast<TGxMeshAspectsPrimAttr*>(attributes->Find(TGxPrimitiveAttrType::MeshAspects));
-  if (aspects && !aspects->GetFaces()) {
-    if (aspects->GetEdges() && m_silhouettes) TGxDrawSilhouettes(*graphics, arrays.points, arrays.connectivity);
-    return;
-  }
-  GRxGeometryResource resource = m_arrays.Resource();
-  const auto* texCoords = GetTextureCoordinates(target.GetTextureCoordinateSet());
-  target.DrawIndexedMesh(arrays.points, arrays.connectivity, arrays.normals, arrays.colors,
-                         texCoords ? GRxDrawTarget::TexCoords(*texCoords) : GRxDrawTarget::TexCoords(), 0, -1,
-                         &resource);
+  if (!aspects || aspects->GetFaces()) return DrawFaces(*graphics->GetDrawTarget());
+  std::vector<std::uint32_t> room;
+  if (aspects->GetEdges() && m_silhouettes) TGxDrawSilhouettes(*graphics, GetPoints(), GetConnectivity().AsSpan(room));
 }
 
+// A slice is small and seldom drawn by itself, so render lists copy it.
+void TGxDisplayListMesh::DrawFaces(GRxDrawTarget& target) const {
+  GRxGeometryResource resource = m_arrays.Whole() ? m_arrays.Whole()->Resource() : GRxGeometryResource();
+  const auto texCoords = GetTextureCoordinates(target.GetTextureCoordinateSet());
+  std::vector<std::uint32_t> room;
+  target.DrawIndexedMesh(GetPoints(), GetConnectivity().AsSpan(room), GetNormals(), GetColors(),
+                         texCoords.value_or(GRxDrawTarget::TexCoords()), 0, -1, &resource);
+}
+
+// Calls f(a, b, c) for the triangles whose corners are all below the count.
 template <class F>
-void TGxDisplayListMesh::ForEachTriangle(std::span<const std::uint32_t> connectivity, F f) const {
-  const std::size_t points = m_arrays->points.size();
-  for (std::size_t i = 0; i + 2 < connectivity.size(); i += 3) {
-    const std::uint32_t a = connectivity[i], b = connectivity[i + 1], c = connectivity[i + 2];
+static void ForEachTriangle(const TGxConnectivity& corners, std::size_t points, F f) {
+  for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
+    const std::uint32_t a = corners[i], b = corners[i + 1], c = corners[i + 2];
     if (a < points && b < points && c < points) f(a, b, c);
   }
 }
 
-BBox TGxDisplayListMesh::ComputeBox(TGxDLContext*) { return m_arrays.Box(m_arrays->points); }
+BBox TGxDisplayListMesh::ComputeBox(TGxDLContext*) { return m_arrays.Box(); }
 
 bool TGxDisplayListMesh::OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) {
   const TGxPickRegion& region = context->Region();
-  if (!region.MayMeet(m_arrays.Box(m_arrays->points))) return false;
-  const auto& points = m_arrays->points;
+  const std::span points = GetPoints();
   TGxPickRegion::Hit nearest;
-  m_arrays.Runs().ForEachReached(region, points, GetConnectivity(), 3, [&](std::span<const std::uint32_t> run) {
-    ForEachTriangle(run, [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
+  const auto ask = [&](const TGxConnectivity& corners) {
+    ForEachTriangle(corners, points.size(), [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
       region.HitTriangle(points[a], points[b], points[c], nearest);
     });
-  });
+  };
+  const auto* whole = m_arrays.Whole();
+  if (!whole) ask(GetConnectivity());
+  else if (region.MayMeet(whole->Box())) whole->Runs().ForEachReached(region, points, (*whole)->connectivity, 3, ask);
   if (nearest) hit = nearest.point;
   return static_cast<bool>(nearest);
 }
 
 bool TGxDisplayListMesh::GetNormalAt(const OlGePoint3d& point, GRxVector3f& normal) const {
-  const auto& points = m_arrays->points;
-  const std::size_t count = std::min(points.size(), m_arrays->normals.size());
-  if (!count) return false;
-  const auto distance = [&](const GRxPoint3f& p) {
-    return (OlGePoint3d(p) - point).dotProduct(OlGePoint3d(p) - point);
-  };
-  const auto nearest = std::min_element(points.begin(), points.begin() + static_cast<std::ptrdiff_t>(count),
-                                        [&](const auto& a, const auto& b) { return distance(a) < distance(b); });
-  normal = m_arrays->normals[nearest - points.begin()];
+  const std::span points = GetPoints().first(std::min(GetPoints().size(), GetNormals().size()));
+  if (points.empty()) return false;
+  const auto nearest = std::ranges::min_element(
+      points, {}, [&](const GRxPoint3f& p) { return (OlGePoint3d(p) - point).dotProduct(OlGePoint3d(p) - point); });
+  normal = GetNormals()[static_cast<std::size_t>(nearest - points.begin())];
   return true;
 }
 
@@ -217,8 +193,8 @@ void TGxDisplayListMesh::ReleaseCachedGeometry(GRxGeometryResourceList* resource
 }
 
 void TGxDisplayListMeshAction::Apply(const TGxDisplayListMesh& mesh) {
-  mesh.ForEachTriangle(mesh.GetConnectivity(),
-                       [this](std::uint32_t a, std::uint32_t b, std::uint32_t c) { OnTriangle(a, b, c); });
+  ForEachTriangle(mesh.GetConnectivity(), mesh.GetPoints().size(),
+                  [this](std::uint32_t a, std::uint32_t b, std::uint32_t c) { OnTriangle(a, b, c); });
 }
 
 // --- Packed vectors --------------------------------------------------------------------------------------------------

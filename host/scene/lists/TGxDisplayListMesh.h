@@ -1,11 +1,10 @@
 #pragma once
 
-#include "host/graphics/values/GRxColor.h"
 #include "host/graphics/values/GRxDisplayListMeshIds.h"
 #include "host/scene/lists/TGxDisplayListItem.h"
-#include "host/scene/lists/TGxSharedArrays.h"
+#include "host/scene/lists/TGxMeshArrays.h"
 
-#include <array>
+#include <optional>
 
 // Triangles of one face, or of many that were merged: points with a normal each, three indices a triangle. Arrays of
 // colours and texture coordinates have one entry a point, or are empty.
@@ -27,7 +26,7 @@ class TGxDisplayListMesh : public TGxDisplayListItem {
   void ReplaceConnectivity(std::int32_t position, std::uint32_t vertex);
   void Trim();
 
-  // Whole arrays.
+  // Whole arrays. What is read holds until the mesh is changed or merged.
   void SetPoints(std::span<const GRxPoint3f> points);
   void SetPoints(std::span<const OlGePoint3d> points);
   void SetNormals(std::span<const GRxVector3f> normals);
@@ -35,24 +34,24 @@ class TGxDisplayListMesh : public TGxDisplayListItem {
   void SetColors(std::span<const GRxColor> colors);
   void SetConnectivity(std::span<const std::uint32_t> connectivity);
   void SetPrimLens(std::span<const std::int32_t> lengths);
-  const std::vector<GRxPoint3f>& GetPoints() const { return m_arrays->points; }
-  const std::vector<GRxVector3f>& GetNormals() const { return m_arrays->normals; }
-  const std::vector<GRxColor>& GetColors() const { return m_arrays->colors; }
-  const std::vector<std::uint32_t>& GetConnectivity() const { return m_arrays->connectivity; }
-  const std::vector<std::int32_t>& GetPrimLens() const { return m_arrays->primLens; }
-  std::int32_t GetTriangleCount() const { return static_cast<std::int32_t>(m_arrays->connectivity.size() / 3); }
+  std::span<const GRxPoint3f> GetPoints() const { return m_arrays.Points(); }
+  std::span<const GRxVector3f> GetNormals() const { return m_arrays.Normals(); }
+  std::span<const GRxColor> GetColors() const { return m_arrays.Colors(); }
+  TGxConnectivity GetConnectivity() const { return m_arrays.Connectivity(); }
+  std::span<const std::int32_t> GetPrimLens() const { return m_arrays.PrimLens(); }
+  std::int32_t GetTriangleCount() const { return static_cast<std::int32_t>(GetConnectivity().size() / 3); }
 
   // The normal of the nearest vertex. False without normals.
   bool GetNormalAt(const OlGePoint3d& point, GRxVector3f& normal) const;
 
   // Numbered sets of texture coordinates; the draw target names the one it wants. 0 and up are stored, -1 and -2 are
-  // made anew by whoever needs them. Null: no such set. Setting a set makes it.
+  // made anew by whoever needs them. None: no such set. Setting a set makes it.
   void SetTextureCoordinates(std::span<const GRxTexCoord2> coordinates, std::int32_t set = 0);
   void SetTextureCoordinateSet(std::int32_t set, std::span<const GRxTexCoord2> coordinates) {
     SetTextureCoordinates(coordinates, set);
   }
-  const std::vector<GRxTexCoord2>* GetTextureCoordinates(std::int32_t set = 0) const;
-  std::int32_t GetSetCount() const { return static_cast<std::int32_t>(m_arrays->texCoords.size()); }
+  std::optional<std::span<const GRxTexCoord2>> GetTextureCoordinates(std::int32_t set = 0) const;
+  std::int32_t GetSetCount() const { return m_arrays.SetCount(); }
   std::int32_t GetTransientSetCount() const { return m_transientSets; }
   void SetTransientSetCount(std::int32_t count);
 
@@ -66,9 +65,12 @@ class TGxDisplayListMesh : public TGxDisplayListItem {
   // Appends everything of another mesh. The first piece of a merged mesh brings its texture-coordinate sets.
   void CoalesceMesh(const TGxDisplayListMesh& piece, bool first);
 
+  // All the pieces that were appended, in their order, give up their arrays and read them in this mesh's from now on.
+  void ShareArraysWith(std::span<TGxDisplayListMesh* const> pieces) const;
+
   // What the pieces of a merged mesh belong to; remote: in another list.
   void AddIds(const GRxDisplayListMeshIds& ids, bool remote);
-  const std::vector<GRxDisplayListMeshIds>& GetIds() const { return m_ids; }
+  const std::vector<GRxDisplayListMeshIds>& GetIds() const { return *m_ids; }
 
   void OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) override;
   bool OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) override;
@@ -81,35 +83,18 @@ class TGxDisplayListMesh : public TGxDisplayListItem {
   BBox ComputeBox(TGxDLContext* context) override;
 
  private:
-  static constexpr std::int32_t c_transientSets = 2;
+  static constexpr std::int32_t c_transientSets = TGxMeshArrays::c_transientSets;
 
-  struct Arrays {
-    std::vector<GRxPoint3f> points;
-    std::vector<GRxVector3f> normals;
-    std::vector<std::uint32_t> connectivity;
-    std::vector<GRxColor> colors;
-    std::vector<std::int32_t> primLens;
-    std::vector<std::vector<GRxTexCoord2>> texCoords;
-    std::array<std::vector<GRxTexCoord2>, c_transientSets> transientTexCoords;  // sets -1 and -2
-
-    template <class A, class F>
-    static void ForEach(A& arrays, F f) {
-      f(arrays.points), f(arrays.normals), f(arrays.connectivity), f(arrays.colors), f(arrays.primLens);
-      f(arrays.texCoords);
-    }
-  };
-  friend class TGxDisplayListMeshAction;
-
+  TGxMeshArrays::Extras& EditExtras() { return m_arrays.Edit().extras.Edit(); }
   std::vector<GRxTexCoord2>& EditSet(std::int32_t set);
-  template <class F>
-  void ForEachTriangle(std::span<const std::uint32_t> connectivity, F f) const;  // f(a, b, c) with valid vertex indices
+  void DrawFaces(GRxDrawTarget& target) const;
 
-  TGxSharedArrays<Arrays> m_arrays;
+  TGxMeshArrays m_arrays;
   float m_scaleU = 1, m_scaleV = 1;
   std::int32_t m_transientSets = 0;
   bool m_silhouettes = true;
   bool m_hasCachedGeometry = false;
-  std::vector<GRxDisplayListMeshIds> m_ids;
+  TGxPieceIds m_ids;
 };
 
 // Carries packed data from which finer levels of detail are made.

@@ -5,11 +5,13 @@
 #include "host/scene/view/TGxFields.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
+#include <algorithm>
+
 template <>
 struct RSeRow<TGxDisplayListPolyLine> {
   using Parent = TGxDisplayListItem;
   static constexpr UTxLiteralStr name = u"TGxDisplayListPolyLine";
-  static constexpr std::tuple fields{RSeField(&TGxDisplayListPolyLine::m_arrays)};
+  static constexpr std::tuple fields{RSeField(&TGxDisplayListPolyLine::m_points)};
 };
 RSE_REGISTER(TGxDisplayListPolyLine)
 
@@ -39,32 +41,33 @@ static bool HitPolyline(const TGxPickRegion& region, std::span<const GRxPoint3f>
 
 // --- One line --------------------------------------------------------------------------------------------------------
 
-void TGxDisplayListPolyLine::SetPoints(std::span<const GRxPoint3f> points) {
-  m_arrays.Edit().points.assign(points.begin(), points.end());
+template <class Point>
+static TGxLinePoints CopyOf(std::span<const Point> points) {
+  TGxLinePoints copy;
+  std::ranges::transform(points, copy.Resize(points.size()).begin(), [](const Point& p) { return GRxPoint3f(p); });
+  return copy;
 }
 
-void TGxDisplayListPolyLine::SetPoints(std::span<const OlGePoint3d> points) {
-  std::vector<GRxPoint3f>& own = m_arrays.Edit().points;
-  own.clear();
-  own.reserve(points.size());
-  for (const OlGePoint3d& point : points) own.emplace_back(point);
-}
+void TGxDisplayListPolyLine::SetPoints(std::span<const GRxPoint3f> points) { m_points = CopyOf(points); }
+void TGxDisplayListPolyLine::SetPoints(std::span<const OlGePoint3d> points) { m_points = CopyOf(points); }
+void TGxDisplayListPolyLine::Clear() { m_points = {}; }
 
-void TGxDisplayListPolyLine::AddPoint(const OlGePoint3d& point) { m_arrays.Edit().points.emplace_back(point); }
-void TGxDisplayListPolyLine::Clear() { m_arrays = {}; }
+void TGxDisplayListPolyLine::AddPoint(const OlGePoint3d& point) {
+  m_points.Resize(GetPoints().size() + 1).back() = GRxPoint3f(point);
+}
 
 void TGxDisplayListPolyLine::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx*) {
   if (GetPoints().size() < 2) return;
-  GRxGeometryResource resource = m_arrays.Resource();
+  GRxGeometryResource resource(m_points.Owner(), TGxBoxOf(GetPoints()));
   graphics->GetDrawTarget()->DrawLineStrip(GetPoints(), {}, {}, {}, {}, &resource);
 }
 
-BBox TGxDisplayListPolyLine::ComputeBox(TGxDLContext*) { return m_arrays.Box(GetPoints()); }
+BBox TGxDisplayListPolyLine::ComputeBox(TGxDLContext*) { return TGxBoxOf(GetPoints()); }
 
 bool TGxDisplayListPolyLine::OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) {
+  const TGxPickRegion& region = context->Region();
   TGxPickRegion::Hit nearest;
-  if (!context->Region().MayMeet(m_arrays.Box(GetPoints())) || !HitPolyline(context->Region(), GetPoints(), nearest))
-    return false;
+  if (!region.MayMeet(TGxBoxOf(GetPoints())) || !HitPolyline(region, GetPoints(), nearest)) return false;
   hit = nearest.point;
   return true;
 }
@@ -84,7 +87,8 @@ void TGxDisplayListPolyLine::ReleaseCachedGeometry(GRxGeometryResourceList* reso
 
 void TGxDisplayListPolyLineSet::SetCounts(std::int32_t points, std::int32_t polylines) {
   Arrays& arrays = m_arrays.Edit();
-  if (points > 0) arrays.points.reserve(points), arrays.segments.reserve(2 * std::size_t(points));
+  if (points > 0)
+    arrays.points.reserve(points), arrays.segments.reserve(2 * std::size_t(points - std::clamp(polylines, 0, points)));
   if (polylines > 0) arrays.starts.reserve(polylines);
 }
 
@@ -112,6 +116,13 @@ void TGxDisplayListPolyLineSet::Clear() {
 
 void TGxDisplayListPolyLineSet::Trim() {
   Arrays::ForEach(m_arrays.Edit(), [](auto& array) { array.shrink_to_fit(); });
+  m_ids.shrink_to_fit();
+}
+
+void TGxDisplayListPolyLineSet::SharePointsWith(std::span<TGxDisplayListPolyLine* const> lines) const {
+  const std::shared_ptr<const void> owner = m_arrays.Owner();
+  std::int32_t index = 0;
+  for (TGxDisplayListPolyLine* line : lines) line->m_points = {owner, GetPolyline(index++)};
 }
 
 std::span<const GRxPoint3f> TGxDisplayListPolyLineSet::GetPolyline(std::int32_t index) const {
@@ -128,11 +139,11 @@ void TGxDisplayListPolyLineSet::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttr
   graphics->GetDrawTarget()->DrawLineSet(m_arrays->points, m_arrays->segments, {}, {}, {}, 0, -1, &resource);
 }
 
-BBox TGxDisplayListPolyLineSet::ComputeBox(TGxDLContext*) { return m_arrays.Box(GetPoints()); }
+BBox TGxDisplayListPolyLineSet::ComputeBox(TGxDLContext*) { return m_arrays.Box(); }
 
 bool TGxDisplayListPolyLineSet::OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) {
   const TGxPickRegion& region = context->Region();
-  if (!region.MayMeet(m_arrays.Box(GetPoints()))) return false;
+  if (!region.MayMeet(m_arrays.Box())) return false;
   TGxPickRegion::Hit nearest;
   for (std::int32_t i = 0; i < Size(); ++i) HitPolyline(region, GetPolyline(i), nearest);
   if (nearest) hit = nearest.point;

@@ -2,6 +2,7 @@
 
 #include "host/graphics/values/GRxDisplayListMeshIds.h"
 #include "host/scene/lists/TGxDisplayListItem.h"
+#include "host/scene/lists/TGxLinePoints.h"
 #include "host/scene/lists/TGxSharedArrays.h"
 
 // One line through its points: an edge, or a curve that was sampled.
@@ -16,7 +17,7 @@ class TGxDisplayListPolyLine : public TGxDisplayListItem {
   void SetPoints(std::span<const OlGePoint3d> points);
   void AddPoint(const OlGePoint3d& point);
   void Clear();
-  const std::vector<GRxPoint3f>& GetPoints() const { return m_arrays->points; }
+  std::span<const GRxPoint3f> GetPoints() const { return m_points.Get(); }  // until the line is changed or merged
 
   void OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) override;
   bool OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) override;
@@ -28,15 +29,9 @@ class TGxDisplayListPolyLine : public TGxDisplayListItem {
   BBox ComputeBox(TGxDLContext* context) override;
 
  private:
-  struct Arrays {
-    std::vector<GRxPoint3f> points;
+  friend class TGxDisplayListPolyLineSet;
 
-    template <class A, class F>
-    static void ForEach(A& arrays, F f) {
-      f(arrays.points);
-    }
-  };
-  TGxSharedArrays<Arrays> m_arrays;
+  TGxLinePoints m_points;
   bool m_hasCachedGeometry = false;
 };
 
@@ -70,6 +65,9 @@ class TGxDisplayListPolyLineSet : public TGxDisplayListItem {
   void AddIds(const GRxDisplayListMeshIds& ids) { m_ids.push_back(ids); }
   void Clear();
   void Trim();
+
+  // The lines whose points were added, in their order, give up their own and read them here from now on.
+  void SharePointsWith(std::span<TGxDisplayListPolyLine* const> lines) const;
 
   std::int32_t Size() const { return static_cast<std::int32_t>(m_arrays->starts.size()); }
   std::span<const GRxPoint3f> GetPolyline(std::int32_t index) const;

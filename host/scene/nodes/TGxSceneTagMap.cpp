@@ -32,11 +32,16 @@ void TGxSceneTagMap::AttachScene(RSeRef<RSeIDed> model, RSeRef<TGxSceneNode> nod
   const TGxSceneNode* target = node.GetTarget();
   if (!target || model == nullptr) return;
   const Key key{model, target->GetTypeId()};
+  if (GetScene(model, target->GetTypeId()) == node) return;
+
+  // All that needs memory comes before the two maps change.
+  const SmartPtr<TGxSceneTag> made = new TGxSceneTag(node);
+  auto& keys = m_keysOf[node];
+  if (keys.size() == keys.capacity()) keys.reserve(2 * keys.size() + 1);
   SmartPtr<TGxSceneTag>& tag = m_tags[key];
-  if (tag && tag->GetScene() == node) return;
   if (tag) ForgetKey(tag->GetScene(), key);
-  tag = new TGxSceneTag(node);
-  m_keysOf[node].push_back(key);
+  tag = made;
+  keys.push_back(key);
 }
 
 SmartPtr<TGxSceneTag> TGxSceneTagMap::DetachScene(RSeRef<RSeIDed> model, const std::type_info& type) {

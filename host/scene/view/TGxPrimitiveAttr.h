@@ -2,6 +2,7 @@
 
 #include "host/runtime/SmartPtr.h"
 
+#include <cstddef>
 #include <cstdint>
 
 class CStringArray;
@@ -61,6 +62,7 @@ class TGxPrimitiveAttr : public RSeCountedObj {
 
   // Same type, class and values, whatever the priority: such items may be merged.
   virtual bool operator==(TGxPrimitiveAttr& other);
+  virtual std::size_t Hash() { return 0; }  // the same for equal ones; for classes of which a body may have thousands
   virtual void AddToXML(TGxXMLContext* xml) const;
 
   virtual bool CountsBeside(const TGxPrimitiveAttr& /*winner*/) const { return false; }

@@ -50,7 +50,7 @@ class CurvatureSpecialHandler : public TGxBodyDLSpecialHandler {
     auto* mesh = dynamic_cast<TGxDisplayListMesh*>(item);
     if (!mesh) return true;
     const MIxSURFACE surface = mix::get_surface_equation(entity.GetEntity().GetEntity());
-    const Pairs* parameters = mesh->GetTextureCoordinates(0);
+    const auto parameters = mesh->GetTextureCoordinates(0);
     float scaleU, scaleV;
     mesh->GetTextureCoordinateScales(scaleU, scaleV);
     WriteCurvatures(*mesh, [&](std::size_t i) {
@@ -71,7 +71,7 @@ class CurvatureSpecialHandlerTSpline : public TGxTSBodyDLSpecialHandler {
   bool ProcessFaceMesh(TGxTSBodyDLEntity&, TGxDisplayListItem* item) override {
     auto* mesh = dynamic_cast<TGxDisplayListMesh*>(item);
     if (!mesh) return true;
-    const Pairs* found = mesh->GetTextureCoordinates(0);
+    const auto found = mesh->GetTextureCoordinates(0);
     if (!found) return false;
     WriteCurvatures(*mesh, [curvatures = *found](std::size_t i) {
       return std::pair<double, double>(curvatures[i].v, curvatures[i].u);

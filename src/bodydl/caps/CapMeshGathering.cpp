@@ -30,8 +30,9 @@ static bool Append(std::span<const GRxPoint3f> points, std::span<const std::uint
 }
 
 bool GatherItemMeshData(const TGxDisplayListItem& leaf, MIxMeshData& mesh) {
+  std::vector<std::uint32_t> room;
   if (const auto* faces = dynamic_cast<const TGxDisplayListMesh*>(&leaf))
-    return Append(faces->GetPoints(), faces->GetConnectivity(), mesh);
+    return Append(faces->GetPoints(), faces->GetConnectivity().AsSpan(room), mesh);
   if (const auto* indexed = dynamic_cast<const TGxDisplayListIndexedMesh*>(&leaf)) {
     const TGxCoordinateSet* points = indexed->GetCoordinateSet();
     const TGxCoordinateIndexSet* triangles = indexed->GetCoordinateIndexSet();

@@ -12,12 +12,16 @@
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
+#include <algorithm>
+#include <utility>
+
 namespace {
 
 constexpr std::int32_t c_smallBody = 180;  // triangles by which bodies cost something even when they are simple
 
 // An edge without extent, or one that is not to be seen, needs no item.
-bool NeedsItem(BodyEntity& entity) {
+bool LacksItem(BodyEntity& entity, std::int32_t level) {
+  if (entity.ItemAt(level)) return false;
   if (entity.IsFace()) return true;
   const BBox box = entity.BoundingBox();
   return entity.IsEdge() && entity.IsFaceted() && entity.GetGeomType() != BodyEntity::UnknownGeom && !box.IsEmpty() &&
@@ -51,6 +55,20 @@ void BodyDLEngine::InitializeDL() {
   initialize(FaceAspect, BodyItemId::FaceList, m_faces);
   initialize(EdgeAspect, BodyItemId::EdgeList, m_edges);
   initialize(VertexAspect, BodyItemId::VertexList, m_vertices);
+  TakeStock();
+}
+
+void BodyDLEngine::TakeStock() {
+  if (m_spatialDB) m_spatialDB->Clear();
+  m_isIndexed = m_borrows = false;
+  m_unindexedBox = {};
+  m_batches = {};
+  ForEachEntity(GetDisplayList(), [&](BodyEntity& entity) {
+    m_unindexedBox.Extend(entity.BoundingBox());
+    if (Owns(entity)) m_batches.Join(entity);
+    else m_borrows = true;
+  });
+  if (m_borrows) StartBorrowing();
 }
 
 void BodyDLEngine::EnsureShownLevel() {
@@ -113,7 +131,7 @@ void BodyDLEngine::SetMaterial(std::int32_t group, const GRxMaterial& material, 
 }
 
 BBox BodyDLEngine::GetBBox() const {
-  BBox box = m_spatialDB ? m_spatialDB->Box() : BBox();
+  BBox box = GetIndexedBox();
   for (TGxDisplayList* list : {GetCoalescedFaceDL(), GetDisplayList()})
     if (box.IsEmpty() && list) box = list->BoundingBox();
   return box;
@@ -130,28 +148,66 @@ RSe::Owner BodyDLEngine::TransientPlace() const {
   return place;
 }
 
+// --- Spatial index ---------------------------------------------------------------------------------------------------
+
+CRTree* BodyDLEngine::GetSpatialDB() const {
+  if (m_spatialDB && !m_isIndexed) FillSpatialDB();
+  return m_spatialDB;
+}
+
+void BodyDLEngine::FillSpatialDB() const {
+  std::vector<CRTree::Item> items;
+  ForEachEntity(GetDisplayList(), [&](BodyEntity& entity) {
+    items.push_back({entity.BoundingBox(), TGxIndexKey(&entity)});
+  });
+  m_spatialDB->Fill(items);
+  m_isIndexed = true;
+}
+
+void BodyDLEngine::AddToIndex(BodyEntity& entity) {
+  if (m_isIndexed) m_spatialDB->Insert(entity.BoundingBox(), TGxIndexKey(&entity));
+  else m_unindexedBox.Extend(entity.BoundingBox());
+}
+
 // --- Entities --------------------------------------------------------------------------------------------------------
 
 void BodyDLEngine::AddToList(TGxDisplayList& list, BodyEntity& entity, std::uint32_t id, TGxDLModelProxy* proxy) {
   entity.SetModelProxy(proxy);
   if (proxy) proxy->SetDisplayListItem(&entity);
   list.Add(&entity, id);
-  if (m_spatialDB) m_spatialDB->Insert(entity.BoundingBox(), TGxIndexKey(&entity));
-  EntitiesChanged();
+  m_batches.Join(entity);
+  AddToIndex(entity);
+  InvalidateBatchOf(entity);
+  Levels().ClearAllComplete();
+}
+
+// The index is filled now: which entities there are must not depend on when it is asked.
+void BodyDLEngine::StartBorrowing() {
+  m_borrows = true;
+  m_batches.ForgetAll();
+  GetSpatialDB();
 }
 
 void BodyDLEngine::AddRemote(BodyEntity& entity) {
+  StartBorrowing();
   TGxDisplayList* list = entity.IsFace() ? GetFaceList() : entity.IsEdge() ? GetEdgeList() : nullptr;
   if (list) list->AddRemoteItem(&entity);
-  if (m_spatialDB) m_spatialDB->Insert(entity.BoundingBox(), TGxIndexKey(&entity));
+  AddToIndex(entity);
+}
+
+void BodyDLEngine::AddRemote(TGxDisplayList& entities, TGxDisplayList& list) {
+  StartBorrowing();
+  list.AddRemoteItem(&entities);
+  ForEachEntity(&entities, [this](BodyEntity& entity) { AddToIndex(entity); });
 }
 
 void BodyDLEngine::RemoveFromList(BodyEntity& entity, bool keepSlot) {
-  InvalidateCoalesced();
-  if (m_spatialDB) {
+  InvalidateBatchOf(entity);
+  if (Owns(entity)) m_batches.Leave(entity);
+  if (CRTree* index = GetSpatialDB()) {  // only it can tell the box of what remains
     const void* item = TGxIndexKey(&entity);
     const BBox box = entity.BoundingBox();
-    if (!m_spatialDB->Remove(item, &box)) m_spatialDB->Remove(item);
+    if (!index->Remove(item, &box)) index->Remove(item);
   }
   TGxDisplayList* list = entity.IsFace() ? GetFaceList() : entity.IsEdge() ? GetEdgeList() : GetVertexList();
   if (keepSlot && Owns(entity)) delete &entity;
@@ -179,6 +235,12 @@ void BodyDLEngine::InvalidateAll() {
 void BodyDLEngine::EntitiesChanged() {
   Levels().ClearAllComplete();
   InvalidateCoalesced();
+}
+
+void BodyDLEngine::InvalidateItemsOf(BodyEntity& entity) {
+  InvalidateBatchOf(entity);
+  Levels().ClearAllComplete();
+  if (Owns(entity)) entity.RemoveAll(true);
 }
 
 // --- Levels ----------------------------------------------------------------------------------------------------------
@@ -236,6 +298,7 @@ void BodyDLEngine::DeleteLevel(std::int32_t level) {
 
 void BodyDLEngine::ScrubLevel(std::int32_t level, bool destroy) {
   for (TGxDisplayList* list : {GetCoalescedFaceDL(), GetCoalescedEdgeDL()}) DropMerged(list, level);
+  m_batches.Forget(level);
   Levels().SetCoalesced(level, false);
   Levels().SetComplete(level, false);
 
@@ -253,15 +316,11 @@ void BodyDLEngine::RemoveItemAt(BodyEntity& entity, std::int32_t level, bool des
   entity.RemoveAt(level, destroy && !isShared);
 }
 
-bool BodyDLEngine::HasAllItems(std::int32_t level) const {
-  bool hasAll = true;
-  for (TGxDisplayList* list : {GetFaceList(), GetEdgeList()})
-    ForEachEntity(list, [&](BodyEntity& entity) { hasAll = hasAll && (entity.ItemAt(level) || !NeedsItem(entity)); });
-  return hasAll;
-}
-
 bool BodyDLEngine::CheckCompleteness(std::int32_t level) {
-  const bool isComplete = HasAllItems(level);
+  bool isComplete = true;
+  for (TGxDisplayList* list : {GetFaceList(), GetEdgeList()})
+    m_batches.ForEachChanged(list, level,
+                             [&](BodyEntity& entity) { isComplete = isComplete && !LacksItem(entity, level); });
   Levels().SetComplete(level, isComplete);
   return isComplete;
 }
@@ -340,8 +399,13 @@ void BodyDLEngine::BuildCoalescedDLs(std::int32_t level, bool byReference) {
   TGxDisplayList* edges = NewCoalescedChild(m_coalescedEdges, BodyItemId::CoalescedEdges, BodyGroup::Edges, level);
   if (!faces || !edges) return;
   const bool collects = byReference && HasAspect(CoalescedItemsAspect);
+  // A wrap goes around a whole group, and is made of items that belong to another level.
+  const bool isBatched = !collects && !m_borrows && !BodyLevelTable::IsInWrapRange(GetToleranceForLevel(level));
+  Levels().SetBatched(level, isBatched);
+  if (!isBatched) m_batches.Forget(level);
   if (collects) CollectItems(*this, level, faces, edges);
   else RunCoalesceAction(*this, level, faces, edges);
+  m_batches.BringBack(level, *faces, *edges);
   Levels().SetCoalesced(level, true);
   Levels().SetSimplified(level, !collects && WrapLevel(level, *faces, *edges));
 }
@@ -364,6 +428,26 @@ void BodyDLEngine::BuildCoalescedDLs() {
 }
 
 void BodyDLEngine::InvalidateCoalesced() {
+  m_batches.ForgetAll();
+  DropAllMerged();
+}
+
+void BodyDLEngine::InvalidateBatchOf(const BodyEntity& entity) {
+  const auto takeOut = [this](TGxDisplayList& coalesced, std::int32_t level) {
+    TGxDisplayList* merged = coalesced.GetItem(level)->AsList();
+    ReleaseGeometry(*merged, level);
+    coalesced.RemoveAt(level, false);
+    return merged;
+  };
+  const BodyLevelTable& levels = Levels();
+  for (std::int32_t i = 0; i < levels.GetNumLevels(); ++i)
+    if (levels.IsCoalesced(i) && levels.IsBatched(i) && levels.IsComplete(i) && !m_borrows)
+      m_batches.PutAside(i, takeOut(*m_coalescedFaces, i), takeOut(*m_coalescedEdges, i));
+  m_batches.Changed(entity);
+  DropAllMerged();
+}
+
+void BodyDLEngine::DropAllMerged() {
   Levels().ClearAllCoalesced();
   InitializeCoalescedDL(GetCoalescedFaceDL());
   InitializeCoalescedDL(GetCoalescedEdgeDL());
@@ -403,13 +487,17 @@ bool BodyDLEngine::IsConsistent() const {
   TGxDisplayList* top = GetDisplayList();
   if (!top) return !GetFaceList() && !GetEdgeList() && !GetVertexList();
 
-  bool isSound = top->IsConsistent();
-  const auto check = [&](TGxDisplayList* list, BodyItemId::EKind kind, BodyItemId::EKind entities) {
+  std::int32_t entities = 0;
+  ForEachEntity(top, [&](BodyEntity&) { ++entities; });
+  bool isSound = top->IsConsistent() && (!m_spatialDB || m_spatialDB->ItemCount() == (m_isIndexed ? entities : 0));
+  const auto check = [&](TGxDisplayList* list, BodyItemId::EKind kind, BodyItemId::EKind member) {
     if (!list) return;
     isSound = isSound && top->FindItem(BodyItemId::Of(kind)).GetTarget() == list;
+    std::uint32_t batch = 0;
     ForEachEntity(list, [&](BodyEntity& entity) {
-      isSound = isSound && BodyItemId::KindOf(entity) == entities;
+      isSound = isSound && BodyItemId::KindOf(entity) == member;
       if (!Owns(entity)) return;
+      isSound = isSound && std::exchange(batch, entity.GetBatch()) <= entity.GetBatch();
       for (std::int32_t i = 0; i < entity.Size(); ++i) isSound = isSound && (!entity.ItemAt(i) || Levels().IsValid(i));
     });
   };
@@ -419,7 +507,10 @@ bool BodyDLEngine::IsConsistent() const {
 
   for (std::int32_t i = 0; i < Levels().GetNumLevels(); ++i) {
     const BodyLevel& level = *Levels().At(i);
-    if (level.isComplete) isSound = isSound && level.isValid && HasAllItems(i);
+    if (level.isComplete) {
+      isSound = isSound && level.isValid;
+      ForEachEntity(top, [&](BodyEntity& entity) { isSound = isSound && !LacksItem(entity, i); });
+    }
     for (TGxDisplayList* merged : {GetCoalescedFaceDL(), GetCoalescedEdgeDL()}) {
       const bool hasChild = merged && merged->GetItem(i).HasTarget();
       isSound = isSound && hasChild == level.isCoalesced && (!merged || merged->IsConsistent());

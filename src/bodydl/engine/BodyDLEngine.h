@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bodydl/engine/BodyBatches.h"
 #include "bodydl/engine/BodyEntity.h"
 #include "bodydl/engine/BodyLevelTable.h"
 #include "host/rtree/CRTree.h"
@@ -27,7 +28,7 @@ struct BodyGroup {
 //   coalesced edges ── at each index a list of merged line sets
 //
 // The owner of the builder owns the top list; the two coalesced lists belong to the builder, stand outside the top list
-// and are never stored.
+// and are never stored. Once a level is merged, its items are slices of the merged ones (TGxMeshArrays.h).
 class KWTG_API BodyDLEngine {
  public:
   enum EAspects : std::uint32_t {
@@ -56,8 +57,11 @@ class KWTG_API BodyDLEngine {
   void SetCoalescedEdgeDL(TGxDisplayList* list) { ReplaceCoalescedDL(m_coalescedEdges, list); }
   void CompactLists();
 
-  CRTree* GetSpatialDB() const { return m_spatialDB; }  // the owner's; may be null
-  void SetSpatialDB(CRTree* index) { m_spatialDB = index; }
+  // The owner's; may be null. Most bodies are only ever drawn, so it is filled, in bulk, when it is first asked for,
+  // and kept up to date from then on.
+  CRTree* GetSpatialDB() const;
+  void SetSpatialDB(CRTree* index) { m_spatialDB = index, m_isIndexed = false; }
+  BBox GetIndexedBox() const { return m_isIndexed ? m_spatialDB->Box() : m_unindexedBox; }  // without filling it
 
   // Of a BodyGroup; other numbers up to 7 name the whole list. Merged faces and edges share the stacks of their lists.
   SmartPtr<TGxPrimAttrStack> GetAttributes(std::int32_t group, bool create);
@@ -110,6 +114,7 @@ class KWTG_API BodyDLEngine {
   void BuildCoalescedDLs(std::int32_t level, bool byReference = false);
   void BuildCoalescedDLs();
   void InvalidateCoalesced();  // after any change of entities or of their attributes
+  const BodyBatches& Batches() const { return m_batches; }
   virtual std::uint32_t MeshIdOf(const BodyEntity& entity) const = 0;  // by which picks find it in merged items
 
   // Where new items go that are not saved: the top list's segment, or the plain heap.
@@ -127,6 +132,7 @@ class KWTG_API BodyDLEngine {
   ~BodyDLEngine() = default;
 
   void InitializeDL();      // makes the lists that the aspects ask for, and empties those there are
+  void TakeStock();         // of the entities in the lists, after they came or went all at once
   void EnsureShownLevel();  // the top list can say which level it shows; also after loading
   void InitializeCoalescedDL(TGxDisplayList* list);
   void ReplaceCoalescedDL(RSeOwned<TGxDisplayList>& held, TGxDisplayList* list);
@@ -151,15 +157,28 @@ class KWTG_API BodyDLEngine {
 
   // Entities lost their items, or came or went.
   void EntitiesChanged();
+  void InvalidateItemsOf(BodyEntity& entity);  // of all levels; the next draw makes them again
+
+  // Calls `visit(entity)` for those below the item that may lack their item at the level.
+  template <class Entity, class Visit>
+  void ForEachToFill(TGxDisplayListItem* item, std::int32_t level, Visit visit) const {
+    if (item != GetDisplayList()) return ForEachEntity<Entity>(item, visit);
+    for (TGxDisplayList* list : {GetFaceList(), GetEdgeList(), GetVertexList()})
+      m_batches.ForEachChanged<Entity>(list, level, visit);
+  }
 
   // A new entity, its box set already, goes into its list and the spatial index. The proxy may be null.
   void AddToList(TGxDisplayList& list, BodyEntity& entity, std::uint32_t id, TGxDLModelProxy* proxy);
-  void AddRemote(BodyEntity& entity);  // one that stays another builder's
+  void AddRemote(BodyEntity& entity);                              // one that stays another builder's
+  void AddRemote(TGxDisplayList& entities, TGxDisplayList& list);  // a whole list of such, to one of the three
   // And ends it, unless it is another builder's. Kept slots are empty until CompactLists.
   void RemoveFromList(BodyEntity& entity, bool keepSlot = false);
 
   // Another builder's entities are shown here too, but only that one binds them and takes items away from them.
   bool Owns(const BodyEntity& entity) const;
+
+  bool HasSpatialDB() const { return m_spatialDB != nullptr; }
+  void FillSpatialDB() const;  // there is one
 
   // --- What the families do in their own way ------------------------------------------------------------------------
   virtual std::int32_t FaceCullingMode() const { return 0; }  // of a new face list
@@ -174,10 +193,17 @@ class KWTG_API BodyDLEngine {
 
  private:
   void DropMerged(TGxDisplayList* coalesced, std::int32_t level);
-  bool HasAllItems(std::int32_t level) const;
+  void DropAllMerged();
+  void InvalidateBatchOf(const BodyEntity& entity);
+  void AddToIndex(BodyEntity& entity);
+  void StartBorrowing();
   TGxDisplayList* NewCoalescedChild(RSeOwned<TGxDisplayList>& held, BodyItemId::EKind kind, std::int32_t group,
                                     std::int32_t level);
   bool WrapLevel(std::int32_t level, TGxDisplayList& faces, TGxDisplayList& edges);
 
   CRTree* m_spatialDB = nullptr;
+  mutable bool m_isIndexed = false;
+  BBox m_unindexedBox;
+  BodyBatches m_batches;
+  bool m_borrows = false;  // some entities are another builder's, which may change or end them without a word
 };

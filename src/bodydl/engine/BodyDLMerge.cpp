@@ -2,6 +2,7 @@
 
 #include "bodydl/engine/BodyDLEngine.h"
 #include "bodydl/engine/BodyDLWalk.h"
+#include "host/framework/PMxMultiColorStylePrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/attributes/TGxTexturePrimAttr.h"
 #include "host/scene/lists/TGxDisplayListCoalescedItem.h"
@@ -9,6 +10,9 @@
 #include "host/scene/lists/TGxDisplayListPolyLine.h"
 #include "host/scene/view/TGxDebugPreferences.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
+
+#include <algorithm>
+#include <unordered_map>
 
 namespace {
 
@@ -21,7 +25,7 @@ constexpr std::int32_t c_edgeLook[] = {Type::ColorMaterial, Type::Visibility, Ty
 using Look = std::span<const std::int32_t>;
 
 // Of several attributes of one type the one with the highest priority shows, and the last of those.
-TGxPrimitiveAttr* Shown(const SmartPtr<TGxPrimAttrStack>& stack, std::int32_t type) {
+TGxPrimitiveAttr* Shown(const TGxPrimAttrStack* stack, std::int32_t type) {
   TGxPrimitiveAttr* shown = nullptr;
   for (std::int32_t i = 0; stack && i < stack->Size(); ++i) {
     TGxPrimitiveAttr* attribute = stack->At(i).get();
@@ -31,14 +35,27 @@ TGxPrimitiveAttr* Shown(const SmartPtr<TGxPrimAttrStack>& stack, std::int32_t ty
   return shown;
 }
 
-// Priorities count too: they decide whether the body's own look takes their place.
-bool LookAlike(const SmartPtr<TGxPrimAttrStack>& a, const SmartPtr<TGxPrimAttrStack>& b, Look look) {
-  if (a == b) return true;
-  return std::all_of(look.begin(), look.end(), [&](std::int32_t type) {
-    TGxPrimitiveAttr *first = Shown(a, type), *second = Shown(b, type);
-    return first == second || (first && second && first->GetPriority() == second->GetPriority() && *first == *second);
-  });
-}
+// Hashes and compares stacks, which may be null, by how they look.
+struct ByLook {
+  Look look;
+
+  std::size_t operator()(const TGxPrimAttrStack* stack) const {
+    std::size_t hash = 0;
+    if (!stack) return hash;
+    for (const std::int32_t type : look)
+      if (TGxPrimitiveAttr* shown = Shown(stack, type)) hash = hash * 31 + shown->Hash();
+    return hash;
+  }
+
+  // Priorities count too: they decide whether the body's own look takes their place.
+  bool operator()(const TGxPrimAttrStack* a, const TGxPrimAttrStack* b) const {
+    return a == b || std::ranges::all_of(look, [&](std::int32_t type) {
+             TGxPrimitiveAttr *first = Shown(a, type), *second = Shown(b, type);
+             return first == second ||
+                    (first && second && first->GetPriority() == second->GetPriority() && *first == *second);
+           });
+  }
+};
 
 // What one entity brings along.
 template <class Item>
@@ -47,29 +64,45 @@ struct Piece {
   Item* item;
 };
 
-// The items of entities that look alike.
+// The items of entities that look alike, in one batch.
 template <class Item>
 struct Group {
   SmartPtr<TGxPrimAttrStack> look;
-  bool isClosed;  // the one entity in it never merges
+  std::uint32_t batch;
   std::vector<Piece<Item>> pieces;
 };
 
-template <class Item>
-std::vector<Group<Item>> GroupByLook(TGxDisplayList* entities, std::int32_t level, Look look) {
-  std::vector<Group<Item>> groups;
-  ForEachEntity(entities, [&](BodyEntity& entity) {
+// Calls `take(group)` for what has to be merged of a list, in the order in which the groups begin.
+template <class Item, class Take>
+void GroupByLook(const BodyDLEngine& engine, TGxDisplayList* entities, std::int32_t level, Look look, Take take) {
+  std::vector<Group<Item>> groups;  // of the batch at work
+  std::unordered_map<const TGxPrimAttrStack*, std::size_t, ByLook, ByLook> positions(0, ByLook{look}, ByLook{look});
+  const auto endBatch = [&] {
+    std::ranges::for_each(groups, take);
+    positions.clear();
+    groups.clear();
+  };
+  const bool isBatched = engine.Levels().IsBatched(level);
+  engine.Batches().ForEachChanged(entities, level, [&](BodyEntity& entity) {
     auto* item = dynamic_cast<Item*>(entity.ItemAt(level));
     if (!item || item->GetPoints().empty()) return;
+    const std::uint32_t batch = isBatched ? entity.GetBatch() : 0;
+    if (!groups.empty() && groups.back().batch != batch) endBatch();
+
     const SmartPtr<TGxPrimAttrStack> own = entity.GetAttributes();
-    const bool isClosed = own && own->Contains(1u << Type::NeverMerge);
-    auto group = std::find_if(groups.begin(), groups.end(), [&](const Group<Item>& other) {
-      return !isClosed && !other.isClosed && LookAlike(other.look, own, look);
-    });
-    if (group == groups.end()) group = groups.insert(group, {own, isClosed, {}});
-    group->pieces.push_back({&entity, item});
+    const bool staysAlone = own && own->Contains(1u << Type::NeverMerge);
+    const std::size_t at = staysAlone ? groups.size() : positions.try_emplace(own.get(), groups.size()).first->second;
+    if (at == groups.size()) groups.push_back({own, batch, {}});
+    groups[at].pieces.push_back({&entity, item});
   });
-  return groups;
+  endBatch();
+}
+
+template <class Item>
+std::vector<Item*> ItemsOf(const std::vector<Piece<Item>>& pieces) {
+  std::vector<Item*> items(pieces.size());
+  std::ranges::transform(pieces, items.begin(), &Piece<Item>::item);
+  return items;
 }
 
 GRxDisplayListMeshIds IdsOf(const BodyDLEngine& engine, const Piece<TGxDisplayListMesh>& piece) {
@@ -96,10 +129,10 @@ bool HasSameTextureSets(const TGxDisplayListMesh& a, const auto& b) {
 }
 
 // The list of a group of faces in its level.
-TGxDisplayList* AddGroup(TGxDisplayList& level, const SmartPtr<TGxPrimAttrStack>& look) {
+TGxDisplayList* AddGroup(TGxDisplayList& level, const Group<TGxDisplayListMesh>& group) {
   auto* list = RSe::New<TGxDisplayList>(&level);
-  list->SetAttributes(look);
-  level.Add(list);
+  list->SetAttributes(group.look);
+  level.Add(list, group.batch);
   return list;
 }
 
@@ -109,8 +142,9 @@ void Refer(TGxDisplayList& group, const BodyDLEngine& engine, const Piece<TGxDis
   if (piece.item->GetIds().empty()) piece.item->AddIds(IdsOf(engine, piece), true);
 }
 
-void MergeFaces(const BodyDLEngine& engine, TGxDisplayList& level, const Group<TGxDisplayListMesh>& group) {
-  TGxDisplayList* list = AddGroup(level, group.look);
+void MergeFaces(const BodyDLEngine& engine, TGxDisplayList& level, const Group<TGxDisplayListMesh>& group,
+                bool shares) {
+  TGxDisplayList* list = AddGroup(level, group);
   std::vector<Piece<TGxDisplayListMesh>> small, others;
   std::int32_t points = 0, indices = 0;
   for (const auto& piece : group.pieces) {
@@ -130,12 +164,14 @@ void MergeFaces(const BodyDLEngine& engine, TGxDisplayList& level, const Group<T
       if (piece.item->GetEnableSilhouettes()) merged->SetEnableSilhouettes(true);
     }
     merged->Trim();
+    if (shares) merged->ShareArraysWith(ItemsOf(small));
     list->Add(merged);
   }
   for (const auto& piece : others) Refer(*list, engine, piece);
 }
 
-void MergeEdges(const BodyDLEngine& engine, TGxDisplayList& level, const Group<TGxDisplayListPolyLine>& group) {
+void MergeEdges(const BodyDLEngine& engine, TGxDisplayList& level, const Group<TGxDisplayListPolyLine>& group,
+                bool shares) {
   auto* merged = RSe::New<TGxDisplayListPolyLineSet>(&level);
   std::size_t points = 0;
   for (const auto& piece : group.pieces) points += piece.item->GetPoints().size();
@@ -146,19 +182,21 @@ void MergeEdges(const BodyDLEngine& engine, TGxDisplayList& level, const Group<T
     merged->AddIds(IdsOf(engine, piece));
   }
   merged->Trim();
+  if (shares) merged->SharePointsWith(ItemsOf(group.pieces));
   merged->SetAttributes(group.look);
-  level.Add(merged);
+  level.Add(merged, group.batch);
 }
 
 }  // namespace
 
 void RunCoalesceAction(BodyDLEngine& engine, std::int32_t level, TGxDisplayList* faces, TGxDisplayList* edges) {
+  const bool shares = engine.Levels().IsBatched(level);
   if (faces)
-    for (const auto& group : GroupByLook<TGxDisplayListMesh>(engine.GetFaceList(), level, c_faceLook))
-      MergeFaces(engine, *faces, group);
+    GroupByLook<TGxDisplayListMesh>(engine, engine.GetFaceList(), level, c_faceLook,
+                                    [&](const auto& group) { MergeFaces(engine, *faces, group, shares); });
   if (edges)
-    for (const auto& group : GroupByLook<TGxDisplayListPolyLine>(engine.GetEdgeList(), level, c_edgeLook))
-      MergeEdges(engine, *edges, group);
+    GroupByLook<TGxDisplayListPolyLine>(engine, engine.GetEdgeList(), level, c_edgeLook,
+                                        [&](const auto& group) { MergeEdges(engine, *edges, group, shares); });
 }
 
 // --- Merging by reference --------------------------------------------------------------------------------------------
@@ -177,14 +215,12 @@ bool HasDecals(TGxDisplayListItem& item) {
 namespace {
 
 bool HasSeveralColors(const SmartPtr<TGxPrimAttrStack>& look) {
-  static const RSeMetaType* type = RSeMetaType::Get(u"PMxMultiColorStylePrimAttr");
-  const auto color = look ? look->Find(Type::ColorMaterial) : SmartPtr<TGxPrimitiveAttr>();
-  return type && color && type->IsMetaBaseOf(color->GetMeta());
+  return look && RSe::Cast<PMxMultiColorStylePrimAttr>(look->Find(Type::ColorMaterial).get());
 }
 
 void CollectFaces(const BodyDLEngine& engine, TGxDisplayList& level, const Group<TGxDisplayListMesh>& group,
                   bool mustBeOne) {
-  TGxDisplayList* list = AddGroup(level, group.look);
+  TGxDisplayList* list = AddGroup(level, group);
   TGxDisplayListCoalescedItem* collected = nullptr;
   for (const auto& piece : group.pieces) {
     TGxDisplayListMesh& mesh = *piece.item;
@@ -210,23 +246,26 @@ void CollectFaces(const BodyDLEngine& engine, TGxDisplayList& level, const Group
     collected->CoalesceFaceItems();
 }
 
+void CollectEdges(const BodyDLEngine& engine, TGxDisplayList& level, const Group<TGxDisplayListPolyLine>& group) {
+  auto* collected = RSe::New<TGxDisplayListCoalescedItem>(&level);
+  collected->SetUp(TGxDisplayListCoalescedItem::Edges);
+  collected->SetAttributes(group.look);
+  for (const auto& piece : group.pieces) {
+    collected->AddRemoteItem(piece.item);
+    collected->AddIds(IdsOf(engine, piece));
+  }
+  level.Add(collected);
+}
+
 }  // namespace
 
 void CollectItems(BodyDLEngine& engine, std::int32_t level, TGxDisplayList* faces, TGxDisplayList* edges) {
   const bool mustBeOne = engine.HasAspect(BodyDLEngine::AnalysisAspect) ||
                          (engine.GetCoalescedFaceDL() && HasDecals(*engine.GetCoalescedFaceDL()));
   if (faces)
-    for (const auto& group : GroupByLook<TGxDisplayListMesh>(engine.GetFaceList(), level, c_faceLook))
-      CollectFaces(engine, *faces, group, mustBeOne);
-  if (!edges) return;
-  for (const auto& group : GroupByLook<TGxDisplayListPolyLine>(engine.GetEdgeList(), level, c_edgeLook)) {
-    auto* collected = RSe::New<TGxDisplayListCoalescedItem>(edges);
-    collected->SetUp(TGxDisplayListCoalescedItem::Edges);
-    collected->SetAttributes(group.look);
-    for (const auto& piece : group.pieces) {
-      collected->AddRemoteItem(piece.item);
-      collected->AddIds(IdsOf(engine, piece));
-    }
-    edges->Add(collected);
-  }
+    GroupByLook<TGxDisplayListMesh>(engine, engine.GetFaceList(), level, c_faceLook,
+                                    [&](const auto& group) { CollectFaces(engine, *faces, group, mustBeOne); });
+  if (edges)
+    GroupByLook<TGxDisplayListPolyLine>(engine, engine.GetEdgeList(), level, c_edgeLook,
+                                        [&](const auto& group) { CollectEdges(engine, *edges, group); });
 }

@@ -13,7 +13,8 @@ class TGxDisplayListPolyLineSet;
 //   faces: a group list for each look, holding the merged mesh first, then remote items that are too large to copy
 //   edges: a merged line set for each look
 // Either may be null. Merged pieces carry the ids of their entities, so that picks find them. They are given their
-// final size beforehand, unless a debug preference forbids it.
+// final size beforehand, unless a debug preference forbids it. Of a batched level each batch is merged by itself, if
+// it has changed (BodyBatches.h), and the pieces become slices of what they were merged into.
 KWTG_API void RunCoalesceAction(BodyDLEngine& engine, std::int32_t level, TGxDisplayList* faces, TGxDisplayList* edges);
 
 // The same, but the items are only collected in coalesced items, which refer to them.

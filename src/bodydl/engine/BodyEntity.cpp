@@ -72,7 +72,7 @@ bool BodyEntity::MakeLine(OlGeLineSeg3d& line) const {
 bool BodyEntity::MakeCircle(OlGeCircArc3d& arc) const {
   const auto* line = dynamic_cast<const TGxDisplayListPolyLine*>(FirstItem());
   if (!line || GetGeomType() != CircularEdge) return false;
-  const auto& points = line->GetPoints();
+  const std::span points = line->GetPoints();
   const auto at = [&](std::size_t i) { return OlGePoint3d(points[i]); };
   const std::size_t count = points.size();
   const bool isClosed = count && at(0) == at(count - 1);
@@ -93,13 +93,13 @@ bool BodyEntity::GetCircleCenter(OlGePoint3d& center) const {
 bool BodyEntity::GetSphereCenter(OlGePoint3d& center) const {
   const auto* mesh = dynamic_cast<const TGxDisplayListMesh*>(FirstItem());
   if (!mesh || GetGeomType() != SphericalFace || mesh->GetNormals().empty()) return false;
-  const std::vector<GRxVector3f>& normals = mesh->GetNormals();
+  const std::span normals = mesh->GetNormals();
   const OlGeVector3d first(normals.front());
   const auto other = std::ranges::min_element(
       normals, {}, [&](const GRxVector3f& normal) { return first.dotProduct(OlGeVector3d(normal)); });
   const OlGeVector3d turn = first - OlGeVector3d(*other);
   if (turn.isZeroLength()) return false;
-  const auto& points = mesh->GetPoints();
+  const std::span points = mesh->GetPoints();
   const OlGePoint3d here(points.front()), there(points[static_cast<std::size_t>(other - normals.begin())]);
   center = here - first * ((here - there).dotProduct(turn) / turn.dotProduct(turn));
   return true;

@@ -74,10 +74,11 @@ class KWTG_API BodyEntity : public TGxDisplayListLOD, public TGxBodyDLEntityEnum
 
   std::int32_t GetUserData() const { return m_userData; }  // the caller's, -1 without
   void SetUserData(std::int32_t data) { m_userData = data; }
-  const WString& GetRenderStyleName() const { return m_styleName; }
-  void SetRenderStyleName(const WString& name) { m_styleName = name; }
+  const WString& GetRenderStyleName() const { return *m_styleName; }
+  void SetRenderStyleName(const WString& name) { m_styleName.Set(name); }
 
   std::uint32_t GetBodyId() const;  // among the bodies of one display list; 0 when the model proxy does not say
+  std::uint32_t GetBatch() const { return m_batch; }  // in the builder that owns it (BodyBatches)
 
   // The item at a level; null when it is not filled or no such level.
   TGxDisplayListItem* ItemAt(std::int32_t level) const { return GetItem(level).GetTarget(); }
@@ -103,7 +104,12 @@ class KWTG_API BodyEntity : public TGxDisplayListLOD, public TGxBodyDLEntityEnum
   TGxDisplayListItem* FirstItem() const;
 
   std::int32_t m_userData = -1;
-  WString m_styleName;
+
+ private:
+  friend class BodyBatches;
+
+  std::uint32_t m_batch = 0;
+  Seldom<WString> m_styleName;
 };
 
 // The entity that an item of a level belongs to, or null.

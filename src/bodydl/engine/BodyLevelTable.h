@@ -35,6 +35,7 @@ struct BodyLevel {
   bool isComplete = false;          // every entity has its item
   bool isMustBeSaved = false;       // stored with the document
   bool isCoalesced = false;         // the merged lists are current
+  bool isBatched = false;           // they were merged batch by batch, and the items are slices of them
   bool isSimplified = false;        // the merged faces are a coarse wrap of the body
   bool isBogus = false;             // a face could not be tessellated, or there was no memory for subdividing
   bool isEnhanced = false;          // the items carry what subdividing needs
@@ -75,6 +76,7 @@ class KWTG_API BodyLevelTable {
   bool IsValid(std::int32_t level) const { return Is(level, &BodyLevel::isValid); }
   bool IsComplete(std::int32_t level) const { return Is(level, &BodyLevel::isComplete); }
   bool IsCoalesced(std::int32_t level) const { return Is(level, &BodyLevel::isCoalesced); }
+  bool IsBatched(std::int32_t level) const { return Is(level, &BodyLevel::isBatched); }
   bool IsEnhanced(std::int32_t level) const { return Is(level, &BodyLevel::isEnhanced); }
   bool IsMustBeSaved(std::int32_t level) const { return Is(level, &BodyLevel::isMustBeSaved); }
   std::int32_t GetSourceLOD(std::int32_t level) const { return At(level) ? At(level)->source : -2; }
@@ -127,6 +129,7 @@ class KWTG_API BodyLevelTable {
   void ClearValid(std::int32_t level) { Set(level, &BodyLevel::isValid, false); }
   void SetComplete(std::int32_t level, bool is) { Set(level, &BodyLevel::isComplete, is); }
   void SetCoalesced(std::int32_t level, bool is) { Set(level, &BodyLevel::isCoalesced, is); }
+  void SetBatched(std::int32_t level, bool is) { Set(level, &BodyLevel::isBatched, is); }
   void SetSimplified(std::int32_t level, bool is) { Set(level, &BodyLevel::isSimplified, is); }
   void SetBogus(std::int32_t level, bool is) { Set(level, &BodyLevel::isBogus, is); }
   void SetIncFacetCount(std::int32_t level, std::uint32_t count) { Set(level, &BodyLevel::incFacetCount, count); }

@@ -36,17 +36,17 @@ void Subdivide(const TGxDisplayListMesh& source, std::int32_t n, bool isCurved, 
   const auto* asEnhanced = dynamic_cast<const TGxDisplayListEnhancedMesh*>(&source);
   if (asEnhanced && !isCurved && SubdivideFlatFace(*asEnhanced, n, finer)) return;
   const TGxDisplayListEnhancedMesh& enhanced = asEnhanced ? *asEnhanced : c_plain;
-  const std::vector<GRxTexCoord2>* places = source.GetTextureCoordinates();
+  const auto places = source.GetTextureCoordinates();
 
   std::vector<std::uint32_t> connectivity;
   std::vector<GRxPoint3f> points;
   std::vector<GRxVector3f> normals;
   std::vector<GRxTexCoord2> newPlaces;
   GRxEnhancedMeshUtils::SubdivideAllTriangles(
-      n, false, isCurved, source.GetConnectivity(), source.GetPoints(), source.GetNormals(),
+      n, false, isCurved, source.GetConnectivity().ToVector(), source.GetPoints(), source.GetNormals(),
       UnpackAll(enhanced.GetEdgeNormals(), TGxDisplayListEnhancedMesh::UnpackNormal), enhanced.GetEdgeFlags(),
       UnpackAll(enhanced.GetInternalCurvatures(), TGxDisplayListEnhancedMesh::UnpackUV),
-      places ? std::span(*places) : std::span<const GRxTexCoord2>(), connectivity, points, normals, newPlaces);
+      places.value_or(std::span<const GRxTexCoord2>()), connectivity, points, normals, newPlaces);
   finer.SetConnectivity(connectivity);
   finer.SetPoints(points);
   finer.SetNormals(normals);

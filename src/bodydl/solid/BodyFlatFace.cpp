@@ -76,8 +76,8 @@ class FlatFace {
   }
 
   // All over the face the places of textures run as they do in its largest triangle.
-  std::vector<GRxTexCoord2> TexturePlaces(const std::vector<GRxTexCoord2>& sourcePlaces) const {
-    const auto& corners = m_source.GetConnectivity();
+  std::vector<GRxTexCoord2> TexturePlaces(std::span<const GRxTexCoord2> sourcePlaces) const {
+    const TGxConnectivity corners = m_source.GetConnectivity();
     double doubleArea = 0;
     OlGePoint2d at;
     OlGeVector2d ab, ac;
@@ -129,7 +129,7 @@ class FlatFace {
 
   // The sides of triangles that lie on the border, by the points where they begin.
   bool FindSides() {
-    const auto& corners = m_source.GetConnectivity();
+    const TGxConnectivity corners = m_source.GetConnectivity();
     const auto& flags = m_source.GetEdgeFlags();
     const auto& bends = m_source.GetEdgeNormals();
     if (flags.size() * 32 < corners.size()) return false;
@@ -147,7 +147,7 @@ class FlatFace {
   }
 
   bool FollowLoops(std::int32_t n, std::vector<std::vector<GRxPoint3f>>& loops) {
-    const auto& ends = m_source.GetPoints();
+    const auto ends = m_source.GetPoints();
     for (std::size_t start = 0; start < m_sides.size(); ++start) {
       if (m_sides[start].to < 0) continue;
       std::vector<GRxPoint3f>& loop = loops.emplace_back();
@@ -177,6 +177,6 @@ bool SubdivideFlatFace(const TGxDisplayListEnhancedMesh& source, std::int32_t n,
   finer.SetPoints(face.points);
   finer.SetNormals(std::vector(face.points.size(), source.GetNormals().front()));
   finer.SetConnectivity(std::vector<std::uint32_t>(face.triangles.begin(), face.triangles.end()));
-  if (const auto* places = source.GetTextureCoordinates()) finer.SetTextureCoordinates(face.TexturePlaces(*places));
+  if (const auto places = source.GetTextureCoordinates()) finer.SetTextureCoordinates(face.TexturePlaces(*places));
   return true;
 }

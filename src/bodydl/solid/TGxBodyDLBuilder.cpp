@@ -241,9 +241,9 @@ bool TGxBodyDLBuilder::Populate(const TGxGraphicsContext* view, std::int32_t lev
   if (isOutOfTime) ScrubLevel(level);
   // Entities that were filled alone may not be merged yet.
   if (!added && m_lods.IsCoalesced(level) && !CheckCompleteness(level)) return false;
+  CheckCompleteness(level);
   BuildCoalescedDLs(level);
   m_lods.FacetsAdded(level);
-  CheckCompleteness(level);
   return true;
 }
 
@@ -260,14 +260,14 @@ void TGxBodyDLBuilder::PopulateLevelOfDetail(TGxBodyDLEntity* entity, std::int32
   AddItems(entity, level, IsCribbedLevel(level), isOutOfTime);
   if (isOutOfTime) entity->RemoveAt(level, true);
   if (!isIncremental || !entity->ItemAt(level)) return;
-  if (!skipCoalesce) BuildCoalescedDLs(level);
   CheckCompleteness(level);
+  if (!skipCoalesce) BuildCoalescedDLs(level);
   m_lods.FacetsAdded(level);
 }
 
 // Otherwise a level is filled as if nobody looked.
 bool TGxBodyDLBuilder::FillsForView(const TGxGraphicsContext& view) const {
-  return TGxDebugPreferences::IncrementalFacetingEnabled() && GetSpatialDB() &&
+  return TGxDebugPreferences::IncrementalFacetingEnabled() && HasSpatialDB() &&
          view.GetDrawTarget()->GetModelingMatrix()(3, 3) == 1;
 }
 
@@ -319,12 +319,12 @@ bool TGxBodyDLBuilder::RunPopulateAction(TGxDisplayListItem* item, std::int32_t 
   const FacetingRun run(*m_faceter, level);
   bool added = false;
   std::vector<PartitionFaces> groups;
-  ForEachEntity<TGxBodyDLEntity>(item, [&](TGxBodyDLEntity& entity) {
+  ForEachToFill<TGxBodyDLEntity>(item, level, [&](TGxBodyDLEntity& entity) {
     if (entity.IsFace() && !entity.ItemAt(level)) Add(groups, entity.GetEntity().GetEntity());
   });
   for (const PartitionFaces& group : groups) added |= m_faceter->FacetFaces(group.faces);
 
-  ForEachEntity<TGxBodyDLEntity>(item, [&](TGxBodyDLEntity& entity) {
+  ForEachToFill<TGxBodyDLEntity>(item, level, [&](TGxBodyDLEntity& entity) {
     if (entity.IsFace() || entity.ItemAt(level)) return;
     const MIxENTITY live = entity.GetEntity().GetEntity();
     added |= entity.IsEdge() ? m_faceter->FacetEdge(live, entity.IsFaceted())

@@ -5,7 +5,6 @@
 #include "bodydl/solid/TGxBodyDLFaceter.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/modeler/mix.h"
-#include "host/scene/lists/TGxIndexKey.h"
 #include "host/scene/view/TGxDebugPreferences.h"
 #include "host/scene/view/TGxToleranceList.h"
 
@@ -92,7 +91,6 @@ void TGxBodyDLBuilder::ClearAll() {
 
   InvalidateCoalesced();
   InitializeDL();
-  if (GetSpatialDB()) GetSpatialDB()->Clear();
   if (m_entityMap) m_entityMap->DeleteAll();
   for (std::int32_t i = 0; i < m_lods.GetNumLevels(); ++i) DeleteLevel(i);
   SetTolerancesToBeSaved(saved);
@@ -104,9 +102,7 @@ void TGxBodyDLBuilder::InvalidateVertex(const MIxVERTEX& vertex) { InvalidateEnt
 
 void TGxBodyDLBuilder::InvalidateEntity(const MIxDualCurrency& identity) {
   TGxBodyDLEntity* entity = GetEntityItem(identity);
-  if (!entity || !Owns(*entity)) return;
-  EntitiesChanged();
-  entity->RemoveAll(true);
+  if (entity && Owns(*entity)) InvalidateItemsOf(*entity);
 }
 
 // --- Questions -------------------------------------------------------------------------------------------------------
@@ -175,11 +171,9 @@ void TGxBodyDLBuilder::AddAsRemoteFacesEdges(std::uint32_t bodyId, std::span<con
 
   const auto show = [&](TGxDisplayList* entities, TGxDisplayList* source, TGxDisplayList* shown) {
     if (!shown || !source) return;
-    shown->AddRemoteItem(entities);
+    target.AddRemote(*entities, *shown);
     shown->SetAttributes(source->GetAttributes());
     ForEachEntity<TGxBodyDLEntity>(entities, [&](TGxBodyDLEntity& entity) {
-      CRTree* index = target.GetSpatialDB();
-      if (index) index->Insert(entity.BoundingBox(), TGxIndexKey(&entity));
       if (target.m_entityMap) target.m_entityMap->Add(entity.GetEntity(), &entity);
     });
   };
@@ -272,18 +266,14 @@ bool TGxBodyDLBuilder::EntityTypesAreOK() {
 bool TGxBodyDLBuilder::BuildEntityMap() {
   if (!m_entityMap) return false;
   m_entityMap->DeleteAll();
-  if (GetSpatialDB()) m_entityMap->Reserve(GetSpatialDB()->ItemCount());
+  std::int32_t count = 0;
+  for (const TGxDisplayList* list : {GetFaceList(), GetEdgeList(), GetVertexList()}) count += list ? list->Size() : 0;
+  m_entityMap->Reserve(count);
   Rebind([](TGxBodyDLEntity&) { return true; });
   return true;
 }
 
 bool TGxBodyDLBuilder::BuildSpatialDB() {
-  CRTree* index = GetSpatialDB();
-  if (!index) return false;
-  std::vector<CRTree::Item> items;
-  ForEachEntity(GetDisplayList(), [&](BodyEntity& entity) {
-    items.push_back({entity.BoundingBox(), TGxIndexKey(&entity)});
-  });
-  index->Fill(items);
-  return true;
+  if (HasSpatialDB()) FillSpatialDB();
+  return HasSpatialDB();
 }

@@ -1,6 +1,7 @@
 #include "bodydl/engine/BodyDLWalk.h"
 #include "bodydl/solid/TGxBodyDLBuilder.h"
 #include "bodydl/solid/TGxBodyDLEntity.h"
+#include "bodydl/solid/TGxBodyDLEntityMap.h"
 #include "framework/core/Registry.h"
 #include "host/framework/FBxStylesManager.h"
 #include "host/framework/IFxDocument.h"
@@ -58,9 +59,9 @@ void TGxBodyDLBuilder::AfterRestore() {
   for (TGxDisplayList* list : {GetDisplayList(), GetFaceList(), GetEdgeList(), GetVertexList()}) CheckKinds(list);
   const std::uint32_t options = TGxDisplayPreferences::GetDisplayPreferences()->GetFacetingOptions();
   EnsureShownLevel();
-  BuildSpatialDB();
+  TakeStock();
   BuildEntityMap();
-  const bool hasIndex = GetSpatialDB() && GetSpatialDB()->ItemCount();
+  const bool hasIndex = HasSpatialDB() && m_entityMap && m_entityMap->Size();
   CheckAllLevels();
   if ((!hasIndex && options & TGxDisplayPreferences::MendsMissingIndex) ||
       (!m_lods.HasValidCompleteLevel() && options & TGxDisplayPreferences::MendsIncompleteLevels))
@@ -86,7 +87,7 @@ UTxResult TGxBodyDLBuilder::Clone(TGxBodyDLBuilder* target, RSeCloneCommander*) 
   target->m_refacetAtWill = m_refacetAtWill;
   target->SetFixIncompleteLODs(GetFixIncompleteLODs());
   target->m_lods.ClearAllCoalesced();
-  target->BuildSpatialDB();
+  target->TakeStock();
   target->BuildEntityMap();
   return {};
 }

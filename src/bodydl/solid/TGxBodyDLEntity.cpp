@@ -57,12 +57,14 @@ std::int32_t TGxBodyDLEntity::GetPassiveId() const {
 void TGxBodyDLEntity::Save(RSeStream& stream) {
   stream.Write(GetPassiveId());
   stream.Write(m_userData);
-  stream.Write(m_styleName);
+  stream.Write(GetRenderStyleName());
 }
 
 void TGxBodyDLEntity::Load(RSeStream& stream) {
   LoadMigrate(stream);
-  stream.Read(m_styleName);
+  WString styleName;
+  stream.Read(styleName);
+  SetRenderStyleName(styleName);
 }
 
 void TGxBodyDLEntity::LoadMigrate(RSeStream& stream) {
@@ -81,7 +83,7 @@ UTxResult TGxBodyDLEntity::PostRestoreMigrate(RSeMetaContext& context) {
 UTxResult TGxBodyDLEntity::Clone(TGxBodyDLEntity* target, RSeCloneCommander*) {
   target->m_identity = m_identity;
   target->m_userData = m_userData;
-  target->m_styleName = m_styleName;
+  target->SetRenderStyleName(GetRenderStyleName());
   return {};
 }
 
@@ -96,7 +98,7 @@ void TGxBodyDLEntity::Dump_Attributes(RSeDumpAttrs& attrs) {
   BodyEntity::Dump_Attributes(attrs);
   attrs.AddAttr(u"%FN4GeomType", NameOf(GetGeomType()));
   attrs.AddAttr(u"UserData", static_cast<std::uint32_t>(m_userData), true);
-  attrs.AddAttr(u"StyleName", m_styleName);
+  attrs.AddAttr(u"StyleName", GetRenderStyleName());
   attrs.AddAttr(u"NeedsTexture", NeedsTexture());
 }
 

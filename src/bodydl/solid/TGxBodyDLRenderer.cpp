@@ -94,8 +94,8 @@ void DrawEntities(TGxBodyDLBuilder& builder, std::span<const WantedEntity> wante
   const bool areSeveral = wanted.size() > 1;
   for (const WantedEntity& each : wanted) builder.PopulateLevelOfDetail(each.filledWith, level, areSeveral);
   if (areSeveral && builder.GetIncFacetCount(level) != facetCount) {
-    builder.BuildCoalescedDLs(level);
     builder.CheckCompleteness(level);
+    builder.BuildCoalescedDLs(level);
   }
 
   const bool savedWillDo = graphics->TestFlagAll(TGxGraphicsContext::FinestSavedLevelWillDo);

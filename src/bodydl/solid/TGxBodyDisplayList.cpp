@@ -163,10 +163,8 @@ void TGxBodyDisplayList::AddToXML(TGxXMLContext* xml) const {
 
 bool TGxBodyDisplayList::IsConsistent() const {
   bool isSound = m_builder.IsConsistent() && m_entityMap.IsConsistent();
-  std::int32_t entities = 0;
   ForEachEntity<TGxBodyDLEntity>(m_top.get(), [&](TGxBodyDLEntity& entity) {
-    ++entities;
     isSound = isSound && m_entityMap.Find(entity.GetEntity());  // one of the entities with that identity
   });
-  return isSound && m_spatialDB.ItemCount() == entities;
+  return isSound;
 }

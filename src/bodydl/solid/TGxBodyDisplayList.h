@@ -23,7 +23,7 @@ class KWTG_API TGxBodyDisplayList : public RSeVMeta, public BodyDLOperations<TGx
   ~TGxBodyDisplayList() override;
 
   TGxBodyDLBuilder* GetBuilder() { return &m_builder; }
-  BBox GetBoundingBox() const { return m_spatialDB.Box(); }
+  BBox GetBoundingBox() const { return m_builder.GetIndexedBox(); }
 
   // --- Content: as in the builder -----------------------------------------------------------------------------------
   // The first body is only noted; another one empties the list.

@@ -70,16 +70,13 @@ void TGxTSBodyDLBuilder::DeleteEntity(const TSxENTITY& live) {
 void TGxTSBodyDLBuilder::ClearAll() {
   InvalidateCoalesced();
   InitializeDL();
-  if (GetSpatialDB()) GetSpatialDB()->Clear();
   if (m_entityMap) m_entityMap->DeleteAll();
 }
 
 void TGxTSBodyDLBuilder::InvalidateEntity(const TSxENTITY& live) {
   std::vector<TGxTSBodyDLEntity*> entities;
   if (!m_entityMap || !m_entityMap->Find(live, entities)) return;
-  EntitiesChanged();
-  for (TGxTSBodyDLEntity* entity : entities)
-    if (Owns(*entity)) entity->RemoveAll(true);
+  for (TGxTSBodyDLEntity* entity : entities) InvalidateItemsOf(*entity);
 }
 
 TGxTSBodyDLEntity* TGxTSBodyDLBuilder::GetEntityItem(const TSxENTITY& entity) const {
@@ -139,7 +136,7 @@ bool TGxTSBodyDLBuilder::RunPopulateAction(TGxDisplayListItem* item, std::int32_
   if (!m_faceter) return false;
   const FacetingRun run(*m_faceter, level);
   bool added = false;
-  ForEachEntity<TGxTSBodyDLEntity>(item, [&](TGxTSBodyDLEntity& entity) {
+  ForEachToFill<TGxTSBodyDLEntity>(item, level, [&](TGxTSBodyDLEntity& entity) {
     if (entity.ItemAt(level)) return;
     const TSxENTITY live = entity.GetEntity();
     added |= entity.IsFace()   ? m_faceter->FacetFace(live, entity.NeedsTexture())

@@ -90,5 +90,5 @@ bool TGxTSBodyDisplayList::IsConsistent() const {
     m_entityMap.Find(entity.GetEntity(), items);
     isSound = isSound && std::count(items.begin(), items.end(), &entity) == 1;
   });
-  return isSound && m_entityMap.Size() == count && m_spatialDB.ItemCount() == count;
+  return isSound && m_entityMap.Size() == count;
 }

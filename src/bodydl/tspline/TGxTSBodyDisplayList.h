@@ -20,7 +20,7 @@ class KWTG_API TGxTSBodyDisplayList : public RSeVMeta, public BodyDLOperations<T
   ~TGxTSBodyDisplayList() override;
 
   TGxTSBodyDLBuilder* GetBuilder() { return &m_builder; }
-  BBox GetBoundingBox() const { return m_spatialDB.Box(); }
+  BBox GetBoundingBox() const { return m_builder.GetIndexedBox(); }
 
   // --- Content: as in the builder -----------------------------------------------------------------------------------
   // The first body is only noted; another one empties the list.

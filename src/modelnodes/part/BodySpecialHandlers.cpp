@@ -19,7 +19,7 @@ namespace {
 
 // The angle of the line that the points lie along best. Faces of one bead agree on its direction, also where it runs
 // almost straight up: there the answer stays on the side of -90 degrees.
-double AxisAngle(const TexCoords& points) {
+double AxisAngle(std::span<const GRxTexCoord2> points) {
   double u = 0, v = 0;
   for (const GRxTexCoord2& point : points) u += point.u, v += point.v;
   u /= static_cast<double>(points.size()), v /= static_cast<double>(points.size());
@@ -34,8 +34,8 @@ double AxisAngle(const TexCoords& points) {
 }
 
 // v runs along the bead and u from 0 to 1 across it.
-TexCoords AlongBead(const TexCoords& points) {
-  if (points.empty()) return points;
+TexCoords AlongBead(std::span<const GRxTexCoord2> points) {
+  if (points.empty()) return {};
   const double angle = AxisAngle(points), x = std::cos(angle), y = std::sin(angle);
   struct Place {
     double across, along;
@@ -67,7 +67,7 @@ WeldBeadSpecialHandler* WeldBeadSpecialHandler::Get() {
 bool WeldBeadSpecialHandler::ProcessFaceMesh(TGxBodyDLEntity&, TGxDisplayListItem* item) {
   auto* mesh = dynamic_cast<TGxDisplayListMesh*>(item);
   if (!mesh) return true;
-  if (const TexCoords* points = mesh->GetTextureCoordinates()) mesh->SetTextureCoordinates(AlongBead(*points));
+  if (const auto points = mesh->GetTextureCoordinates()) mesh->SetTextureCoordinates(AlongBead(*points));
   // These follow the coordinates as they were.
   if (auto* enhanced = dynamic_cast<TGxDisplayListEnhancedMesh*>(mesh)) enhanced->SetInternalCurvatures({});
   return true;
@@ -87,7 +87,7 @@ std::unique_ptr<MIxFlatMap> MakeFlatMap(const MIxFACE& face, const TGxDecalMappi
 }
 
 // The picture follows the surface, whose own coordinates lead to it.
-TexCoords LaidOn(const TGxDisplayListMesh& mesh, const TexCoords& places, MIxFlatMap& map) {
+TexCoords LaidOn(const TGxDisplayListMesh& mesh, std::span<const GRxTexCoord2> places, MIxFlatMap& map) {
   float scaleU = 1, scaleV = 1;
   mesh.GetTextureCoordinateScales(scaleU, scaleV);
   if (scaleU == 0) scaleU = 1;
@@ -106,7 +106,7 @@ TexCoords LaidOn(const TGxDisplayListMesh& mesh, const TexCoords& places, MIxFla
 TexCoords Projected(const TGxDisplayListMesh& mesh, const OlGeMatrix3d& placement) {
   constexpr GRxTexCoord2 c_outside{1e6f, 1e6f};
   const OlGeMatrix3d toPicture = placement.inverse();
-  const std::vector<GRxVector3f>& normals = mesh.GetNormals();
+  const std::span normals = mesh.GetNormals();
   TexCoords result;
   result.reserve(mesh.GetPoints().size());
   for (std::size_t i = 0; i < mesh.GetPoints().size(); ++i) {
@@ -134,7 +134,7 @@ bool DecalSpecialHandler::ProcessFaceMesh(TGxBodyDLEntity& entity, TGxDisplayLis
     if (!decal || decal->GetTexCoordSet() < 1) continue;
     const TGxDecalMappingData& mapping = decal->GetMappingData();
     const std::unique_ptr<MIxFlatMap> map = MakeFlatMap(MIxFACE(entity.GetEntity().GetEntity()), mapping);
-    const TexCoords* places = mesh->GetTextureCoordinates();
+    const auto places = mesh->GetTextureCoordinates();
     mesh->SetTextureCoordinates(map && places ? LaidOn(*mesh, *places, *map) : Projected(*mesh, mapping.placement),
                                 decal->GetTexCoordSet());
   }

@@ -5,10 +5,12 @@
 #include "host/scene/lists/TGxDisplayListBuilder.h"
 #include "host/scene/lists/TGxDisplayListIndexedMesh.h"
 #include "host/scene/lists/TGxDisplayListMesh.h"
+#include "host/scene/lists/TGxDisplayListPolyLine.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 
 namespace {
@@ -31,7 +33,7 @@ TEST(DisplayListMesh, MergesPiecesInStep) {
   merged.CoalesceMesh(Piece(true), false);
   merged.CoalesceMesh(merged, false);
   EXPECT_EQ(merged.GetTriangleCount(), 4);
-  EXPECT_EQ(merged.GetConnectivity(), (std::vector<std::uint32_t>{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11}));
+  EXPECT_EQ(merged.GetConnectivity().ToVector(), (std::vector<std::uint32_t>{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11}));
   ASSERT_EQ(merged.GetNormals().size(), 12u);  // one a point, though the first piece had none
   EXPECT_EQ(merged.GetNormals()[2], GRxVector3f());
   EXPECT_EQ(merged.GetNormals()[3], GRxVector3f(0, 0, 1));
@@ -39,15 +41,95 @@ TEST(DisplayListMesh, MergesPiecesInStep) {
   EXPECT_EQ(merged.GetTextureCoordinates()->size(), 12u);
 }
 
+// All that a mesh answers, as values.
+auto Contents(const TGxDisplayListMesh& mesh) {
+  const auto copy = [](auto array) { return std::vector(array.begin(), array.end()); };
+  std::vector<std::vector<GRxTexCoord2>> sets;
+  for (std::int32_t set = -mesh.GetTransientSetCount(); set < mesh.GetSetCount(); ++set)
+    sets.push_back(copy(*mesh.GetTextureCoordinates(set)));
+  return std::tuple(copy(mesh.GetPoints()), copy(mesh.GetNormals()), copy(mesh.GetColors()),
+                    copy(mesh.GetConnectivity()), copy(mesh.GetPrimLens()), sets);
+}
+
+TEST(DisplayListMesh, APieceThatSharesTheMergedArraysReadsAsBefore) {
+  using Mesh = TGxDisplayListMesh;
+  static const std::vector<GRxTexCoord2> places{{5, 5}, {6, 5}, {5, 6}};
+  const struct {
+    const char* what;
+    void (*change)(Mesh& first, Mesh& second);
+    bool firstShares, secondShares;
+  } cases[] = {
+      {"alike", [](Mesh&, Mesh&) {}, true, true},
+      {"both with a transient set",
+       [](Mesh& a, Mesh& b) { a.SetTextureCoordinates(places, -2), b.SetTextureCoordinates(places, -2); }, true, true},
+      {"one without normals", [](Mesh&, Mesh& b) { b.SetNormals(std::span<const GRxVector3f>()); }, true, false},
+      {"one with a normal too many",
+       [](Mesh& a, Mesh&) {
+         a.AddNormal({1, 0, 0});
+       },
+       false, true},
+      {"one with colours",
+       [](Mesh&, Mesh& b) {
+         b.SetColors(std::vector<GRxColor>(3, {1, 0, 0, 1}));
+       },
+       false, true},
+      {"one with a further set", [](Mesh&, Mesh& b) { b.SetTextureCoordinates(places, 1); }, true, false},
+      {"one with lengths", [](Mesh& a, Mesh&) { a.AddPrimLen(3); }, false, true},
+      {"a corner that leads nowhere", [](Mesh&, Mesh& b) { b.ReplaceConnectivity(1, ~0u); }, true, true},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    Mesh first = Piece(true), second = Piece(true), merged;
+    second.SetPoints(std::vector<GRxPoint3f>{{4, 0, 0}, {5, 0, 0}, {4, 1, 0}});
+    c.change(first, second);
+    Mesh twin = second;
+    const auto before = std::pair(Contents(first), Contents(second));
+    merged.CoalesceMesh(first, true);
+    merged.CoalesceMesh(second, false);
+    merged.ShareArraysWith(std::vector{&first, &second});
+    EXPECT_EQ(first.GetPoints().data() == &merged.GetPoints()[0], c.firstShares);
+    EXPECT_EQ(second.GetPoints().data() == &merged.GetPoints()[3], c.secondShares);
+    EXPECT_EQ(std::pair(Contents(first), Contents(second)), before);
+    EXPECT_EQ(second.BoundingBox().min, OlGePoint3d(4, 0, 0));
+
+    // Neither sees what happens to the other.
+    const auto whole = Contents(merged);
+    second.AddPoint({7, 7, 7}), twin.AddPoint({7, 7, 7});
+    EXPECT_EQ(Contents(second), Contents(twin));
+    EXPECT_EQ(Contents(merged), whole);
+    merged.SetPoints(std::span<const GRxPoint3f>());
+    EXPECT_EQ(Contents(first), before.first);
+  }
+}
+
+TEST(DisplayListPolyLine, ALineThatSharesTheMergedPointsChangesAlone) {
+  TGxDisplayListPolyLine first, second;
+  TGxDisplayListPolyLineSet merged;
+  for (TGxDisplayListPolyLine* line : {&first, &second}) {
+    for (const GRxPoint3f& corner : c_corners) line->AddPoint(corner);
+    merged.AddPolyline(line->GetPoints());
+  }
+  merged.SharePointsWith(std::vector{&first, &second});
+  EXPECT_EQ(second.GetPoints().data(), &merged.GetPoints()[3]);
+
+  first.AddPoint({7, 7, 7});
+  const TGxDisplayListPolyLine copy = first;
+  first.AddPoint({8, 8, 8});
+  EXPECT_EQ(copy.GetPoints().back(), GRxPoint3f(7, 7, 7));
+  EXPECT_EQ(first.GetPoints()[1], c_corners[1]);
+  merged.Clear();
+  EXPECT_TRUE(std::ranges::equal(second.GetPoints(), c_corners));
+}
+
 TEST(DisplayListMesh, HasSetsOfTextureCoordinatesByNumber) {
   TGxDisplayListMesh mesh = Piece(true);
-  EXPECT_EQ(mesh.GetTextureCoordinates(1), nullptr);
-  EXPECT_EQ(mesh.GetTextureCoordinates(-1), nullptr);
+  EXPECT_FALSE(mesh.GetTextureCoordinates(1));
+  EXPECT_FALSE(mesh.GetTextureCoordinates(-1));
   mesh.SetTextureCoordinateSet(-2, std::vector<GRxTexCoord2>(3));
   EXPECT_EQ(mesh.GetTransientSetCount(), 2);
   EXPECT_EQ(mesh.GetTextureCoordinates(-2)->size(), 3u);
   mesh.SetTransientSetCount(0);
-  EXPECT_EQ(mesh.GetTextureCoordinates(-2), nullptr);
+  EXPECT_FALSE(mesh.GetTextureCoordinates(-2));
   EXPECT_EQ(mesh.GetSetCount(), 1);
 }
 

@@ -188,10 +188,10 @@ class DisplayListDocumentTest : public DisplayListTest {
     EXPECT_EQ(label->GetLabel(), u"XY");
 
     EXPECT_EQ(mesh->GetPoints().size(), 3u);
-    EXPECT_EQ(mesh->GetConnectivity(), (std::vector<std::uint32_t>{0, 1, 2}));
-    EXPECT_EQ(mesh->GetColors().at(2), GRxColor(0, 0, 1, 1));
+    EXPECT_EQ(mesh->GetConnectivity().ToVector(), (std::vector<std::uint32_t>{0, 1, 2}));
+    EXPECT_EQ(mesh->GetColors()[2], GRxColor(0, 0, 1, 1));
     ASSERT_TRUE(mesh->GetTextureCoordinates(1));
-    EXPECT_EQ(mesh->GetTextureCoordinates(1)->at(1), (GRxTexCoord2{1, 0}));
+    EXPECT_EQ(mesh->GetTextureCoordinates(1).value()[1], (GRxTexCoord2{1, 0}));
     ASSERT_TRUE(mesh->GetModelProxy());
     EXPECT_EQ(mesh->GetModelProxy()->GetDisplayListItem().GetTarget(), mesh);
     auto* edge = dynamic_cast<TGxDisplayListPolyLine*>(body.GetItem(4).GetTarget());
@@ -260,7 +260,7 @@ TEST_F(DisplayListDocumentTest, RefusesListsThatContainEachOther) {
 TEST_F(DisplayListDocumentTest, DamagedDocumentsDoNoHarm) {
   auto* indexed = RSe::New<TGxDisplayListIndexedMesh>(segment);
   indexed->SetCoordinateSet(RSe::New<TGxCoordinateSet>(segment, mesh->GetPoints()));
-  indexed->SetCoordinateIndexSet(RSe::New<TGxCoordinateIndexSet>(segment, mesh->GetConnectivity()));
+  indexed->SetCoordinateIndexSet(RSe::New<TGxCoordinateIndexSet>(segment, mesh->GetConnectivity().ToVector()));
   faces->Add(indexed);
   auto* edges = RSe::New<TGxDisplayListPolyLineSet>(segment);
   edges->AddPolyline(mesh->GetPoints());
