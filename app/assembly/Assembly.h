@@ -12,6 +12,8 @@ class Document;
 using InstanceIds = std::vector<std::uint32_t>;
 InstanceIds IdsAlong(const TGxScenePath& path);  // as of a pick
 
+OlGeMatrix3d ShownPlaceOf(const InstanceModel& instance);  // in its assembly; while it is dragged, not the model's
+
 // What the user does to an assembly: changes its model, and makes the nodes that show it. Owns nothing. Places are in
 // the frame of the assembly that has the instance. What cannot be done answers 0, false or null, and changes nothing.
 class Assembly {
@@ -72,6 +74,7 @@ class Assembly {
    private:
     RSeRef<AMxAssmNode> m_root;
     TGxScenePath m_path;
+    RSeRef<RDxNode> m_own;  // the instance, if it is the assembly's own: its glyphs are told
     SmartPtr<AMxPositionOverrideAttribute> m_position;
   };
 

@@ -3,9 +3,11 @@
 
 #include "app/assembly/Assembly.h"
 #include "app/assembly/OccurrenceLooks.h"
+#include "app/model/Announce.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "host/framework/FWxSceneDoc.h"
+#include "host/scene/nodes/TGxSceneTagMap.h"
 #include "modelnodes/assembly/AMxNodeOverrideAttribute.h"
 #include "modelnodes/assembly/AMxPositionOverrideAttribute.h"
 #include "modelnodes/part/PMxBodyNode.h"
@@ -186,10 +188,13 @@ bool Assembly::Activate(const InstanceIds& edited) {
 }
 
 Assembly::Drag::Drag(const Assembly& assembly, const InstanceIds& occurrence)
-    : m_root(&assembly.Node()), m_path(assembly.PathOf(occurrence)) {}
+    : m_root(&assembly.Node()),
+      m_path(assembly.PathOf(occurrence)),
+      m_own(occurrence.size() == 1 ? assembly.Model().Find(occurrence[0]) : nullptr) {}
 
 Assembly::Drag::~Drag() {
   if (m_root.HasTarget()) m_root->DetachAttribute(m_position);
+  if (m_own.HasTarget()) AnnounceChange(m_own);
 }
 
 void Assembly::Drag::MoveTo(const OlGeMatrix3d& place) {
@@ -197,4 +202,16 @@ void Assembly::Drag::MoveTo(const OlGeMatrix3d& place) {
   m_root->DetachAttribute(m_position);
   m_position = new AMxPositionOverrideAttribute(m_path, place);
   m_root->AttachAttribute(m_position);
+  if (m_own.HasTarget()) AnnounceChange(m_own);
+}
+
+OlGeMatrix3d ShownPlaceOf(const InstanceModel& instance) {
+  const RSeRef<TGxSceneNode> node = TGxSceneTagMap::Get().GetScene(&instance, typeid(AMxComponentInstanceNode));
+  if (!node.HasTarget()) return instance.GetTransform();
+  TGxScenePath path;
+  for (RSeRef<TGxSceneNode> above = node; above.HasTarget(); above = above->GetParent()) path.Push(above);
+  path.Reverse();
+  TGxSceneContext context;
+  for (const RSeRef<TGxSceneNode>& step : path) context.Push(step);
+  return node->Matrix(&context);
 }

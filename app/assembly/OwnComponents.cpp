@@ -2,6 +2,7 @@
 
 #include "app/assembly/Assembly.h"
 #include "app/hooks/GlyphPicks.h"
+#include "app/model/Announce.h"
 #include "app/model/Features.h"
 #include "app/model/Icons.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
@@ -74,6 +75,7 @@ std::uint32_t AddBodies(const Assembly& assembly, std::uint32_t id, const std::v
   for (const MIxBODY& body : bodies)
     node->AddChild(RSe::New<PMxBodyNode>(node, nullptr, instance->AddBody(body), true, kind));
   assembly.Model().Announce({AssemblyChange::Structure});
+  AnnounceChange(&assembly.Model());
   return id;
 }
 

@@ -140,7 +140,7 @@ class ConstraintNodes : public AMxConstraintNode::Extra {
     const ConstraintModel::End* end = ModelOf(node) ? ModelOf(node)->Ends()[0] : nullptr;
     if (!end || !end->instance.HasTarget()) return;
     TGxDisplayList& list = *node->GetDisplayList().GetTarget();
-    list.SetTransform(end->instance->GetTransform() * OlGeMatrix3d::translation(end->grip.point.asVector()));
+    list.SetTransform(ShownPlaceOf(*end->instance.GetTarget()) * OlGeMatrix3d::translation(end->grip.point.asVector()));
 
     auto* onScreen = RSe::New<TGxDisplayList>(node);
     onScreen->PushAttribute(RSe::New<TGxBillboardPrimAttr>(node, OlGePoint3d(), 1));

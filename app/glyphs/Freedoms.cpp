@@ -116,7 +116,7 @@ class FreedomNodes : public AMxDOFNode::Extra {
     if (!placed || instance->IsSuppressed()) return;
 
     const Freedoms freedoms = Freedoms::Of(*instance, assembly.Model());
-    list->SetTransform(instance->GetTransform() * OlGeMatrix3d::translation(CentreOf(*placed, freedoms).asVector()));
+    list->SetTransform(ShownPlaceOf(*instance) * OlGeMatrix3d::translation(CentreOf(*placed, freedoms).asVector()));
     for (const OlGeVector3d& direction : freedoms.slides) GenVector(node, list, direction, true, false);
     for (const OlGeVector3d& direction : freedoms.turns) GenVector(node, list, direction, false, true);
   }

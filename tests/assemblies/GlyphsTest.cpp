@@ -65,6 +65,12 @@ TEST_F(ConstraintsTest, TheyFollowTheirInstanceAndCloseRanks) {
   RSeTxnMgr::Commit();
   EXPECT_EQ(view.Markers(), (Marks{"0 at 48 48", "1 at 67 48", "5 at 83 48", "2 at 102 48"}));
   RSeTxnMgr::Undo();
+  {
+    Assembly::Drag drag(top, {single});
+    drag.MoveTo(At(0, 10));
+    EXPECT_EQ(view.Markers().count("0 at 18 108"), 1u);
+    EXPECT_EQ(ConstraintOf(view.Pick(26, 116)), mate);
+  }
   EXPECT_EQ(view.Markers(), sideBySide);
 
   apart->SetShown(false);
@@ -153,6 +159,12 @@ TEST_F(FreedomsTest, ArrowsAreFiftyPixelsLongFromTheMiddleOfTheirInstance) {
   EXPECT_EQ(tips(), std::pair(175L, 175L));
   EXPECT_TRUE(view.Pick(170, 125).Empty());
   view.SetScale(2);
+  EXPECT_EQ(tips(), std::pair(75L, 75L));
+  {
+    Assembly::Drag drag(top, {loose});
+    drag.MoveTo(At(22, 12));
+    EXPECT_EQ(tips(), std::pair(95L, 75L));
+  }
   EXPECT_EQ(tips(), std::pair(75L, 75L));
   top.Move(loose, At(-35, 12));
   EXPECT_EQ(tips(), std::pair(-19L, 75L)) << "its middle is out of view";
