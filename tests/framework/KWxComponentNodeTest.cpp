@@ -7,6 +7,7 @@
 #include "framework/core/Held.h"
 #include "framework/outlines/PMxBodyOutline.h"
 #include "framework/outlines/PMxPatternOutline.h"
+#include "host/cachedgraphics/UFRxDocument.h"
 #include "host/framework/IFxRemoveZSKDataFromGraphicsSegmentUtil.h"
 #include "host/graphics/targets/GRxRecordingTarget.h"
 #include "host/runtime/RSeMigration.h"
@@ -205,10 +206,16 @@ TEST_F(KWxComponentNodeTest, IsDumpedWithTheNameOfItsFile) {
   KWxComponentNode* node = MakeNode();
   std::list<WString> unsaved, saved;
   node->Dump_Name(unsaved);
-  document.SceneDoc().SetPath(u"/parts/flange.part");
+  static UFRxDocument record;  // outlives the document
+  record.Path(u"/parts/flange.part");
+  record.Describe(document.Database());
   node->Dump_Name(saved);
   unsaved.push_back(u"\"flange.part\"");
   EXPECT_EQ(saved, unsaved);
+
+  RSeDumpAttrs attrs;
+  node->Dump_Attributes(attrs);
+  EXPECT_EQ(std::ranges::count(attrs.Attrs(), std::pair<WString, WString>(u"%FN7FileName", u"flange.part")), 1);
 }
 
 // --- Older versions

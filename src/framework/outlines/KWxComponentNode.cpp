@@ -6,6 +6,7 @@
 #include "framework/core/IsA.h"
 #include "framework/core/Registry.h"
 #include "framework/outlines/PMxFeatureOutline.h"
+#include "host/cachedgraphics/UFRxDocument.h"
 #include "host/framework/FWxSceneDoc.h"
 #include "host/framework/ModelObjects.h"
 #include "host/platform/CStringArray.h"
@@ -190,8 +191,14 @@ void KWxComponentNode::ForgetVisibilityOfAll() {
 
 // --- Dumps
 
+static WString FileNameOf(const UFRxRep& rep) {
+  const WString path = rep.Path();
+  return path.substr(path.find_last_of(u"/\\") + 1);
+}
+
 void KWxComponentNode::Dump_Attributes(RSeDumpAttrs& attrs) {
   DumpLevel(this, attrs);
+  if (const UFRxRep* rep = UFRx::RepOf(this)) attrs.AddAttr(u"%FN7FileName", FileNameOf(*rep));
   attrs.AddAttr(u"Surrogate", m_isSurrogate);
   attrs.AddAttr(u"Observing", IsObserving());
   attrs.AddAttr(u"Destroy", IsDestroy());
@@ -199,10 +206,7 @@ void KWxComponentNode::Dump_Attributes(RSeDumpAttrs& attrs) {
 
 void KWxComponentNode::Dump_Name(std::list<WString>& names) {
   Observing::Dump_Name(names);
-  const FWxSceneDoc* document = SVxDocUtil::DocumentOf(this);
-  if (!document || document->GetPath().empty()) return;
-  const WString& path = document->GetPath();
-  names.push_back(u'"' + path.substr(path.find_last_of(u"/\\") + 1) + u'"');
+  if (const UFRxRep* rep = UFRx::RepOf(this)) names.push_back(u'"' + FileNameOf(*rep) + u'"');
 }
 
 void KWxComponentNode::Dump_Children(ChildrenType kind, const WString& name, std::list<IDumpObj*>& children) {
