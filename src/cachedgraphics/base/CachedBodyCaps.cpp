@@ -22,8 +22,10 @@
 #include "modelnodes/body/PMxBodyNodeUtil.h"
 #include "modelnodes/body/PMxCompiledBodyAttribute.h"
 
+#include <cmath>
 #include <memory>
 #include <optional>
+#include <vector>
 
 namespace {
 
@@ -83,6 +85,7 @@ class CappingPass {
   void CollectCaps();
   void CutRenderItems(CapObject& object, const TGxRetainedSceneNode& retained, const TGxQVRRenderItemData& items);
   std::unique_ptr<QMTxBlendrixBody> MeshOf(const TGxQVRRenderItemData& items, QMTxBlendrixContext* context) const;
+  void DropCrease();
   void SliceList(bool hasCapFaces, bool tellsCapMaterial);
 
   const CachedBody& m_body;
@@ -249,6 +252,23 @@ void CappingPass::CutRenderItems(CapObject& object, const TGxRetainedSceneNode& 
     m_collected.AddState(TGxCapperContext::InnerSidesShow);
   object.Capper().SetCaps(TGxBodyDLCapper::Outlines | (hasFaces ? TGxBodyDLCapper::Faces : 0));
   object.Capper().DrawCaps(m_capper, TGxBodyDLCapper::Source::Deferred(mesh, context), &m_view, object, &m_context);
+  if (!IsMesh() && m_capper.GetPlaneCount() == 2) DropCrease();
+}
+
+// Where two caps meet there is no surface of the body, so a live one has no outline there.
+void CappingPass::DropCrease() {
+  const std::vector<float>& points = m_collected.TSCapperOutlineCoords.Own();
+  const double tolerance = 1e-5 * m_body.box.Diagonal();
+  const auto isOnBoth = [&](std::size_t index) {
+    const OlGePoint3d point(points[3 * index], points[3 * index + 1], points[3 * index + 2]);
+    return std::abs(m_capper.GetPlane(0).signedDistanceTo(point)) < tolerance &&
+           std::abs(m_capper.GetPlane(1).signedDistanceTo(point)) < tolerance;
+  };
+  std::vector<std::uint32_t>& ends = m_collected.TSCapperOutlineConns.Own();
+  std::vector<std::uint32_t> kept;
+  for (std::size_t i = 0; i + 1 < ends.size(); i += 2)
+    if (!isOnBoth(ends[i]) || !isOnBoth(ends[i + 1])) kept.insert(kept.end(), {ends[i], ends[i + 1]});
+  ends = std::move(kept);
 }
 
 std::unique_ptr<QMTxBlendrixBody> CappingPass::MeshOf(const TGxQVRRenderItemData& items,

@@ -36,14 +36,14 @@ FBx::BodyType TypeIn(std::int32_t flags) {
   return static_cast<FBx::BodyType>((flags & Realization::BodyTypeBits) >> 1);
 }
 
-void CompileInputs(TGxCompileContext* context) {
+void CompileInputs(TGxCompileContext* context, bool setsSlicingBit) {
   if (!context) return;
   const auto section = FindAttr<TGxSceneSliceCapAttr>(context);
   context->SetCompiledAttribute(
       new PMxCompiledBodyAttribute(FindAttr<PMxPartDrawAttr>(context).get(), FindAttr<PMxPartRoleAttr>(context).get(),
                                    section.get(), {}, FindAttr<KWxOpacityAttr>(context).get(), nullptr, nullptr,
                                    FindAttr<KWxBodyTransparencyAttr>(context).get(), true, nullptr, nullptr));
-  SetSlicingBit(*context, PMxBodyNodeUtil::IsSliceCappingEnabled(section.get(), true));
+  if (setsSlicingBit) SetSlicingBit(*context, PMxBodyNodeUtil::IsSliceCappingEnabled(section.get(), true));
 }
 
 // Null, and the action Nothing, for a context that has no view to draw in.
@@ -110,7 +110,7 @@ void PMxCachedGraphicsBodyNode::ClearCachedCGSourceMesh() {
 
 void PMxCachedGraphicsBodyNode::Compile(TGxCompileContext* context) {
   CachedLeafNode::Compile(context);
-  CompileInputs(context);
+  CompileInputs(context, true);
 }
 
 bool PMxCachedGraphicsBodyNode::IsVisible(TGxSceneContext* context) {
@@ -158,7 +158,7 @@ void PMxCachedGraphicsBodyNode::RealizeNode(TGxRealizationContext* context) {
 
 void KWxCachedGraphicsMeshBodyNode::Compile(TGxCompileContext* context) {
   CachedLeafNode::Compile(context);
-  CompileInputs(context);
+  CompileInputs(context, !ShownFullGfxNode());  // a live mesh may stay whole, and has said so
 }
 
 TGxCacheLook KWxCachedGraphicsMeshBodyNode::LookIn(TGxRenderContext& context) {
