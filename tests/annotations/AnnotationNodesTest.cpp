@@ -15,6 +15,7 @@
 #include "host/scene/view/TGxXMLContext.h"
 #include "modelnodes/assembly/AMxComponentInstanceNode.h"
 #include "modelnodes/part/ModelAttributes.h"
+#include "tests/support/CachedEditTarget.h"
 #include "tests/support/Settings.h"
 
 #include <optional>
@@ -193,6 +194,10 @@ TEST_F(AnnotationVisibility, WithAnEditTargetNeedsItsViewOrTheRoots) {
   EXPECT_FALSE(Shows({root, group}));
   EXPECT_TRUE(Shows({root, group}, true));
   EXPECT_FALSE(Shows({root, RSe::New<TGxGroupNode>(document.Graphics()), view}));
+  for (const TGxScenePath& live : {edited, TGxScenePath()}) {
+    const CachedEditTarget cached(*root, live);
+    EXPECT_EQ(Shows({root, group, view}), !live.Empty());
+  }
 }
 
 TEST_F(AnnotationVisibility, TheModelAndTheRunModeComeFirst) {

@@ -3,6 +3,7 @@
 #include "host/framework/IFx3daUtils.h"
 #include "host/modeler/mix.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
+#include "tests/support/CachedEditTarget.h"
 #include "tests/support/PartFixture.h"
 
 #include <gtest/gtest.h>
@@ -48,6 +49,8 @@ TEST(ToleranceStatus, ColoursTheFacesOfThePartThatIsEditedInItsAssembly) {
   edited.Push(&shown.part.Node());
   PushAttr<TGxEditTargetAttr>(*shown.document.SceneRoot().GetTarget(), edited);
   for (const auto& [status, count] : {std::pair{0, 1}, {1, 1}, {2, 4}}) EXPECT_EQ(countFaces(status), count) << status;
+  const CachedEditTarget cached(*shown.document.SceneRoot().GetTarget(), edited);
+  EXPECT_EQ(countFaces(0), 1);
   services.Remove(UTxGuidForIFxDocument);
   EXPECT_EQ(countFaces(0), 0);
 }

@@ -12,6 +12,7 @@
 #include "modelnodes/mesh/KWxMeshDLNode.h"
 #include "modelnodes/mesh/TGxMeshDLNode.h"
 #include "tests/otherbodies/MeshFixture.h"
+#include "tests/support/CachedEditTarget.h"
 
 namespace {
 
@@ -372,6 +373,10 @@ TEST(MeshOfClient, InTheEditContextOnly) {
   edited.Push(&part.Node());
   PushAttr<TGxEditTargetAttr>(*assembly.SceneRoot().GetTarget(), edited);
   EXPECT_EQ(RecordedView(assembly).Frame().size(), 2u);
+  for (const TGxScenePath& live : {edited, TGxScenePath()}) {
+    const CachedEditTarget cached(*assembly.SceneRoot().GetTarget(), live);
+    EXPECT_EQ(RecordedView(assembly).Frame().size(), live.Empty() ? 1u : 2u);
+  }
 }
 
 TEST(MeshDLNode, ShowsWhatIsSoundOfItsDataAndLeavesNothingBehind) {
