@@ -7,6 +7,9 @@
 #include "app/custom/OtherBodies.h"
 #include "app/drawing/SheetItems.h"
 #include "app/drawingviews/ModelView.h"
+#include "app/glyphs/CatalogFeature.h"
+#include "app/glyphs/Freedoms.h"
+#include "app/glyphs/Interfaces.h"
 #include "app/imported/Embedding.h"
 #include "app/imported/ImportedItems.h"
 #include "app/mesh/MeshFolder.h"
@@ -201,6 +204,23 @@ void Overridden(Assembly& assembly, Document& document) {
   assembly.ReplaceBody({box}, body.GetNodeId(), mix::make_box(document.Partition(), {1, 1, 1}));
 }
 
+void Joined(Assembly& assembly, Document& document) {
+  const std::uint32_t fixed = assembly.Place(u"box.part"), loose = assembly.PlaceLoose(u"box.part", {});
+  Constrain(assembly, ConstraintModel::Coaxial, EndAt(assembly, fixed, {}), EndAt(assembly, loose, {}), 1);
+  ShowFreedoms(assembly, loose);
+  KeepInterfacesShown(assembly, fixed);
+  assembly.Weld({mix::make_box(document.Partition(), {1, 1, 1})});
+  assembly.AddSimulation({mix::make_box(document.Partition(), {2, 1, 1})}, GRxColor(1, 0, 0, 1));
+  assembly.AddVirtual(u"Oil", {});
+}
+
+void WithInterfaces(Document& document) {
+  Part part(document);
+  AddCompositeInterface(part, {}, {&AddInterface(part, u"Bore", ConstraintModel::Insert, {})});
+  PushAttr<PMxPartRoleAttr>(part.Node());
+  CatalogFeature{{{0, 0}, {2, 0}, {0, 2}}, 1}.ShowOn(part, {});
+}
+
 void OnASheet(Document& document) {
   using namespace sheet;
   DrawingDirectory::MakeIn(document.Database());
@@ -329,6 +349,8 @@ const std::vector<Recipe>& Recipes() {
       {"Review", Reviewed},
       {"Scanned", Scanned},
       {"Overridden", nullptr, Overridden},
+      {"Joined", nullptr, Joined},
+      {"WithInterfaces", WithInterfaces},
       {"OnASheet", OnASheet},
       {"Imported", Imported},
       {"Projected", Projected},
