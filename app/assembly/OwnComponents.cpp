@@ -72,8 +72,11 @@ std::uint32_t AddBodies(const Assembly& assembly, std::uint32_t id, const std::v
   const AMxComponentInstanceNode* shown = assembly.NodeOf(id);
   KWxComponentNode* node = shown ? shown->GetComponentNode().GetTarget() : nullptr;
   if (!instance || !node) return 0;
-  for (const MIxBODY& body : bodies)
-    node->AddChild(RSe::New<PMxBodyNode>(node, nullptr, instance->AddBody(body), true, kind));
+  for (const MIxBODY& body : bodies) {
+    auto* bodyNode = RSe::New<PMxBodyNode>(node, nullptr, instance->AddBody(body), true, kind);
+    bodyNode->SetColor(FindAttr<PMxPartDrawAttr>(*node)->GetPartMaterial());  // a cached weld takes only its beads'
+    node->AddChild(bodyNode);
+  }
   assembly.Model().Announce({AssemblyChange::Structure});
   AnnounceChange(&assembly.Model());
   return id;

@@ -11,8 +11,12 @@
 #include "host/modeler/mix.h"
 #include "host/runtime/RSeTransactions.h"
 
+// Cached scenes tell styles apart by their names.
 static RSeRef<FWxRenderingStyle> MakeStyle(Document& document, const GRxMaterial& material) {
-  auto* style = RSe::New<FWxRenderingStyle>(document.Model(), u"Colour");
+  const GRxColor& color = material.GetColor();
+  const WString name =
+      Format(u"Colour %g %g %g %g, gloss %g", color.red, color.green, color.blue, color.alpha, material.GetShininess());
+  auto* style = RSe::New<FWxRenderingStyle>(document.Model(), name);
   style->SetRenderAttributes(material);
   return style;
 }

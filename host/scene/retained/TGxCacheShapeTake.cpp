@@ -194,9 +194,11 @@ std::vector<Piece> PiecesOf(const std::vector<GRxPrimitive>& list, const OlGeMat
   return pieces;
 }
 
-// Turning a box there and back would make it grow.
-BBox OwnBox(TGxSceneNode& node, TGxSceneContext& context) {
-  const BBox box = node.BoundingBox(context.NetXform() == OlGeMatrix3d::kIdentity ? &context : nullptr);
+// Turning a box there and back would make it grow. None for a node that has a box only in a view.
+std::optional<BBox> OwnBox(TGxSceneNode& node, TGxSceneContext& context) {
+  const bool isPlaced = context.NetXform() != OlGeMatrix3d::kIdentity;
+  const BBox box = node.BoundingBox(isPlaced ? nullptr : &context);
+  if (isPlaced && box.IsEmpty() && !node.BoundingBox(&context).IsEmpty()) return {};
   return TGxDataUtil::IsBBoxFinite(box) ? box : BBox();
 }
 

@@ -173,6 +173,7 @@ void TGxCachedGraphicsSceneNode::Select(TGxSelectionContextBase* context) {
   if (!region) return;
   TGxCacheShape::Hits hits;
   shape->Pick(*region, hits);
+  if (NodeType() == WorkPlane) hits.face = {};  // it is picked by its border
   hits.HandTo(*context);
 }
 

@@ -1,0 +1,137 @@
+#include "app/cached/CacheWriter.h"
+
+#include "app/assembly/Assembly.h"
+#include "app/cached/CacheStructure.h"
+#include "app/cached/LeafRecorder.h"
+#include "cachedgraphics/update/AMxCachedGraphicsDataCollector.h"
+#include "host/cachedgraphics/UFRxDocument.h"
+#include "host/cachedgraphics/UFRxOccurrence.h"
+#include "host/scene/nodes/TGxAttributeStack.h"
+#include "modelnodes/assembly/AMxNodeOverrideAttribute.h"
+#include "modelnodes/part/PMxBodyNode.h"
+
+#include <set>
+
+namespace {
+
+// What a cache shows of a part, wherever that stands.
+struct CachedPart {
+  std::uint64_t stamp = 0;
+  UFRxPassiveOccPath occurrence;  // from which it is taken
+  ComponentLeaves leaves;
+  CGx::CacheMetaDatum::SketchInstanceMap blocks;
+};
+
+// By their names. Occurrences with replaced bodies do not show the part as it is.
+std::map<WString, CachedPart> PartsIn(const CGx::CacheFile& cache) {
+  std::set<UFRxPassiveOccPath> replaced;
+  for (const auto& [path, datum] : cache.metaData)
+    for (const auto& [below, body] : datum->GetBodyOverrideMap()) replaced.insert(Below(path, below));
+
+  const CacheStructure structure(cache);
+  std::map<WString, CachedPart> parts;
+  for (const TGxCacheItem& item : cache.items) {
+    const ItemKey key(item.key);
+    const auto place = structure.DocumentAt(key.occurrence);
+    const auto datum = cache.metaData.find(key.occurrence);
+    if (!place || datum == cache.metaData.end() || replaced.contains(key.occurrence)) continue;
+    const CGx::CacheFile::Document& document = cache.documents[*place];
+    const auto [part, isNew] = parts.try_emplace(document.path);
+    if (isNew) part->second = {document.stamp, key.occurrence, {}, datum->second->SketchInstances()};
+    if (part->second.occurrence == key.occurrence) part->second.leaves.push_back({key.inSketch, item.leaf});
+  }
+  return parts;
+}
+
+class CacheWriter {
+ public:
+  explicit CacheWriter(const CGx::CacheFile& former) : m_formerParts(PartsIn(former)) {}
+
+  CGx::CacheFile Write(const Assembly& assembly, UFRxDocument& record) {
+    m_cache.TakeStructure(record);
+    AddAssembly(assembly, record, {});
+
+    AMxCachedGraphicsDataCollector collector;
+    collector.TraverseSceneRoot(&assembly.Node());
+    m_cache.metaData = std::move(collector.GetPktMap());
+    for (const auto& [occurrence, part] : m_takenOver)
+      if (const auto datum = m_cache.metaData.find(occurrence); datum != m_cache.metaData.end())
+        for (const auto& [path, block] : part->blocks)
+          datum->second->PushSketchInstance(path, block.matrix, block.nodeId);
+    return std::move(m_cache);
+  }
+
+ private:
+  void AddAssembly(const Assembly& assembly, UFRxDocument& record, const UFRxPassiveOccPath& at) {
+    NoteReplacedBodies(assembly.Node(), at);
+    AddComponent(assembly.Node(), at);
+    const UFRxComponent& component = *record.Component();
+    for (std::int32_t i = 0; i < component.Instances(); ++i) {
+      const UFRxInstance& instance = *component.Instance(i);
+      const AMxComponentInstanceNode* node = assembly.NodeOf(instance.Id());
+      if (node && instance.RefdDocument() && !instance.Suppressed() && !instance.IsInstanceToFactory())
+        AddInstance(*node, *instance.RefdDocument(), Below(at, instance.Id()));
+    }
+  }
+
+  void AddInstance(const AMxComponentInstanceNode& node, UFRxDocument& placed, const UFRxPassiveOccPath& at) {
+    if (const CachedPart* part = m_replaced.contains(at) ? nullptr : FormerPart(placed)) {
+      AddLeaves(part->leaves, at);
+      if (!part->blocks.empty()) m_takenOver.emplace_back(at, part);
+      return;
+    }
+    KWxComponentNode* component = node.GetComponentNode().GetTarget();
+    if (auto* assembly = RSe::Cast<AMxAssmNode>(component)) AddAssembly(Assembly(*assembly), placed, at);
+    else if (component) AddComponent(*component, at);
+  }
+
+  const CachedPart* FormerPart(UFRxDocument& record) const {
+    const auto part = m_formerParts.find(record.Path());
+    const bool isOfUse = part != m_formerParts.end() && record.Type() == UFRxDocument::Part &&
+                         !record.SceneDoc(UFRxDocument::OnlyIfLoaded) && part->second.stamp == record.Stamp();
+    return isOfUse ? &part->second : nullptr;
+  }
+
+  // Assemblies are met from the outside in, and the outer one has the last word.
+  void NoteReplacedBodies(const AMxAssmNode& assembly, const UFRxPassiveOccPath& at) {
+    if (!assembly.Attributes()) return;
+    for (const SmartPtr<TGxAttribute>& attribute : *assembly.Attributes())
+      if (const auto* replacing = RSe::Cast<AMxNodeOverrideAttribute>(attribute.get()))
+        if (auto* body = RSe::Cast<PMxBodyNode>(replacing->GetOverrideNode(false).GetTarget());
+            body && replacing->GetUFRxOccurrence())
+          m_replaced[Below(at, replacing->GetUFRxOccurrence()->PassiveOccPath())].emplace(
+              replacing->GetOriginalBodyNodeId(), body);
+  }
+
+  void AddComponent(KWxComponentNode& component, const UFRxPassiveOccPath& at) {
+    const auto [recorded, isNew] = m_recorded.try_emplace(&component);
+    if (isNew) recorded->second = m_recorder.LeavesOf(component);
+    const auto replaced = m_replaced.find(at);
+    if (replaced == m_replaced.end()) return AddLeaves(recorded->second, at);
+
+    ComponentLeaves leaves = recorded->second;
+    for (TGxCacheItem& item : leaves)
+      if (const auto body = replaced->second.find(static_cast<std::uint32_t>(item.leaf->id));
+          body != replaced->second.end() && item.leaf->kind == TGxSceneNode::Body)
+        if (auto leaf = m_recorder.LeafOf(component, body->first, *body->second)) item.leaf = std::move(leaf);
+    AddLeaves(leaves, at);
+  }
+
+  void AddLeaves(const ComponentLeaves& leaves, const UFRxPassiveOccPath& at) {
+    const WString key = at.InstanceIds().empty() ? WString() : at.MakePassiveKey();
+    for (const TGxCacheItem& item : leaves) m_cache.items.push_back({key + item.key, item.leaf});
+  }
+
+  CGx::CacheFile m_cache;
+  LeafRecorder m_recorder;
+  std::map<WString, CachedPart> m_formerParts;
+  std::map<const KWxComponentNode*, ComponentLeaves> m_recorded;
+  std::map<UFRxPassiveOccPath, std::map<std::uint32_t, PMxBodyNode*>> m_replaced;  // by the ids of the parts' bodies
+  std::vector<std::pair<UFRxPassiveOccPath, const CachedPart*>> m_takenOver;       // those with sketch blocks
+};
+
+}  // namespace
+
+CGx::CacheFile MakeCache(const Assembly& assembly, UFRxDocument& record, const CGx::CacheFile& former) {
+  return CacheWriter(former).Write(assembly, record);
+}

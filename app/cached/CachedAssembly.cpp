@@ -1,0 +1,211 @@
+#include "app/cached/CachedAssembly.h"
+
+#include "app/cached/CacheStructure.h"
+#include "app/cached/CachedWorkspace.h"
+#include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
+#include "cachedgraphics/scene/AMxCachedGraphicsRootComponentNode.h"
+#include "cachedgraphics/scene/KwTgCachedGraphicsUtil.h"
+#include "cachedgraphics/update/KWxCachedGraphicsRenderObserver.h"
+#include "cachedgraphics/update/KwTgPathUtil.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/core/Children.h"
+#include "host/cachedgraphics/UFRxDocument.h"
+#include "host/framework/IFxAssemblyUtil.h"
+#include "host/modeler/IFxMeshContext.h"
+#include "host/scene/nodes/TGxCompileContext.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/walk/TGxSceneWalk.h"
+#include "modelnodes/assembly/ComponentPatternNodes.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+using Instance = AMxCachedGraphicsInstanceNode;
+
+// Through patterns and sub-assemblies, the outer ones first.
+template <class F>
+void ForEachInstance(const TGxGroupNode& group, F f) {
+  for (TGxSceneNode* child : ChildrenOf<TGxSceneNode>(group))
+    if (auto* instance = RSe::Cast<Instance>(child)) {
+      f(*instance);
+      if (const AMxCachedGraphicsComponentNode* assembly = instance->InstancedAssembly()) ForEachInstance(*assembly, f);
+    } else if (child->NodeType() == TGxSceneNode::Plain && RSe::Cast<TGxGroupNode>(child)) {
+      ForEachInstance(*static_cast<TGxGroupNode*>(child), f);
+    }
+}
+
+// The same in the occurrence model, for the assembly itself too.
+template <class F>
+void ForEachAssembly(UFRxDocument& record, const UFRxPassiveOccPath& at, F f) {
+  f(record, at);
+  const UFRxComponent& component = *record.Component();
+  for (std::int32_t i = 0; i < component.Instances(); ++i) {
+    const UFRxInstance& instance = *component.Instance(i);
+    UFRxDocument* placed = instance.RefdDocument();
+    if (placed && placed->Type() == UFRxDocument::Assembly && !instance.Suppressed())
+      ForEachAssembly(*placed, Below(at, instance.Id()), f);
+  }
+}
+
+bool HasCachedTwin(const TGxSceneNode* live) {
+  const auto* instance = RSe::Cast<AMxComponentInstanceNode>(live);
+  if (!instance) return RSe::Cast<AMxComponentPatternNode>(live);
+  return !instance->GetUFRxInstance() || !instance->GetUFRxInstance()->IsInstanceToFactory();
+}
+
+class Commands : public IFxNGxCmdUtil, public RSeStaticInterface {
+ public:
+  Commands() : RSeStaticInterface(UTxGuidForIFxNGxCmdUtil) {}
+  bool IsBusy(FWxSceneDoc* document) override { return busy.contains(document); }
+
+  std::multiset<const FWxSceneDoc*> busy;
+} s_commands;
+
+}  // namespace
+
+InstanceIds OccurrenceAlong(const TGxScenePath& path) {
+  RDxPassiveOccPath ids;
+  KwTgPathUtil::PathToPath(path, ids, true);
+  return ids.InstanceIds();
+}
+
+BusyDocument::BusyDocument(Document& document) : m_document(&document.SceneDoc()) {
+  s_commands.busy.insert(m_document);
+}
+BusyDocument::~BusyDocument() { s_commands.busy.erase(s_commands.busy.find(m_document)); }
+
+class CachedAssembly::Observer : public KWxCachedGraphicsRenderObserver {
+ public:
+  explicit Observer(CachedAssembly& scene) : KWxCachedGraphicsRenderObserver(scene.m_component), m_scene(scene) {}
+
+  void OnPreRenderScene(TGxGraphicsContext* view) override {
+    const bool refreshes = m_scene.PrepareRefresh();
+    KWxCachedGraphicsRenderObserver::OnPreRenderScene(view);
+    if (refreshes) m_scene.FinishRefresh();
+    m_scene.ShowLooks();
+  }
+  void OnPostRenderScene(TGxGraphicsContext*) override { m_scene.Settle(); }
+
+ private:
+  CachedAssembly& m_scene;
+};
+
+// --- Opening and closing ---------------------------------------------------------------------------------------------
+
+CachedAssembly::CachedAssembly(CachedWorkspace& workspace, const Assembly& assembly, UFRxDocument* record)
+    : m_workspace(workspace), m_assembly(assembly), m_record(record) {
+  if (!m_record) return;
+  BuildScene();
+  m_observer = std::make_unique<Observer>(*this);
+  m_workspace.m_scenes.push_back(this);
+}
+
+// The graphics themselves come with the first frame.
+void CachedAssembly::BuildScene() {
+  using Builder = KWxCachedGraphicsSceneBuilder;
+  FWxSceneDoc* document = m_record->SceneDoc(UFRxDocument::OnlyIfLoaded);
+  UFRxLWNotificationManager* notifications = m_record->Component()->LWNotificationManager(true);
+  KwTgCachedGraphicsUtil::LoadCacheGraphicsUFR(document, {}, notifications);
+
+  m_component = RSe::New<AMxCachedGraphicsRootComponentNode>(RSe::TransientSegment(), 0u, m_record->Rep());
+  m_instance = RSe::New<Instance>(RSe::TransientSegment(), nullptr, nullptr, m_component);
+  m_component->SetInstanceObserver(m_instance);
+  Builder* builder = m_component->MakeSceneBuilder(m_record->Rep(), m_instance.GetTarget(), &m_bridge, notifications,
+                                                   Builder::WithPositionOverrides);
+  m_instance->SetBuilder(builder);
+  KwTgCachedGraphicsUtil::LoadCacheGraphicsMetaData(builder, document);
+  m_shownStamp = m_record->Stamp();
+
+  PushAttr<TGxSceneSelectabilityAttr>(*m_component.GetTarget(), true)->SetPriority(1);
+  Root().AddChild(m_instance);
+}
+
+CachedAssembly::~CachedAssembly() {
+  std::erase(m_workspace.m_scenes, this);
+  m_observer.reset();
+  if (m_instance.HasTarget()) m_instance->Destroy(true);
+  m_workspace.WithdrawCaches();
+}
+
+KWxCachedGraphicsSceneBuilder& CachedAssembly::Builder() const { return *m_component->GetSceneBuilder(); }
+
+void CachedAssembly::ShowIn(TGxSceneWalk& walk, TGxGraphicsContext& view) {
+  if (!IsFromCache()) return;
+  view.SetFlag(TGxGraphicsContext::LightWeight, true);
+  walk.LeaveOut([](const TGxScenePath& above, const RSeRef<TGxSceneNode>& node) {
+    return above.Size() == 1 && HasCachedTwin(node.GetTarget());
+  });
+  walk.SetMeshContext(RSe::Find<IFxMeshContext>(RSe::InterfaceSet(&Root()), UTxGuidForIFxMeshContext));
+  walk.AddObserver(m_observer.get());
+}
+
+void CachedAssembly::BringUpToDate() {
+  if (!IsFromCache()) return;
+  m_observer->OnPreRenderScene(nullptr);
+  Settle();
+}
+
+void CachedAssembly::LoadGraphics() {
+  TGxCompileContext context(nullptr);
+  m_component->PreCompile(&context);
+}
+
+void CachedAssembly::Settle() {
+  m_isSettled = !Builder().HasPending();
+  m_workspace.WithdrawCaches();
+}
+
+// --- Following edits -------------------------------------------------------------------------------------------------
+
+// A move costs its occurrences; all else that changes a document reaches the scene by the document's stamp.
+void CachedAssembly::Follow(const UFRxDocument& edited, const std::set<std::uint32_t>& moved, bool hasOtherLooks) {
+  m_areLooksDue |= hasOtherLooks;
+  m_isSettled = false;
+  if (moved.empty()) return;
+  const auto move = [&](const UFRxDocument& assembly, const UFRxPassiveOccPath& at) {
+    if (&assembly != &edited) return;
+    for (const std::uint32_t id : moved) m_component->TransformInstance(Builder().Find(Below(at, id)));
+  };
+  if (&edited == m_record) return move(edited, {});
+  ForEachAssembly(*m_record, {}, move);
+  Builder().SetCacheDirty(true);  // an assembly further out may want it somewhere else
+}
+
+bool CachedAssembly::PrepareRefresh() {
+  m_workspace.CatchUp();
+  if (std::exchange(m_shownStamp, m_record->Stamp()) != m_record->Stamp()) m_instance->RespondToChange();
+  Builder().ReactCacheGraphicsUFR();
+  if (!m_component->IsCacheDirty()) return false;
+
+  // The marks of those that wait would outlive an occurrence that is about to go. Who still has to wait gets a new one.
+  if (Builder().HasPending())
+    ForEachInstance(*m_component.GetTarget(), [&](Instance& instance) {
+      const WString key = instance.PassivePath().MakePassiveKey();
+      if (Builder().IsPending(key)) instance.SetEdited(true);
+      Builder().SetPending(key, false);
+    });
+  return true;
+}
+
+// An assembly that has joined the scene loads its cache now, hidden or not: that is soon withdrawn.
+void CachedAssembly::FinishRefresh() {
+  TGxCompileContext context(nullptr);
+  ForEachInstance(*m_component.GetTarget(), [&](Instance& instance) {
+    instance.SetPositionOutOfDate(false);
+    if (AMxCachedGraphicsComponentNode* assembly = instance.InstancedAssembly()) assembly->PreCompile(&context);
+  });
+  m_areLooksDue = true;
+}
+
+void CachedAssembly::ShowLooks() {
+  if (!std::exchange(m_areLooksDue, false)) return;
+  LoadGraphics();  // work features are leaves
+  Looks looks;
+  ForEachAssembly(*m_record, {}, [&](const UFRxDocument& assembly, const UFRxPassiveOccPath& at) {
+    AddLooks(looks, at, m_workspace.LooksOf(assembly));
+  });
+  m_looks.Show(std::move(looks), Builder());
+}

@@ -1,0 +1,202 @@
+#include "app/cached/CachedLooks.h"
+
+#include "app/assembly/Assembly.h"
+#include "app/assembly/OccurrenceLooks.h"
+#include "app/cached/CacheStructure.h"
+#include "cachedgraphics/scene/AMxCachedGraphicsComponentNode.h"
+#include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/attributes/VisibilityAttributes.h"
+#include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
+#include "modelnodes/assembly/AMxPositionOverrideAttribute.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <cstring>
+
+static void TakeColor(const PMxPartDrawAttr& attribute, OccurrenceLook& look) {
+  if (const RSeRef<FWxRenderingStyle> style = attribute.GetPartMaterial(); style.HasTarget())
+    look.color = style->GetRenderAttributes().GetColor();
+  look.colorPriority = attribute.GetPriority().value;
+}
+
+// One of the positional state in force wins over one that holds in all.
+static void TakePlace(const AMxPositionOverrideAttribute& position, const UTxGUID& state, Looks& looks) {
+  if (!position.IsValid() || position.IsTransient()) return;
+  const bool isInAll = position.GetPRId().IsNull();
+  if (!isInAll && position.GetPRId() != state) return;
+  OccurrenceLook& look = looks[Below(UFRxPassiveOccPath(position.GetOccurrenceOverride()->GetOccurrencePath()),
+                                     position.GetPositionOverride()->GetNodeId())];
+  if (!isInAll || !look.place) look.place = position.GetOverrideMatrix();
+}
+
+Looks LooksOf(const Assembly& assembly) {
+  Looks looks;
+  for (const InstanceModel* instance : assembly.Model().Instances()) {
+    const AMxComponentInstanceNode* node = assembly.NodeOf(instance->Id());
+    if (!node || !node->Attributes()) continue;
+    OccurrenceLook look;
+    look.isHidden = !KWxUserVisibilityAttr::IsNodeUserVisible(node);
+    if (const auto color = FindAttr<PMxPartDrawAttr>(*node)) TakeColor(*color, look);
+    if (look != OccurrenceLook()) looks[Below({}, instance->Id())] = look;
+  }
+  if (!assembly.Node().Attributes()) return looks;
+  for (const SmartPtr<TGxAttribute>& attribute : *assembly.Node().Attributes())
+    if (auto* shown = RSe::Cast<OccurrenceVisibility>(attribute.get()))
+      looks[shown->Ids()].isHidden = !shown->IsVisible();
+    else if (const auto* color = RSe::Cast<OccurrenceColor>(attribute.get())) TakeColor(*color, looks[color->Ids()]);
+    else if (const auto* position = RSe::Cast<AMxPositionOverrideAttribute>(attribute.get()))
+      TakePlace(*position, assembly.Model().GetPositionalState(), looks);
+  return looks;
+}
+
+void AddLooks(Looks& all, const UFRxPassiveOccPath& at, const Looks& inner) {
+  for (const auto& [path, look] : inner) {
+    OccurrenceLook& known = all[Below(at, path)];
+    known.isHidden |= look.isHidden;
+    if (!known.place) known.place = look.place;
+    if (known.color) continue;
+    known.color = look.color;
+    known.colorPriority = look.colorPriority;
+  }
+}
+
+// --- In the cache: a record for each look, followed by its ids and its place
+// ----------------------------------------------------
+
+namespace {
+
+struct StoredLook {
+  std::uint32_t document, ids, isHidden, hasColor, hasPlace;
+  std::int32_t colorPriority;
+  float color[4];
+};
+static_assert(std::endian::native == std::endian::little);
+
+template <class T>
+void Append(std::vector<std::uint8_t>& bytes, const T& value) {
+  const auto* first = reinterpret_cast<const std::uint8_t*>(&value);
+  bytes.insert(bytes.end(), first, first + sizeof value);
+}
+
+template <class T>
+bool Take(std::span<const std::uint8_t>& bytes, T& value) {
+  if (bytes.size() < sizeof value) return false;
+  std::memcpy(&value, bytes.data(), sizeof value);
+  bytes = bytes.subspan(sizeof value);
+  return true;
+}
+
+template <class T>
+bool AreNumbers(const T& values) {
+  if constexpr (std::is_array_v<T>) return std::ranges::all_of(values, [](const auto& one) { return AreNumbers(one); });
+  else return std::isfinite(values);
+}
+
+}  // namespace
+
+void StoreLooks(const LooksByDocument& looks, CGx::CacheFile& cache) {
+  for (const auto& [document, ofDocument] : looks)
+    for (const auto& [path, look] : ofDocument) {
+      const auto ids = static_cast<std::uint32_t>(path.InstanceIds().size());
+      const bool hidesDeeper = look.isHidden && ids > 1;
+      if (!hidesDeeper && !look.color && !look.place) continue;
+      const GRxColor color = look.color.value_or(GRxColor());
+      Append(cache.applicationData, StoredLook{document,
+                                               ids,
+                                               hidesDeeper,
+                                               look.color.has_value(),
+                                               look.place.has_value(),
+                                               look.colorPriority,
+                                               {color.red, color.green, color.blue, color.alpha}});
+      for (const std::uint32_t id : path.InstanceIds()) Append(cache.applicationData, id);
+      if (look.place) Append(cache.applicationData, look.place->entry);
+    }
+}
+
+std::optional<LooksByDocument> StoredLooks(const CGx::CacheFile& cache) {
+  LooksByDocument looks;
+  for (std::span<const std::uint8_t> bytes = cache.applicationData; !bytes.empty();) {
+    StoredLook stored;
+    if (!Take(bytes, stored) || stored.document >= cache.documents.size()) return {};
+    if (!AreNumbers(stored.color)) return {};
+    UFRxPassiveOccPath path;
+    for (std::uint32_t i = 0, id; i < stored.ids; ++i)
+      if (Take(bytes, id)) path.PushBack(id);
+      else return {};
+    OccurrenceLook& look = looks[stored.document][path];
+    look.isHidden = stored.isHidden;
+    look.colorPriority = stored.colorPriority;
+    if (stored.hasColor) look.color = GRxColor(stored.color[0], stored.color[1], stored.color[2], stored.color[3]);
+    if (stored.hasPlace && !(Take(bytes, look.place.emplace().entry) && AreNumbers(look.place->entry))) return {};
+  }
+
+  const CacheStructure structure(cache);
+  for (const auto& [path, datum] : cache.metaData) {
+    if (!datum->IsFlagOn(CGx::InstanceType::HiddenByUser)) continue;
+    UFRxPassiveOccPath around = path;
+    around.PopBack();
+    if (const auto assembly = structure.DocumentAt(around)) looks[*assembly][Below({}, path.Back())].isHidden = true;
+  }
+  return looks;
+}
+
+// --- On cached nodes -------------------------------------------------------------------------------------------------
+
+static void ShowVisibility(TGxSceneNode& node, bool isHidden) {
+  constexpr std::int32_t c_priority = 4;  // as the library hides them
+  const auto hiding = FindAttr<KWxUserVisibilityAttr>(node);
+  if (hiding && !isHidden) node.DetachAttribute(hiding);
+  if (!hiding && isHidden) node.AttachAttribute(RSe::New<KWxUserVisibilityAttr>(&node, c_priority, false));
+}
+
+static void ShowPlace(const UFRxPassiveOccPath& feature, const OccurrenceLook& look,
+                      KWxCachedGraphicsSceneBuilder& scene) {
+  UFRxPassiveOccPath around = feature;
+  around.PopBack();
+  const RSeRef<AMxCachedGraphicsInstanceNode> instance(scene.Find(around));
+  AMxCachedGraphicsComponentNode* assembly = instance.HasTarget() ? instance->InstancedAssembly() : nullptr;
+  if (!assembly) return;
+  const RSeRef<TGxCachedGraphicsSceneNode> leaf(assembly->FindChildNode(feature.Back(), 0));
+  if (!leaf.HasTarget()) return;
+  std::optional<OlGeMatrix3d> place = look.place;
+  if (!place && leaf->ShownFullGfxNode()) place = leaf->ShownFullGfxNode()->Matrix(nullptr);
+  if (!place && leaf->GetCacheLeaf()) place = leaf->GetCacheLeaf()->matrix;
+  if (place && *place != leaf->Matrix(nullptr)) assembly->SetPositionOverride(feature.Back(), *place);
+}
+
+FWxRenderingStyle* ShownLooks::StyleOf(const GRxColor& color) {
+  for (const std::unique_ptr<FWxRenderingStyle>& style : m_styles)
+    if (style->GetRenderAttributes().GetColor() == color) return style.get();
+  m_styles.emplace_back(RSe::New<FWxRenderingStyle>(RSe::TransientSegment(), u"Colour"));
+  m_styles.back()->SetRenderAttributes(GRxMaterial(color));
+  return m_styles.back().get();
+}
+
+void ShownLooks::ShowColor(TGxSceneNode& node, const OccurrenceLook& look) {
+  if (const auto former = FindAttr<PMxPartDrawAttr>(node)) {
+    OccurrenceLook shown = look;
+    TakeColor(*former, shown);
+    if (look.color && shown == look) return;
+    node.DetachAttribute(former);
+  }
+  if (!look.color) return;
+  auto* color = RSe::New<PMxPartDrawAttr>(&node);
+  color->SetPartMaterial(StyleOf(*look.color));
+  color->SetPriority(look.colorPriority);
+  node.AttachAttribute(color);
+}
+
+void ShownLooks::Show(Looks looks, KWxCachedGraphicsSceneBuilder& scene) {
+  const auto show = [&](const UFRxPassiveOccPath& path, const OccurrenceLook& look) {
+    TGxSceneNode* instance = scene.Find(path).GetTarget();
+    if (!instance) return ShowPlace(path, look, scene);
+    ShowVisibility(*instance, look.isHidden);
+    ShowColor(*instance, look);
+  };
+  for (const auto& [path, former] : m_looks)
+    if (!looks.contains(path)) show(path, {});
+  m_looks = std::move(looks);
+  for (const auto& [path, look] : m_looks) show(path, look);
+}

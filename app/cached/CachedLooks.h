@@ -1,0 +1,57 @@
+#pragma once
+
+#include "host/framework/FWxRenderingStyle.h"
+#include "host/geometry/OlGeMatrix3d.h"
+#include "host/graphics/values/GRxColor.h"
+#include "host/utility/UFRxPassiveOccPath.h"
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <optional>
+#include <vector>
+
+class Assembly;
+class KWxCachedGraphicsSceneBuilder;
+class TGxSceneNode;
+namespace CGx {
+class CacheFile;
+}
+
+// Hidden and coloured occurrences, and work features that stand elsewhere in one occurrence of their assembly. The live
+// scene has attributes for them, which the library does not carry over into a cached one: the application keeps them in
+// the cache, and lays them on the cached nodes.
+
+struct OccurrenceLook {
+  bool isHidden = false;
+  std::optional<GRxColor> color;
+  std::int32_t colorPriority = 0;     // the assembly further out has the last word
+  std::optional<OlGeMatrix3d> place;  // that of an instance is the library's business, and passed over
+
+  bool operator==(const OccurrenceLook&) const = default;
+};
+using Looks = std::map<UFRxPassiveOccPath, OccurrenceLook>;
+
+Looks LooksOf(const Assembly& assembly);  // what it says by itself; loads nothing
+
+// Adds what a sub-assembly at that occurrence says, to what the assemblies around it have said.
+void AddLooks(Looks& all, const UFRxPassiveOccPath& at, const Looks& inner);
+
+// By the places of the assemblies among the cache's documents. Whether an assembly hides its own instances is part of
+// the metadata, the rest is the application's data. Reading answers nothing for data that makes no sense.
+using LooksByDocument = std::map<std::uint32_t, Looks>;
+void StoreLooks(const LooksByDocument& looks, CGx::CacheFile& cache);
+std::optional<LooksByDocument> StoredLooks(const CGx::CacheFile& cache);
+
+// The looks that lie on the nodes of one cached scene. Nodes are told only of what differs.
+class ShownLooks {
+ public:
+  void Show(Looks looks, KWxCachedGraphicsSceneBuilder& scene);  // in place of the former ones
+
+ private:
+  void ShowColor(TGxSceneNode& instance, const OccurrenceLook& look);
+  FWxRenderingStyle* StyleOf(const GRxColor& color);
+
+  Looks m_looks;
+  std::vector<std::unique_ptr<FWxRenderingStyle>> m_styles;
+};

@@ -1,0 +1,342 @@
+#include "app/cached/CachedWorkspace.h"
+
+#include "app/cached/CacheStructure.h"
+#include "app/cached/CacheWriter.h"
+#include "app/cached/CachedAssembly.h"
+#include "bodydl/engine/PMxPartDrawAttr.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "host/cachedgraphics/UFRxDocument.h"
+#include "host/framework/AmRxOverrides.h"
+#include "host/framework/IFxAssemblyUtil.h"
+#include "host/platform/Files.h"
+#include "host/scene/nodes/TGxAttributeStack.h"
+#include "host/scene/nodes/TGxScenePath.h"
+#include "modelnodes/assembly/AMxNodeOverrideAttribute.h"
+#include "modelnodes/assembly/OwnComponentNodes.h"
+
+#include <algorithm>
+#include <unordered_set>
+#include <utility>
+
+namespace {
+
+// The weld beads of an assembly have a record of their own, as if they were a part that lies within its file.
+constexpr std::u16string_view c_weldSuffix = u"#weld";
+
+constexpr std::uint64_t c_unsaved = ~std::uint64_t{0};  // the stamp of a state that no file has
+
+WString WeldOf(const WString& assembly) { return assembly + WString(c_weldSuffix); }
+
+WString FileOf(const WString& record) {
+  return record.ends_with(c_weldSuffix) ? record.substr(0, record.size() - c_weldSuffix.size()) : record;
+}
+
+bool Reaches(UFRxDocument& from, const UFRxDocument& to, std::unordered_set<const UFRxDocument*>& met) {
+  if (&from == &to) return true;
+  const UFRxComponent& component = *from.Component();
+  if (component.Instances() == 0 || !met.insert(&from).second) return false;
+  for (std::int32_t i = 0; i < component.Instances(); ++i)
+    if (UFRxDocument* placed = component.Instance(i)->RefdDocument(); placed && Reaches(*placed, to, met)) return true;
+  return false;
+}
+
+// A cached part that shows its model asks the document for its colour.
+void PublishColor(Document& part) {
+  if (const auto look = FindAttr<PMxPartDrawAttr>(Part(part).Node()))
+    part.SceneDoc().RenderingStyle(look->GetPartMaterial());
+}
+
+class SketchPaths : public IFxAssemblyPathUtil, public RSeStaticInterface {
+ public:
+  SketchPaths() : RSeStaticInterface(UTxGuidForIFxAssemblyPathUtil) {}
+
+  bool GetSketchPath(const TGxScenePath& path, UFRxPassiveOccPath& ids) override {
+    for (const RSeRef<TGxSceneNode>& node : path) {
+      const auto kind = node.HasTarget() ? node->NodeType() : TGxSceneNode::Plain;
+      if (kind == TGxSceneNode::PlanarSketch || kind == TGxSceneNode::RigidSetInstance) ids.PushBack(node->GetNodeId());
+    }
+    return !ids.InstanceIds().empty();
+  }
+} s_sketchPaths;
+
+}  // namespace
+
+std::unique_ptr<CachedAssembly> CachedWorkspace::OpenLightWeight(const WString& name) {
+  const std::optional<Assembly> assembly = OpenAssembly(name);
+  const auto showsIt = [&](const CachedAssembly* scene) { return &scene->Root() == &assembly->Node(); };
+  if (!assembly || std::ranges::any_of(m_scenes, showsIt)) return nullptr;
+  CatchUp();
+  const bool hasCache = OfferCache(name);
+  if (!hasCache) Tell(name, u"is shown from its models, since it has no cache that fits");
+  else if (m_scenes.empty()) m_placed.clear();
+  return std::unique_ptr<CachedAssembly>(new CachedAssembly(*this, *assembly, hasCache ? &Record(name) : nullptr));
+}
+
+// --- What the workspace hears ----------------------------------------------------------------------------------------
+
+void CachedWorkspace::OnEntered(const WString& name, Document& document, bool isNew) {
+  FWxSceneDoc& sceneDoc = document.SceneDoc();
+  State& state = m_states[name];
+  const auto onNews = [this, name] { m_news.try_emplace(name); };
+  SetStamp(name, isNew ? ++m_edits : FileStamp(PathOf(name)));
+  sceneDoc.SetDirty(isNew);
+  if (sceneDoc.IsPartDocument()) {
+    Record(name).Type(UFRxDocument::Part);
+    PublishColor(document);
+    state.content.emplace(Part(document).Node(), onNews);
+    return;
+  }
+
+  const Assembly assembly = Assembly::In(document);
+  state.content.emplace(assembly.Node(), onNews);
+  state.looks = ::LooksOf(assembly);
+  sceneDoc.SetCache(state.offered);
+  sceneDoc.SetInstanceFinder([assembly](std::uint32_t id) {
+    return RSeRef<RDxComponentInstance>(RSe::Cast<InstanceModel>(assembly.Model().Find(id)));
+  });
+  Describe(name, assembly);
+}
+
+void CachedWorkspace::OnChanged(const WString& assembly, const AssemblyChange& change) {
+  News& news = m_news[assembly];
+  news.hasOtherStructure |= change.kind == AssemblyChange::Structure;
+  news.hasOtherLooks |= change.kind != AssemblyChange::Move;
+  if (change.kind == AssemblyChange::Move) news.moved.insert(change.moved);
+}
+
+// Saving and recording touch nodes, but change no document.
+void CachedWorkspace::OnSaved(const std::vector<WString>& names) {
+  for (const WString& name : names) {
+    SetStamp(name, FileStamp(PathOf(name)));
+    Find(name)->SceneDoc().SetDirty(false);
+  }
+  for (const WString& name : names)
+    if (TypeOf(name) == IFxDocument::Assembly) WriteCache(name);
+  for (const auto& [name, news] : std::exchange(m_news, {})) m_states[name].content->TakeChange();
+}
+
+// --- The occurrence model --------------------------------------------------------------------------------------------
+
+void CachedWorkspace::CatchUp() {
+  if (m_news.empty()) return;
+  for (CachedAssembly* scene : m_scenes) scene->LoadGraphics();
+  for (const auto& [name, news] : std::exchange(m_news, {})) CatchUp(name, news);
+  DescribePlaced();
+}
+
+void CachedWorkspace::CatchUp(const WString& name, const News& news) {
+  State& state = m_states[name];
+  const bool hasOtherContent = state.content && state.content->TakeChange();
+  if (!state.content || !(hasOtherContent || news.hasOtherLooks || !news.moved.empty())) return;
+  Document& document = *Find(name);
+  document.SceneDoc().SetDirty(true);
+  WithdrawCache(name);
+  if (document.SceneDoc().IsPartDocument()) PublishColor(document);
+  if (hasOtherContent || news.hasOtherStructure) SetStamp(name, ++m_edits);
+  if (news.hasOtherStructure) Describe(name, Assembly::In(document));
+  if (news.hasOtherLooks) state.looks = ::LooksOf(Assembly::In(document));
+  for (CachedAssembly* scene : m_scenes) scene->Follow(Record(name), news.moved, news.hasOtherLooks);
+}
+
+UFRxDocument& CachedWorkspace::Record(const WString& name) {
+  UFRxDocument& record = RecordOf(name);
+  if (!record.Path().empty()) return record;
+  record.Path(name);
+  record.SetSceneDocFinder([this, file = FileOf(name)](std::int32_t option) {
+    Document* document = Find(file);
+    if (!document && option == UFRxDocument::MayLoad && (document = Open(file))) DescribePlaced();
+    return document ? &document->SceneDoc() : nullptr;
+  });
+  return record;
+}
+
+void CachedWorkspace::SetStamp(const WString& name, std::uint64_t stamp) {
+  Record(name).Stamp(stamp);
+  if (TypeOf(name) == IFxDocument::Assembly) Record(WeldOf(name)).Stamp(stamp);
+}
+
+void CachedWorkspace::Describe(const WString& name, const Assembly& assembly) {
+  UFRxDocument& record = Record(name);
+  record.Type(UFRxDocument::Assembly);
+  UFRxComponent& component = *record.Component();
+  for (std::int32_t i = component.Instances(); i-- > 0;)
+    if (const std::uint32_t id = component.Instance(i)->Id(); !RSe::Cast<InstanceModel>(assembly.Model().Find(id)))
+      component.RemoveInstance(id);
+  std::map<const ComponentFile*, UFRxRep*> reps;
+  for (const InstanceModel* model : assembly.Model().Instances())
+    DescribeInstance(name, *model, assembly.NodeOf(model->Id()), reps);
+
+  std::deque<UFRxOccurrence>& overridden = m_states[name].overridden;
+  overridden.clear();
+  if (!assembly.Node().Attributes()) return;
+  for (const SmartPtr<TGxAttribute>& attribute : *assembly.Node().Attributes()) {
+    auto* replacing = RSe::Cast<AMxNodeOverrideAttribute>(attribute.get());
+    if (!replacing || !replacing->GetOccurrenceOverride().HasTarget()) continue;
+    overridden.emplace_back().PassiveOccPath(replacing->GetOccurrenceOverride()->GetOccurrencePath());
+    replacing->SetUFRxOccurrence(&overridden.back());
+  }
+}
+
+// Of the components that lie in the assembly itself, cached scenes know only the weld. They pass over the others, as
+// they do over factories.
+void CachedWorkspace::DescribeInstance(const WString& assembly, const InstanceModel& model,
+                                       AMxComponentInstanceNode* node, std::map<const ComponentFile*, UFRxRep*>& reps) {
+  const ComponentFile* file = model.File();
+  const bool isWeld = RSe::Cast<KWxWeldbeadInstanceNode>(node);
+  UFRxRep* rep = nullptr;
+  if (file) {
+    const auto [known, isNew] = reps.try_emplace(file);
+    if (isNew) known->second = RepToPlace(file->Name(), assembly);
+    rep = known->second;
+  } else if (isWeld) {
+    Record(WeldOf(assembly)).Type(UFRxDocument::Part);
+    rep = Record(WeldOf(assembly)).Rep();
+  }
+
+  UFRxComponent& component = *Record(assembly).Component();
+  const UFRxInstance* former = component.FindInstance(model.Id());
+  const bool appears = !former || (former->Suppressed() && !model.IsSuppressed());
+  if (appears && rep && rep->Document()->Type() != UFRxDocument::Part) m_placed.insert(file->Name());
+
+  UFRxInstance& instance = component.AddInstance(model.Id(), rep);
+  instance.IsLocal(!file);
+  instance.IsInstanceToFactory(!file && !isWeld);
+  instance.Suppressed(model.IsSuppressed());
+  if (node) node->SetUFRxInstance(&instance);
+}
+
+// Null for a name that is none, and for the link that would close a circle.
+UFRxRep* CachedWorkspace::RepToPlace(const WString& placed, const WString& assembly) {
+  const std::optional<IFxDocument::EType> type = TypeOf(placed);
+  if (!type) return nullptr;
+  UFRxDocument& record = Record(placed);
+  if (type == IFxDocument::Part && record.Type() == UFRxDocument::Unknown) {
+    record.Type(UFRxDocument::Part);
+    record.Stamp(FileStamp(PathOf(placed)));
+  }
+  std::unordered_set<const UFRxDocument*> met;
+  return Reaches(record, Record(assembly), met) ? nullptr : record.Rep();
+}
+
+// A scene builds a new occurrence of an assembly from that one's cache, or else from the models.
+void CachedWorkspace::DescribePlaced() {
+  if (m_scenes.empty()) return;
+  std::set<WString> loaded;
+  while (!m_placed.empty()) {
+    const WString name = m_placed.extract(m_placed.begin()).value();
+    if (!loaded.contains(name) && !OfferCache(name)) LoadAssembliesBelow(name, loaded);
+  }
+}
+
+// The live nodes must lead there too: that is the way of whoever collects metadata.
+void CachedWorkspace::LoadAssembliesBelow(const WString& name, std::set<WString>& loaded) {
+  if (!loaded.insert(name).second) return;
+  const std::optional<Assembly> assembly = OpenAssembly(name);
+  if (!assembly) return Record(name).Type(UFRxDocument::Assembly);
+  std::set<ComponentFile*> files;
+  for (const InstanceModel* instance : assembly->Model().Instances())
+    if (ComponentFile* file = instance->File(); file && files.insert(file).second)
+      if (TypeOf(file->Name()) == IFxDocument::Assembly) {
+        LoadAssembliesBelow(file->Name(), loaded);
+        if (Find(file->Name())) file->Node().LoadTarget();
+      }
+}
+
+const Looks& CachedWorkspace::LooksOf(const UFRxDocument& assembly) { return m_states[assembly.Path()].looks; }
+
+// --- Caches ----------------------------------------------------------------------------------------------------------
+
+std::optional<CachedWorkspace::Cache> CachedWorkspace::ReadCache(const WString& name) const {
+  const auto hasSoundName = [](const CGx::CacheFile::Document& document) {
+    const bool isWeld = document.path != FileOf(document.path);
+    const std::optional<IFxDocument::EType> type = TypeOf(FileOf(document.path));
+    const bool isPart = isWeld ? type == IFxDocument::Assembly : type == IFxDocument::Part;
+    return isPart ? document.type == UFRxDocument::Part && document.instances.empty()
+                  : type == IFxDocument::Assembly && document.type == UFRxDocument::Assembly;
+  };
+  auto file = std::make_shared<CGx::CacheFile>();
+  if (TypeOf(name) != IFxDocument::Assembly || !file->Load(CachePathOf(name))) return {};
+  if (file->documents.empty() || !std::ranges::all_of(file->documents, hasSoundName)) return {};
+  if (file->documents[0].path != name || file->documents[0].stamp != FileStamp(PathOf(name))) return {};
+  std::optional<LooksByDocument> looks = StoredLooks(*file);
+  return looks ? std::optional(Cache{std::move(file), std::move(*looks)}) : std::nullopt;
+}
+
+bool CachedWorkspace::OfferCache(const WString& name) {
+  std::optional<Cache> cache = ReadCache(name);
+  if (!cache || !FitsRecords(*cache->file)) return false;
+
+  // A file that has gone counts as unchanged.
+  const std::vector<CGx::CacheFile::Document>& documents = cache->file->documents;
+  for (std::uint32_t i = 0; i < documents.size(); ++i) {
+    UFRxDocument& record = Record(documents[i].path);
+    if (record.Type() == UFRxDocument::Unknown) {
+      record.Stamp(FileStamp(PathOf(FileOf(documents[i].path))));
+      if (cache->looks.contains(i)) m_states[documents[i].path].looks = cache->looks[i];
+    }
+    if (record.Stamp() == 0) record.Stamp(documents[i].stamp);
+  }
+  cache->file->BuildStructure([&](const CGx::CacheFile::Document& document) { return &Record(document.path); });
+  DropStaleItems(*cache->file);
+
+  m_offered.insert(name);
+  m_states[name].offered = cache->file;
+  if (Document* document = Find(name)) document->SceneDoc().SetCache(cache->file);
+  return true;
+}
+
+// A scene is built from the records and then filled from the cache, so both must have the same instances.
+bool CachedWorkspace::FitsRecords(const CGx::CacheFile& cache) {
+  return std::ranges::all_of(cache.documents, [&](const CGx::CacheFile::Document& document) {
+    if (document.type != UFRxDocument::Assembly) return true;
+    const UFRxDocument& record = Record(document.path);
+    const FWxSceneDoc* loaded = record.SceneDoc(UFRxDocument::OnlyIfLoaded);
+    return record.Type() == UFRxDocument::Unknown ||
+           (record.Stamp() == document.stamp && !(loaded && loaded->IsDirty(true)));
+  });
+}
+
+// What has changed is shown from its model. Loaded after that, the cache would bring back the bodies that have gone.
+void CachedWorkspace::DropStaleItems(CGx::CacheFile& cache) {
+  std::vector<bool> isStale;
+  for (const CGx::CacheFile::Document& document : cache.documents)
+    isStale.push_back(Record(document.path).Stamp() != document.stamp);
+  if (std::ranges::find(isStale, true) == isStale.end()) return;
+  const CacheStructure structure(cache);
+  std::erase_if(cache.items, [&](const TGxCacheItem& item) {
+    const std::optional<std::uint32_t> document = structure.DocumentAt(ItemKey(item.key).occurrence);
+    return !document || isStale[*document];
+  });
+}
+
+void CachedWorkspace::WithdrawCache(const WString& name) {
+  if (!m_offered.erase(name)) return;
+  m_states[name].offered = nullptr;
+  if (Document* document = Find(name)) document->SceneDoc().SetCache(nullptr);
+}
+
+// The leaves hold what they need of them.
+void CachedWorkspace::WithdrawCaches() {
+  if (m_offered.empty() || !std::ranges::all_of(m_scenes, &CachedAssembly::IsSettled)) return;
+  for (const WString& name : std::set(m_offered)) WithdrawCache(name);
+}
+
+void CachedWorkspace::WriteCache(const WString& name) {
+  std::set<WString> loaded;
+  LoadAssembliesBelow(name, loaded);
+  CGx::CacheFile former;
+  former.Load(CachePathOf(name));  // of any state; else it stays empty
+
+  const Assembly assembly = Assembly::In(*Find(name));
+  CGx::CacheFile cache = MakeCache(assembly, Record(name), former);
+  LooksByDocument looks;
+  for (std::uint32_t i = 0; i < cache.documents.size(); ++i) {
+    CGx::CacheFile::Document& document = cache.documents[i];
+    const UFRxDocument& record = Record(document.path);
+    if (document.type == UFRxDocument::Assembly) looks[i] = LooksOf(record);
+    if (const FWxSceneDoc* open = record.SceneDoc(UFRxDocument::OnlyIfLoaded); open && open->IsDirty(true))
+      document.stamp = c_unsaved;
+  }
+  StoreLooks(looks, cache);
+  if (!cache.Save(CachePathOf(name))) Tell(name, u"has no cache, since that cannot be written");
+}

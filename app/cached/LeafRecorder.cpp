@@ -1,0 +1,131 @@
+#include "app/cached/LeafRecorder.h"
+
+#include "framework/core/Children.h"
+#include "framework/outlines/KWxComponentNode.h"
+#include "host/scene/nodes/TGxRealizationContext.h"
+#include "host/scene/nodes/TGxSceneContext.h"
+#include "host/scene/retained/TGxCacheShape.h"
+#include "modelnodes/custom/TGxCustomBodyNode.h"
+#include "modelnodes/mesh/TGxMeshBodyNode.h"
+#include "modelnodes/part/PMxBodyNode.h"
+#include "sketchnodes/sketch/SCxRigidSetInstanceNode.h"
+#include "sketchnodes/sketch/SCxSketchNode.h"
+
+using Node = TGxSceneNode;
+
+LeafRecorder::LeafRecorder() { m_view.SetFlag(TGxGraphicsContext::LightWeight, true); }
+
+ComponentLeaves LeafRecorder::LeavesOf(KWxComponentNode& component) {
+  Place place;
+  place.path.Push(&component);
+  ComponentLeaves leaves;
+  for (const RSeRef<Node>& child : std::vector(component.GetChildren())) {
+    const auto* sketch = RSe::Cast<SCxSketchNode>(child.GetTarget());
+    const bool isDefinition = sketch && sketch->IsFlagOn(SCxSketchNode::ForCachedScenes);
+    if (child.HasTarget() && !isDefinition) Visit(place, *child.GetTarget(), leaves);
+  }
+  return leaves;
+}
+
+// The body that is replaced lends its colour and its id.
+std::shared_ptr<const TGxCacheLeaf> LeafRecorder::LeafOf(KWxComponentNode& part, std::uint32_t bodyId,
+                                                         PMxBodyNode& replacing) {
+  const RSeRef<PMxBodyNode> replaced = part.GetBodyNode(bodyId, false);
+  if (!replaced.HasTarget()) return nullptr;
+  Place place;
+  place.path.Push(&part);
+  place.path.Push(replaced);
+  place.path.Push(&replacing);
+  place.leaf.id = static_cast<std::int32_t>(bodyId);
+  return Record(place);
+}
+
+void LeafRecorder::Visit(Place place, Node& node, ComponentLeaves& leaves) {
+  const std::uint32_t id = node.GetNodeId();
+  const auto* group = RSe::Cast<TGxGroupNode>(&node);
+  TGxCacheLeaf& leaf = place.leaf;
+  leaf.id = static_cast<std::int32_t>(id);
+  leaf.kind = node.NodeType();
+  place.path.Push(&node);
+  const auto record = [&] { leaves.push_back({place.inSketch, Record(place)}); };
+
+  switch (leaf.kind) {
+    case Node::Body:
+    case Node::MeshBody:
+    case Node::WorkPoint:
+    case Node::WorkAxis:
+    case Node::WorkPlane:
+    case Node::Sketch3D:
+      return record();
+    case Node::CustomBody:
+      return leaf.customIds.containerId ? record() : void();
+    case Node::PlanarSketch:
+      leaf.kind = Node::CachedSketch;
+      record();
+      return VisitBlocks(place, leaves);
+    case Node::CustomGraphicsGroup:
+      leaf.customIds.containerId = id;
+      if (!group || group->GetChildren().empty()) return record();
+      break;
+    case Node::ClientFeature:
+      leaf.customIds.clientFeatureId = id;
+      break;
+    case Node::CustomGraphics:
+      leaf.customIds.customNodeId = id;
+      break;
+    case Node::MeshGroup:
+      leaf.meshIds.meshGroupId = id;
+      break;
+    case Node::MeshFeature:
+      leaf.meshIds.meshFeatureId = id;
+      break;
+    default:
+      return;
+  }
+  if (group)
+    for (Node* child : ChildrenOf<Node>(*group)) Visit(place, *child, leaves);
+}
+
+// The way to a block names sketches and blocks by turns.
+void LeafRecorder::VisitBlocks(const Place& sketch, ComponentLeaves& leaves) {
+  const auto* node = RSe::Cast<SCxSketchNode>(sketch.path.Top().GetTarget());
+  if (!node) return;
+  for (SCxRigidSetInstanceNode* block : ChildrenOf<SCxRigidSetInstanceNode>(*node)) {
+    Node* definition = block->InstancedNode().GetTarget();
+    if (!definition || sketch.path.Contains(definition)) continue;
+    Place place = sketch;
+    place.path.Push(block);
+    place.inSketch += Format(sketch.inSketch.empty() ? u"_%u:%u" : u":%u:%u", node->GetNodeId(), block->GetNodeId());
+    Visit(place, *definition, leaves);
+  }
+}
+
+static std::int32_t FlagsOf(const PMxBodyNode& body) {
+  return static_cast<std::int32_t>(body.GetUse()) | static_cast<std::int32_t>(body.GetType()) << 1 |
+         (body.IsMultiBody() ? TGxRealizationContext::OneOfSeveralBodies : 0);
+}
+
+static bool IgnoresSlicing(const Node& node) {
+  if (const auto* mesh = RSe::Cast<TGxMeshBodyNode>(&node)) return !mesh->GetAllowSlicing();
+  if (const auto* custom = RSe::Cast<TGxCustomBodyNode>(&node)) return !custom->GetAllowSlicing();
+  return node.IsSlicingIgnored();
+}
+
+std::shared_ptr<const TGxCacheLeaf> LeafRecorder::Record(const Place& place) {
+  Node& node = *place.path.Top().GetTarget();
+  TGxSceneContext context(&m_view);
+  context.Path(place.path);
+
+  const BBox box = node.BoundingBox(&context);
+  if (box.Diagonal() > 0) m_view.GetCamera().Fit(box, 1);
+  m_view.SetModelTolerance(c_tolerance * box.Diagonal());
+
+  auto leaf = std::make_shared<TGxCacheLeaf>(place.leaf);
+  leaf->isVisible = context.IsNodeShown();
+  leaf->shape = TGxCacheShape::Take(place.path, m_view);
+  leaf->matrix = node.Matrix(&context);
+  leaf->secondaryType = node.SecondaryNodeType();
+  leaf->ignoresSlicing = IgnoresSlicing(node);
+  if (const auto* body = RSe::Cast<PMxBodyNode>(&node)) leaf->bodyFlags = FlagsOf(*body);
+  return leaf;
+}
