@@ -12,8 +12,7 @@
 using namespace handmade;
 using Builder = KWxCachedGraphicsSceneBuilder;
 
-// --- The tree of instances
-// ---------------------------------------------------------------------------------------------
+// --- The tree of instances -------------------------------------------------------------------------------------------
 
 TEST_F(CachedCore, EachKindOfInstanceGetsItsNodesAndNothingIsLoaded) {
   File drawing(IFxDocument::Drawing);
@@ -161,8 +160,7 @@ TEST_F(CachedCore, AWeldThatJoinsAShownSceneIsSeenByItsViews) {
   EXPECT_EQ(view.Frame().size(), 1u);
 }
 
-// --- The map of nodes
-// --------------------------------------------------------------------------------------------------
+// --- The map of nodes ------------------------------------------------------------------------------------------------
 
 TEST_F(CachedCore, AKeyStaysWithItsNodeWhileThatLives) {
   Scene scene(machine);
@@ -215,6 +213,26 @@ TEST_F(CachedCore, CleaningForgetsOneRefreshAndTheOccurrencesThatHaveGone) {
   EXPECT_TRUE(builder.IsCacheDirty() && builder.IsPending(u"1") && builder.IsDeferred(u"1"));
 }
 
+TEST_F(CachedCore, TheMapDumpsItsTablesWithTheirTitles) {
+  Scene scene(bolt);
+  scene.builder.SetDeferred(u"4", false);
+  scene.builder.AddOverride(u"4:1", {{7, nullptr}, {8, nullptr}});
+  scene.builder.InsertSelectedDVName(u"4", u"Open");
+  scene.builder.Remove(u"0");
+  scene.builder.Add(u"9", nullptr);
+
+  std::list<IDumpObj*> children;
+  scene.builder.Dump_Children(IDumpObj::AllChildren, {}, children);
+  IDumpObj& map = *children.back();
+  EXPECT_EQ(Dumped(map, u"Path2NodeMap"), "Path\tNode\n9\t-\n");
+  EXPECT_EQ(Dumped(map, u"OverrideBodymap"), "Path\tNumOfItems\n4:1\t2\n");
+  EXPECT_EQ(Dumped(map, u"SelectedDVMap"), "Path\tDVName\n4\tOpen\n");
+  EXPECT_TRUE(Dumped(map, u"DefddInstMap").starts_with("Path\tDefddInst\n4\t"));
+
+  scene.builder.Remove(u"9");
+  EXPECT_EQ(Dumped(map, u"Path2NodeMap"), "Path\tNode\n");
+}
+
 TEST_F(CachedCore, NodesMayOutliveTheirBuilder) {
   Scene scene(machine);
   scene.builder.GetOrAddSketchNode(scene.Component(u"1"), u"1", 5);
@@ -229,8 +247,7 @@ TEST_F(CachedCore, NodesMayOutliveTheirBuilder) {
   for (const RSeRef<Node>& instance : instances) instance->Destroy(true);
 }
 
-// --- Leaves
-// ------------------------------------------------------------------------------------------------------------
+// --- Leaves ----------------------------------------------------------------------------------------------------------
 
 TEST_F(CachedCore, EachKindOfItemBecomesOneLeafAtTheEndOfItsChain) {
   Scene scene(machine);
@@ -296,8 +313,7 @@ TEST_F(CachedCore, SketchItemsLandInTheirSketchOrBelowTheirRigidSet) {
   EXPECT_EQ(placed->GetParent(), scene.Instance(u"1_5:2")->InstancedNode());
 }
 
-// --- Loading
-// -----------------------------------------------------------------------------------------------------------
+// --- Loading ---------------------------------------------------------------------------------------------------------
 
 TEST_F(CachedCore, TheFirstFrameLoadsTheCacheAndNoModel) {
   for (const char16_t* key : {u"1", u"2:3", u"2:4", u"77"}) machine.CacheBody(key, 1);

@@ -42,8 +42,7 @@ class CachedCoreModel : public CachedCore {
 
 }  // namespace
 
-// --- Finding
-// -----------------------------------------------------------------------------------------------------------
+// --- Finding ---------------------------------------------------------------------------------------------------------
 
 TEST_F(CachedCore, TheSceneIsFoundAmongLiveNodesWhileTheDocumentIsLightWeight) {
   machine.Doc().SceneRoot()->AddChild(RSe::New<TGxInstanceNode>(machine.document.Graphics()));
@@ -168,8 +167,7 @@ TEST_F(CachedCore, ASavedAssemblyHasNothingOfItsCachedScene) {
   EXPECT_EQ(Document(bytes, IFxDocument::Assembly).SceneRoot()->GetChildren().size(), 1u);
 }
 
-// --- Operations on the tree
-// --------------------------------------------------------------------------------------------
+// --- Operations on the tree ------------------------------------------------------------------------------------------
 
 TEST_F(CachedCore, GroupsOfInstancesAreMovedAndDeleted) {
   Scene scene(machine);
@@ -281,8 +279,7 @@ TEST_F(CachedCore, AChangeToASubstituteForcesOneUpdateToDelete) {
   EXPECT_FALSE(assembly.ForceDelete());
 }
 
-// --- When the model takes over
-// -----------------------------------------------------------------------------------------
+// --- When the model takes over ---------------------------------------------------------------------------------------
 
 TEST_F(CachedCore, DroppingLightWeightReferencesRemovesWhatShowsLiveNodes) {
   for (const bool isExternalizing : {false, true})
@@ -336,8 +333,7 @@ TEST_F(CachedCore, InvalidatingAPartHasTheBridgeForgetItsLeaves) {
   EXPECT_EQ(bridge.forgotten, std::vector<WString>{u"1_4"});
 }
 
-// --- Refreshing
-// --------------------------------------------------------------------------------------------------------
+// --- Refreshing ------------------------------------------------------------------------------------------------------
 
 TEST_F(CachedCoreModel, AChangedOccurrenceIsRefreshedBeforeTheNextFrameOrWhenItsDocumentIsFree) {
   struct : TGxSVxClientContext {
@@ -364,6 +360,40 @@ TEST_F(CachedCoreModel, AChangedOccurrenceIsRefreshedBeforeTheNextFrameOrWhenIts
 
   scene.builder.FindUFRxInstance(u"2:3")->Deactivate();
   EXPECT_TRUE(scene.Component(u"2:3")->GetChildren().empty() && scene.builder.IsDirty(u"2:3"));
+}
+
+TEST_F(CachedCoreModel, APartThatWasBusyDuringTheRefreshOfAnotherStopsWaiting) {
+  struct : TGxSVxClientContext {
+    bool QueryDocument(FWxSceneDoc*) override { return true; }
+  } busy;
+  Scene scene(machine);
+  bolt.isLoaded = true;
+  scene.builder.SetDirty(u"2");
+  TGxSVxClientContext::Set(&busy);
+  scene.root->RefreshIfDirty();
+  TGxSVxClientContext::Set(nullptr);
+  ASSERT_TRUE(scene.builder.IsPending(u"1"));
+
+  scene.root->RefreshIfDirty();
+  EXPECT_FALSE(scene.root->IsCacheDirty());
+  EXPECT_FALSE(ShowsModel(scene, u"1"));
+}
+
+TEST_F(CachedCoreModel, AnInstanceThatIsAddedSuppressedShowsNothingWhenItsPartChanges) {
+  Scene scene(machine);
+  for (UFRxInstance* instance :
+       {&machine.Place(5, &bolt), &machine.Place(6, &axle), scene.builder.FindUFRxInstance(u"1")}) {
+    instance->Suppressed(true);
+    EXPECT_TRUE(scene.builder.AddInstance(instance, nullptr, {}));
+  }
+  EXPECT_FALSE(axle.isLoaded);
+
+  bolt.record.Stamp(2);
+  scene.builder.ReactCacheGraphicsUFR();
+  scene.root->RefreshIfDirty();
+  EXPECT_TRUE(ShowsModel(scene, u"2:3"));
+  for (const char16_t* key : {u"1", u"5", u"6:3"}) EXPECT_FALSE(ShowsModel(scene, key)) << ToUtf8(key);
+  EXPECT_TRUE(scene.Instance(u"1")->IsSuppressed());
 }
 
 TEST_F(CachedCoreModel, ACacheThatIsOlderThanAPartBringsNoBodyBack) {

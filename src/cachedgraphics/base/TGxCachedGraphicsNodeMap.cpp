@@ -1,6 +1,7 @@
 #include "cachedgraphics/base/TGxCachedGraphicsNodeMap.h"
 
 #include "cachedgraphics/base/CachedKeys.h"
+#include "cachedgraphics/base/DumpedTable.h"
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/scene/nodes/TGxSceneNode.h"
 
@@ -25,31 +26,7 @@ bool IsStale(const UFRxPassiveOccPath& path, UFRxRep& root) {
   return active.IsEmpty() || active.PassiveOccPath() != path;
 }
 
-// A table with a row for each entry; "-" for an empty map.
-template <class Map, class Cells>
-void DumpMap(RSeDumpAttrs& attrs, const WString& name, const Map& map, std::initializer_list<const char16_t*> columns,
-             Cells cellsOf) {
-  if (map.empty()) return attrs.AddAttr(name, u"-");
-  RSeDumpTableAttr table(static_cast<std::uint32_t>(columns.size()), static_cast<std::uint32_t>(map.size() + 1));
-  std::uint32_t column = 0, row = 0;
-  for (const char16_t* title : columns) table.Set(row, column++, title);
-  for (const auto& entry : map) {
-    ++row;
-    column = 0;
-    std::apply([&](const auto&... cell) { (table.Set(row, column++, cell), ...); }, cellsOf(entry));
-  }
-  attrs.AddAttr(name, table);
-}
-
 }  // namespace
-
-WString OverrideMatrixText(const OlGeMatrix3d& matrix) {
-  WString text = u"[";
-  for (int row = 0; row < 4; ++row)
-    text += Format(u"%2.1f %2.1f %2.1f %2.1f%s", matrix(row, 0), matrix(row, 1), matrix(row, 2), matrix(row, 3),
-                   row < 3 ? u", " : u"]");
-  return text;
-}
 
 // FNV-1a, the low byte of each unit first.
 std::size_t TGxCachedGraphicsNodeMap::KeyHash::operator()(const WString& key) const noexcept {
@@ -130,7 +107,7 @@ void TGxCachedGraphicsNodeMap::Dump_Attributes(RSeDumpAttrs& attrs) {
           [](const auto& entry) { return std::pair(entry.first, static_cast<std::uint32_t>(entry.second.size())); });
   DumpMap(attrs, u"PositionOverrideMap", m_positionOverrides, {u"Path", u"NodeId", u"PosOverride"},
           [](const auto& entry) {
-            return std::tuple(entry.first, entry.second.nodeId, OverrideMatrixText(entry.second.transform));
+            return std::tuple(entry.first, entry.second.nodeId, DumpedMatrix(entry.second.transform));
           });
   DumpMap(attrs, u"SelectedDVMap", m_designViews, {u"Path", u"DVName"}, std::identity());
 }
@@ -142,15 +119,9 @@ RSeDumpTableAttr TGxCachedGraphicsNodeMap::DumpNodes() const {
     if (!node.IsTargetDeleted()) keys.push_back(key);
   std::ranges::sort(keys, {}, KeyHash());
 
-  RSeDumpTableAttr table(2, static_cast<std::uint32_t>(keys.size() + 1));
-  table.Set(0, 0, u"Path");
-  table.Set(0, 1, u"Node");
-  std::uint32_t row = 0;
-  for (const WString& key : keys) {
+  return DumpedTable(keys, {u"Path", u"Node"}, [this](const WString& key) {
     std::list<WString> names;
     if (TGxSceneNode* node = Find(key)) node->Dump_Name(names);
-    table.Set(++row, 0, key);
-    table.Set(row, 1, names.empty() ? u"-" : names.back());
-  }
-  return table;
+    return std::pair(key, names.empty() ? u"-" : names.back());
+  });
 }

@@ -26,9 +26,6 @@ struct PositionOverrideData {
 // What is shown in place of the bodies of one occurrence, by the id of the body. An entry may be empty.
 using OverrideBodyMap = std::map<std::uint32_t, RSeRef<PMxBodyNode>>;
 
-// The row by row text of a matrix in the dumped tables of overrides.
-WString OverrideMatrixText(const OlGeMatrix3d& matrix);
-
 // The books of one cached scene, kept by its builder: which node stands for a key (CachedKeys.h), and what the next
 // refresh has to know of that key. It owns no node.
 class TGxCachedGraphicsNodeMap : public IDumpObj {

@@ -39,8 +39,7 @@ class KWTG_API AMxCachedGraphicsComponentNode : public KWxCachedGraphicsComponen
 
   virtual bool InvalidateLWRefs(RSeRef<TGxSceneNode> child);  // true when that changed anything
 
-  // --- Overrides (CachedOverrides.cpp)
-  // ---------------------------------------------------------------------------------
+  // --- Overrides (CachedOverrides.cpp) -------------------------------------------------------------------------------
 
   void InsertBodyOverride(const UFRxPassiveOccPath& path, std::uint32_t bodyId);
   void InsertPositionOverride(const UFRxPassiveOccPath& path, const PositionOverrideData& position);

@@ -15,8 +15,7 @@ KWTG_HOOK(AMxCachedGraphicsInstanceNode, c_pExtra)
 
 using Instance = AMxCachedGraphicsInstanceNode;
 
-// --- The reactor
-// -------------------------------------------------------------------------------------------------------
+// --- The reactor -----------------------------------------------------------------------------------------------------
 
 bool AMxCachedGraphicsSceneReactor::OnChange() { return m_node && m_node->RespondToChange(); }
 
@@ -33,8 +32,7 @@ UFRxInstance* AMxCachedGraphicsSceneReactor::Target() const {
   return found;
 }
 
-// --- What it stands for
-// ------------------------------------------------------------------------------------------------
+// --- What it stands for ----------------------------------------------------------------------------------------------
 
 Instance::AMxCachedGraphicsInstanceNode(UFRxInstance* instance, UFRxLWCachedNotificationRecord* record,
                                         RSeRef<TGxSceneNode> instanced)
@@ -82,8 +80,7 @@ void Instance::SetPosition(const OlGeMatrix3d& matrix) {
   NotifyChanges(Transform);
 }
 
-// --- Changes of the occurrence
-// -----------------------------------------------------------------------------------------
+// --- Changes of the occurrence ---------------------------------------------------------------------------------------
 
 bool Instance::RespondToChange() {
   m_isEdited = true;
@@ -117,7 +114,7 @@ bool Instance::Update(KWxCachedGraphicsSceneBuilder* builder) {
     result = UpdateComponent(m_isEdited || hasMoved);
     // That has put the work features of an assembly where their own model has them.
     if (InstancedAssembly() && !hasMoved) UpdatePositionOverrides(builder);
-  } else if (!builder->IsDirtyMapEmpty()) {
+  } else if (!builder->IsDirtyMapEmpty() || builder->IsPending(key)) {  // only an update ends the waiting
     if (PMxCachedGraphicsPartNode* part = InstancedPart()) part->Update(false);
   }
 
@@ -199,8 +196,7 @@ bool Instance::GenerateCachedBodyNodes() {
   return true;
 }
 
-// --- As a scene node
-// ---------------------------------------------------------------------------------------------------
+// --- As a scene node -------------------------------------------------------------------------------------------------
 
 void Instance::Accept(TGxVisitor* visitor) {
   const TGxNodeVisitFilter* filter = visitor->VisitFilter();
@@ -245,8 +241,7 @@ void Instance::Dump_Attributes(RSeDumpAttrs& attrs) {
   attrs.AddAttr(u"IsPositionOutOfDate", IsPositionOutOfDate());
 }
 
-// --- Welds and rigid sets
-// ----------------------------------------------------------------------------------------------
+// --- Welds and rigid sets --------------------------------------------------------------------------------------------
 
 bool KWxCachedGraphicsWeldBeadInstanceNode::GenerateCachedBodyNodes() {
   if (auto* weld = RSe::Cast<KWxCachedGraphicsWeldBeadNode>(InstancedNode().GetTarget())) weld->Update(true);

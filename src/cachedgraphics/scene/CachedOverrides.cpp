@@ -1,4 +1,6 @@
+#include "cachedgraphics/base/CachedKeys.h"
 #include "cachedgraphics/base/DiffMaps.h"
+#include "cachedgraphics/base/DumpedTable.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsComponentNode.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "cachedgraphics/scene/CachedBodyNodes.h"
@@ -23,30 +25,6 @@ namespace {
 using Assembly = AMxCachedGraphicsComponentNode;
 using Builder = KWxCachedGraphicsSceneBuilder;
 using Instance = AMxCachedGraphicsInstanceNode;
-
-UFRxPassiveOccPath Joined(UFRxPassiveOccPath front, const UFRxPassiveOccPath& rest) {
-  front.PushBack(rest);
-  return front;
-}
-
-Instance* InstanceAt(Builder& builder, const UFRxPassiveOccPath& path) {
-  return RSe::Cast<Instance>(builder.Find(path).GetTarget());
-}
-
-// `addRow` fills the cells after the path.
-template <class Map, class AddRow>
-void DumpTable(RSeDumpAttrs& attrs, const WString& name, const Map& overrides,
-               std::initializer_list<const char16_t*> header, AddRow addRow) {
-  if (overrides.empty()) return attrs.AddAttr(name, u"-");
-  RSeDumpTableAttr table(static_cast<std::uint32_t>(header.size()), static_cast<std::uint32_t>(overrides.size()) + 1);
-  std::uint32_t row = 0, column = 0;
-  for (const char16_t* title : header) table.Set(row, column++, title);
-  for (const auto& [path, value] : overrides) {
-    table.Set(++row, 0, path.MakePassiveKey());
-    addRow(table, row, value);
-  }
-  attrs.AddAttr(name, table);
-}
 
 }  // namespace
 
@@ -127,7 +105,7 @@ void Assembly::UpdateOverridePositions(const PositionOverrides& overrides, const
     const UFRxPassiveOccPath full = Joined(occurrence, old.first);
     std::vector<PositionOverrideData> fromAbove;
     if (builder->FindPositionOverrides(full.MakePassiveKey(), fromAbove)) return;
-    if (Instance* instance = InstanceAt(*builder, full)) instance->SetPositionOutOfDate(true);
+    if (Instance* instance = builder->FindInstanceNode(full)) instance->SetPositionOutOfDate(true);
   };
   if (builder) DiffMaps(m_positionOverrides, overrides, gone, c_passOver, c_passOver);
   m_positionOverrides = overrides;
@@ -148,13 +126,13 @@ void Assembly::SetPositionOverride(std::uint32_t nodeId, const OlGeMatrix3d& mat
 }
 
 void Assembly::DumpOverrides(RSeDumpAttrs& attrs) const {
-  DumpTable(attrs, u"BodyOverrideMap", m_bodyOverrides, {u"Path", u"BodyId"},
-            [](RSeDumpTableAttr& table, std::uint32_t row, std::uint32_t bodyId) { table.Set(row, 1, bodyId); });
-  DumpTable(attrs, u"PositionOverrideMap", m_positionOverrides, {u"Path", u"NodeId", u"OverrideTransf"},
-            [](RSeDumpTableAttr& table, std::uint32_t row, const CGx::NodeData& moved) {
-              table.Set(row, 1, moved.nodeId);
-              table.Set(row, 2, OverrideMatrixText(moved.matrix.ToMatrix3d()));
-            });
+  DumpMap(attrs, u"BodyOverrideMap", m_bodyOverrides, {u"Path", u"BodyId"},
+          [](const auto& entry) { return std::pair(entry.first.MakePassiveKey(), entry.second); });
+  DumpMap(attrs, u"PositionOverrideMap", m_positionOverrides, {u"Path", u"NodeId", u"OverrideTransf"},
+          [](const auto& entry) {
+            const auto& [path, moved] = entry;
+            return std::tuple(path.MakePassiveKey(), moved.nodeId, DumpedMatrix(moved.matrix.ToMatrix3d()));
+          });
 }
 
 // --- An instance's share of a refresh --------------------------------------------------------------------------------
@@ -164,7 +142,7 @@ bool Instance::HasDirtyChildInstanceAlongPath(KWxCachedGraphicsSceneBuilder* bui
   UFRxPassiveOccPath reached = m_path;
   for (const std::uint32_t id : path.InstanceIds()) {
     reached.PushBack(id);
-    const Instance* node = InstanceAt(*builder, reached);
+    const Instance* node = builder->FindInstanceNode(reached);
     if (node && (node->IsEdited() || node->IsUnresolved()) && node->InstancedNode().HasTarget()) return true;
   }
   return false;

@@ -51,8 +51,7 @@ Component::~KWxCachedGraphicsComponentNode() {
   if (m_ownsBuilder) delete builder;
 }
 
-// --- Its place in the scene
-// --------------------------------------------------------------------------------------------
+// --- Its place in the scene ------------------------------------------------------------------------------------------
 
 KWxCachedGraphicsSceneBuilder* Component::MakeSceneBuilder(UFRxRep* rep, AMxCachedGraphicsInstanceNode* instance,
                                                            TGxSpatialDBBridge* bridge,
@@ -103,8 +102,7 @@ bool Component::RemoveNodeAtOccPath(const UFRxPassiveOccPath& path) {
   return !path.InstanceIds().empty() && RemoveNodeAtOccPath(path.MakePassiveKey());
 }
 
-// --- Loading
-// -----------------------------------------------------------------------------------------------------------
+// --- Loading ---------------------------------------------------------------------------------------------------------
 
 void Component::Replace(const WString& fileName, std::uint32_t options) {
   constexpr RSeEventSet c_allBeforeTheChange = 0x1555555555555555;
@@ -150,8 +148,7 @@ void Component::LoadCache(KWxCachedGraphicsSceneBuilder& builder, TGxGraphicsCon
   m_isLoaded = builder.LoadCachedGraphics(&args) && !GetChildren().empty();
 }
 
-// --- Leaves
-// ------------------------------------------------------------------------------------------------------------
+// --- Leaves ----------------------------------------------------------------------------------------------------------
 
 Leaf Component::GetOrAddCachedBodyNode(std::int32_t id, ENodeType kind, bool announce,
                                        const TGxCustomNodeIds& customIds, const TGxMeshNodeIds& meshIds) {
@@ -223,8 +220,7 @@ Leaf Component::MakeLeaf(KWxCachedGraphicsSceneBuilder& builder, ENodeType kind,
   }
 }
 
-// --- When the model takes over
-// -----------------------------------------------------------------------------------------
+// --- When the model takes over ---------------------------------------------------------------------------------------
 
 bool Component::DropFullGraphics(TGxSceneNode* node) {
   auto* leaf = RSe::Cast<TGxCachedGraphicsSceneNode>(node);
@@ -244,8 +240,7 @@ void Component::MarkDirty() {
   if (GetSceneBuilder()) GetSceneBuilder()->SetDirty(PassivePathStr());
 }
 
-// --- Attributes
-// --------------------------------------------------------------------------------------------------------
+// --- Attributes ------------------------------------------------------------------------------------------------------
 
 void Component::SetAttributes() {
   SmartPtr<TGxAttributeStack> stack = GetAttributeStack();
@@ -278,8 +273,7 @@ void Component::SetTextStyleMgr(RSeRef<TGxSceneNode> node, RSeRef<TGxSceneNode> 
   CopyTextStyleMgrAttribute(node, source);
 }
 
-// --- As a scene node
-// ---------------------------------------------------------------------------------------------------
+// --- As a scene node -------------------------------------------------------------------------------------------------
 
 void Component::Accept(TGxVisitor* visitor) {
   if (TGxSceneContext* context = visitor->Context()) context->EnterGroup(this);

@@ -55,21 +55,26 @@ KWxCachedGraphicsComponentNode* Builder::GetCachedGraphicsRootComponentNode() co
   return m_rootComponent.GetTarget();
 }
 
-// --- Nodes by key
-// ------------------------------------------------------------------------------------------------------
+// --- Nodes by key ----------------------------------------------------------------------------------------------------
 
 void Builder::Add(const WString& key, RSeRef<TGxSceneNode> node) { m_nodes->Add(key, node); }
 bool Builder::Remove(const WString& key) { return m_nodes->Remove(key); }
 RSeRef<TGxSceneNode> Builder::Find(const WString& key) { return m_nodes->Find(key); }
 RSeRef<TGxSceneNode> Builder::Find(const UFRxPassiveOccPath& path) { return m_nodes->Find(path); }
 
+AMxCachedGraphicsInstanceNode* Builder::FindInstanceNode(const WString& key) const {
+  return RSe::Cast<AMxCachedGraphicsInstanceNode>(m_nodes->Find(key));
+}
+AMxCachedGraphicsInstanceNode* Builder::FindInstanceNode(const UFRxPassiveOccPath& path) const {
+  return FindInstanceNode(path.MakePassiveKey());
+}
+
 void Builder::SetLocalRootOccPath(RSeRef<TGxSceneNode> node) {
   auto* component = RSe::Cast<KWxCachedGraphicsComponentNode>(node.GetTarget());
   if (component) m_localRoot = component == m_rootComponent.GetTarget() ? WString() : component->PassivePathStr();
 }
 
-// --- The tree of instances
-// ---------------------------------------------------------------------------------------------
+// --- The tree of instances -------------------------------------------------------------------------------------------
 
 bool Builder::InitSceneGraph() {
   KWxCachedGraphicsComponentNode* root = m_rootComponent.GetTarget();
@@ -143,35 +148,44 @@ void Builder::Instantiate(AMxCachedGraphicsInstanceNode& node, const UFRxPassive
   component.SetInstanceObserver(&node);
 }
 
-// --- Single instances
-// --------------------------------------------------------------------------------------------------
+// --- Single instances ------------------------------------------------------------------------------------------------
 
 bool Builder::AddInstance(UFRxInstance* instance, KWxCachedGraphicsComponentNode* parent,
                           const UFRxPassiveOccPath& parentPath) {
   parent = ParentOrRoot(parent);
   if (!instance || !parent) return false;
   if (instance->IsLocal()) return AddLocalInstance(instance, parent, parentPath);
-
-  const bool isSuppressed = instance->Suppressed();
+  if (instance->Suppressed()) return AddSuppressedInstance(*instance, *parent, PathOf(*instance, parentPath));
   UFRxRep* rep = instance->Rep();
-  if (!(rep && rep->Component()) && !isSuppressed) return AddUnresolvedInstance(instance, parent, parentPath);
-  // The document of a suppressed instance may well be there, but nothing of it is to be seen.
-  FWxSceneDoc* sceneDoc = isSuppressed ? nullptr : rep->SceneDoc(UFRxDocument::MayLoad);
-  if (!sceneDoc && !isSuppressed) return false;
+  if (!rep || !rep->Component()) return AddUnresolvedInstance(instance, parent, parentPath);
+  FWxSceneDoc* sceneDoc = rep->SceneDoc(UFRxDocument::MayLoad);
+  if (!sceneDoc) return false;
 
   const UFRxPassiveOccPath path = PathOf(*instance, parentPath);
-  const bool isCacheUsable = sceneDoc && sceneDoc->GetDocumentType() == IFxDocument::Assembly &&
-                             CachedGraphicsCanBeUsed(rep->Document(), sceneDoc, path);
+  const bool isCacheUsable =
+      sceneDoc->GetDocumentType() == IFxDocument::Assembly && CachedGraphicsCanBeUsed(rep->Document(), sceneDoc, path);
   if (isCacheUsable) sceneDoc->SetCacheContext(m_rootRep, path);
 
   const RSeRef<AMxCachedGraphicsInstanceNode> node = PlaceInstanceNode(*instance, *parent, path);
   AddInstancedNode(node, path, isCacheUsable, parent);
   ApplyCacheGraphicsMetaData(node, sceneDoc);
   ReactCacheGraphicsUFR();
-  if (isCacheUsable || isSuppressed) return true;
+  if (isCacheUsable) return true;
 
   if (node.HasTarget()) node->GenerateCachedBodyNodes();
   LoadDocAndDeferCachedSceneNodeToRealForDesignView(rep, path);
+  return true;
+}
+
+// Its document may well be there, but a component node would show it as soon as it changes.
+bool Builder::AddSuppressedInstance(UFRxInstance& instance, KWxCachedGraphicsComponentNode& parent,
+                                    const UFRxPassiveOccPath& path) {
+  AMxCachedGraphicsInstanceNode* node = PlaceInstanceNode(instance, parent, path);
+  node->DestroyInstancedNode();
+  node->SetSuppressed(true);
+  node->SetUnresolvedStatus(true);
+  m_nodes->Add(path.MakePassiveKey(), node);
+  ReactCacheGraphicsUFR();
   return true;
 }
 
@@ -186,7 +200,7 @@ bool Builder::AddLocalInstance(UFRxInstance* instance, KWxCachedGraphicsComponen
   if (!HasWeldBeads(*instance) || parent->FindWeldBeadInstanceNode().HasTarget()) return true;
 
   ApplyWeldNode(&node);
-  if (auto* weld = RSe::Cast<AMxCachedGraphicsInstanceNode>(m_nodes->Find(path))) weld->GenerateCachedBodyNodes();
+  if (auto* weld = FindInstanceNode(path)) weld->GenerateCachedBodyNodes();
   return true;
 }
 
@@ -245,8 +259,7 @@ KWxCachedGraphicsComponentNode* Builder::ParentOrRoot(KWxCachedGraphicsComponent
   return parent ? parent : m_rootComponent.GetTarget();
 }
 
-// --- Asking the occurrence model
-// ---------------------------------------------------------------------------------------
+// --- Asking the occurrence model -------------------------------------------------------------------------------------
 
 bool Builder::CachedGraphicsCanBeUsed(UFRxDocument* document, FWxSceneDoc* sceneDoc, const UFRxPassiveOccPath& path) {
   return document && sceneDoc && sceneDoc->GraphicsFromCache() && !sceneDoc->IsDirty(true) &&
@@ -275,8 +288,7 @@ UFRxInstance* Builder::FindUFRxInstance(const char16_t* key) const {
 
 bool Builder::ReactCacheGraphicsUFR() { return KwTgCachedGraphicsUtil::ReactCacheGraphicsUFR(m_rootRep); }
 
-// --- What the next refresh has to know
-// ---------------------------------------------------------------------------------
+// --- What the next refresh has to know -------------------------------------------------------------------------------
 
 void Builder::SetDirty(const WString& key) {
   m_isCacheDirty = true;
@@ -322,8 +334,7 @@ void Builder::CleanOverrideMap() { m_nodes->CleanOverrideMap(); }
 void Builder::CleanPositionOverrideMap() { m_nodes->CleanPositionOverrideMap(); }
 void Builder::CleanDVNameMap() { m_nodes->SelectedDesignViews().clear(); }
 
-// --- Dump
-// --------------------------------------------------------------------------------------------------------------
+// --- Dump ------------------------------------------------------------------------------------------------------------
 
 void Builder::Dump_Name(std::list<WString>& names) {
   TGxCachedGraphicsSceneBuilder::Dump_Name(names);

@@ -53,13 +53,14 @@ class KWTG_API KWxCachedGraphicsSceneBuilder : public TGxCachedGraphicsSceneBuil
   KWxCachedGraphicsComponentNode* GetCachedGraphicsRootComponentNode() const;
   void AddUpdateContext(EUpdateContext context) { m_updateContext |= context; }
 
-  // --- Nodes by key
-  // ----------------------------------------------------------------------------------------------------
+  // --- Nodes by key --------------------------------------------------------------------------------------------------
 
   void Add(const WString& key, RSeRef<TGxSceneNode> node) override;  // nothing while another lives under the key
   bool Remove(const WString& key) override;
   RSeRef<TGxSceneNode> Find(const WString& key) override;
   RSeRef<TGxSceneNode> Find(const UFRxPassiveOccPath& path) override;
+  AMxCachedGraphicsInstanceNode* FindInstanceNode(const WString& key) const;  // null without
+  AMxCachedGraphicsInstanceNode* FindInstanceNode(const UFRxPassiveOccPath& path) const;
 
   // The occurrence from which the paths of a cache and of its metadata are counted; empty for the root.
   void SetLocalRootOccPath(RSeRef<TGxSceneNode> component) override;
@@ -82,10 +83,10 @@ class KWTG_API KWxCachedGraphicsSceneBuilder : public TGxCachedGraphicsSceneBuil
     WString m_key;
   };
 
-  // --- Instances
-  // -------------------------------------------------------------------------------------------------------
+  // --- Instances -----------------------------------------------------------------------------------------------------
 
-  // Into a tree that is there already. An occurrence keeps its instance node, and gets a new subtree.
+  // Into a tree that is there already. An occurrence keeps its instance node, and gets a new subtree; a
+  // suppressed one gets none.
   bool AddInstance(UFRxInstance* instance, KWxCachedGraphicsComponentNode* parent,
                    const UFRxPassiveOccPath& parentPath);
   bool AddLocalInstance(UFRxInstance* instance, KWxCachedGraphicsComponentNode* parent,
@@ -104,8 +105,7 @@ class KWTG_API KWxCachedGraphicsSceneBuilder : public TGxCachedGraphicsSceneBuil
   UFRxInstance* FindUFRxInstance(const char16_t* key) const;
   bool ReactCacheGraphicsUFR();
 
-  // --- Loading a cache (KWxCachedGraphicsSceneBuilderLeaves.cpp)
-  // -------------------------------------------------------
+  // --- Loading a cache (KWxCachedGraphicsSceneBuilderLeaves.cpp) -----------------------------------------------------
 
   bool LoadCachedGraphics(TGxCGIOCmdArgs* args) override;
   bool LoadCachedGraphicsToPreviewSceneNode(FWxSceneDoc* document, TGxCachedGraphicsPreviewSceneNode* preview) override;
@@ -169,8 +169,7 @@ class KWTG_API KWxCachedGraphicsSceneBuilder : public TGxCachedGraphicsSceneBuil
   RSeRef<TGxCachedGraphicsSketchDisplayListNode> GetCachedGraphicsSketchNode(const WString& key, std::int32_t id);
   RSeRef<S3xCachedGraphicsSketch3dNode> GetCachedGraphicsSketch3dNode(const WString& key, std::int32_t id);
 
-  // --- Metadata (KWxCachedGraphicsSceneBuilderMetaData.cpp)
-  // ------------------------------------------------------------
+  // --- Metadata (KWxCachedGraphicsSceneBuilderMetaData.cpp) ----------------------------------------------------------
 
   bool ApplyCacheGraphicsMetaData(const CGx::CacheMetaDataMap& metaData) override;  // below the local root
   // That of an assembly below one of its occurrences: from its cache if it has one, else from its live scene.
@@ -204,8 +203,7 @@ class KWTG_API KWxCachedGraphicsSceneBuilder : public TGxCachedGraphicsSceneBuil
   void ReapplyDesignView(const std::vector<UFRxPassiveOccPath>& paths);
   void ReapplyBodyDesignViewModifiers(FWxSceneDoc* document, const UFRxPassiveOccPath& path);
 
-  // --- What the next refresh has to know (TGxCachedGraphicsNodeMap.h)
-  // --------------------------------------------------
+  // --- What the next refresh has to know (TGxCachedGraphicsNodeMap.h) ------------------------------------------------
 
   bool IsCacheDirty() const { return m_isCacheDirty; }  // a refresh is due
   void SetCacheDirty(bool dirty) { m_isCacheDirty = dirty; }
@@ -243,6 +241,8 @@ class KWTG_API KWxCachedGraphicsSceneBuilder : public TGxCachedGraphicsSceneBuil
                        const UFRxPassiveOccPath& parentPath, bool forcePositions);
   void BuildInstancedNode(AMxCachedGraphicsInstanceNode& node, UFRxInstance& instance,
                           KWxCachedGraphicsComponentNode& parent, bool forcePositions);
+  bool AddSuppressedInstance(UFRxInstance& instance, KWxCachedGraphicsComponentNode& parent,
+                             const UFRxPassiveOccPath& path);
   bool ContainsItself(const UFRxRep& rep, const UFRxPassiveOccPath& path) const;
   AMxCachedGraphicsInstanceNode* NewInstanceNode(UFRxInstance& instance, const UFRxPassiveOccPath& path);
   AMxCachedGraphicsInstanceNode* PlaceInstanceNode(UFRxInstance& instance, KWxCachedGraphicsComponentNode& parent,

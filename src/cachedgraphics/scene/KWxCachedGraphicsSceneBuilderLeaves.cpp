@@ -76,8 +76,7 @@ WString OccurrenceKey(const WString& key) {
 
 }  // namespace
 
-// --- Loading
-// -----------------------------------------------------------------------------------------------------------
+// --- Loading ---------------------------------------------------------------------------------------------------------
 
 bool Builder::LoadCachedGraphics(TGxCGIOCmdArgs* args) {
   if (!args || !(args->storage || args->filePath) || !m_bridge) return false;
@@ -127,7 +126,7 @@ void Builder::GetCachedGraphicsDebugInfo(std::vector<TGxCacheDebugNode*>& nodes)
 RSeRef<TGxCachedGraphicsSceneNode> Builder::Add(const WString& key, std::int32_t id, TGxSceneNode::ENodeType kind,
                                                 const TGxCustomNodeIds& customIds, const TGxMeshNodeIds& meshIds) {
   const WString occurrence = OccurrenceKey(key);
-  auto* instance = RSe::Cast<AMxCachedGraphicsInstanceNode>(m_nodes->Find(occurrence));
+  auto* instance = FindInstanceNode(occurrence);
   if (!instance) return {};
   if (RSe::Cast<SCxCachedGraphicsSketchRigidInstanceNode>(instance)) return AddToRigidSet(*instance, key, id);
 
@@ -141,7 +140,7 @@ RSeRef<TGxCachedGraphicsSceneNode> Builder::Add(const WString& key, std::int32_t
 RSeRef<TGxCachedGraphicsSceneNode> Builder::AddToRigidSet(AMxCachedGraphicsInstanceNode& rigidSet, const WString& key,
                                                           std::int32_t sketchId) {
   const WString occurrence = key.substr(0, key.find(CachedKey::BeforeLeaf));
-  const auto* instance = RSe::Cast<AMxCachedGraphicsInstanceNode>(m_nodes->Find(occurrence));
+  const auto* instance = FindInstanceNode(occurrence);
   if (!instance || !instance->InstancedPart()) return {};
 
   const RSeRef<SCxCachedGraphicsSketchNode> sketch = GetOrAddSketchNode({}, key, sketchId);
@@ -167,8 +166,7 @@ RSeRef<SCxCachedGraphicsSketchNode> Builder::GetOrAddSketchNode(RSeRef<Component
   return sketch;
 }
 
-// --- Leaves right below a component
-// ------------------------------------------------------------------------------------
+// --- Leaves right below a component ----------------------------------------------------------------------------------
 
 RSeRef<TGxCachedGraphicsSceneNode> Builder::MakeCachedGraphicsSceneNode(Node parent, TGxSceneNode::ENodeType kind,
                                                                         bool announce) {
@@ -199,13 +197,13 @@ RSeRef<PMxCachedGraphicsBodyNode> Builder::MakeCachedGraphicsBodyNode(Node paren
 
 RSeRef<TGxCachedGraphicsSceneNode> Builder::GetCachedGraphicsComponentSceneNode(const WString& key, std::int32_t id,
                                                                                 TGxSceneNode::ENodeType kind) {
-  const auto* instance = RSe::Cast<AMxCachedGraphicsInstanceNode>(m_nodes->Find(key));
+  const auto* instance = FindInstanceNode(key);
   Component* component = instance ? instance->InstancedComponent() : nullptr;
   return component ? component->GetCachedBodyNode(id, kind, {}, {}) : nullptr;
 }
 
 RSeRef<PMxCachedGraphicsBodyNode> Builder::GetCachedGraphicsBodyNode(const WString& key, std::int32_t id) {
-  const auto* instance = RSe::Cast<AMxCachedGraphicsInstanceNode>(m_nodes->Find(key));
+  const auto* instance = FindInstanceNode(key);
   PMxCachedGraphicsPartNode* part = instance ? instance->InstancedPart() : nullptr;
   return part ? As<PMxCachedGraphicsBodyNode>(part->GetCachedBodyNode(id, TGxSceneNode::Body, {}, {})) : nullptr;
 }
@@ -220,8 +218,7 @@ RSeRef<S3xCachedGraphicsSketch3dNode> Builder::GetCachedGraphicsSketch3dNode(con
   return As<S3xCachedGraphicsSketch3dNode>(GetCachedGraphicsComponentSceneNode(key, id, TGxSceneNode::Sketch3D));
 }
 
-// --- The graphics of clients
-// -------------------------------------------------------------------------------------------
+// --- The graphics of clients -----------------------------------------------------------------------------------------
 
 RSeRef<ClientFeature> Builder::GetCachedGraphicsClientFeatureNode(Node parent, const TGxCustomNodeIds& ids) {
   return Child<ClientFeature>(As<Component>(parent), TGxSceneNode::ClientFeature, ids.clientFeatureId);
@@ -281,8 +278,7 @@ RSeRef<TGxCachedGraphicsSceneNode> Builder::MakeCachedGraphicsCustomDLNode(Node 
   return NewChild<CustomList>(FindOrMakeCustomNode(*this, component, ids, announce), component, announce);
 }
 
-// --- Meshes
-// ------------------------------------------------------------------------------------------------------------
+// --- Meshes ----------------------------------------------------------------------------------------------------------
 
 RSeRef<MeshGroup> Builder::GetCachedGraphicsMeshGroupNode(Node parent, const TGxMeshNodeIds& ids) {
   return Child<MeshGroup>(As<TGxGroupNode>(parent), TGxSceneNode::MeshGroup, ids.meshGroupId);

@@ -31,7 +31,7 @@ UFRxPassiveOccPath AsRegistered(UFRxPassiveOccPath path) {
 }
 
 Instance* InstanceAt(Builder& builder, const UFRxPassiveOccPath& path) {
-  return RSe::Cast<Instance>(builder.Find(AsRegistered(path)).GetTarget());
+  return builder.FindInstanceNode(AsRegistered(path));
 }
 
 // Of the occurrence above; null without, and for the root.
@@ -160,8 +160,7 @@ bool HasActiveDesignView(const FWxSceneDoc* document) {
 bool Builder::ApplyCacheGraphicsMetaData(const CGx::CacheMetaDataMap& metaData) {
   const UFRxPassiveOccPath localRoot(GetLocalRootOccPath());
   for (const auto& [relative, datum] : metaData) {
-    UFRxPassiveOccPath path = localRoot;
-    path.PushBack(relative);
+    UFRxPassiveOccPath path = Joined(localRoot, relative);
     Instance* node = datum ? ApplyStructure(path, *datum) : nullptr;
     if (!node) continue;
     node->SetPosition(datum->GetTransform().ToMatrix3d());

@@ -43,8 +43,7 @@ bool DeleteOrphanIn(const Sketch& sketch) {
 
 }  // namespace
 
-// --- Loading
-// -----------------------------------------------------------------------------------------------------------
+// --- Loading ---------------------------------------------------------------------------------------------------------
 
 bool LoadCacheGraphicsUFR(FWxSceneDoc* document, const UFRxPassiveOccPath& path, UFRxLWNotificationManager* manager) {
   if (!document || !manager) return false;
@@ -84,8 +83,7 @@ bool ClearPreviewNodesIfNecessary(RSeRef<TGxGroupNode> sceneRoot) {
   return builder && builder->ClearPreviewNodesIfNecessary();
 }
 
-// --- Finding the scene
-// -------------------------------------------------------------------------------------------------
+// --- Finding the scene -----------------------------------------------------------------------------------------------
 
 RSeRef<Instance> GetCachedGraphicsSceneRoot(RSeRef<TGxGroupNode> sceneRoot) {
   const TGxGroupNode* group = sceneRoot.GetTarget();
@@ -111,8 +109,7 @@ KWxCachedGraphicsSceneBuilder* GetSceneBuilder(RSeRef<TGxGroupNode> sceneRoot) {
   return top ? top->GetSceneBuilder() : nullptr;
 }
 
-// --- Finding an occurrence
-// ---------------------------------------------------------------------------------------------
+// --- Finding an occurrence -------------------------------------------------------------------------------------------
 
 RSeRef<Instance> GetCachedGraphicsInstanceNode(RSeRef<TGxGroupNode> sceneRoot, const UFRxPassiveOccPath& path) {
   if (path.InstanceIds().empty()) return GetCachedGraphicsSceneRoot(sceneRoot);
@@ -171,8 +168,7 @@ bool GetLeafBodyNodes(UFRxInstance* instance,
   return !bodies.empty();
 }
 
-// --- Sketches
-// ----------------------------------------------------------------------------------------------------------
+// --- Sketches --------------------------------------------------------------------------------------------------------
 
 bool FindSketchRigidInstanceNode(std::uint32_t id, RSeRef<PMxCachedGraphicsPartNode> part, TGxScenePath& path) {
   if (!part.HasTarget()) return false;
@@ -217,8 +213,7 @@ bool CollectSketchDisplayListNodes(RSeRef<TGxSceneNode> node,
   return !leaves.empty();
 }
 
-// --- Keeping up to date
-// ------------------------------------------------------------------------------------------------
+// --- Keeping up to date ----------------------------------------------------------------------------------------------
 
 void UpdateCachedGraphicsScene(RSeRef<TGxGroupNode> sceneRoot) {
   if (AMxCachedGraphicsRootComponentNode* root = RootComponent(sceneRoot)) root->RefreshIfDirty();

@@ -35,8 +35,7 @@ class UFRxRep;
 // Whatever is missing on that way makes the answer false, null or empty.
 namespace KwTgCachedGraphicsUtil {
 
-// --- Loading
-// -----------------------------------------------------------------------------------------------------------
+// --- Loading ---------------------------------------------------------------------------------------------------------
 
 // Hands the document's notification records to the manager, placed below `path`.
 KWTG_API bool LoadCacheGraphicsUFR(FWxSceneDoc* document, const UFRxPassiveOccPath& path,
@@ -51,8 +50,7 @@ KWTG_API bool LoadCachedGraphicsForPreview(RSeRef<TGxGroupNode> sceneRoot, FWxSc
                                            RSeRef<AMxTransientInstanceNode>& instance);
 KWTG_API bool ClearPreviewNodesIfNecessary(RSeRef<TGxGroupNode> sceneRoot);
 
-// --- Finding the scene; a document must be in its light-weight state
-// ---------------------------------------------------
+// --- Finding the scene; a document must be in its light-weight state -------------------------------------------------
 
 KWTG_API RSeRef<AMxCachedGraphicsInstanceNode> GetCachedGraphicsSceneRoot(RSeRef<TGxGroupNode> sceneRoot);
 KWTG_API RSeRef<AMxCachedGraphicsInstanceNode> GetCachedGraphicsSceneRoot(FWxSceneDoc* document);
@@ -61,8 +59,7 @@ KWTG_API bool HasCachedGraphicsSceneRoot(FWxSceneDoc* document);
 KWTG_API RSeRef<AMxCachedGraphicsRootComponentNode> GetCachedGraphicsRootComponentNode(FWxSceneDoc* document);
 KWTG_API KWxCachedGraphicsSceneBuilder* GetSceneBuilder(RSeRef<TGxGroupNode> sceneRoot);
 
-// --- Finding an occurrence
-// ---------------------------------------------------------------------------------------------
+// --- Finding an occurrence -------------------------------------------------------------------------------------------
 
 // The empty path is the root's.
 KWTG_API RSeRef<AMxCachedGraphicsInstanceNode> GetCachedGraphicsInstanceNode(RSeRef<TGxGroupNode> sceneRoot,
@@ -81,8 +78,7 @@ KWTG_API RSeRef<TGxSceneNode> GetRootSceneNode(UFRxInstance* instance);
 KWTG_API bool GetLeafBodyNodes(UFRxInstance* instance,
                                std::vector<RSeRef<PMxBodyNode>, RSeAllocator<RSeRef<PMxBodyNode>>>& bodies);
 
-// --- Sketches
-// ----------------------------------------------------------------------------------------------------------
+// --- Sketches --------------------------------------------------------------------------------------------------------
 
 // Append the sketches and rigid sets down to the rigid set with that id; nothing when there is none.
 KWTG_API bool FindSketchRigidInstanceNode(std::uint32_t id, RSeRef<PMxCachedGraphicsPartNode> part, TGxScenePath& path);
@@ -98,8 +94,7 @@ KWTG_API bool DeleteOrphanedSketchInstanceNodes(RSeRef<KWxCachedGraphicsComponen
 bool CollectSketchDisplayListNodes(RSeRef<TGxSceneNode> node,
                                    std::vector<RSeRef<TGxCachedGraphicsSketchDisplayListNode>>& leaves);
 
-// --- Keeping up to date
-// ------------------------------------------------------------------------------------------------
+// --- Keeping up to date ----------------------------------------------------------------------------------------------
 
 KWTG_API void UpdateCachedGraphicsScene(RSeRef<TGxGroupNode> sceneRoot);  // if it is dirty
 KWTG_API bool ReactCacheGraphicsUFR(UFRxRep* rep);  // has the model tell the instances what has changed

@@ -1,6 +1,7 @@
 #include "cachedgraphics/update/AMxCachedGraphicsUpdateHandler.h"
 
 #include "cachedgraphics/base/CachedAttributes.h"
+#include "cachedgraphics/base/CachedKeys.h"
 #include "cachedgraphics/base/DiffMaps.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsComponentNode.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
@@ -41,11 +42,7 @@ bool Handler::ResolveLiveNode() {
   return m_liveNode != nullptr;
 }
 
-UFRxPassiveOccPath Handler::FullPath(const UFRxPassiveOccPath& entry) const {
-  UFRxPassiveOccPath full = m_path;
-  full.PushBack(entry);
-  return full;
-}
+UFRxPassiveOccPath Handler::FullPath(const UFRxPassiveOccPath& entry) const { return Joined(m_path, entry); }
 
 UFRxPassiveOccPath Handler::FullPath(const UFRxInstance& instance) const {
   UFRxPassiveOccPath full = m_path;
@@ -192,9 +189,8 @@ void Handler::Suppress(const UFRxInstance& instance) {
   const UFRxPassiveOccPath full = FullPath(instance);
   const Instance node = InstanceNodeAt(full);
   if (!node.HasTarget()) return;
-  if (auto* shown = RSe::Cast<KWxCachedGraphicsComponentNode>(node->InstancedNode().GetTarget())) shown->Destroy(true);
-  m_builder->Add(full.MakePassiveKey(), node);  // the component took the key that they shared with it
-  node->SetInstancedNode({});
+  node->DestroyInstancedNode();
+  m_builder->Add(full.MakePassiveKey(), node);
   node->SetSuppressed(true);
 }
 
