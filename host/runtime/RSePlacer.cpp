@@ -28,6 +28,8 @@ class PlacementPool {
  public:
   RSePlacement* Take() {
     if (!m_free) Refill();
+    __builtin_prefetch(m_free->next, 1);  // those that were returned lie anywhere, and across two lines of the cache
+    if (m_free->next) __builtin_prefetch(&m_free->next->isMapped, 1);
     return std::exchange(m_free, m_free->next);
   }
   void Return(RSePlacement* placement) {

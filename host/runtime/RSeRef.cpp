@@ -41,6 +41,7 @@ RSeSlot* RSeSlots::Take(std::uintptr_t target) {
   if (!s_free) AddChunk();
   RSeSlot* slot = s_free;
   s_free = std::exchange(slot->next, nullptr);
+  __builtin_prefetch(s_free, 1);  // slots that were given back lie anywhere
   slot->target.store(target, std::memory_order_release);
   return slot;
 }

@@ -24,12 +24,12 @@ TEST(FaceEdgeIndex, ListsTheEdgesOfEachFaceNewestFirst) {
   EXPECT_TRUE(index.HasValidEntities());
 
   index.Passivate();
-  EXPECT_EQ(index.Passive().size(), faces.size() * 4);
+  EXPECT_EQ(index.Passive().All().size(), faces.size() * 4);
   mix::delete_entity(faces.front());
   EXPECT_FALSE(index.HasValidEntities());
   index.Clear();
   EXPECT_TRUE(index.EdgesOf(faces.back()).empty());
-  EXPECT_EQ(index.Passive().size(), faces.size() * 4);
+  EXPECT_EQ(index.Passive().All().size(), faces.size() * 4);
 }
 
 }  // namespace

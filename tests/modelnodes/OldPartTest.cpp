@@ -86,7 +86,7 @@ TEST_F(OldVersionsTest, OfPartsGiveTheirBodyANode) {
     EXPECT_EQ(body.GetPartNode(), &part);
     EXPECT_FALSE(body.IsActive());
     EXPECT_EQ(Triangles(loaded), 12u);
-    EXPECT_EQ(body.FaceEdges().Passive().count(version == 1 ? 4 * face + 1 : face), 4u);
+    EXPECT_EQ(body.FaceEdges().Passive().Of(version == 1 ? 4 * face + 1 : face).size(), 4u);
 
     using Queue = std::vector<RSeRef<RSeIDed>>;
     EXPECT_EQ(bodies.queued, version <= 3 ? Queue{&part} : Queue());

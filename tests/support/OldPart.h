@@ -67,8 +67,8 @@ class OldDocument : public ShownPart {
     });
   }
 
-  FaceEdgeIndex::PassiveIds IdsOf(PMxBodyNode& body) const {
-    FaceEdgeIndex::PassiveIds ids;
+  PassiveFaceEdges::Map IdsOf(PMxBodyNode& body) const {
+    PassiveFaceEdges::Map ids;
     for (const MIxFACE& face : mix::get_all_faces(body.GetModelerBody()))
       for (const MIxEDGE& edge : mix::get_all_edges(face)) ids.emplace(IdOf(face), IdOf(edge));
     return ids;

@@ -89,7 +89,7 @@ void TGxDisplayListPolyLineSet::SetCounts(std::int32_t points, std::int32_t poly
   Arrays& arrays = m_arrays.Edit();
   if (points > 0)
     arrays.points.reserve(points), arrays.segments.reserve(2 * std::size_t(points - std::clamp(polylines, 0, points)));
-  if (polylines > 0) arrays.starts.reserve(polylines);
+  if (polylines > 0) arrays.starts.reserve(polylines), m_ids.reserve(polylines);
 }
 
 void TGxDisplayListPolyLineSet::AddPolyline(std::span<const GRxPoint3f> points) {

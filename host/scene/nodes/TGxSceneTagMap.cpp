@@ -23,43 +23,52 @@ TGxSceneTagMap& TGxSceneTagMap::Get() {
   return map;
 }
 
-RSeRef<TGxSceneNode> TGxSceneTagMap::GetScene(RSeRef<RSeIDed> model, const std::type_info& type) const {
-  auto tag = m_tags.find({model, type});
-  return tag == m_tags.end() ? RSeRef<TGxSceneNode>() : tag->second->GetScene();
+// The first entry of the key that is wanted, or the map's end.
+template <class Map, class Wanted>
+static auto FindAmong(const Map& map, const typename Map::key_type& key, Wanted wanted) {
+  const auto [first, last] = map.equal_range(key);
+  const auto found = std::find_if(first, last, [&](const auto& entry) { return wanted(entry.second); });
+  return found == last ? map.end() : found;
 }
 
+TGxSceneTagMap::Entries::const_iterator TGxSceneTagMap::Find(RSeRef<RSeIDed> model, const std::type_info& type) const {
+  return FindAmong(m_entries, model, [&](const Entry& entry) { return *entry.type == type; });
+}
+
+RSeRef<TGxSceneNode> TGxSceneTagMap::GetScene(RSeRef<RSeIDed> model, const std::type_info& type) const {
+  const auto entry = Find(model, type);
+  return entry == m_entries.end() ? RSeRef<TGxSceneNode>() : entry->second.node;
+}
+
+// Should memory run out, a model without an entry remains, which does no harm.
 void TGxSceneTagMap::AttachScene(RSeRef<RSeIDed> model, RSeRef<TGxSceneNode> node) {
   const TGxSceneNode* target = node.GetTarget();
   if (!target || model == nullptr) return;
-  const Key key{model, target->GetTypeId()};
-  if (GetScene(model, target->GetTypeId()) == node) return;
-
-  // All that needs memory comes before the two maps change.
-  const SmartPtr<TGxSceneTag> made = new TGxSceneTag(node);
-  auto& keys = m_keysOf[node];
-  if (keys.size() == keys.capacity()) keys.reserve(2 * keys.size() + 1);
-  SmartPtr<TGxSceneTag>& tag = m_tags[key];
-  if (tag) ForgetKey(tag->GetScene(), key);
-  tag = made;
-  keys.push_back(key);
+  const std::type_info& type = target->GetTypeId();
+  if (const auto former = Find(model, type); former != m_entries.end()) Erase(former);
+  m_modelsOf.emplace(node, model);
+  m_entries.emplace(model, Entry{&type, node});
 }
 
 SmartPtr<TGxSceneTag> TGxSceneTagMap::DetachScene(RSeRef<RSeIDed> model, const std::type_info& type) {
-  const Key key{model, type};
-  auto entry = m_tags.extract(key);
-  if (entry.empty()) return nullptr;
-  ForgetKey(entry.mapped()->GetScene(), key);
-  return entry.mapped();
+  const auto entry = Find(model, type);
+  if (entry == m_entries.end()) return nullptr;
+  const RSeRef<TGxSceneNode> node = entry->second.node;
+  Erase(entry);
+  return new TGxSceneTag(node);
 }
 
 void TGxSceneTagMap::DetachNode(RSeRef<TGxSceneNode> node) {
-  auto keys = m_keysOf.extract(node);
-  if (keys.empty()) return;
-  for (const Key& key : keys.mapped()) m_tags.erase(key);
+  const auto [first, last] = m_modelsOf.equal_range(node);
+  for (auto shown = first; shown != last; ++shown) {
+    const auto entry = FindAmong(m_entries, shown->second, [&](const Entry& each) { return each.node == node; });
+    if (entry != m_entries.end()) m_entries.erase(entry);
+  }
+  m_modelsOf.erase(first, last);
 }
 
-void TGxSceneTagMap::ForgetKey(RSeRef<TGxSceneNode> node, const Key& key) {
-  auto keys = m_keysOf.find(node);
-  std::erase(keys->second, key);
-  if (keys->second.empty()) m_keysOf.erase(keys);
+void TGxSceneTagMap::Erase(Entries::const_iterator entry) {
+  m_modelsOf.erase(
+      FindAmong(m_modelsOf, entry->second.node, [&](RSeRef<RSeIDed> model) { return model == entry->first; }));
+  m_entries.erase(entry);
 }

@@ -3,9 +3,8 @@
 #include "host/runtime/RSeRef.h"
 #include "host/runtime/SmartPtr.h"
 
-#include <typeindex>
+#include <typeinfo>
 #include <unordered_map>
-#include <vector>
 
 class TGxSceneNode;
 
@@ -37,19 +36,16 @@ class TGxSceneTagMap {
   void DetachNode(RSeRef<TGxSceneNode> node);                                            // from all its entries
 
  private:
-  struct Key {
-    RSeRef<RSeIDed> model;
-    std::type_index type;
-    bool operator==(const Key&) const = default;
+  struct Entry {
+    const std::type_info* type;
+    RSeRef<TGxSceneNode> node;
   };
-  struct KeyHash {
-    std::size_t operator()(const Key& key) const noexcept {
-      return std::hash<RSeRefBase>()(key.model) * 31 + key.type.hash_code();
-    }
-  };
+  using Entries = std::unordered_multimap<RSeRef<RSeIDed>, Entry>;
 
-  void ForgetKey(RSeRef<TGxSceneNode> node, const Key& key);
+  Entries::const_iterator Find(RSeRef<RSeIDed> model, const std::type_info& type) const;
+  void Erase(Entries::const_iterator entry);
 
-  std::unordered_map<Key, SmartPtr<TGxSceneTag>, KeyHash> m_tags;
-  std::unordered_map<RSeRef<TGxSceneNode>, std::vector<Key>> m_keysOf;
+  // Every node of a document is here, so they are kept small: tags are made only for those who ask.
+  Entries m_entries;
+  std::unordered_multimap<RSeRef<TGxSceneNode>, RSeRef<RSeIDed>> m_modelsOf;
 };

@@ -134,9 +134,9 @@ void TGxBodyDLSolidMeshBuilder::AddLine(const MIxEDGE& edge, TGxBodyDLEntity* en
   const OlGePoint3d start = mix::get_position(mix::get_start_vertex(edge));
   if (start.distanceTo(m_mesh.points[m_path.back()]) < start.distanceTo(m_mesh.points[m_path.front()]))
     std::reverse(m_path.begin(), m_path.end());
-  std::vector<GRxPoint3f> points;
-  points.reserve(m_path.size());
-  for (const std::uint32_t i : m_path) points.push_back(m_mesh.points[i]);
+  m_line.clear();
+  for (const std::uint32_t i : m_path) m_line.push_back(m_mesh.points[i]);
+  const std::span<const GRxPoint3f> points = m_line;
 
   if (!m_items.isEnhanced) {
     auto* line = RSe::New<TGxDisplayListPolyLine>(m_items.place);

@@ -70,4 +70,5 @@ class KWTG_API TGxBodyDLSolidMeshBuilder : public mix::MixTriMesh {
   std::vector<std::pair<GRxPoint3f, GRxVector3f>> m_announced;  // while points are worked out again: as they came
   BodyFaceBorder m_border;
   std::vector<std::uint32_t> m_path;  // the points along one edge
+  std::vector<GRxPoint3f> m_line;     // and where they lie
 };

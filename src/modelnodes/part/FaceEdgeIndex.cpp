@@ -3,10 +3,17 @@
 #include "host/modeler/MIxDualCurrency.h"
 #include "host/modeler/mix.h"
 
+#include <algorithm>
+
 // Handles of one body count up, so most find a free slot at once.
 std::size_t EntityHash::operator()(const MIxENTITY& entity, std::size_t bound) const {
   const std::uint64_t key = entity.Value();
   return ((((key * 0xFFFFFFFFC1C64E6D + 12345) >> 16) & 0x7FFF) + key) % bound;
+}
+
+std::span<const PassiveFaceEdges::Pair> PassiveFaceEdges::Of(std::int32_t face) const {
+  const auto [first, last] = std::ranges::equal_range(m_pairs, face, {}, &Pair::first);
+  return {first, last};
 }
 
 void FaceEdgeIndex::Add(const MIxFACE& face, const MIxEDGE& edge) {
@@ -40,6 +47,7 @@ void FaceEdgeIndex::Clear() {
 
 void FaceEdgeIndex::Passivate() {
   const auto idOf = [](const MIxENTITY& entity) { return MIxDualCurrency(entity, MIxDualCurrency::c_anyType).GetId(); };
-  m_passive.clear();
-  for (const Pair& pair : m_pairs) m_passive.emplace(idOf(pair.face), idOf(pair.edge));
+  PassiveFaceEdges::Map ids;
+  for (const Pair& pair : m_pairs) ids.emplace(idOf(pair.face), idOf(pair.edge));
+  m_passive = ids;
 }

@@ -126,7 +126,7 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
   void GetEdgeList(const MIxDualCurrency& face, std::vector<MIxSynchronizedDualCurrency>& edges);
   void GetPassivatedEdgeList(const MIxDualCurrency& face, std::vector<MIxDualCurrency>& edges);
   FaceEdgeIndex& FaceEdges() { return m_faceEdges; }  // for the hook
-  void ClearPassiveFaceEdgeMap() { m_faceEdges.Passive().clear(); }
+  void ClearPassiveFaceEdgeMap() { m_faceEdges.Passive() = {}; }
 
   // Of the body with that id; false when the node does not show it.
   bool GetDLEntities(std::uint32_t nodeId, std::vector<TGxBodyDLEntity*>& entities) const;

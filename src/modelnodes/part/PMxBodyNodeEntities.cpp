@@ -17,9 +17,8 @@ Entity AtPlace(const std::vector<Entity>& entities, std::int32_t id) {
 }
 
 void AddPassiveEdges(const FaceEdgeIndex& faceEdges, std::int32_t face, std::vector<MIxDualCurrency>& edges) {
-  const auto [first, last] = faceEdges.Passive().equal_range(face);
-  for (auto entry = first; entry != last; ++entry)
-    if (entry->second != -1) edges.push_back({c_edge, entry->second});
+  for (const auto& [same, edge] : faceEdges.Passive().Of(face))
+    if (edge != -1) edges.push_back({c_edge, edge});
 }
 
 }  // namespace
@@ -32,7 +31,7 @@ void PMxBodyNode::Activate() {
   const MIxBODY body = GetModelerBody();
   if (body.IsNULL()) return;
 
-  const FaceEdgeIndex::PassiveIds& ids = m_faceEdges.Passive();
+  const std::span ids = m_faceEdges.Passive().All();
   m_faceEdges.Reserve(static_cast<std::int32_t>(ids.size()));
   const bool hasPlaces = m_bodyDL.GetBuilder()->GetPassivationVersion() < 2;
   if (hasPlaces) {
@@ -77,7 +76,7 @@ void PMxBodyNode::GetEdgeList(const MIxDualCurrency& face, std::vector<MIxSynchr
 }
 
 void PMxBodyNode::GetPassivatedEdgeList(const MIxDualCurrency& face, std::vector<MIxDualCurrency>& edges) {
-  if (!m_faceEdges.Passive().empty()) return AddPassiveEdges(m_faceEdges, face.GetId(), edges);
+  if (!m_faceEdges.Passive().All().empty()) return AddPassiveEdges(m_faceEdges, face.GetId(), edges);
   for (const MIxEDGE& edge : m_faceEdges.EdgesOf(ActivateFace(face)))
     edges.push_back({c_edge, MIxDualCurrency(edge, c_edge).GetId()});
 }

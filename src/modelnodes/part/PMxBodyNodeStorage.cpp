@@ -44,7 +44,7 @@ void PMxBodyNode::PassivateIds() {
   const auto idOf = [](const MIxBODY& body) { return MIxDualCurrency(body, MIxDualCurrency::c_anyType).GetId(); };
   const MIxBODY body = GetModelerBody();
   if (body.IsNULL()) {
-    m_faceEdges.Passive().clear();
+    m_faceEdges.Passive() = {};
   } else {
     m_faceEdges.Passivate();
     m_passivatedBodyId = idOf(body);

@@ -25,12 +25,12 @@ class BodyInside : public RSeMigrationPacket {
 };
 
 // The two lowest bits of such an id tell the kind.
-FaceEdgeIndex::PassiveIds IdsOfPlaces(const FaceEdgeIndex::PassiveIds& places) {
+PassiveFaceEdges IdsOfPlaces(const PassiveFaceEdges& places) {
   const auto idOf = [](std::int32_t place, std::uint32_t kind) {
     return static_cast<std::int32_t>(static_cast<std::uint32_t>(place) << 2 | kind);
   };
-  FaceEdgeIndex::PassiveIds ids;
-  for (const auto& [face, edge] : places) ids.emplace(idOf(face, 1), idOf(edge, 3));
+  PassiveFaceEdges::Map ids;
+  for (const auto& [face, edge] : places.All()) ids.emplace(idOf(face, 1), idOf(edge, 3));
   return ids;
 }
 
@@ -47,7 +47,7 @@ void PMxPartNode::LoadMigrate(RSeStream& stream) {
     body->m_partNode = this;
     body->m_isDisplayListValid = true;
     RSeCodec<TGxBodyDisplayList>::Load(body->m_bodyDL, stream);
-    RSeCodec<FaceEdgeIndex::PassiveIds>::Load(body->m_faceEdges.Passive(), stream);
+    RSeCodec<PassiveFaceEdges>::Load(body->m_faceEdges.Passive(), stream);
   }
   RSeCodec<GRxMaterial>::Load(m_material, stream);
   if (stored == 3 || stored == 4) ReadFeatureIdOutlineMap(stream);
@@ -67,7 +67,7 @@ UTxResult PMxPartNode::PostRestoreMigrate(RSeMetaContext& context) {
   UTxResult result;
   if (PMxBodyNode* body = BodyInside::Of(this)) {
     result = RSeCodec<TGxBodyDisplayList>::PostRestore(body->m_bodyDL, context);
-    FaceEdgeIndex::PassiveIds& ids = body->m_faceEdges.Passive();
+    PassiveFaceEdges& ids = body->m_faceEdges.Passive();
     if (stored == 1) ids = IdsOfPlaces(ids);
     AddChild(body);
     waitFor(RSe::SegmentOf(GetLogicalComponent()), c_findBody);

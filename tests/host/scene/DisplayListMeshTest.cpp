@@ -180,8 +180,10 @@ TEST(DisplayListMesh, DrawsSilhouettesWhereItTurnsAway) {
       const auto lines = target.Find("DrawLineSet");
       ASSERT_EQ(lines.size(), edges);
       if (!edges) continue;
-      const GRxDrawTarget::Indices ridge = lines[0]->primitives.at(0).indices;
-      EXPECT_EQ(std::vector(ridge.begin(), ridge.end()), (std::vector<std::uint32_t>{1, 2}));
+      const GRxPrimitive& ridge = lines[0]->primitives.at(0);
+      ASSERT_EQ(ridge.indices.size(), 2u);
+      EXPECT_EQ(ridge.points[ridge.indices[0]], front);
+      EXPECT_EQ(ridge.points[ridge.indices[1]], back);
     }
   }
 }
