@@ -72,6 +72,8 @@ class Assembly {
     void MoveTo(const OlGeMatrix3d& place);
 
    private:
+    void Announce(const OlGeMatrix3d* place) const;
+
     RSeRef<AMxAssmNode> m_root;
     TGxScenePath m_path;
     RSeRef<RDxNode> m_own;  // the instance, if it is the assembly's own: its glyphs are told

@@ -121,7 +121,7 @@ RSeRef<FWxRenderingStyle> AssemblyModel::StyleOf(const GRxColor& color) {
 static void AnnounceMove(const RSeRef<InstanceModel>& instance) {
   AnnounceChange(instance);
   if (Workspace* workspace = instance.HasTarget() ? Workspace::Of(*instance.GetTarget()) : nullptr)
-    workspace->Announce(*instance.GetTarget(), {AssemblyChange::Move, instance->Id()});
+    workspace->Announce(*instance.GetTarget(), {AssemblyChange::Move, {instance->Id()}});
 }
 
 void AssemblyModel::Announce(const AssemblyChange& change) const {

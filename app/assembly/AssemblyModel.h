@@ -105,10 +105,11 @@ class PatternModel : public RDxComponentPattern {
 
 // What an edit has done to an assembly, for those who keep an image of it.
 struct AssemblyChange {
-  enum EKind { Structure /* its instances, or what overrides them */, Looks, Move };
+  enum EKind { Structure /* its instances, or what overrides them */, Looks, Move, Drag };
 
   EKind kind;
-  std::uint32_t moved = 0;  // the id of that instance
+  std::vector<std::uint32_t> occurrence = {};  // what is moved or dragged
+  const OlGeMatrix3d* draggedTo = nullptr;     // null: it is let go
 };
 
 class AssemblyModel : public RDxAssembly, public IFxAssembly {

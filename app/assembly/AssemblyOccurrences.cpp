@@ -194,7 +194,13 @@ Assembly::Drag::Drag(const Assembly& assembly, const InstanceIds& occurrence)
 
 Assembly::Drag::~Drag() {
   if (m_root.HasTarget()) m_root->DetachAttribute(m_position);
+  Announce(nullptr);
+}
+
+void Assembly::Drag::Announce(const OlGeMatrix3d* place) const {
   if (m_own.HasTarget()) AnnounceChange(m_own);
+  if (m_root.HasTarget() && m_path.IsValid())
+    Assembly(*m_root.GetTarget()).Model().Announce({AssemblyChange::Drag, IdsAlong(m_path), place});
 }
 
 void Assembly::Drag::MoveTo(const OlGeMatrix3d& place) {
@@ -202,7 +208,7 @@ void Assembly::Drag::MoveTo(const OlGeMatrix3d& place) {
   m_root->DetachAttribute(m_position);
   m_position = new AMxPositionOverrideAttribute(m_path, place);
   m_root->AttachAttribute(m_position);
-  if (m_own.HasTarget()) AnnounceChange(m_own);
+  Announce(&place);
 }
 
 OlGeMatrix3d ShownPlaceOf(const InstanceModel& instance) {

@@ -2,9 +2,11 @@
 
 #include "app/cached/CacheStructure.h"
 #include "app/cached/CachedWorkspace.h"
+#include "bodydl/engine/PMxPartDrawAttr.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsRootComponentNode.h"
 #include "cachedgraphics/scene/KwTgCachedGraphicsUtil.h"
+#include "cachedgraphics/scene/PMxCachedGraphicsPartNode.h"
 #include "cachedgraphics/update/KWxCachedGraphicsRenderObserver.h"
 #include "cachedgraphics/update/KwTgPathUtil.h"
 #include "framework/attributes/NodeAttributes.h"
@@ -50,6 +52,14 @@ void ForEachAssembly(UFRxDocument& record, const UFRxPassiveOccPath& at, F f) {
   }
 }
 
+// While a part waits for its update, a body that the assembly has replaced shows already, and needs the part's colour.
+void ColorWaitingPart(const Instance& instance) {
+  PMxCachedGraphicsPartNode* part = instance.InstancedPart();
+  const UFRxRep* rep = part && instance.GetUFRxInstance() ? instance.GetUFRxInstance()->Rep() : nullptr;
+  const FWxSceneDoc* document = rep ? rep->SceneDoc(UFRxDocument::OnlyIfLoaded) : nullptr;
+  if (document && !FindAttr<PMxPartDrawAttr>(*part)) part->SetColor(part, document->RenderingStyle());
+}
+
 bool HasCachedTwin(const TGxSceneNode* live) {
   const auto* instance = RSe::Cast<AMxComponentInstanceNode>(live);
   if (!instance) return RSe::Cast<AMxComponentPatternNode>(live);
@@ -86,6 +96,7 @@ class CachedAssembly::Observer : public KWxCachedGraphicsRenderObserver {
     KWxCachedGraphicsRenderObserver::OnPreRenderScene(view);
     if (refreshes) m_scene.FinishRefresh();
     m_scene.ShowLooks();
+    m_scene.ShowDragged();
   }
   void OnPostRenderScene(TGxGraphicsContext*) override { m_scene.Settle(); }
 
@@ -171,7 +182,26 @@ void CachedAssembly::Follow(const UFRxDocument& edited, const std::set<std::uint
   };
   if (&edited == m_record) return move(edited, {});
   ForEachAssembly(*m_record, {}, move);
-  Builder().SetCacheDirty(true);  // an assembly further out may want it somewhere else
+  m_areLooksDue = true;  // an assembly further out may want it somewhere else
+}
+
+// Only where the user works. The library takes a drag that it meets in a refresh for an override.
+void CachedAssembly::FollowDrag(const UFRxDocument& edited, const AssemblyChange& drag) {
+  if (&edited != m_record) return;
+  UFRxPassiveOccPath path;
+  for (const std::uint32_t id : drag.occurrence) path.PushBack(id);
+  if (drag.draggedTo) {
+    m_dragged[path] = *drag.draggedTo;
+  } else if (m_dragged.erase(path)) {
+    m_component->TransformInstance(Builder().Find(path));
+    m_areLooksDue = true;
+    if (std::exchange(m_hasRefreshedInDrag, false)) m_instance->RespondToChange();
+  }
+}
+
+void CachedAssembly::ShowDragged() {
+  for (const auto& [path, place] : m_dragged)
+    if (auto* instance = RSe::Cast<Instance>(Builder().Find(path).GetTarget())) instance->SetPosition(place);
 }
 
 bool CachedAssembly::PrepareRefresh() {
@@ -196,8 +226,10 @@ void CachedAssembly::FinishRefresh() {
   ForEachInstance(*m_component.GetTarget(), [&](Instance& instance) {
     instance.SetPositionOutOfDate(false);
     if (AMxCachedGraphicsComponentNode* assembly = instance.InstancedAssembly()) assembly->PreCompile(&context);
+    if (instance.IsEdited()) ColorWaitingPart(instance);
   });
   m_areLooksDue = true;
+  m_hasRefreshedInDrag |= !m_dragged.empty();
 }
 
 void CachedAssembly::ShowLooks() {

@@ -4,6 +4,7 @@
 #include "app/cached/CachedLooks.h"
 #include "host/scene/retained/TGxSpatialDBBridge.h"
 
+#include <map>
 #include <memory>
 #include <set>
 
@@ -48,12 +49,14 @@ class CachedAssembly {
   // --- For the workspace --------------------------------------------------------------------------------------------
   void LoadGraphics();  // now, where no frame has yet
   void Follow(const UFRxDocument& edited, const std::set<std::uint32_t>& moved, bool hasOtherLooks);
+  void FollowDrag(const UFRxDocument& edited, const AssemblyChange& drag);
   bool IsSettled() const { return m_isSettled; }  // it needs no cache any more
 
   // --- Around the library's refresh ---------------------------------------------------------------------------------
   bool PrepareRefresh();  // false when none is due
   void FinishRefresh();
   void ShowLooks();
+  void ShowDragged();
   void Settle();
 
   CachedWorkspace& m_workspace;
@@ -65,6 +68,8 @@ class CachedAssembly {
   RSeRef<AMxCachedGraphicsRootComponentNode> m_component;
   std::unique_ptr<Observer> m_observer;
   ShownLooks m_looks;
+  std::map<UFRxPassiveOccPath, OlGeMatrix3d> m_dragged;
+  bool m_hasRefreshedInDrag = false;
   bool m_areLooksDue = true;
   bool m_isSettled = false;
 };

@@ -190,10 +190,11 @@ void ShownLooks::ShowColor(TGxSceneNode& node, const OccurrenceLook& look) {
 
 void ShownLooks::Show(Looks looks, KWxCachedGraphicsSceneBuilder& scene) {
   const auto show = [&](const UFRxPassiveOccPath& path, const OccurrenceLook& look) {
-    TGxSceneNode* instance = scene.Find(path).GetTarget();
+    auto* instance = RSe::Cast<AMxCachedGraphicsInstanceNode>(scene.Find(path).GetTarget());
     if (!instance) return ShowPlace(path, look, scene);
     ShowVisibility(*instance, look.isHidden);
     ShowColor(*instance, look);
+    if (look.place) instance->SetPosition(*look.place);  // of several overrides the library takes the innermost
   };
   for (const auto& [path, former] : m_looks)
     if (!looks.contains(path)) show(path, {});

@@ -18,15 +18,15 @@ namespace CGx {
 class CacheFile;
 }
 
-// Hidden and coloured occurrences, and work features that stand elsewhere in one occurrence of their assembly. The live
-// scene has attributes for them, which the library does not carry over into a cached one: the application keeps them in
-// the cache, and lays them on the cached nodes.
+// Hidden and coloured occurrences, and those that stand elsewhere, work features among them. The live scene has
+// attributes for them, of which the library carries only some over into a cached one: the application keeps them in the
+// cache, and lays them on the cached nodes.
 
 struct OccurrenceLook {
   bool isHidden = false;
   std::optional<GRxColor> color;
-  std::int32_t colorPriority = 0;     // the assembly further out has the last word
-  std::optional<OlGeMatrix3d> place;  // that of an instance is the library's business, and passed over
+  std::int32_t colorPriority = 0;  // the assembly further out has the last word
+  std::optional<OlGeMatrix3d> place;
 
   bool operator==(const OccurrenceLook&) const = default;
 };

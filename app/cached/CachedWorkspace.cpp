@@ -98,10 +98,14 @@ void CachedWorkspace::OnEntered(const WString& name, Document& document, bool is
 }
 
 void CachedWorkspace::OnChanged(const WString& assembly, const AssemblyChange& change) {
+  if (change.kind == AssemblyChange::Drag) {
+    for (CachedAssembly* scene : m_scenes) scene->FollowDrag(Record(assembly), change);
+    return;
+  }
   News& news = m_news[assembly];
   news.hasOtherStructure |= change.kind == AssemblyChange::Structure;
   news.hasOtherLooks |= change.kind != AssemblyChange::Move;
-  if (change.kind == AssemblyChange::Move) news.moved.insert(change.moved);
+  if (change.kind == AssemblyChange::Move) news.moved.insert(change.occurrence.front());
 }
 
 // Saving and recording touch nodes, but change no document.

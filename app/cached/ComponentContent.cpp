@@ -119,3 +119,8 @@ void ContentWatch::NodeWatch::OnNodeChanged(const TGxNodeChange& change) {
   m_owner.m_hasChanged |= m_isContent;
   m_owner.m_onNews();
 }
+
+void ContentWatch::NodeWatch::OnNodeGone() {
+  m_node = nullptr;
+  m_owner.m_onNews();
+}

@@ -31,7 +31,7 @@ class ContentWatch {
 
    private:
     void OnNodeChanged(const TGxNodeChange& change) override;
-    void OnNodeGone() override { m_node = nullptr; }
+    void OnNodeGone() override;
 
     ContentWatch& m_owner;
     TGxSceneNode* m_node;

@@ -1,5 +1,6 @@
 #include "app/cached/LeafRecorder.h"
 
+#include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Children.h"
 #include "framework/outlines/KWxComponentNode.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
@@ -52,11 +53,12 @@ void LeafRecorder::Visit(Place place, Node& node, ComponentLeaves& leaves) {
   switch (leaf.kind) {
     case Node::Body:
     case Node::MeshBody:
-    case Node::WorkPoint:
-    case Node::WorkAxis:
-    case Node::WorkPlane:
     case Node::Sketch3D:
       return record();
+    case Node::WorkPoint:
+    case Node::WorkAxis:
+    case Node::WorkPlane:  // each part has seven that are hidden, and only its model can show them
+      return KWxUserVisibilityAttr::IsNodeUserVisible(&node) ? record() : void();
     case Node::CustomBody:
       return leaf.customIds.containerId ? record() : void();
     case Node::PlanarSketch:

@@ -83,13 +83,19 @@ void TGxCachedGraphicsSceneNode::SetCacheLeaf(std::shared_ptr<const TGxCacheLeaf
   NotifyChanges(Rebuild);
 }
 
-bool TGxCachedGraphicsSceneNode::IsInvisibleCachedNode() const {
-  const SmartPtr<TGxSceneVisibilityAttr> visibility = Attributes() ? Attributes()->FindVisibilityAttr() : nullptr;
+static bool HidesItself(const TGxSceneNode& node) {
+  const SmartPtr<TGxSceneVisibilityAttr> visibility =
+      node.Attributes() ? node.Attributes()->FindVisibilityAttr() : nullptr;
   return visibility && !visibility->IsVisible();
 }
 
+bool TGxCachedGraphicsSceneNode::IsInvisibleCachedNode() const { return HidesItself(*this); }
+
+// That the cache hides the leaf holds only until the live node says otherwise.
 void TGxCachedGraphicsSceneNode::SetFullGfxNode(RSeRef<TGxSceneNode> node) {
   if (std::exchange(m_fullGfxNode, node) != node) NotifyChanges(Rebuild);
+  const TGxSceneNode* live = m_leaf && !m_leaf->isVisible && Attributes() ? ShownFullGfxNode() : nullptr;
+  if (live && !HidesItself(*live)) DetachAttribute(Attributes()->Find<TGxSceneVisibilityAttr>());
 }
 
 void TGxCachedGraphicsSceneNode::SetUseFullGfxNode(bool use, bool) {
