@@ -23,6 +23,8 @@
 #include "app/pointcloud/PointCloud.h"
 #include "app/pointcloud/ScannedHall.h"
 #include "app/sketch/SketchNodes.h"
+#include "app/work/WorkGeometry.h"
+#include "app/work/WorkLooks.h"
 #include "bodydl/analysis/TGxAnalysisAttributes.h"
 #include "bodydl/analysis/TGxZebraAnalysisStyle.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
@@ -199,6 +201,7 @@ void Overridden(Assembly& assembly, Document& document) {
   const std::uint32_t inPair = workspace.OpenAssembly(u"pair.assembly")->Model().Instances().front()->Id();
   assembly.SetHidden({assembly.InstancesOf(pattern).front()}, true);
   assembly.SetColor({pair, inPair}, GRxColor(1, 0, 0, 1));
+  SwitchOff(assembly, {pair, inPair}, WorkKind::Plane, WorkRole::Ordinary);
   assembly.SetPosition({pair, inPair}, OlGeMatrix3d::translation({0, 0, 5}));
   const PMxBodyNode& body = *FindChild<PMxBodyNode>(Part(*workspace.Open(u"box.part")).Node()).GetTarget();
   assembly.ReplaceBody({box}, body.GetNodeId(), mix::make_box(document.Partition(), {1, 1, 1}));
@@ -335,6 +338,19 @@ static void Annotated(Document& document) {
   PopulateAnnotationsBelow(Part(document).Node());
 }
 
+static void LaidOut(Document& document) {
+  Part part(document);
+  PMxBodyNode& box = part.Add(mix::make_box(document.Partition(), {3, 2, 1}));
+  WorkGeometry work(part.Node());
+  work.AddPlane(u"Above", {box.GetBody(), mix::get_all_faces(box.GetModelerBody())[1]}, 1)->SetColor({1, 0, 0, 1});
+  work.AddAxis(u"Upright", {}, OlGeVector3d::kZAxis).SetDashed(true);
+  work.AddPoint(u"Corner", {3, 2, 1});
+  const std::vector<WorkFeature*> members = work.AddSystem(u"System", {}).Members();
+  for (std::size_t i = 0; i + 1 < members.size(); ++i) work.Delete(*members[i]);  // one tells as much as seven
+  work.ShowCentreOfGravity(true);
+  SwitchOff(*document.SceneRoot().GetTarget(), WorkKind::Plane, WorkRole::OfOrigin);
+}
+
 const std::vector<Recipe>& Recipes() {
   static const std::vector<Recipe> recipes = {
       {"Lists", Lists},
@@ -345,6 +361,7 @@ const std::vector<Recipe>& Recipes() {
       {"Analysed", Analysed},
       {"Outlines", [](Document& document) { MakeOutlinedPart(document); }},
       {"Sketches", Sketches},
+      {"LaidOut", LaidOut},
       {"Annotated", Annotated},
       {"Review", Reviewed},
       {"Scanned", Scanned},
