@@ -26,7 +26,7 @@ Document::Document(IFxDocument::EType type) : m_sceneDoc(&m_database, type) {
 
 Document::Document(std::span<const std::uint8_t> stored, IFxDocument::EType type) : m_sceneDoc(&m_database, type) {
   OfferServices();
-  m_skippedClasses = m_database.Restore(stored).skippedClasses;
+  m_restored = m_database.Restore(stored);
   if (!Graphics() || !Model() || !SceneRoot().HasTarget() || !Partition().HasTarget()) UTX_THROW_BAD_DATA();
 }
 

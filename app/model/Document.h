@@ -18,7 +18,8 @@ class Document {
   explicit Document(std::span<const std::uint8_t> stored, IFxDocument::EType type = IFxDocument::Part);
 
   // Of objects that were stored and are unknown here: they are missing, also from what is saved.
-  const std::vector<WString>& SkippedClasses() const { return m_skippedClasses; }
+  const std::vector<WString>& SkippedClasses() const { return m_restored.skippedClasses; }
+  std::uint64_t Repeats() const { return m_restored.repeats; }  // as it was loaded; see RSeRestoreResult
 
   RSeBytes Save() { return m_database.Save(); }
 
@@ -36,5 +37,5 @@ class Document {
 
   RSeDatabase m_database;
   FWxSceneDoc m_sceneDoc;
-  std::vector<WString> m_skippedClasses;
+  RSeRestoreResult m_restored;
 };

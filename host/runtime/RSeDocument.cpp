@@ -20,9 +20,10 @@ constexpr std::size_t c_headBytes = 16;
 
 using Classes = std::vector<const RSeMetaType*>;  // of the objects, by stored index; null where there is none
 
-void CheckLinks(RSeMetaContext& context, const Classes& classes, RSeRefusal::ECode code) {
-  if (const RSeLinks::Flaw flaw = context.Links().FindFlaw(classes); flaw.what)
-    throw RSeRefusal(code, flaw.type, flaw.what);
+RSeLinks::Findings CheckLinks(RSeMetaContext& context, const Classes& classes, RSeRefusal::ECode code) {
+  const RSeLinks::Findings findings = context.Links().Examine(classes);
+  if (findings.flaw) throw RSeRefusal(code, findings.type, findings.flaw);
+  return findings;
 }
 
 }  // namespace
@@ -123,9 +124,9 @@ class RSeRestore {
       // What objects hold is known by now, and a circle of it could never be taken apart once it is tied.
       CheckLinks(m_context, m_classes, RSeRefusal::Loading);
       FixPtrs();
-      CheckLinks(m_context, m_classes, RSeRefusal::Loading);
+      const std::uint64_t repeats = CheckLinks(m_context, m_classes, RSeRefusal::Loading).repeats;
       m_mayBeWalked = true;
-      RSeRestoreResult result{PostRestore(), SkippedClasses()};
+      RSeRestoreResult result{PostRestore(), SkippedClasses(), repeats};
       EndLoading();
       RSe::RunMigrators(&m_database);
       return result;

@@ -14,12 +14,13 @@ struct Vertex {
   const RSeMetaType* family = nullptr;
   std::uint64_t ownFamily = 1;  // objects that a walk from here meets, this one included
   std::uint64_t others = 0;     // of the families that it leads into
+  double all = 1;               // of all families; may pass what an integer holds
   std::uint32_t height = 1;
   EState state = Unseen;
 
-  // What is of another family is not multiplied further: all occurrences of a node share one walk of its list.
   void Add(const Vertex& below) {
     (below.family == family ? ownFamily : others) += below.ownFamily;
+    all += below.all;
     height = std::max(height, below.height + 1);
   }
 };
@@ -27,7 +28,7 @@ struct Vertex {
 }  // namespace
 
 // Depth first, with a path of its own in place of recursion; each object is summed up once, when it is left.
-RSeLinks::Flaw RSeLinks::FindFlaw(const std::vector<const RSeMetaType*>& classes) const {
+RSeLinks::Findings RSeLinks::Examine(const std::vector<const RSeMetaType*>& classes) const {
   if (m_links.empty()) return {};
   const auto exists = [&](std::uint32_t index) { return index < classes.size() && classes[index]; };
 
@@ -40,6 +41,8 @@ RSeLinks::Flaw RSeLinks::FindFlaw(const std::vector<const RSeMetaType*>& classes
     if (exists(link.to)) targets[--first[link.from]] = link.to;
 
   const std::uint64_t budget = c_budget + c_budgetPerLink * targets.size();
+  const auto stored = static_cast<double>(targets.size());
+  double repeats = 0;
   std::vector<Vertex> vertices(classes.size());
   struct Step {
     std::uint32_t object;
@@ -67,9 +70,11 @@ RSeLinks::Flaw RSeLinks::FindFlaw(const std::vector<const RSeMetaType*>& classes
         vertex.Add(below);
         ++next;
         if (vertex.height > c_deepest) return {"has too many levels below it", classes[object]};
-        if (std::max(vertex.ownFamily, vertex.others) > budget) return {"shows too many objects", classes[object]};
+        repeats = std::max(repeats, vertex.all / stored);
+        if (std::max({vertex.ownFamily, vertex.others, static_cast<std::uint64_t>(repeats)}) > budget)
+          return {"shows too many objects", classes[object]};
       }
     }
   }
-  return {};
+  return {.repeats = static_cast<std::uint64_t>(repeats)};
 }

@@ -19,7 +19,8 @@ class RSeLinks {
   // Walks go down by recursion.
   static constexpr std::uint32_t c_deepest = 1000;
   // How many objects of one family (nodes, items, outlines) a walk may meet, each as often as it is reached: room for
-  // a million occurrences of a few nodes each. Large documents get more, for each link that they store.
+  // a million occurrences of a few nodes each. Large documents get more, for each link that they store. Families
+  // multiply, as when nodes show lists: such a walk may be as long as going through the whole document that many times.
   static constexpr std::uint64_t c_budget = 1 << 23;
   static constexpr std::uint64_t c_budgetPerLink = 16;
 
@@ -33,13 +34,14 @@ class RSeLinks {
     if (m_follow == RSeFollow::Always || (m_follow == RSeFollow::ExceptToItself && index != m_holder)) AddHeld(index);
   }
 
-  struct Flaw {
-    const char* what = nullptr;         // null: there is none
-    const RSeMetaType* type = nullptr;  // of an object that it concerns
+  struct Findings {
+    const char* flaw = nullptr;         // a circle, a chain that is too long, a walk beyond the budget; or null
+    const RSeMetaType* type = nullptr;  // of an object that the flaw concerns
+    std::uint64_t repeats = 0;          // the longest walk through all families, in multiples of all that is stored
   };
-  // A circle, a chain that is too long, or a walk beyond the budget. `classes` has each object's by its index, and null
-  // where there is no object. Takes time in proportion to objects and links.
-  Flaw FindFlaw(const std::vector<const RSeMetaType*>& classes) const;
+  // `classes` has each object's by its index, and null where there is no object. Takes time in proportion to objects
+  // and links.
+  Findings Examine(const std::vector<const RSeMetaType*>& classes) const;
 
  private:
   friend class RSeFollowing;
