@@ -217,10 +217,17 @@ TEST_F(FacetingTest, SpecialHandlersTreatEveryNewItem) {
   EXPECT_EQ(ofLevel.items.size(), 6 + 12);
   EXPECT_EQ(ofFace.items, std::vector{face->ItemAt(level)});
   EXPECT_TRUE(unwanted.items.empty());
+
+  // An edge that comes without a face is treated by its own handlers only.
+  TGxBodyDLEntity* edge = box.Entity(mix::get_all_edges(box.body).front());
+  edge->SetSpecialHandlers(2);
+  box.list.InvalidateEntity(edge->GetEntity());
+  box.builder.PopulateLevelOfDetail(level);
+  EXPECT_EQ(ofLevel.items.size(), 6 + 12);
+  EXPECT_EQ(ofFace.items.back(), edge->ItemAt(level));
 }
 
-// --- The parts
-// ---------------------------------------------------------------------------------------------------------
+// --- The parts -------------------------------------------------------------------------------------------------------
 
 TEST(BodyFaceMeshTest, PolygonsBecomeFans) {
   BodyFaceMesh mesh;

@@ -134,6 +134,22 @@ TEST_F(FillingTest, RunningOutOfTimeLeavesTheSavedLevel) {
   EXPECT_TRUE(box.builder.GetLODs().IsComplete(fine));
 }
 
+TEST_F(FillingTest, RunningOutOfTimeIsNewsOnlyOfALevelThatWasNotMerged) {
+  preferences.SetRefacetingTimeout(1);
+  for (const bool isMerged : {false, true}) {
+    ShownBody box;
+    const std::int32_t level = box.builder.AddLevel({0.001});
+    if (isMerged) box.builder.BuildCoalescedDLs(level);
+    box.view.SetFlag(TGxGraphicsContext::FacetingTimerArmed, true);
+    mix::zsk_timer_interrupt_enabler::ForceTimeoutAfter(3);
+    const TGxBodyDLBuilder::InterruptScope interrupt(box.builder, &box.view);
+    box.builder.SetZSKInterruptMode(&box.view, level);
+    EXPECT_EQ(box.builder.PopulateLevelOfDetail(&box.view, level), !isMerged);
+    EXPECT_EQ(box.builder.GetIncFacetCount(level), isMerged ? 0u : 1u);
+    EXPECT_FALSE(box.builder.GetLODs().IsValid(level));
+  }
+}
+
 TEST_F(FillingTest, WithoutLeaveToFacetACompleteLevelWillDo) {
   ShownBody box;
   const std::int32_t coarse = box.Prepare(0.1);
@@ -149,9 +165,11 @@ TEST_F(FillingTest, AnAttachedLevelIsTakenOnce) {
   const std::int32_t fine = box.Prepare(0.0005);
   const struct {
     std::int32_t handlers;
+    double facetLength;
     bool isTaken;
-  } cases[] = {{0, true}, {4, false}};
+  } cases[] = {{0, 0, true}, {4, 0, false}, {0, 0.1, false}};
   for (const auto& c : cases) {
+    box.view.SetMaxFacetLength(c.facetLength);
     box.view.SetSpecialHandlerMask(c.handlers);
     box.view.SetFlag(TGxGraphicsContext::LevelAttached, true);
     box.view.SetAttachment(std::make_unique<TGxGCAttachedInt>(TGxGCAttachment::ChosenLevel, 0));
@@ -173,6 +191,25 @@ TEST_F(FillingTest, AQueryAnswersWhatADrawWouldTakeAndMakesNothing) {
     const std::int32_t level = box.Prepare(tolerance);
     EXPECT_EQ(box.builder.QueryLevelOfDetail(&context), level);
   }
+}
+
+TEST_F(FillingTest, AQueryKeepsToWhatIsFilledWhereADrawWouldNot) {
+  ShownBody box;
+  TGxRenderContext render(&box.view);
+  TGxRealizationContext context(&render);
+  const std::int32_t saved = box.Prepare(0.1);
+
+  box.builder.OnceBeenInterrupted(true);
+  box.view.SetFlag(TGxGraphicsContext::FacetsToTheEnd, true);
+  EXPECT_NE(box.Prepare(0.001), saved);
+  box.view.SetModelTolerance(0.04 * box.builder.GetDiagonal());
+  box.builder.DeleteLevel(1);
+  EXPECT_EQ(box.builder.QueryLevelOfDetail(&context), saved);
+
+  box.builder.InvalidateAll();
+  ASSERT_TRUE(box.list.Passivate(box.part.Partition()));
+  EXPECT_EQ(box.builder.QueryLevelOfDetail(&context), -1);
+  EXPECT_EQ(box.builder.EnsureLevelOfDetail(&box.view), saved);
 }
 
 TEST_F(FillingTest, ASavedLevelServesViewsThatAreNoFiner) {
@@ -264,4 +301,23 @@ TEST_F(FillingTest, SubdividedLevelsCanBeFacetedToo) {
   EXPECT_TRUE(ball.builder.PopulateLevelOfDetail(&ball.view, fine));
   EXPECT_EQ(faceter.faces, 1);
   EXPECT_TRUE(levels.IsComplete(fine));
+}
+
+TEST_F(FillingTest, AFaceChangedAfterSubdividingComesFromTheModeller) {
+  for (const bool isAlone : {false, true}) {
+    ShownBody box;
+    TGxBodyDLLODSet& levels = box.builder.GetLODs();
+    const std::int32_t source = box.builder.AddLevel({0.01, 0, 0}, true);
+    levels.At(source)->isEnhanced = true;
+    box.builder.PopulateLevelOfDetail(source);
+    const std::int32_t fine = box.builder.AddLevel({0.001, 0, 0});
+    levels.At(fine)->source = source;
+    ASSERT_EQ(box.Prepare(0.001), fine);
+
+    TGxBodyDLEntity* face = box.Entity(mix::get_all_faces(box.body).front());
+    box.list.InvalidateEntity(face->GetEntity());
+    if (isAlone) box.builder.PopulateLevelOfDetail(face, fine, false);
+    else EXPECT_EQ(box.Prepare(0.001), fine);
+    EXPECT_TRUE(levels.IsComplete(fine));
+  }
 }

@@ -181,6 +181,14 @@ TEST_F(MergingTest, ItemsCanBeCollectedInsteadOfCopied) {
     TGxDisplayListItem* collected = Faces(box, level).GetItem(group)->AsList()->GetItem(0).GetTarget();
     EXPECT_EQ(dynamic_cast<TGxDisplayListCoalescedItem&>(*collected).IsOneItem(), group == 0);
   }
+
+  // Those without a colour have the body's.
+  box.list.GetAttributes(BodyGroup::Faces, true)->Push(new PMxMultiColorStylePrimAttr(GRxColor(0, 1, 0, 1), 1));
+  box.builder.BuildCoalescedDLs(level, true);
+  for (const std::int32_t group : {0, 1, 2}) {
+    TGxDisplayListItem* collected = Faces(box, level).GetItem(group)->AsList()->GetItem(0).GetTarget();
+    EXPECT_EQ(dynamic_cast<TGxDisplayListCoalescedItem&>(*collected).IsOneItem(), group != 1);
+  }
 }
 
 TEST_F(MergingTest, CachedGeometryGoesWithTheMergedItems) {

@@ -11,6 +11,9 @@
 #include "tests/support/Settings.h"
 
 #include <algorithm>
+#include <functional>
+#include <map>
+#include <random>
 #include <ranges>
 
 namespace {
@@ -131,6 +134,58 @@ TEST_F(StorageTest, CopiesStandOnTheirOwn) {
   EXPECT_TRUE(list.IsConsistent());
 }
 
+// Faces are slices of merged arrays, which edits, copies and emptied levels leave behind at any time.
+TEST_F(StorageTest, WhateverHappensToALevelItsFacesReadAsNewOnes) {
+  const auto facesOf = [](TGxBodyDisplayList& list, std::int32_t level) {
+    std::map<std::int32_t, std::vector<GRxPoint3f>> corners;
+    ForEachEntity<TGxBodyDLEntity>(list.GetBuilder()->GetFaceList(), [&](TGxBodyDLEntity& face) {
+      const auto& mesh = dynamic_cast<TGxDisplayListMesh&>(*face.ItemAt(level));
+      for (const std::uint32_t corner : mesh.GetConnectivity())
+        corners[face.GetPassiveId()].push_back(mesh.GetPoints()[corner]);
+    });
+    return corners;
+  };
+  Stored box;
+  const std::int32_t level = box.Fill(0.01, true), other = box.Fill(0.001, false);
+  const auto asNew = facesOf(box.list, level);
+  const std::vector<MIxFACE> faces = mix::get_all_faces(box.body);
+
+  MIxFACE face;
+  const std::function<void()> changes[] = {
+      [&] {
+        box.list.InvalidateEntity({face, MIxDualCurrency::c_anyType});
+      },
+      [&] { box.list.DeleteFace(face, true), box.list.AddFace(face, nullptr, 0, false); },
+      [&] { box.list.DeleteFace(face, false), box.list.AddFace(face, nullptr, 0, true); },
+      [&] { box.list.GetAttributes(face, true)->Push(new TGxColorMaterialPrimAttr(GRxColor(1, 0, 0, 1), 1)); },
+      [&] { box.list.InvalidateCoalesced(); },
+      [&] { box.list.CompactLists(); },
+      [&] {
+        box.builder.PopulateLevelOfDetail(box.list.GetEntityItem({face, 255}), level, false);
+      },
+      [&] { box.builder.PopulateLevelOfDetail(other); },
+      [&] { box.builder.DeleteLevel(other), box.builder.AddLevel({0.001}); },
+  };
+  std::mt19937 random(1);
+  for (std::int32_t round = 0; round < 40; ++round) {
+    SCOPED_TRACE(round);
+    for (std::int32_t i = 0; i < 3; ++i) {
+      face = faces[random() % faces.size()];
+      changes[random() % std::size(changes)]();
+      ASSERT_TRUE(box.list.IsConsistent());
+    }
+    const std::unique_ptr<RSeVMeta> copy(RSeCloneCommander().Copy({box.owner}, box.part.Graphics()).front());
+    for (TGxBodyDisplayList* list : {&box.list, &static_cast<Owner&>(*copy).list}) {
+      list->GetBuilder()->PopulateLevelOfDetail(level);
+      ASSERT_TRUE(list->IsConsistent());
+      EXPECT_TRUE(facesOf(*list, level) == asNew);
+      EXPECT_TRUE(list->GetBoundingBox().max == OlGePoint3d(3, 2, 1));
+    }
+    const Document loaded(box.part.Save());
+    EXPECT_TRUE(facesOf(ListIn(loaded), level) == asNew);
+  }
+}
+
 TEST_F(StorageTest, OldEntitiesAreFoundByTheirPositions) {
   Stored box;
   box.Fill(0.01, true);
@@ -193,6 +248,29 @@ TEST_F(StorageTest, BeforeASaveTheSavedLevelsAreFilled) {
   EXPECT_TRUE(box.builder.IsLODComplete(0));
   EXPECT_FALSE(box.builder.IsLODComplete(1));
   EXPECT_TRUE(box.list.IsConsistent());
+}
+
+TEST_F(StorageTest, ALevelThatWasEmptiedForSavingCostsNoCoarserOneItsPlace) {
+  ShownBody ring([](const auto& partition) { return mix::make_torus(partition, 2, 1); });
+  for (const double tolerance : {0.001, 0.0012, 0.03}) ring.builder.AddLevel({tolerance}, true);
+  ring.list.FillInRequiredDisplayLists();
+  EXPECT_TRUE(ring.builder.IsLODComplete(0));
+  EXPECT_FALSE(ring.builder.IsLODComplete(1));
+  EXPECT_TRUE(ring.builder.IsLODComplete(2));
+}
+
+TEST_F(StorageTest, TolerancesForcedForDebuggingTouchSavedLevelsOnly) {
+  Stored box;
+  box.part.SceneDoc().GetStylesManager()->SetUseEnhancedMeshes(true);
+  const std::int32_t unsaved = box.Fill(0.01, false);
+  box.Fill(0.0105, true);
+  TGxDebugPreferences::s_overrideSavedLevels.Add(0.01);
+  box.list.FillInRequiredDisplayLists();
+  const TGxBodyDLLODSet& levels = box.builder.GetLODs();
+  ASSERT_EQ(levels.GetNumLevels(), 2);
+  EXPECT_TRUE(levels.IsComplete(unsaved) && !levels.IsMustBeSaved(unsaved));
+  EXPECT_TRUE(levels.IsComplete(1) && levels.IsMustBeSaved(1) && !levels.IsEnhanced(1));
+  EXPECT_EQ(levels.SpecOf(1).tolerance, 0.01);
 }
 
 TEST_F(StorageTest, LevelsCanLieInSegmentsOfTheirOwn) {

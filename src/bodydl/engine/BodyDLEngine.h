@@ -60,7 +60,11 @@ class KWTG_API BodyDLEngine {
   // The owner's; may be null. Most bodies are only ever drawn, so it is filled, in bulk, when it is first asked for,
   // and kept up to date from then on.
   CRTree* GetSpatialDB() const;
-  void SetSpatialDB(CRTree* index) { m_spatialDB = index, m_isIndexed = false; }
+  void SetSpatialDB(CRTree* index) {
+    m_unindexedBox = GetIndexedBox();
+    m_spatialDB = index;
+    m_isIndexed = false;
+  }
   BBox GetIndexedBox() const { return m_isIndexed ? m_spatialDB->Box() : m_unindexedBox; }  // without filling it
 
   // Of a BodyGroup; other numbers up to 7 name the whole list. Merged faces and edges share the stacks of their lists.

@@ -214,8 +214,11 @@ bool HasDecals(TGxDisplayListItem& item) {
 
 namespace {
 
-bool HasSeveralColors(const SmartPtr<TGxPrimAttrStack>& look) {
-  return look && RSe::Cast<PMxMultiColorStylePrimAttr>(look->Find(Type::ColorMaterial).get());
+// A group without a colour has the body's.
+bool HasSeveralColors(const TGxDisplayList& group, const TGxDisplayList* body) {
+  SmartPtr<TGxPrimitiveAttr> color = group.FindAttribute(Type::ColorMaterial);
+  if (!color && body) color = body->FindAttribute(Type::ColorMaterial);
+  return RSe::Cast<PMxMultiColorStylePrimAttr>(color.get()) != nullptr;
 }
 
 void CollectFaces(const BodyDLEngine& engine, TGxDisplayList& level, const Group<TGxDisplayListMesh>& group,
@@ -242,7 +245,8 @@ void CollectFaces(const BodyDLEngine& engine, TGxDisplayList& level, const Group
     collected->AddIds(IdsOf(engine, piece));
     if (mesh.GetEnableSilhouettes()) collected->SetEnableSilhouettes(true);
   }
-  if (collected && (mustBeOne || !collected->IsIndexed() || HasDecals(*list) || HasSeveralColors(group.look)))
+  if (collected &&
+      (mustBeOne || !collected->IsIndexed() || HasDecals(*list) || HasSeveralColors(*list, engine.GetFaceList())))
     collected->CoalesceFaceItems();
 }
 

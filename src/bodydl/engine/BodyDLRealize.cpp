@@ -7,6 +7,8 @@
 #include "host/scene/nodes/TGxSceneNode.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
+#include <memory>
+
 void DrawIntoList(TGxRealizationContext& context, const std::function<void()>& draw) {
   TGxGraphicsContext* graphics = context.GetRenderContext()->GraphicsContext();
   GRxDrawTarget* target = graphics->GetDrawTarget();
@@ -24,6 +26,22 @@ void DrawIntoList(TGxRealizationContext& context, const std::function<void()>& d
 
 void DoRealization(TGxSceneNode& node, TGxRealizationContext& context) {
   DrawIntoList(context, [&] { node.Render(context.GetRenderContext()); });
+}
+
+LevelToRealize::LevelToRealize(BodyDLEngine& engine, const TGxRealizationContext& context)
+    : m_view(*context.GetRenderContext()->GraphicsContext()), m_level(context.GetActiveLOD()) {
+  const bool wantsItAttached = m_view.TestFlagAll(TGxGraphicsContext::LevelAttached);
+  m_view.SetFlag(TGxGraphicsContext::LevelAttached, false);
+  if (m_level < 0) m_level = engine.EnsureLevelOfDetail(&m_view);
+  if (!wantsItAttached || !engine.Levels().IsValid(m_level)) return;
+  m_view.SetFlag(TGxGraphicsContext::LevelAttached, true);
+  m_view.SetAttachment(std::make_unique<TGxGCAttachedInt>(TGxGCAttachment::ChosenLevel, m_level));
+}
+
+// A level that no draw has taken means nothing to the next body.
+LevelToRealize::~LevelToRealize() {
+  if (auto* attached = dynamic_cast<TGxGCAttachedInt*>(m_view.GetAttachment(TGxGCAttachment::ChosenLevel)))
+    attached->SetValue(-1);
 }
 
 bool PopulateActiveLevel(BodyDLEngine& engine, TGxRealizationContext& context, bool capsChanged) {
@@ -63,23 +81,27 @@ void RealizeBody(TGxSceneNode& node, BodyDLEngine& engine, std::int32_t displayM
   if (!view) return;
 
   view->GetDrawTarget()->SetModelingMatrix(render->NetXform());
-  const auto chooseLevel = [&](std::int32_t level) {
+  const auto prepare = [&] {
     if (steps.populate) steps.populate();
-    context.SetActiveLOD(level >= 0 ? level : engine.EnsureLevelOfDetail(view));
     context.DisplayMode(displayMode);
   };
   const auto capsChanged = [&] { return steps.capsChanged && steps.capsChanged(); };
   switch (action) {
     case Realization::EnsureLevel:
-      return chooseLevel(-1);
-    case Realization::Realize:
-      chooseLevel(context.GetActiveLOD());
+      prepare();
+      return context.SetActiveLOD(engine.EnsureLevelOfDetail(view));
+    case Realization::Realize: {
+      prepare();
+      const LevelToRealize level(engine, context);
+      context.SetActiveLOD(level.Get());
       context.IsLODNode(true);
       RealizeActiveLevel(node, engine, context, steps);
       capsChanged();  // notes what the caps were made for
       return;
+    }
     case Realization::EnsureAndPopulate:
-      chooseLevel(-1);
+      prepare();
+      context.SetActiveLOD(engine.EnsureLevelOfDetail(view));
       context.IsLODNode(true);
       if (!PopulateActiveLevel(engine, context, capsChanged())) return;
       context.SetRealizeAction(Realization::Realize);

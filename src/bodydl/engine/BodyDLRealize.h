@@ -6,6 +6,7 @@
 #include <functional>
 
 class BodyDLEngine;
+class TGxGraphicsContext;
 class TGxRealizationContext;
 class TGxSceneNode;
 
@@ -31,6 +32,22 @@ KWTG_API void RealizeBody(TGxSceneNode& node, BodyDLEngine& engine, std::int32_t
                           TGxRealizationContext& context, const BodyRealizeSteps& steps = {});
 
 // --- Its parts, for nodes that have more to do between them ----------------------------------------------------------
+
+// The level of one realization: the context's, else the one that suits the view. A draw chooses for itself, and takes
+// another where the body may not be faceted at will; so while this lives, a view that wants it has the level attached.
+class KWTG_API LevelToRealize {
+ public:
+  LevelToRealize(BodyDLEngine& engine, const TGxRealizationContext& context);
+  ~LevelToRealize();
+  LevelToRealize(const LevelToRealize&) = delete;
+  LevelToRealize& operator=(const LevelToRealize&) = delete;
+
+  std::int32_t Get() const { return m_level; }
+
+ private:
+  TGxGraphicsContext& m_view;
+  std::int32_t m_level;
+};
 
 // Fills the context's active level unless the view has all of it. True when the view's list of it is stale.
 KWTG_API bool PopulateActiveLevel(BodyDLEngine& engine, TGxRealizationContext& context, bool capsChanged);

@@ -49,14 +49,14 @@ bool TGxBodyDLBuilder::MayFacet(const TGxGraphicsContext& view) const { return m
 
 namespace {
 
-// A level that an earlier step of the draw chose. It is used up, also when it is not taken.
+// A level that an earlier step of the draw chose. It is used up, also when an analysis has asked for more since.
 std::int32_t TakeAttachedLevel(const TGxGraphicsContext& view) {
   if (!view.TestFlagAll(TGxGraphicsContext::LevelAttached)) return -1;
   auto* attached = dynamic_cast<TGxGCAttachedInt*>(view.GetAttachment(TGxGCAttachment::ChosenLevel));
   if (!attached) return -1;
   const std::int32_t level = attached->GetValue();
   attached->SetValue(-1);
-  return view.GetSpecialHandlerMask() ? -1 : level;
+  return view.GetSpecialHandlerMask() || view.GetMaxFacetLength() > 0 ? -1 : level;
 }
 
 // For measuring: shows the last complete level, and tells how much coarser it is than what was asked for.
@@ -76,9 +76,8 @@ std::int32_t LastLevelIfWanted(std::int32_t level, const BodyLevelTable& levels,
 
 }  // namespace
 
-std::int32_t TGxBodyDLBuilder::FindSavedInstead(const TGxGraphicsContext& view, const BodyLevelSpec& spec) const {
-  const bool prefersSaved = (Preferences().GetDisableAutoRefaceting() || OnceBeenInterrupted()) &&
-                            !view.TestFlagAll(TGxGraphicsContext::FacetsToTheEnd);
+std::int32_t TGxBodyDLBuilder::FindSavedInstead(const BodyLevelSpec& spec) const {
+  const bool prefersSaved = Preferences().GetDisableAutoRefaceting() || OnceBeenInterrupted();
   return prefersSaved ? m_lods.FindSuitableSavedLOD(spec) : -1;
 }
 
@@ -90,7 +89,7 @@ std::int32_t TGxBodyDLBuilder::EnsureLevelOfDetail(TGxGraphicsContext* view) {
     return level;
   }
   const BodyLevelRequest request = RequestOf(*view, view->GetDrawTarget()->GetModelingMatrix(), MayFacet(*view));
-  level = FindSavedInstead(*view, request.spec);
+  if (!view->TestFlagAll(TGxGraphicsContext::FacetsToTheEnd)) level = FindSavedInstead(request.spec);
   if (level < 0) level = EnsureLevel(request);
   level = LastLevelIfWanted(level, m_lods, request.spec.tolerance);
   SetZSKInterruptMode(view, level);
@@ -105,7 +104,7 @@ std::int32_t TGxBodyDLBuilder::QueryLevelOfDetail(TGxRealizationContext* context
   if (view->UseFinestCompleteLOD()) return GetFinestCompleteLOD();
   if (const std::int32_t last = UTxUtil::GetDebugNumber(UsesLastLevel) ? m_lods.FindLastComplete() : -1; last >= 0)
     return last;
-  const std::int32_t saved = FindSavedInstead(*view, request.spec);
+  const std::int32_t saved = FindSavedInstead(request.spec);
   return saved >= 0 ? saved : QueryLevel(request);
 }
 
@@ -126,6 +125,7 @@ std::int32_t TGxBodyDLBuilder::EnsureLevel(const BodyLevelRequest& request) {
   std::int32_t level = maySubdivide ? FindSubdivided(request) : -1;
   if (maySubdivide && level < 0) level = TryCribbing(request.spec);
   if (level < 0) level = FindPassive(request, maySubdivide);
+  if (level < 0) level = m_lods.FindLevel(request.spec, false, request.mayWrap, false);  // some of the body at least
   m_lods.MarkUsed(level);
   return level;
 }
@@ -143,9 +143,8 @@ std::int32_t TGxBodyDLBuilder::QueryLevel(const BodyLevelRequest& request) const
 
 // Without the modeller: what there is.
 std::int32_t TGxBodyDLBuilder::FindPassive(const BodyLevelRequest& request, bool maySubdivide) const {
-  std::int32_t level = maySubdivide ? m_lods.FindNearestCribbedLevel(request.spec) : -1;
-  if (level < 0) level = m_lods.FindLevel(request.spec, true, request.mayWrap, false);
-  return level >= 0 ? level : m_lods.FindLevel(request.spec, false, request.mayWrap, false);
+  const std::int32_t level = maySubdivide ? m_lods.FindNearestCribbedLevel(request.spec) : -1;
+  return level >= 0 ? level : m_lods.FindLevel(request.spec, true, request.mayWrap, false);
 }
 
 // A level near the request that is filled, or can be without the modeller.
@@ -228,15 +227,17 @@ bool TGxBodyDLBuilder::Populate(const TGxGraphicsContext* view, std::int32_t lev
   if (!there) return false;
   // A view that makes do with saved levels has nothing subdivided; the modeller fills the level if it is at hand.
   const bool takesSaved = view && view->TestFlagAll(TGxGraphicsContext::FinestSavedLevelWillDo);
-  const bool subdivides = there->IsCribbed() && !takesSaved;
+  const bool subdivides = IsFilledBySubdividing(level) && !takesSaved;
   const bool mayAdd = subdivides ? !IsOutOfView(view) : m_isActive;
   if (there->isCoalesced && (there->isComplete || !mayAdd)) return false;
 
   bool isOutOfTime = false;
   const bool added = mayAdd && !there->isComplete && AddItems(GetDisplayList(), level, subdivides, isOutOfTime);
   if (isOutOfTime && view) {
+    const bool isNews = !m_lods.IsCoalesced(level);  // the view has nothing of it, and has to look again
     DeleteLevel(level);
-    return true;  // the view has to look again
+    if (isNews) m_lods.FacetsAdded(level);
+    return isNews;
   }
   if (isOutOfTime) ScrubLevel(level);
   // Entities that were filled alone may not be merged yet.
@@ -257,12 +258,17 @@ void TGxBodyDLBuilder::PopulateLevelOfDetail(TGxBodyDLEntity* entity, std::int32
   const bool isFilled = isIncremental ? entity->ItemAt(level) != nullptr : m_lods.IsComplete(level);
   if (isFilled || !(m_isActive || IsCribbedLevel(level))) return;
   bool isOutOfTime = false;
-  AddItems(entity, level, IsCribbedLevel(level), isOutOfTime);
+  AddItems(entity, level, IsFilledBySubdividing(level), isOutOfTime);
   if (isOutOfTime) entity->RemoveAt(level, true);
   if (!isIncremental || !entity->ItemAt(level)) return;
   CheckCompleteness(level);
   if (!skipCoalesce) BuildCoalescedDLs(level);
   m_lods.FacetsAdded(level);
+}
+
+// What an edit has taken out of the source too can only come from the modeller.
+bool TGxBodyDLBuilder::IsFilledBySubdividing(std::int32_t level) const {
+  return IsCribbedLevel(level) && (!m_isActive || m_lods.IsComplete(m_lods.GetSourceLOD(level)));
 }
 
 // Otherwise a level is filled as if nobody looked.

@@ -219,11 +219,12 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   std::int32_t FindPassive(const BodyLevelRequest& request, bool maySubdivide) const;
   std::int32_t FindSubdivided(const BodyLevelRequest& request) const;
   bool MaySubdivide() const { return CanCribWithinMemory() && m_lods.HasEnhancedLevel(); }
-  std::int32_t FindSavedInstead(const TGxGraphicsContext& view, const BodyLevelSpec& spec) const;
+  std::int32_t FindSavedInstead(const BodyLevelSpec& spec) const;
   std::int32_t TryCribbing(const BodyLevelSpec& spec);
   Cribbing CribbingOf(std::int32_t level) const;
   template <class Drops>
   void DropCribbedLevels(Drops drops);
+  bool IsFilledBySubdividing(std::int32_t level) const;
   bool FillsForView(const TGxGraphicsContext& view) const;
   bool IsOutOfView(const TGxGraphicsContext* view) const;
   bool Populate(const TGxGraphicsContext* view, std::int32_t level);
@@ -241,7 +242,8 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   void ClearBodyIDFacesEdges() { m_bodyLists.clear(); }
 
   // TGxBodyDLBuilderStorage.cpp
-  void SetRequiredTolerances(const TGxToleranceList& tolerances, double factor);
+  void SetRequiredTolerances(const TGxToleranceList& tolerances);
+  std::int32_t AddMissingSavedLevel(double tolerance, double factor);
   void DropCostlyTwins(std::int32_t count);
   void Load(RSeStream& stream);
   UTxResult PostRestore(RSeMetaContext& context);

@@ -13,7 +13,7 @@
 
 namespace {
 
-MIxDualCurrency IdentityOf(const MIxENTITY& entity) { return {entity, 255}; }
+MIxDualCurrency IdentityOf(const MIxENTITY& entity) { return {entity, MIxDualCurrency::c_anyType}; }
 
 BodyEntity::EGeomType GeometryOf(const MIxFACE& face) {
   return mix::is_PlanarFace(face)            ? BodyEntity::PlanarFace
@@ -241,8 +241,8 @@ bool TGxBodyDLBuilder::Activate(TGxBodyDLEntity* entity, const RSeRef<MIxPartiti
 
 bool TGxBodyDLBuilder::Passivate(const MIxDualCurrency& identity, const RSeRef<MIxPartition>& partition) {
   TGxBodyDLEntity* entity = GetEntityItem(identity);
+  if (m_entityMap) m_entityMap->Delete(identity);
   if (!entity) return false;
-  m_entityMap->Delete(identity);
   const bool isPassive = entity->Passivate(partition);
   m_entityMap->Add(entity->GetEntity(), entity);
   return isPassive;

@@ -115,39 +115,42 @@ void TGxBodyDLBuilder::GetTolerancesToBeSaved(TGxToleranceList& tolerances) cons
     if (level.isValid && level.isMustBeSaved) tolerances.Add(level.spec.tolerance);
 }
 
-void TGxBodyDLBuilder::SetTolerancesToBeSaved(const TGxToleranceList& tolerances) {
-  SetRequiredTolerances(tolerances, c_sameTolerance);
-}
-
 // Levels that are wrongly saved, or not saved, go; those that are missing come, empty.
-void TGxBodyDLBuilder::SetRequiredTolerances(const TGxToleranceList& tolerances, double factor) {
+void TGxBodyDLBuilder::SetTolerancesToBeSaved(const TGxToleranceList& tolerances) {
   for (std::int32_t i = 0; i < m_lods.GetNumLevels(); ++i) {
-    const bool isRequired = tolerances.FindApproximateEntry(GetToleranceForLevel(i), factor) >= 0;
-    if (m_lods.IsValid(i) && m_lods.IsMustBeSaved(i) != isRequired) DeleteLevel(i);
+    const bool isWanted = tolerances.FindApproximateEntry(GetToleranceForLevel(i), c_sameTolerance) >= 0;
+    if (m_lods.IsValid(i) && m_lods.IsMustBeSaved(i) != isWanted) DeleteLevel(i);
   }
   for (std::int32_t i = 0; i < tolerances.Size(); ++i) {
-    TGxToleranceList present;
-    GetTolerancesToBeSaved(present);
-    if (present.FindApproximateEntry(tolerances[i], factor) >= 0) continue;
-    BodyLevelSpec spec;
-    spec.tolerance = tolerances[i];
-    const std::int32_t level = AddLevel(spec, true);
-    m_lods.At(level)->isEnhanced = i == 0 && DocumentWantsEnhancedMeshes(this);
+    BodyLevel* added = m_lods.At(AddMissingSavedLevel(tolerances[i], c_sameTolerance));
+    if (added && i == 0) added->isEnhanced = DocumentWantsEnhancedMeshes(this);
   }
+}
+
+// The saved levels become exactly these; the others stay.
+void TGxBodyDLBuilder::SetRequiredTolerances(const TGxToleranceList& tolerances) {
+  for (std::int32_t i = 0; i < m_lods.GetNumLevels(); ++i) {
+    const bool isRequired = tolerances.FindApproximateEntry(GetToleranceForLevel(i), 1) >= 0;
+    if (m_lods.IsValid(i) && m_lods.IsMustBeSaved(i) && !isRequired) DeleteLevel(i);
+  }
+  for (std::int32_t i = 0; i < tolerances.Size(); ++i) AddMissingSavedLevel(tolerances[i], 1);
+}
+
+// -1 when there is one within the factor.
+std::int32_t TGxBodyDLBuilder::AddMissingSavedLevel(double tolerance, double factor) {
+  TGxToleranceList present;
+  GetTolerancesToBeSaved(present);
+  return present.FindApproximateEntry(tolerance, factor) >= 0 ? -1 : AddLevel({.tolerance = tolerance}, true);
 }
 
 void TGxBodyDLBuilder::FillInRequiredDisplayLists() {
   if (!m_isActive) return;
   const TGxToleranceList& required = TGxDebugPreferences::GetOverrideSavedLODs();
-  if (required.Size()) SetRequiredTolerances(required, 1);
+  if (required.Size()) SetRequiredTolerances(required);
 
   // A body that was never drawn is saved with an empty level.
   const std::int32_t count = m_lods.GetNumLevels();
-  if (!m_lods.HasSavedLevel()) {
-    BodyLevelSpec spec;
-    spec.tolerance = c_defaultTolerance;
-    AddLevel(spec, true);
-  }
+  if (!m_lods.HasSavedLevel()) AddLevel({.tolerance = c_defaultTolerance}, true);
   for (std::int32_t i = 0; i < count; ++i)
     if (m_lods.IsValid(i) && m_lods.IsMustBeSaved(i)) PopulateLevelOfDetail(i);
   DropCostlyTwins(count);
@@ -159,7 +162,8 @@ void TGxBodyDLBuilder::DropCostlyTwins(std::int32_t count) {
   for (std::int32_t i = 0; i < count; ++i) {
     std::int32_t finer, coarser;
     m_lods.GetIthSmallest(i, finer);
-    for (std::int32_t j = i + 1; j < count && isSaved(finer); ++j) {
+    if (!isSaved(finer) || !m_lods.IsComplete(finer)) continue;  // one that was just emptied stands in for no other
+    for (std::int32_t j = i + 1; j < count; ++j) {
       m_lods.GetIthSmallest(j, coarser);
       if (isSaved(coarser) && SimilarCosts(finer, coarser)) MakeLevelUnsaved(coarser);
     }

@@ -147,7 +147,9 @@ bool TGxBodyDLSolidFaceter::FacetEdge(const MIxEDGE& edge, bool isFaceted) {
   }
   auto* line = RSe::New<TGxDisplayListPolyLine>(pass->items.place);
   line->SetPoints(points);
-  pass->items.Attach(*entity, line);
+  BodyLevelItems items = pass->items;
+  items.handlers = 0;  // those of the level treat only what comes with a face
+  items.Attach(*entity, line);
   return true;
 }
 

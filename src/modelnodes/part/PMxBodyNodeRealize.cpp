@@ -22,7 +22,6 @@
 #include "modelnodes/part/PMxBodyNode.h"
 #include "modelnodes/part/PMxPartNode.h"
 
-#include <memory>
 #include <optional>
 
 using Realization = TGxRealizationContext;
@@ -140,32 +139,15 @@ void PMxBodyNode::RealizeInPlace(TGxRealizationContext& context) {
   else if (action == Realization::RealizeWithoutList) _Realize(&context);
 }
 
-// The context's, else the one that suits the view. A view that wants it gets it attached.
-static std::int32_t LevelToRealize(TGxBodyDLBuilder& builder, const Realization& context) {
-  View& view = *context.GetRenderContext()->GraphicsContext();
-  const bool wantsItAttached = view.TestFlagAll(View::LevelAttached);
-  std::int32_t level = context.GetActiveLOD();
-  if (level < 0) {
-    view.SetFlag(View::LevelAttached, false);
-    level = builder.EnsureLevelOfDetail(&view);
-  }
-  if (wantsItAttached) {
-    const bool isLevel = builder.Levels().IsValid(level);
-    view.SetFlag(View::LevelAttached, isLevel);
-    if (isLevel) view.SetAttachment(std::make_unique<TGxGCAttachedInt>(TGxGCAttachment::ChosenLevel, level));
-  }
-  return level;
-}
-
 void PMxBodyNode::RealizeLevel(TGxRealizationContext& context) {
   TGxBodyDLBuilder& builder = *m_bodyDL.GetBuilder();
   const Held refaceting(false, context.TestFlag(Realization::ForceRefaceting),
                         [&](bool force) { builder.SetForceRefaceting(force); });
-  const std::int32_t chosen = LevelToRealize(builder, context);
+  const LevelToRealize chosen(builder, context);
   context.IsLODNode(true);
   const std::int32_t drawn = DoRealization(&context);
 
-  context.SetActiveLOD(drawn >= 0 ? drawn : chosen);
+  context.SetActiveLOD(drawn >= 0 ? drawn : chosen.Get());
   ReportActiveLevel(builder, context);
   context.DisplayMode(TGxRealizationReport::DisplaysBody);
   context.SetFlag(Realization::WantsCribbedLevelForCapping,
