@@ -35,6 +35,15 @@ class SectionedTSpline : public TGxTSBodyDLNode {
   }
 };
 
+// A soft selection: the weights fall off with the distance from the middle.
+TGxTSBodyDLBuilder::VertexWeights WeightsAround(const TSxBODY& body, const OlGePoint3d& middle, double reach) {
+  TGxTSBodyDLBuilder::VertexWeights weights;
+  for (const TSxVERTEX& vertex : body.get_all_vertices())
+    if (const double away = vertex.get_position(false).distanceTo(middle); away < reach)
+      weights.emplace_back(vertex, 1 - away / reach);
+  return weights;
+}
+
 }  // namespace
 
 KWTG_REGISTER_TRANSIENT(SectionedTSpline, TGxTSBodyDLNode)
@@ -48,7 +57,7 @@ SCENE(tspline, "a freeform shell with creases, an open border and a line of symm
   part.SceneRoot()->AddChild(node);
   TGxTSBodyDLBuilder& builder = *node->GetTSBodyDisplayList()->GetBuilder();
 
-  Canvas canvas(3, 2);
+  Canvas canvas(4, 2);
   std::string counts;
   std::int32_t panel = 0;
   const OlGeVector3d above{0.9, -1.1, 0.8};
@@ -60,6 +69,16 @@ SCENE(tspline, "a freeform shell with creases, an open border and a line of symm
     canvas.Caption(panel, FromUtf8(triangles));
     counts += (panel++ ? ", " : "") + triangles;
   }
+
+  CanvasView(canvas, panel, part.SceneRoot()).From({0.2, -1, 0.35}).Zoom(1.1).Draw();
+  canvas.Caption(panel++, u"border, crease (red), symmetry (green)");
+
+  builder.SetVertexWeightVec(WeightsAround(shell, {1.5, -1, 3.5}, 3.5));
+  node->SetDisplayPoints(true);
+  CanvasView(canvas, panel, part.SceneRoot()).From(above).Draw();
+  canvas.Caption(panel++, u"vertices, some with weights");
+  builder.SetVertexWeightVec({});
+  node->SetDisplayPoints(false);
 
   {
     CanvasView view(canvas, panel, part.SceneRoot());

@@ -15,6 +15,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <deque>
 
 namespace {
@@ -199,6 +200,35 @@ TEST(DraftAxis, HoldsOneReferenceAndNamesItsKind) {
   EXPECT_EQ(other.GetDraftAxisData().GetStyle(), &other);
   EXPECT_EQ(other.GetDraftAxisData().Face(), model.faces[1]);
   EXPECT_FALSE(TGxDraftAxisData().isEdge());  // without a style there is no axis
+}
+
+TEST(DraftAxis, CountsOnlyTheReferenceOfItsKind) {
+  MarkedPart model;
+  TGxDraftAnalysisStyle style(u"draft", c_noFlag, nullptr), other(u"draft", c_noFlag, nullptr);
+  style.GetDraftAxisData().SetAxisAsFace(*std::ranges::find_if(
+      model.faces, [](const MIxFACE& face) { return mix::plane_normal(face) == OlGeVector3d::kXAxis; }));
+  for (TGxDraftAnalysisStyle* each : {&style, &other}) {
+    each->SetDraftAxisIndex(1);
+    each->SetDraftAxisType(TGxDraftAxisData::WorkAxis);
+  }
+  EXPECT_EQ(style.GetPullDirection(), OlGeVector3d::kZAxis);
+  EXPECT_TRUE(style.operator==(other));
+  EXPECT_TRUE(TGxDraftAxisData(style.GetDraftAxisData()).Face().IsNULL());
+}
+
+TEST(DraftAxis, IsNotChangedByComparing) {
+  MarkedPart model;
+  const auto make = [&] {
+    auto* style = RSe::New<TGxDraftAnalysisStyle>(model.part.Graphics(), u"draft", c_noFlag, nullptr);
+    style->SetDraftAxisIndex(1);
+    style->GetDraftAxisData().SetAxisAsFace(model.faces[1]);
+    return style;
+  };
+  TGxDraftAnalysisStyle *style = make(), *other = make();
+  EXPECT_FALSE(style->operator==(*other)) << "nothing in the model carries the index";
+  EXPECT_EQ(style->GetDraftAxisData().Face(), model.faces[1]);
+  model.PullAlong(model.faces[1], 1);
+  EXPECT_TRUE(style->operator==(*other));
 }
 
 // --- Documents -------------------------------------------------------------------------------------------------------

@@ -42,7 +42,10 @@ TEST(AnalysisColors, BandsAndGradients) {
       {{0, 1}, {c_red, c_blue}, 5, c_blue},
       {{0, 0, 1}, {c_red, c_green, c_blue}, 0.5, {0, 0.5f, 0.5f, 0.5f}},
       {{}, {c_red}, 0, c_none},
-      {{0, 1, 2}, {c_red}, 2, c_none},
+      {{0, 1, 2}, {}, 2, c_none},
+      {{0, 1, 2}, {c_red}, 2, c_red},
+      {{0, 1}, {c_red, c_red, c_green, c_blue}, 1, c_blue},
+      {{5, 0, 1}, {c_red, c_green, c_green, c_blue}, 2, c_red},  // the first limit above it
   };
   for (const auto& [values, colors, value, color] : c_cases) {
     TGxColorBandAnalysisColorMapper mapper;
@@ -138,6 +141,15 @@ TEST_F(AnalysisStyles, LeaveTheDrawTargetAsItWas) {
       EXPECT_FALSE(State().texture);
     }
   }
+}
+
+TEST_F(AnalysisStyles, AreNotAppliedOnceTheirSetupIsGone) {
+  const RSeRef<TGxAnalysisSetup> setup = new TGxAnalysisSetup(u"draft", c_noFlag, 1);
+  TGxAnalysisStylePrimAttr attribute(&draft, setup, 100);
+  setup->Delete();
+  attribute.OnApply(&target, nullptr);
+  attribute.OnUnApply(&target, nullptr);
+  EXPECT_TRUE(target.calls.empty());
 }
 
 TEST_F(AnalysisStyles, FillTheirTextureOnlyWhenItIsStale) {

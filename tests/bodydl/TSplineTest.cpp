@@ -3,6 +3,7 @@
 #include "app/model/Document.h"
 #include "bodydl/analysis/TGxAnalysisAttributes.h"
 #include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"
+#include "bodydl/analysis/TGxDraftAnalysisStyle.h"
 #include "bodydl/engine/BodyDLDraw.h"
 #include "bodydl/engine/BodyDLWalk.h"
 #include "bodydl/tspline/TGxTSBodyDLNode.h"
@@ -10,6 +11,7 @@
 #include "framework/core/Held.h"
 #include "host/framework/ModelObjects.h"
 #include "host/graphics/targets/GRxRecordingTarget.h"
+#include "host/graphics/targets/GRxSlicerCapper.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/modeler/MIxMake.h"
 #include "host/modeler/MIxPartition.h"
@@ -138,6 +140,21 @@ TEST_F(TSplines, EdgesShowWhatTheyAre) {
   }
 }
 
+TEST_F(TSplines, MarkedEdgesStandOutAtAnyZoom) {
+  mix::set_edge_flags(EdgeAt({2, 0.5, 0}), TSxEDGE::Creased);
+  mix::set_edge_flags(EdgeAt({1.5, 1, 0}), TSxEDGE::OnSymmetryBorder);
+  Fill();
+  list.DrawEdges(&view, view.GetPrimAttrCtx());
+  std::int32_t plain = 0, wide = 0;
+  for (const GRxCall& call : target.calls) {
+    if (call.primitives.empty()) continue;
+    EXPECT_EQ(call.state->lineStyle.definition, 0) << "measured in pixels";
+    ++(call.state->lineStyle.width >= 2 ? wide : plain);
+  }
+  EXPECT_EQ(plain, 1);
+  EXPECT_EQ(wide, 3) << "border, crease, symmetry";
+}
+
 TEST_F(TSplines, AnEdgeOfTwoEntitiesHasOneLineThatEndsOnce) {
   const TSxEDGE symmetry = EdgeAt({1.5, 1, 0});
   mix::set_edge_flags(symmetry, TSxEDGE::OnSymmetryBorder);
@@ -263,6 +280,34 @@ TEST_F(TSplines, HandlersTreatTheMeshesOfTheirLevels) {
   EXPECT_EQ(handler.count, 6);
 }
 
+TEST_F(TSplines, AnEnhancedLevelGetsEnhancedMeshes) {
+  Fill();
+  const std::int32_t level = builder.EnsureLevelOfDetail(&view);
+  builder.GetLODs().At(level)->isEnhanced = true;
+  EXPECT_EQ(Prepare(), level);
+  EXPECT_TRUE(dynamic_cast<TGxDisplayListEnhancedMesh*>(list.GetEntityItem(body.get_all_faces()[0])->ItemAt(level)));
+}
+
+TEST_F(TSplines, BorrowedEntitiesMayEndWithoutAWord) {
+  Fill();
+  Prepare();
+  std::vector<TGxTSBodyDLEntity*> lent;
+  builder.GetDLEntities(0, lent);
+  TGxTSBodyDisplayList borrower;
+  borrower.GetBuilder()->AddRemoteDLEntities(lent);
+  const TSxFACE gone = body.get_all_faces()[0], kept = body.get_all_faces()[1];
+  list.DeleteFace(gone);
+  ASSERT_EQ(borrower.GetEntityItem(gone), nullptr);
+  target.calls.clear();
+  borrower.DrawFace(gone, &view, view.GetPrimAttrCtx());
+  EXPECT_TRUE(target.Find("DrawIndexedMesh").empty());
+  borrower.DrawFace(kept, &view, view.GetPrimAttrCtx());
+  EXPECT_EQ(target.Find("DrawIndexedMesh").size(), 1);
+  borrower.DeleteFace(gone);
+  borrower.DeleteFace(kept);
+  EXPECT_NE(list.GetEntityItem(kept), nullptr);
+}
+
 // --- The node --------------------------------------------------------------------------------------------------------
 
 std::int32_t CountOf(TGxTSBodyDLNode& node) {
@@ -307,6 +352,61 @@ TEST_F(TSplines, ANodeFollowsTheBodyOfTheModel) {
   EXPECT_TRUE(node->BoundingBox(nullptr).IsEmpty());
 }
 
+// Fills its list in a way of its own.
+class FirstFaceOnly : public TGxTSBodyDLNode {
+ public:
+  using TGxTSBodyDLNode::TGxTSBodyDLNode;
+
+ protected:
+  void PopulateBodyDL(const TSxBODY& body) override { PopulateBodyDLFromFaces({body.get_all_faces()[0]}); }
+};
+
+TEST_F(TSplines, ADerivedNodeIsRebuiltFromNothingAndCountsAsItsBase) {
+  auto* model = RSe::New<RDxBody>(part.Model());
+  model->SetBody(MIxBODY(body.GetEntity()));
+  FirstFaceOnly node(model, false);
+  for (std::int32_t round = 0; round < 2; ++round) {
+    node.Invalidate(false, TGxSceneNode::Rebuild);
+    EXPECT_EQ(CountOf(node), 1 + 4);
+  }
+  EXPECT_TRUE(node.GetTypeId() == typeid(TGxTSBodyDLNode));
+}
+
+TEST_F(TSplines, SomeActionsNeedNoView) {
+  TGxTSBodyDLNode node(body, false, false, false, {});
+  TGxRealizationContext context;
+  context.SetActiveLOD(3);
+  context.SetRealizeAction(TGxRealizationContext::QueryLevel);
+  node.RealizeNode(&context);
+  EXPECT_EQ(context.GetActiveLOD(), -1);
+}
+
+TEST_F(TSplines, NothingHappensWithoutAContext) {
+  TGxTSBodyDLNode node(body, false, false, false, {});
+  TGxTSBodyDisplayList& shown = *node.GetTSBodyDisplayList();
+  OlGePoint3d hit;
+  node.Render(nullptr);
+  node.RealizeNode(nullptr);
+  shown.DrawFaces(nullptr, nullptr);
+  EXPECT_FALSE(shown.DrawFace(body.get_all_faces()[0], nullptr, nullptr));
+  EXPECT_FALSE(shown.Qualify(body.get_all_faces()[0], nullptr, hit));
+  EXPECT_EQ(shown.GetBuilder()->GetLODs().GetNumLevels(), 0);
+}
+
+TEST_F(TSplines, ACutBodyKeepsTheColoursOfItsTwoSides) {
+  bool& setting = TGxTSBodyDLNode::bUseBackFaceMaterial;
+  const Held backFaces(setting, true, [&](bool on) { setting = on; });
+  TGxTSBodyDLNode node(body, false, false, false, {});
+  const OlGePlane plane({1.5, 0, 0}, OlGeVector3d::kXAxis);
+  GRxSlicerCapper1Q1H3Q cut;
+  cut.SetPlanes(GRxSlicerCapper::Half, {&plane, 1}, {});
+  node.GetTSBodyDisplayList()->Draw(BodyDrawMask::Faces, &view, view.GetPrimAttrCtx(), &cut);
+  std::vector<std::int32_t> cullings;
+  for (const GRxCall& call : target.calls)
+    if (!call.primitives.empty()) cullings.push_back(call.state->faceCulling);
+  EXPECT_EQ(cullings, (std::vector<std::int32_t>{1, 2}));
+}
+
 TEST_F(TSplines, SilhouettesAloneShowWhereTheSurfaceTurnsAway) {
   const TSxBODY ridge(MakeSheet(part.Partition(), 1));
   part.SceneRoot()->AddChild(
@@ -340,6 +440,46 @@ TEST_F(TSplines, CurvaturesColourTheBody) {
   ASSERT_TRUE(curvatures && !curvatures->empty());
   for (const auto& [first, second] : *curvatures) EXPECT_LT(std::abs(first) + std::abs(second), 1e-5);  // it is flat
   EXPECT_EQ(view.GetSpecialHandlerMask(), 0);
+}
+
+TEST_F(TSplines, ALevelThatIsFilledBeforeItIsDrawnHasItsCurvatures) {
+  auto* node =
+      RSe::New<TGxTSBodyDLNode>(part.Graphics(), body, false, false, false, TGxTSBodyDLBuilder::VertexWeights());
+  const RSeRef<TGxCurvatureAnalysisStyle> style = RSe::New<TGxCurvatureAnalysisStyle>(part.Graphics(), u"curvature");
+  PushAttr<TGxAnalysisStyleAttribute>(*node, style, nullptr, TGxAnalysisSetup::Faces());
+  TGxRenderContext render(&view);
+  render.Push(node);
+  TGxRealizationContext context(&render);
+  context.SetRealizeAction(TGxRealizationContext::EnsureAndPopulate);
+  node->RealizeNode(&context);
+  const TGxTSBodyDLEntity* face = node->GetTSBodyDisplayList()->GetEntityItem(body.get_all_faces()[0]);
+  const auto* mesh = dynamic_cast<TGxDisplayListMesh*>(face->ItemAt(context.GetActiveLOD()));
+  EXPECT_TRUE(mesh && mesh->GetTextureCoordinates(TGxCurvatureAnalysisStyle::Principal));
+  EXPECT_EQ(view.GetSpecialHandlerMask(), 0);
+}
+
+TEST_F(TSplines, AnAnalysisTakesTheLevelThatThereIsAndGoesWithItsSetup) {
+  constexpr FWxStyle::FWxStyleEditFlag c_noFlag{};
+  auto* node =
+      RSe::New<TGxTSBodyDLNode>(part.Graphics(), body, false, false, false, TGxTSBodyDLBuilder::VertexWeights());
+  const auto meshesDrawn = [&] {
+    target.calls.clear();
+    TGxRenderContext render(&view);
+    render.Push(node);
+    node->Render(&render);
+    return target.Find("DrawIndexedMesh").size();
+  };
+  EXPECT_EQ(meshesDrawn(), 1);
+
+  const RSeRef<TGxAnalysisStyle> style = RSe::New<TGxDraftAnalysisStyle>(part.Graphics(), u"draft", c_noFlag, nullptr);
+  const RSeRef<TGxAnalysisSetup> setup = RSe::New<TGxAnalysisSetup>(part.Graphics(), u"draft", c_noFlag, 1);
+  style->SetMaxFacetLength(0.01);  // which the modeller cannot be told
+  PushAttr<TGxAnalysisStyleAttribute>(*node, style, setup, TGxAnalysisSetup::Faces());
+  EXPECT_EQ(meshesDrawn(), 2);
+  EXPECT_EQ(node->GetTSBodyDisplayList()->GetBuilder()->GetLODs().GetNumLevels(), 1);
+
+  setup->Delete();
+  EXPECT_EQ(meshesDrawn(), 1);
 }
 
 TEST_F(TSplines, SeeThroughBodiesKeepTheirMaterials) {

@@ -6,6 +6,7 @@
 #include "host/platform/CRect.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxScreenSpacePrimAttr.h"
+#include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxFields.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
 #include "host/scene/view/TGxSceneManager.h"
@@ -159,17 +160,26 @@ void TGxLineStylePrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx&
   context.ForEachOf(TGxPrimitiveAttrType::LineStyle, [&](const TGxPrimitiveAttr& other) {
     if (other.GetPriority() > GetPriority()) won &= ~AspectsOf(other);
   });
-  if (won == All) return target.SetLineStyle(m_lineStyle);
+  const GRxLineStyle own = StyleToDraw();
+  if (won == All) return target.SetLineStyle(own);
   GRxLineStyle style = target.GetLineStyle();
-  if (won & Weight) style.width = m_lineStyle.width, style.definition = m_lineStyle.definition;
+  if (won & Weight) style.width = own.width, style.definition = own.definition;
   if (won & Pattern) {
-    style.pattern = m_lineStyle.pattern;
-    style.factor = m_lineStyle.factor;
-    style.bits = m_lineStyle.bits;
-    style.dashes = m_lineStyle.dashes;
+    style.pattern = own.pattern;
+    style.factor = own.factor;
+    style.bits = own.bits;
+    style.dashes = own.dashes;
   }
-  if (won & Scale) style.scale = m_lineStyle.scale;
+  if (won & Scale) style.scale = own.scale;
   target.SetLineStyle(style);
+}
+
+GRxLineStyle TGxColorSchemeLineStylePrimAttr::StyleToDraw() const {
+  GRxLineStyle style = m_lineStyle;
+  if (m_item != FWxColorScheme::LineStyle) return style;
+  style.width = FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme()->GetMarkedLineWidth();
+  style.SetLineDefinition(0);
+  return style;
 }
 
 bool TGxColorSchemeLineStylePrimAttr::operator==(TGxPrimitiveAttr& other) {

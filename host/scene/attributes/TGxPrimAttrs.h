@@ -142,11 +142,13 @@ class TGxLineStylePrimAttr : public TGxPrimAttrOf<TGxLineStylePrimAttr, TGxPrimi
   void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
 
  protected:
+  virtual GRxLineStyle StyleToDraw() const { return m_lineStyle; }
+
   GRxLineStyle m_lineStyle;
   std::int32_t m_aspects = All;
 };
 
-// A line style that the colour scheme has a number for.
+// A line style that the colour scheme has a number for, and whose width the scheme then decides.
 class TGxColorSchemeLineStylePrimAttr : public TGxLineStylePrimAttr {
   RSE_CLASS(TGxColorSchemeLineStylePrimAttr)
  public:
@@ -160,6 +162,8 @@ class TGxColorSchemeLineStylePrimAttr : public TGxLineStylePrimAttr {
   bool operator==(TGxPrimitiveAttr& other) override;
 
  private:
+  GRxLineStyle StyleToDraw() const override;
+
   std::int32_t m_item = 0;
 };
 

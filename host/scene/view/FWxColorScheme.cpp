@@ -13,8 +13,6 @@ void FWxColorScheme::UpdateKorvadForegroundColor(const GRxColor& sheet) {
 
 GRxColor FWxColorScheme::GetItemColor(std::int32_t item) const {
   switch (item) {
-    case LineStyle:
-      return GetTSplineEdgeColor();
     case WorkPlaneFront:
       return GetWorkPlaneColor();
     case WorkPlaneBack:

@@ -29,11 +29,12 @@ class FWxColorScheme {
   TGX_GET(GRxColor, TSplineEdgeColor, 0, 0, 0, 1)
   TGX_GET(GRxColor, TSplineFrontFaceColor, 0.6f, 0.6f, 0.9f, 1)
   TGX_GET(GRxColor, TSplineBackFaceColor, 0.9f, 0.7f, 0.5f, 1)
-  TGX_GET(GRxColor, TSplineCreaseColor, 0.9f, 0.1f, 0.1f, 1)
+  TGX_GET(GRxColor, TSplineCreaseColor, 1, 0, 0, 1)
   TGX_GET(GRxColor, TSplinePartialCreaseColor, 0.9f, 0.5f, 0.1f, 1)
   TGX_GET(GRxColor, TSplineSymmetryEdgeColor, 0.1f, 0.7f, 0.1f, 1)
   TGX_GET(GRxColor, TSplineWeightVertexColor, 0.9f, 0.9f, 0.1f, 1)
   TGX_GET(GRxColor, TSplineLightVertexColor, 1, 1, 1, 1)
+  TGX_GET(float, MarkedLineWidth, 3)  // in pixels, of the item LineStyle: borders, creases, lines of symmetry
 
   // What stands out on the sheet.
   const GRxColor& GetKorvadForegroundColor() const { return m_foreground; }

@@ -1,45 +1,59 @@
 #pragma once
 
-#include "bodydl/analysis/TGxAnalysisAttributes.h"
+#include "framework/core/Export.h"
+#include "host/scene/nodes/TGxAttribute.h"
 
 #include <functional>
+#include <vector>
 
+class TGxAnalysisStyle;
+class TGxAnalysisStyleAttribute;
 class TGxGraphicsContext;
-class TGxPrimAttrCtx;
 class TGxSceneContext;
 
 // The analyses of a body while a node draws it, for all kinds of bodies:
 //
-//   AnalysisPass analyses(AnalysisPass::InForce(*context), *graphics);
-//   analyses.InstallHandlers([&](std::int32_t slot, TGxAnalysisStyle& style) { ... in the body's builder ... });
+//   const AnalysisSettingsKept kept(view);
+//   const AnalysisPass pass(AnalysisPass::InForce(context));
+//   pass.AskForHandlers(view, [&](std::int32_t slot, TGxAnalysisStyle& style) { ... into the body's builder ... });
 //   ... draw the body ...
-//   analyses.Draw(3, [&](const TGxAnalysisStyleAttribute& analysis) { ... draw its faces again ... });
-//
-// While it lives the view asks for meshes that suit the analyses.
+//   pass.Draw(view, 3, [&](TGxAnalysisStyleAttribute& analysis) { ... draw its faces again ... });
 class KWTG_API AnalysisPass {
  public:
-  using Analyses = std::vector<SmartPtr<TGxAnalysisStyleAttribute>>;
+  using Attributes = std::vector<SmartPtr<TGxAttribute>>;
 
-  // Those that hold where the context stands. Of setups for single faces these are looked up.
-  static Analyses InForce(const TGxSceneContext& context);
-  static Analyses Among(const std::vector<SmartPtr<TGxAttribute>>& attributes);
+  // Those that hold where the context stands, and have something to show.
+  static Attributes InForce(const TGxSceneContext& context);
 
-  AnalysisPass(Analyses analyses, TGxGraphicsContext& view);  // those whose style is gone are left out
-  ~AnalysisPass();
-  AnalysisPass(const AnalysisPass&) = delete;
-  AnalysisPass& operator=(const AnalysisPass&) = delete;
+  explicit AnalysisPass(const Attributes& attributes);  // passes over all others; they outlive the pass
 
   bool IsEmpty() const { return m_analyses.empty(); }
-  bool NeedsOwnMeshes() const;  // the body must be at hand, to be faceted
-  void LeaveViewAsItIs();       // when it goes: its caller ends the analyses
-  void InstallHandlers(const std::function<void(std::int32_t slot, TGxAnalysisStyle& style)>& install) const;
+  void LookUpFaces() const;  // of those whose setup is for single faces
+
+  // From now on the view asks for facets no longer than the styles and the user allow, and for meshes that the styles'
+  // handlers have treated.
+  void AskForFacetLength(TGxGraphicsContext& view) const;
+  using Install = std::function<void(std::int32_t slot, TGxAnalysisStyle& style)>;
+  void AskForHandlers(TGxGraphicsContext& view, const Install& install) const;
 
   // Brings each style into force, and calls back for those that colour faces. Depth: how far above the body.
-  void Draw(std::int32_t depth, const std::function<void(TGxAnalysisStyleAttribute& analysis)>& drawFaces) const;
+  using DrawFaces = std::function<void(TGxAnalysisStyleAttribute& analysis)>;
+  void Draw(TGxGraphicsContext& view, std::int32_t depth, const DrawFaces& drawFaces) const;
 
  private:
-  Analyses m_analyses;
+  std::vector<TGxAnalysisStyleAttribute*> m_analyses;
+};
+
+// When it goes, the view asks for the meshes that it asked for before, however the drawing has ended.
+class KWTG_API AnalysisSettingsKept {
+ public:
+  explicit AnalysisSettingsKept(TGxGraphicsContext& view);
+  ~AnalysisSettingsKept();
+  AnalysisSettingsKept(const AnalysisSettingsKept&) = delete;
+  AnalysisSettingsKept& operator=(const AnalysisSettingsKept&) = delete;
+
+ private:
   TGxGraphicsContext& m_view;
-  double m_outerFacetLength;
-  std::int32_t m_outerHandlers;
+  double m_facetLength;
+  std::int32_t m_handlers;
 };

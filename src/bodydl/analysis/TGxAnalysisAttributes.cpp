@@ -24,6 +24,12 @@ struct RSeRow<TGxAnalysisStylePrimAttr> {
 };
 KWTG_REGISTER(TGxAnalysisStylePrimAttr)
 
+static bool CanShow(const RSeRef<TGxAnalysisStyle>& style, const RSeRef<TGxAnalysisSetup>& setup) {
+  return style.HasTarget() && !setup.IsTargetDeleted();
+}
+
+bool TGxAnalysisStyleAttribute::IsShown() const { return CanShow(m_style, m_setup); }
+
 void TGxAnalysisStyleAttribute::AddToDump(CStringArray& lines) {
   TGxOccSpecAttribute::AddToDump(lines);
   lines.Add(u"TGxAnalysisStyleAttribute");
@@ -50,11 +56,11 @@ UTxResult TGxAnalysisStylePrimAttr::Clone(TGxAnalysisStylePrimAttr* target, RSeC
 }
 
 void TGxAnalysisStylePrimAttr::OnApply(GRxDrawTarget* target, TGxPrimAttrCtx*) {
-  if (m_style.HasTarget()) m_style->OnApply(target);
+  if (CanShow(m_style, m_setup)) m_style->OnApply(target);
 }
 
 void TGxAnalysisStylePrimAttr::OnUnApply(GRxDrawTarget* target, TGxPrimAttrCtx*) {
-  if (m_style.HasTarget()) m_style->OnUnApply(target);
+  if (CanShow(m_style, m_setup)) m_style->OnUnApply(target);
 }
 
 void TGxAnalysisStylePrimAttr::AddToDump(CStringArray& lines) {

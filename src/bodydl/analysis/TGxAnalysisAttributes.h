@@ -16,9 +16,9 @@ class KWTG_API TGxAnalysisStyleAttribute : public TGxOccSpecAttribute {
       : m_style(style), m_setup(setup), m_faces(faces), m_useFaceList(!faces.empty()) {}
   explicit TGxAnalysisStyleAttribute(const RSeStream* stream) : TGxOccSpecAttribute(stream) {}
 
-  // Either may have been deleted: then there is nothing to show.
   RSeRef<TGxAnalysisStyle> GetStyle() const { return m_style; }
-  RSeRef<TGxAnalysisSetup> GetSetup() const { return m_setup; }
+  RSeRef<TGxAnalysisSetup> GetSetup() const { return m_setup; }  // may be empty
+  bool IsShown() const;                                          // it has a style, and neither was deleted
 
   Faces& GetFaceList() { return m_faces; }
   void AddFace(const MIxDualCurrency& face) { m_faces.push_back(face); }

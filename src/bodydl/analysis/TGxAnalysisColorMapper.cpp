@@ -58,11 +58,11 @@ void TGxColorBandAnalysisColorMapper::Clear() {
 
 GRxColor TGxColorBandAnalysisColorMapper::GetMappedColor(double value) const {
   if (m_values.empty()) return {0, 0, 0, 0};
-  const auto above = std::upper_bound(m_values.begin(), m_values.end(), value);
+  const auto above = std::ranges::find_if(m_values, [&](double limit) { return limit > value; });
   const auto band = static_cast<std::int32_t>(above - m_values.begin());
   if (GetNumBands()) return GetColor(band);
   if (value <= m_values.front()) return GetColor(0);
-  if (above == m_values.end()) return GetColor(band - 1);
+  if (!(value < m_values.back())) return GetColor(static_cast<std::int32_t>(m_colors.size()) - 1);
 
   const double from = above[-1], to = *above;
   const auto share = static_cast<float>((value - from) / (to - from));

@@ -2,11 +2,9 @@
 
 #include "bodydl/analysis/AnalysisClassId.h"
 #include "bodydl/analysis/SurplusStyles.h"
-#include "bodydl/analysis/TaggedObjects.h"
 #include "framework/core/Registry.h"
 #include "host/framework/ATxAttribManager.h"
 #include "host/modeler/mix.h"
-#include "host/runtime/RSeTransactions.h"
 #include "host/utility/UTx.h"
 
 #include <algorithm>
@@ -61,7 +59,9 @@ bool TGxAnalysisSetup::operator==(TGxAnalysisSetup& other) {
   return AreSameFaces(m_faces, other.m_faces);
 }
 
+// Lists that were looked up alike are in the same order, and need no search for each face.
 bool AreSameFaces(const std::vector<MIxDualCurrency>& a, const std::vector<MIxDualCurrency>& b) {
+  if (a == b) return true;
   return a.size() == b.size() && std::all_of(b.begin(), b.end(), [&](const MIxDualCurrency& face) {
            return std::find(a.begin(), a.end(), face) != a.end();
          });
@@ -89,8 +89,7 @@ static void AddFaces(const MIxENTITY& entity, TGxAnalysisSetup::Faces& faces) {
 }
 
 bool TGxAnalysisSetup::CollectFaces(bool force) {
-  constexpr std::int32_t c_current = -3;
-  const std::uint32_t transaction = RSeTxnMgr::GetTxnId(c_current);
+  const std::uint32_t transaction = CurrentTransaction();
   if (m_inContextEdit || (transaction == m_collectedIn && !force)) return true;
   m_faces.clear();
   if (!ForEachMarked([&](const MIxENTITY& entity) { AddFaces(entity, m_faces); })) return false;

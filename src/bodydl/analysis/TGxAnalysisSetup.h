@@ -1,11 +1,12 @@
 #pragma once
 
 #include "bodydl/analysis/TGxAnalysisStyle.h"
+#include "bodydl/analysis/TaggedObjects.h"
 #include "host/modeler/MIxDualCurrency.h"
 
 class RSeCloneCommander;
 
-// As many faces, whatever their order.
+// The same faces, whatever their order.
 bool AreSameFaces(const std::vector<MIxDualCurrency>& a, const std::vector<MIxDualCurrency>& b);
 
 // What is analysed, and in which style. The faces are not stored: those that carry the setup's index in the model are
@@ -57,5 +58,5 @@ class KWTG_API TGxAnalysisSetup : public FWxStyle {
   bool m_isPart = false;
   bool m_inContextEdit = false;
   Faces m_faces;
-  std::uint32_t m_collectedIn = 0x80000000;  // transaction; this one never is
+  std::uint32_t m_collectedIn = c_neverLookedUp;  // transaction
 };

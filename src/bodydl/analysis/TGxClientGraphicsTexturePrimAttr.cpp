@@ -3,6 +3,7 @@
 #include "bodydl/analysis/ColorRamp.h"
 #include "framework/core/Registry.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/graphics/targets/GRxLogicalContext.h"
 #include "host/graphics/values/GRxMaterial.h"
 #include "host/platform/CStringArray.h"
 #include "host/scene/nodes/TGxDataUtil.h"

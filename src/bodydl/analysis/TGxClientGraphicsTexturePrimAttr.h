@@ -1,7 +1,6 @@
 #pragma once
 
 #include "bodydl/analysis/TGxClientGrColorMapper.h"
-#include "host/graphics/targets/GRxLogicalContext.h"
 #include "host/scene/attributes/TGxTexturePrimAttr.h"
 
 // Colours a mesh of client graphics by the numbers that its vertices carry as their first texture coordinate.

@@ -7,7 +7,8 @@
 #include "host/framework/FBxStylesManager.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/modeler/mix.h"
-#include "host/runtime/RSeTransactions.h"
+
+#include <utility>
 
 template <>
 struct RSeRow<TGxDraftAnalysisStyle> {
@@ -38,25 +39,25 @@ TGxDraftAxisData::EDraftAxisType TGxDraftAnalysisStyle::GetDraftAxisType() const
 OlGeVector3d TGxDraftAnalysisStyle::DirectionOfAxisObject() {
   OlGeVector3d direction = OlGeVector3d::kZAxis;
   m_axisData.Evaluate();
-  auto* util = RSe::Find<IFxAnalysisUtil>(RSe::InterfaceSet(m_axisData.GetDb()), UTxGuidForIFxAnalysisUtil);
-  if (const MIxFACE face = m_axisData.Face(); !face.IsNULL()) {
+  TGxDraftAxisData axis = m_axisData;  // only the reference of the style's kind
+  auto* util = RSe::Find<IFxAnalysisUtil>(RSe::InterfaceSet(axis.GetDb()), UTxGuidForIFxAnalysisUtil);
+  if (const MIxFACE face = axis.Face(); !face.IsNULL()) {
     OlGePoint3d point;
     if (mix::is_PlanarFace(face)) direction = mix::plane_normal(face);
     else mix::get_face_axis(face, point, direction);
-  } else if (const MIxEDGE edge = mix::get_edge(m_axisData.Edge()); !edge.IsNULL()) {
+  } else if (const MIxEDGE edge = mix::get_edge(axis.Edge()); !edge.IsNULL()) {
     direction = mix::edge_start_direction(edge);
-  } else if (util && m_axisData.Axis().HasTarget()) {
-    util->GetAxisDirection(m_axisData.Axis(), direction);
-  } else if (util && m_axisData.WorkPlane().HasTarget()) {
-    util->GetPlaneNormal(m_axisData.WorkPlane(), direction);
+  } else if (util && axis.Axis().HasTarget()) {
+    util->GetAxisDirection(axis.Axis(), direction);
+  } else if (util && axis.WorkPlane().HasTarget()) {
+    util->GetPlaneNormal(axis.WorkPlane(), direction);
   }
   return direction;
 }
 
 OlGeVector3d TGxDraftAnalysisStyle::GetPullDirection() {
-  constexpr std::int32_t c_current = -3;
   if (m_DraftAxisIndex != -1 && GetDraftAxisType() != TGxDraftAxisData::NoAxis) {
-    const std::uint32_t transaction = RSeTxnMgr::GetTxnId(c_current);
+    const std::uint32_t transaction = CurrentTransaction();
     if (std::exchange(m_evaluatedIn, transaction) != transaction) m_pullDirection = DirectionOfAxisObject();
   }
   return (m_flip ? -m_pullDirection : m_pullDirection).normalize();
@@ -72,7 +73,8 @@ bool TGxDraftAnalysisStyle::operator==(TGxAnalysisStyle& other) {
   if (this == &other) return true;
   if (!TGxTexturedAnalysisStyle::operator==(other)) return false;
   auto& same = static_cast<TGxDraftAnalysisStyle&>(other);
-  return m_flip == same.m_flip && m_DraftAxisIndex == same.m_DraftAxisIndex && m_axisData == same.m_axisData;
+  if (m_flip != same.m_flip || m_DraftAxisIndex != same.m_DraftAxisIndex) return false;
+  return TGxDraftAxisData(m_axisData).operator==(same.m_axisData);  // evaluates a copy
 }
 
 void TGxDraftAnalysisStyle::OnApply(GRxDrawTarget* target) {

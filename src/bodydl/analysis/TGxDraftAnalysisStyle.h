@@ -2,6 +2,7 @@
 
 #include "bodydl/analysis/TGxDraftAxisData.h"
 #include "bodydl/analysis/TGxTexturedAnalysisStyle.h"
+#include "bodydl/analysis/TaggedObjects.h"
 #include "host/geometry/OlGeMatrix3d.h"
 
 class FWxStylesCollection;
@@ -44,5 +45,5 @@ class KWTG_API TGxDraftAnalysisStyle : public TGxTexturedAnalysisStyle {
   std::int8_t m_axisType = TGxDraftAxisData::NoAxis;  // one byte in documents
   OlGeMatrix3d m_textureMatrix;
   TGxDraftAxisData m_axisData{this};
-  std::uint32_t m_evaluatedIn = 0x80000000;  // transaction; this one never is
+  std::uint32_t m_evaluatedIn = c_neverLookedUp;  // transaction
 };

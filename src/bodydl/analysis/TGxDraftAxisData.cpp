@@ -6,6 +6,18 @@
 #include "host/modeler/mix.h"
 #include "host/runtime/RSeSegment.h"
 
+TGxDraftAxisData::TGxDraftAxisData(const TGxDraftAxisData& other)
+    : m_references(other.OfItsKind()), m_owner(other.m_owner), m_database(other.m_database) {}
+
+auto TGxDraftAxisData::OfItsKind() const -> References {
+  References kept;
+  if (isEdge()) kept.edge = m_references.edge;
+  if (isFace()) kept.face = m_references.face;
+  if (isAxis()) kept.axis = m_references.axis;
+  if (isWorkPlane()) kept.plane = m_references.plane;
+  return kept;
+}
+
 auto TGxDraftAxisData::Type() const -> EDraftAxisType { return m_owner ? m_owner->GetDraftAxisType() : NoAxis; }
 
 RSeDatabase* TGxDraftAxisData::GetDb() const {
@@ -69,5 +81,5 @@ bool TGxDraftAxisData::operator==(TGxDraftAxisData& other) {
   if (Type() != other.Type()) return false;
   if (Type() == NoAxis) return true;
   Evaluate();
-  return m_references == other.m_references;
+  return OfItsKind() == other.OfItsKind();
 }

@@ -12,13 +12,15 @@ class RSeDatabase;
 class TGxDraftAnalysisStyle;
 
 // The model object that a draft analysis takes its pull direction from. Part of the style, which knows of what kind the
-// object is; at most the reference of that kind is set.
+// object is; only the reference of that kind counts.
 class KWTG_API TGxDraftAxisData {
  public:
   enum EDraftAxisType : std::int32_t { EdgeAxis = 0, FaceAxis = 1, WorkAxis = 2, NoAxis = 3, WorkPlaneAxis = 4 };
 
   TGxDraftAxisData() = default;
   explicit TGxDraftAxisData(TGxDraftAnalysisStyle* owner) : m_owner(owner) {}
+  TGxDraftAxisData(const TGxDraftAxisData& other);  // takes only the reference of the style's kind
+  TGxDraftAxisData& operator=(const TGxDraftAxisData&) = default;
 
   MIxCOEDGE& Edge() { return m_references.edge; }
   MIxFACE& Face() { return m_references.face; }
@@ -63,6 +65,7 @@ class KWTG_API TGxDraftAxisData {
     bool operator==(const References&) const = default;
   };
   EDraftAxisType Type() const;
+  References OfItsKind() const;  // the others are empty
   template <class R>
   void Set(EDraftAxisType type, R References::*member, const R& value);
   template <class R>

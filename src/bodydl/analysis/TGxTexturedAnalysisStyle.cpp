@@ -9,6 +9,8 @@
 #include "host/scene/view/TGxSceneManager.h"
 #include "host/scene/view/TGxTextureStyleManager.h"
 
+#include <utility>
+
 template <>
 struct RSeRow<TGxTexturedAnalysisStyle> {
   using Parent = TGxAnalysisStyle;
@@ -42,7 +44,7 @@ TGxTexturedAnalysisStyle::~TGxTexturedAnalysisStyle() {
   if (TGxTextureStyle* textures = m_textureId == -1 ? nullptr : Textures(false)) textures->RemoveImage(m_textureId);
 }
 
-// The ambient light of old styles was too weak.
+// Old styles take the glow of new ones.
 UTxResult TGxTexturedAnalysisStyle::PostRestoreMigrate(RSeMetaContext&) {
   m_baseMaterial.SetColor(c_glow, GRxMaterial::Emissive);
   return {};

@@ -1,6 +1,7 @@
 #include "bodydl/analysis/TaggedObjects.h"
 
 #include "host/framework/ATxAttribManager.h"
+#include "host/runtime/RSeTransactions.h"
 
 namespace {
 
@@ -32,4 +33,9 @@ std::optional<std::vector<FBxObject*>> FindTagged(RSeDatabase* database, const O
   std::vector<FBxObject*> objects;
   if (manager->FindSets(tag.set, filter, matches) < 0 || manager->Resolve(matches, objects) < 0) return {};
   return objects;
+}
+
+std::uint32_t CurrentTransaction() {
+  constexpr std::int32_t c_current = -3;
+  return RSeTxnMgr::GetTxnId(c_current);
 }

@@ -15,3 +15,7 @@ struct ObjectTag {
 
 // The objects of a document that carry the number. Nothing when the document cannot tell.
 std::optional<std::vector<FBxObject*>> FindTagged(RSeDatabase* database, const ObjectTag& tag, std::int32_t number);
+
+// What was found holds until the transaction changes. No transaction is c_neverLookedUp.
+std::uint32_t CurrentTransaction();
+inline constexpr std::uint32_t c_neverLookedUp = 0x80000000;

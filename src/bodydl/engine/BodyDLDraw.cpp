@@ -53,7 +53,7 @@ class Drawing {
     if (!m_capper || !faces.HasDrawableItems()) return faces.Draw(m_graphics, m_attributes);
     if (drawClosed) return drawClosed(faces);
     ListSliceCapObject sliced(&faces, m_graphics, m_attributes, m_box, IsTransparent(faces), true);
-    DrawSlicedFaces(*m_capper, sliced, m_graphics, m_attributes);
+    m_capper->Draw(m_graphics->GetDrawTargetStack(), sliced);  // culled as ever: each side may have its own pass
   }
 
   void Edges(TGxDisplayList& edges) const {

@@ -9,11 +9,9 @@
 
 namespace {
 
-const FWxColorScheme& Colors() { return *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme(); }
-
 constexpr float c_lineWidth = 0.05f;
 
-// The material's colour is the scheme's of today; the line style is tied to the scheme.
+// The material's colour is the scheme's of today; the line style is tied to the scheme, which says how wide it is.
 void Mark(BodyEntity& entity, const GRxColor& color, const GRxLineStyle& line, std::int32_t priority) {
   const GRxMaterial material(color);
   entity.PushAttribute(RSe::New<TGxColorSchemeColorMaterialPrimAttr>(&entity, material, 0, 0, 0, 0, priority));
@@ -27,21 +25,28 @@ GRxColor WithAlpha(GRxColor color, float alpha) {
 
 }  // namespace
 
+const FWxColorScheme& CurrentColors() {
+  return *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+}
+
 bool MarkEdge(BodyEntity& entity, const TSxEDGE& edge) {
   GRxLineStyle line(GRxLineStyle::Solid, c_lineWidth);
   line.SetLineDefinition(1);
-  if (edge.is_on_border()) Mark(entity, Colors().GetTSplineEdgeColor(), line, 1);
-  if (edge.is_creased()) Mark(entity, WithAlpha(Colors().GetTSplineCreaseColor(), 0.15f), line, 1);
-  if (edge.is_partial_creased()) Mark(entity, WithAlpha(Colors().GetTSplinePartialCreaseColor(), 0.35f), line, 1);
+  if (edge.is_on_border()) Mark(entity, CurrentColors().GetTSplineEdgeColor(), line, 1);
+  if (edge.is_creased()) Mark(entity, WithAlpha(CurrentColors().GetTSplineCreaseColor(), 0.15f), line, 1);
+  if (edge.is_partial_creased())
+    Mark(entity, WithAlpha(CurrentColors().GetTSplinePartialCreaseColor(), 0.35f), line, 1);
   return edge.is_on_border() || edge.is_creased() || edge.is_partial_creased();
 }
 
 void MarkSymmetry(BodyEntity& entity) {
-  Mark(entity, Colors().GetTSplineSymmetryEdgeColor(), GRxLineStyle(GRxLineStyle::DrawingSolid, c_lineWidth), 10);
+  Mark(entity, CurrentColors().GetTSplineSymmetryEdgeColor(), GRxLineStyle(GRxLineStyle::DrawingSolid, c_lineWidth),
+       10);
 }
 
 void MarkWeight(BodyEntity& entity, double weight) {
-  const GRxColor heavy = Colors().GetTSplineWeightVertexColor(), light = Colors().GetTSplineLightVertexColor();
+  const GRxColor heavy = CurrentColors().GetTSplineWeightVertexColor(),
+                 light = CurrentColors().GetTSplineLightVertexColor();
   const float lightness = 1 - static_cast<float>(weight);
   const auto mix = [&](float from, float to) { return from + (to - from) * lightness; };
   const GRxColor color(mix(heavy.red, light.red), mix(heavy.green, light.green), mix(heavy.blue, light.blue),

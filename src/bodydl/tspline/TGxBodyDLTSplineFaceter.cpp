@@ -72,9 +72,13 @@ bool TGxBodyDLTSplineFaceter::FacetFace(const TSxENTITY& live, bool) {
   const bool withUvs = !m_mode && handlers;
   Tessellation facets;
   const bool isDone = facets.Make(live, m_mode, Tolerance(), withUvs);
-  auto* mesh = RSe::New<TGxDisplayListMesh>(m_builder->PlaceOfItems(m_level));
-  if (facets.IsSound(withUvs)) facets.Fill(*mesh);
-  if (!isDone || mesh->GetPoints().empty()) m_builder->Levels().SetBogus(m_level, true);
+  const bool isSound = facets.IsSound(withUvs);
+  if (!isDone || !isSound) m_builder->Levels().SetBogus(m_level, true);
+
+  const RSe::Owner place = m_builder->PlaceOfItems(m_level);
+  TGxDisplayListMesh* mesh = m_builder->Levels().IsEnhanced(m_level) ? RSe::New<TGxDisplayListEnhancedMesh>(place)
+                                                                     : RSe::New<TGxDisplayListMesh>(place);
+  if (isSound) facets.Fill(*mesh);
   Attach(live, mesh, handlers);
   return true;
 }
@@ -98,7 +102,7 @@ bool TGxBodyDLTSplineFaceter::FacetVertex(const TSxVERTEX& vertex, bool) {
   if (!m_builder) return false;
   auto* point = RSe::New<TGxDisplayListPoint>(m_builder->PlaceOfItems(m_level), vertex.get_position(m_mode),
                                               TGxDisplayListPoint::TSplineVertex);
-  point->SetWeighted(m_builder->FindWeight(vertex));
+  point->SetWeighted(m_builder->FindWeight(vertex) != nullptr);
   Attach(vertex, point, 0);
   return true;
 }

@@ -96,10 +96,15 @@ std::uint32_t TGxTSBodyDLBuilder::MeshIdOf(const BodyEntity& entity) const {
   return static_cast<const TGxTSBodyDLEntity&>(entity).GetEntity().GetEntityId();
 }
 
+void TGxTSBodyDLBuilder::SetVertexWeightVec(const VertexWeights& weights) {
+  m_vertexWeights = weights;
+  m_weightOf.clear();
+  for (const auto& [vertex, weight] : m_vertexWeights) m_weightOf.emplace(vertex.GetEntity(), weight);
+}
+
 const double* TGxTSBodyDLBuilder::FindWeight(const TSxVERTEX& vertex) const {
-  const auto found = std::find_if(m_vertexWeights.begin(), m_vertexWeights.end(),
-                                  [&](const auto& weighted) { return weighted.first == vertex; });
-  return found == m_vertexWeights.end() ? nullptr : &found->second;
+  const auto found = m_weightOf.find(vertex.GetEntity());
+  return found == m_weightOf.end() ? nullptr : &found->second;
 }
 
 // --- Levels of detail ------------------------------------------------------------------------------------------------

@@ -6,6 +6,7 @@
 #include "host/modeler/TSxENTITY.h"
 #include "host/scene/view/TGxValue.h"
 
+#include <map>
 #include <span>
 
 class TGxBodyDLTSplineFaceter;
@@ -61,7 +62,7 @@ class KWTG_API TGxTSBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   // count for vertices that are added afterwards.
   using VertexWeights = std::vector<std::pair<TSxVERTEX, double>>;
   const VertexWeights& GetVertexWeightVec() const { return m_vertexWeights; }
-  void SetVertexWeightVec(const VertexWeights& weights) { m_vertexWeights = weights; }
+  void SetVertexWeightVec(const VertexWeights& weights);
   const double* FindWeight(const TSxVERTEX& vertex) const;  // null: none
   TGX_GET(bool, DisplayPoints, false)
 
@@ -106,5 +107,6 @@ class KWTG_API TGxTSBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   TGxBodyDLTSplineFaceter* m_faceter = nullptr;
   bool m_refacetAtWill = true;
   VertexWeights m_vertexWeights;
+  std::map<MIxENTITY, double> m_weightOf;  // the first of each vertex; a soft selection has thousands
   SpecialHandlerSlots<TGxTSBodyDLSpecialHandler> m_handlers;
 };

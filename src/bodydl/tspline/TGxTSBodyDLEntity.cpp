@@ -17,11 +17,14 @@ void TGxTSBodyDLEntity::AddToDump(CStringArray& lines) {
 
 bool TGxTSBodyDLEntityMap::Find(const TSxENTITY& entity, std::vector<TGxTSBodyDLEntity*>& items) const {
   const auto [first, last] = m_items.equal_range(entity.GetEntity());
-  for (auto item = first; item != last; ++item) items.push_back(item->second);
+  for (auto item = first; item != last; ++item)
+    if (TGxTSBodyDLEntity* alive = item->second.GetTarget()) items.push_back(alive);
   return first != last;
 }
 
 TGxTSBodyDLEntity* TGxTSBodyDLEntityMap::FindFirst(const TSxENTITY& entity) const {
-  const auto first = m_items.lower_bound(entity.GetEntity());
-  return first != m_items.end() && first->first == entity.GetEntity() ? first->second : nullptr;
+  const auto [first, last] = m_items.equal_range(entity.GetEntity());
+  for (auto item = first; item != last; ++item)
+    if (TGxTSBodyDLEntity* alive = item->second.GetTarget()) return alive;
+  return nullptr;
 }

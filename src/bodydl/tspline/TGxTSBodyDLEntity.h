@@ -24,7 +24,8 @@ class KWTG_API TGxTSBodyDLEntity : public BodyEntity {
 };
 
 // Finds what a display list shows of the modeller's entities: mostly one item each, two for an edge on the border of
-// symmetry. Owns none. Also finds items of entities that the modeller has deleted already.
+// symmetry. Owns none, and passes over those that have ended. Also finds items of entities that the modeller has
+// deleted already.
 class KWTG_API TGxTSBodyDLEntityMap : public RSeVMeta {
   RSE_CLASS(TGxTSBodyDLEntityMap)
  public:
@@ -42,5 +43,5 @@ class KWTG_API TGxTSBodyDLEntityMap : public RSeVMeta {
   std::int32_t Size() const { return static_cast<std::int32_t>(m_items.size()); }
 
  private:
-  std::multimap<MIxENTITY, TGxTSBodyDLEntity*> m_items;
+  std::multimap<MIxENTITY, RSeRef<TGxTSBodyDLEntity>> m_items;
 };

@@ -4,6 +4,7 @@
 #include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"
 #include "bodydl/engine/BodyDLDraw.h"
 #include "bodydl/engine/BodyDLRealize.h"
+#include "bodydl/tspline/EntityLooks.h"
 #include "bodydl/tspline/NeverStored.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Describe.h"
@@ -16,6 +17,8 @@
 #include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+
+#include <optional>
 
 KWTG_REGISTER_TRANSIENT(TGxTSplineBodyTranslucencyAttr, KWxBodyTransparencyAttr)
 KWTG_REGISTER_NEVER_STORED(TGxTSBodyDLNode, TGxSceneNode, using Embedded = std::tuple<TGxTSBodyDisplayList>)
@@ -44,6 +47,7 @@ TGxTSBodyDLNode::TGxTSBodyDLNode(const RSeRef<RDxBody>& body, bool faceterMode) 
 }
 
 TSxBODY TGxTSBodyDLNode::LiveBody() const {
+  if (m_body.IsTargetDeleted()) return {};
   return m_body.HasTarget() ? TSxBODY(m_body->GetBody()) : m_bodyDL.GetBody();
 }
 
@@ -67,25 +71,22 @@ void TGxTSBodyDLNode::PopulateBodyDLFromFaces(const std::vector<TSxFACE>& faces)
 void TGxTSBodyDLNode::Invalidate(bool deep, std::int32_t code) {
   TGxSceneNode::Invalidate(deep, code);
   if (code != Rebuild) return;
-  if (const TSxBODY live = LiveBody(); !live.IsNULL()) PopulateBodyDL(live);
-  else if (m_body.HasTarget()) m_bodyDL.ClearAll();
+  const TSxBODY live = LiveBody();
+  if (m_body.HasTarget() || !live.IsNULL()) m_bodyDL.ClearAll();  // a derived class may fill it without SetBody
+  if (!live.IsNULL()) PopulateBodyDL(live);
 }
 
 // --- Looks -----------------------------------------------------------------------------------------------------------
 
-static const FWxColorScheme& Colors() {
-  return *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
-}
-
 void TGxTSBodyDLNode::SetDefaultLook() {
-  m_bodyDL.SetEdgeColor(Colors().GetTSplineEdgeColor(), 0);
+  m_bodyDL.SetEdgeColor(CurrentColors().GetTSplineEdgeColor(), 0);
   SetFaceColors();
   if (!GetAttributeStack()) PushAttr<TGxTSplineBodyTranslucencyAttr>(*this, 0, 1.0f);
 }
 
 void TGxTSBodyDLNode::SetFaceColors() {
   constexpr float c_shininess = 55;
-  GRxMaterial front(Colors().GetTSplineFrontFaceColor());
+  GRxMaterial front(CurrentColors().GetTSplineFrontFaceColor());
   front.SetShininess(c_shininess);
   if (!bUseBackFaceMaterial) return m_bodyDL.SetFaceMaterial(front, 0);
 
@@ -98,7 +99,7 @@ void TGxTSBodyDLNode::SetFaceColors() {
     passes->AddPass(pass);
   };
   addPass(1, front);
-  addPass(2, GRxMaterial(Colors().GetTSplineBackFaceColor()));
+  addPass(2, GRxMaterial(CurrentColors().GetTSplineBackFaceColor()));
   if (const auto old = faces->Find(TGxPrimitiveAttrType::MultiPass)) faces->Remove(old.get());
   faces->Push(passes);
 }
@@ -149,14 +150,18 @@ class Translucent {
 }  // namespace
 
 void TGxTSBodyDLNode::RealizeNode(TGxRealizationContext* context) {
-  // The level that is chosen suits the analyses.
-  const TGxRenderContext* render = context->GetRenderContext();
-  if (!render || !render->GraphicsContext()) return;
-  const AnalysisPass analyses(AnalysisPass::InForce(*render), *render->GraphicsContext());
+  if (!context) return;
+  // A level may be chosen and filled before anything is drawn; it suits the analyses all the same.
+  std::optional<AnalysisSettingsKept> kept;
+  if (const TGxRenderContext* render = context->GetRenderContext(); render && render->GraphicsContext()) {
+    kept.emplace(*render->GraphicsContext());
+    BeginAnalysisHandling(render->GraphicsContext(), AnalysisPass::InForce(*render));
+  }
   RealizeBody(*this, *m_bodyDL.GetBuilder(), 2, *context);
 }
 
 void TGxTSBodyDLNode::Render(TGxRenderContext* context) {
+  if (!context || !context->GraphicsContext()) return;
   const SmartPtr<TGxPrimAttrStack> faces = m_bodyDL.GetAttributes(BodyGroup::Faces, true);
   if (!faces) return;  // restored: documents hold nothing of the body
   TGxGraphicsContext& view = *context->GraphicsContext();
@@ -167,39 +172,28 @@ void TGxTSBodyDLNode::Render(TGxRenderContext* context) {
 
   const GRxPushedState state(view.GetDrawTarget(), GRxState::ModelingMatrix);
   view.GetDrawTarget()->SetModelingMatrix(context->NetXform());
-  const AnalysisPass::Analyses inForce = AnalysisPass::InForce(*context);
-  const AnalysisPass suitsAnalyses(inForce, view);  // and puts the view back on every way out
-  const Attributes analyses(inForce.begin(), inForce.end());
+  const AnalysisSettingsKept kept(view);
+  const Attributes analyses = AnalysisPass::InForce(*context);
   BeginAnalysisHandling(&view, analyses);
   m_bodyDL.Draw(mask, &view, view.GetPrimAttrCtx(), nullptr);
   EndAnalysisHandling(context, analyses);
 }
 
-static AnalysisPass::Analyses AnalysesAmong(const std::vector<SmartPtr<TGxAttribute>>& attributes) {
-  AnalysisPass::Analyses analyses;
-  for (const SmartPtr<TGxAttribute>& attribute : attributes)
-    if (auto* analysis = dynamic_cast<TGxAnalysisStyleAttribute*>(attribute.get())) analyses.emplace_back(analysis);
-  return analyses;
-}
-
+// The modeller knows no limit to the length of these facets, so the styles' is not asked for.
 void TGxTSBodyDLNode::BeginAnalysisHandling(TGxGraphicsContext* view, const Attributes& analyses) {
   if (!view || analyses.empty()) return;
-  std::int32_t handlers = 0;
-  AnalysisPass(AnalysesAmong(analyses), *view).InstallHandlers([&](std::int32_t slot, TGxAnalysisStyle& style) {
-    handlers |= 1 << slot;
+  AnalysisPass(analyses).AskForHandlers(*view, [&](std::int32_t slot, TGxAnalysisStyle& style) {
     if (auto* curvature = RSe::Cast<TGxCurvatureAnalysisStyle>(&style))
       m_bodyDL.GetBuilder()->SetSpecialHandler(slot, curvature->GetTSplineSpecialHandler());
   });
-  view->SetSpecialHandlerMask(handlers);
 }
 
 void TGxTSBodyDLNode::EndAnalysisHandling(TGxRenderContext* context, const Attributes& analyses) {
   constexpr std::int32_t c_aboveBody = 4;
   TGxGraphicsContext* view = context ? context->GraphicsContext() : nullptr;
   if (!view || analyses.empty()) return;
-  AnalysisPass(AnalysesAmong(analyses), *view).Draw(c_aboveBody, [&](TGxAnalysisStyleAttribute&) {
-    m_bodyDL.DrawFaces(view, view->GetPrimAttrCtx());
-  });
+  AnalysisPass(analyses).Draw(*view, c_aboveBody,
+                              [&](TGxAnalysisStyleAttribute&) { m_bodyDL.DrawFaces(view, view->GetPrimAttrCtx()); });
   view->SetSpecialHandlerMask(0);
 }
 

@@ -4,7 +4,6 @@
 #include "framework/attributes/VisibilityAttributes.h"
 #include "host/scene/nodes/TGxSceneNode.h"
 
-class GRxMaterial;
 class RDxBody;
 class TGxGraphicsContext;
 
@@ -42,6 +41,7 @@ class KWTG_API TGxTSBodyDLNode : public TGxSceneNode {
   BBox BoundingBox(TGxSceneContext* context) override;
   void Invalidate(bool deep, std::int32_t code) override;
   const OlGeMatrix3d& Matrix(TGxSceneContext*) override { return m_matrix; }
+  const std::type_info& GetTypeId() const override { return typeid(TGxTSBodyDLNode); }
   void RealizeNode(TGxRealizationContext* context) override;
   void AddToDump(CStringArray& lines) override;
   void AddToXML(TGxXMLContext* xml) const override;

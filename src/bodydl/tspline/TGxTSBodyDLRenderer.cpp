@@ -12,7 +12,7 @@ static bool HasEntities(const TGxTSBodyDLBuilder& builder) {
 
 void TGxTSBodyDLRenderer::Draw(std::int32_t mask, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes,
                                GRxSlicerCapper* capper) {
-  if (!HasEntities(m_builder)) return;
+  if (!HasEntities(m_builder) || !graphics || !attributes) return;
   const std::int32_t level = m_builder.EnsureLevelOfDetail(graphics);
   m_builder.PopulateLevelOfDetail(graphics, level);
   DrawBody(m_builder, level, mask, graphics, attributes, capper);
@@ -20,6 +20,7 @@ void TGxTSBodyDLRenderer::Draw(std::int32_t mask, TGxGraphicsContext* graphics, 
 
 bool TGxTSBodyDLRenderer::Draw(const TSxENTITY& entity, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes,
                                std::int32_t mode) {
+  if (!graphics || !attributes) return false;
   std::vector<TGxTSBodyDLEntity*> items;
   if (!m_builder.GetEntityMap() || !m_builder.GetEntityMap()->Find(entity, items)) return false;
   const std::int32_t level = m_builder.EnsureLevelOfDetail(graphics);
@@ -42,7 +43,8 @@ void TGxTSBodyDLSelector::Select(TGxSelectionContextBase* selection, TGxDisplayL
 
 bool TGxTSBodyDLSelector::Qualify(const TSxENTITY& entity, TGxDLSelectionContext* pick, OlGePoint3d& hit) {
   TGxTSBodyDLEntity* found = m_builder.GetEntityItem(entity);
-  TGxGraphicsContext* view = pick->GetSelectionContext() ? pick->GetSelectionContext()->GraphicsContext() : nullptr;
+  TGxSelectionContextBase* selection = pick ? pick->GetSelectionContext() : nullptr;
+  TGxGraphicsContext* view = selection ? selection->GraphicsContext() : nullptr;
   if (!found || !view) return false;
   const std::int32_t level = m_builder.EnsureLevelOfDetail(view);
   m_builder.PopulateEntity(found, level);

@@ -1,6 +1,6 @@
 #include "modelnodes/body/BodyAnalyses.h"
 
-#include "bodydl/analysis/AnalysisPass.h"
+#include "bodydl/analysis/TGxAnalysisAttributes.h"
 #include "bodydl/solid/TGxBodyDisplayList.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/view/TGxGraphicsContext.h"
@@ -9,19 +9,19 @@
 
 BodyAnalyses AnalysesInForce(const PMxCompiledBodyAttribute& inputs, const TGxSceneContext& context) {
   if (!inputs.GetAnalysisStyleAttr() || !inputs.IsActivePart()) return {};
-  BodyAnalyses analyses;
-  for (const auto& analysis : AnalysisPass::InForce(context))
-    if (analysis->GetStyle().HasTarget()) analyses.push_back(analysis);
+  BodyAnalyses analyses = AnalysisPass::InForce(context);
+  AnalysisPass(analyses).LookUpFaces();
   return analyses;
 }
 
 bool AskForAnalysisMeshes(TGxBodyDisplayList& list, TGxGraphicsContext& view, const BodyAnalyses& analyses) {
-  AnalysisPass pass(AnalysisPass::Among(analyses), view);
-  pass.InstallHandlers([&](std::int32_t slot, TGxAnalysisStyle& style) {
+  const AnalysisPass pass(analyses);
+  if (pass.IsEmpty()) return false;
+  pass.AskForFacetLength(view);
+  pass.AskForHandlers(view, [&](std::int32_t slot, TGxAnalysisStyle& style) {
     list.GetBuilder()->SetSpecialHandler(slot, style.GetSpecialHandler());
   });
-  pass.LeaveViewAsItIs();
-  return pass.NeedsOwnMeshes();
+  return view.GetMaxFacetLength() > 0 || view.GetSpecialHandlerMask();
 }
 
 void BeginPlainFaces(TGxBodyDisplayList& list) {
@@ -46,19 +46,11 @@ PlainFacesEnd::~PlainFacesEnd() {
 void DrawAnalyses(TGxBodyDisplayList& list, TGxGraphicsContext& view, const BodyAnalyses& analyses, BodyCut* cut) {
   if (analyses.empty()) return;
   constexpr std::int32_t c_aboveBody = 3;
-  AnalysisPass(AnalysisPass::Among(analyses), view).Draw(c_aboveBody, [&](TGxAnalysisStyleAttribute& analysis) {
+  AnalysisPass(analyses).Draw(view, c_aboveBody, [&](TGxAnalysisStyleAttribute& analysis) {
     if (cut) return cut->Draw(list, BodyDrawMask::Faces);
     if (!analysis.UseFaceList()) return list.DrawFaces(&view, view.GetPrimAttrCtx());
     for (const MIxDualCurrency& face : analysis.GetFaceList()) list.DrawFace(face, &view, view.GetPrimAttrCtx());
   });
   view.SetMaxFacetLength(0);
   view.SetSpecialHandlerMask(0);
-}
-
-AnalysisSettingsKept::AnalysisSettingsKept(TGxGraphicsContext& view)
-    : m_view(view), m_facetLength(view.GetMaxFacetLength()), m_handlers(view.GetSpecialHandlerMask()) {}
-
-AnalysisSettingsKept::~AnalysisSettingsKept() {
-  m_view.SetMaxFacetLength(m_facetLength);
-  m_view.SetSpecialHandlerMask(m_handlers);
 }

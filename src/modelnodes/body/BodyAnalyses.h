@@ -1,16 +1,11 @@
 #pragma once
 
-#include "framework/core/Export.h"
-#include "host/scene/nodes/TGxAttribute.h"
+#include "bodydl/analysis/AnalysisPass.h"
 #include "host/scene/view/TGxPrimAttrStack.h"
-
-#include <vector>
 
 class BodyCut;
 class PMxCompiledBodyAttribute;
 class TGxBodyDisplayList;
-class TGxGraphicsContext;
-class TGxSceneContext;
 
 // The analyses of a solid body, in the steps that a node's BeginAnalysisHandling and EndAnalysisHandling are made of:
 //
@@ -20,9 +15,9 @@ class TGxSceneContext;
 //   { const PlainFacesEnd end(&list); ... draw the body ... }
 //   DrawAnalyses(list, view, analyses, cut);
 
-using BodyAnalyses = std::vector<SmartPtr<TGxAttribute>>;  // each a TGxAnalysisStyleAttribute
+using BodyAnalyses = AnalysisPass::Attributes;  // each a TGxAnalysisStyleAttribute
 
-// Only the active part shows any.
+// Only the active part shows any. Their faces are looked up.
 KWTG_API BodyAnalyses AnalysesInForce(const PMxCompiledBodyAttribute& inputs, const TGxSceneContext& context);
 
 // From now on the view asks for meshes that suit the analyses. True when it takes the modeller to make them.
@@ -45,17 +40,3 @@ class KWTG_API PlainFacesEnd {
 // Draws the faces once more for each analysis, sliced when there is a cut. The view then asks for ordinary meshes.
 KWTG_API void DrawAnalyses(TGxBodyDisplayList& list, TGxGraphicsContext& view, const BodyAnalyses& analyses,
                            BodyCut* cut);
-
-// When it goes, the view asks for the meshes that it asked for before, however the drawing has ended.
-class KWTG_API AnalysisSettingsKept {
- public:
-  explicit AnalysisSettingsKept(TGxGraphicsContext& view);
-  ~AnalysisSettingsKept();
-  AnalysisSettingsKept(const AnalysisSettingsKept&) = delete;
-  AnalysisSettingsKept& operator=(const AnalysisSettingsKept&) = delete;
-
- private:
-  TGxGraphicsContext& m_view;
-  double m_facetLength;
-  std::int32_t m_handlers;
-};
