@@ -66,6 +66,10 @@ struct Sight {
 struct WithoutTextures : GRxDrawTargetSurrogate {
   void EnableTexture(bool, GRxImage*, bool) override {}
   void EnableTexture(std::int32_t, bool, GRxImage*) override {}
+  void SetMaterial(const GRxMaterial& material) override {
+    const bool showsOnlyItsTexture = material.GetColor().alpha < 0;
+    GRxDrawTargetSurrogate::SetMaterial(showsOnlyItsTexture ? GRxMaterial(GRxColor{0, 0, 0, 0}) : material);
+  }
 };
 
 // A view that stays open while the assembly changes. Bodies show the finest level that they have stored, which is the

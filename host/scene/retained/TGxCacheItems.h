@@ -29,6 +29,10 @@ struct TGxMeshNodeIds {
 
 // One leaf of a part. All occurrences that show it alike share one of these.
 struct TGxCacheLeaf {
+  static bool IsBody(TGxSceneNode::ENodeType kind) {
+    return kind == TGxSceneNode::Body || kind == TGxSceneNode::MeshBody || kind == TGxSceneNode::CustomBody;
+  }
+
   std::int32_t id = 0;
   TGxSceneNode::ENodeType kind = TGxSceneNode::Body;
   TGxCustomNodeIds customIds = {};

@@ -7,6 +7,7 @@
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/retained/TGxRetainedSceneNode.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxVisualStyle.h"
 
 #include <algorithm>
 #include <cmath>
@@ -103,6 +104,31 @@ void SetLines(GRxDrawTarget& target, const TGxCacheLook& look, bool isHidden) {
 }
 
 }  // namespace
+
+TGxCacheLook TGxCacheLook::OfBodyIn(const TGxGraphicsContext& view) {
+  TGxCacheLook look;
+  const TGxVisualStyle* style = view.GetVisualStyle();
+  const auto isOn = [&](std::uint32_t styles) { return view.IsRenderStyleOn(styles); };
+  using Style = TGxRenderStyle;
+  look.hasFaces = isOn(Style::Faces);
+  look.hasLines = isOn(Style::Edges);
+  look.onlyHides = !isOn(Style::Shaded) || isOn(Style::BlankFaces);
+
+  // A caller with passes of its own says what each is about.
+  if (isOn(Style::EdgesAndSilhouettes)) {
+    look.hasSilhouettes = isOn(Style::Silhouettes);
+  } else if (isOn(Style::EdgesOnly | Style::SilhouettesOnly)) {
+    look.hasFaces = false;
+    look.hasLines = isOn(Style::EdgesOnly);
+    look.hasSilhouettes = !look.hasLines;
+  } else if (style) {
+    look.addsHiddenLines = isOn(Style::HiddenLines);
+    look.hasSilhouettes =
+        style->EnabledSilhouettes() || (look.hasLines && !isOn(Style::Shaded)) || look.addsHiddenLines;
+    if (style->GetHiddenLinePattern()) look.hiddenDashes = style->GetHiddenLinePattern();
+  }
+  return look;
+}
 
 bool TGxCacheShape::Piece::IsSound() const {
   const std::size_t corners = CornersOf(*this);

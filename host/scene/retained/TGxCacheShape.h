@@ -20,6 +20,8 @@ struct TGxQVRRenderItemData;
 
 // How one drawing of a shape differs from the shape itself.
 struct TGxCacheLook {
+  static TGxCacheLook OfBodyIn(const TGxGraphicsContext& view);  // as its styles ask, in the shape's own colours
+
   bool hasFaces = true, hasLines = true;
   bool hasSilhouettes = false;   // in the colour of the lines; they hold for one camera
   bool showsBothSides = false;   // of faces

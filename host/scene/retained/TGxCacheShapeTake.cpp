@@ -123,6 +123,12 @@ void TakeInOrder(const GRxPrimitive& primitive, Piece& piece) {
   }
 }
 
+// A thread or a decal: a face once more, above itself, of which only what a texture covers shows.
+bool IsPictureOnFace(const GRxDrawState& state) {
+  const bool isAsTheTextureSays = state.material.GetColor().alpha < 0;
+  return isAsTheTextureSays && state.depthPriority > 0;
+}
+
 // Without points for what a shape does not hold: pictures, glyphs, clouds, what only hides or is hidden.
 Piece PieceOf(const GRxPrimitive& primitive) {
   Piece piece;
@@ -133,7 +139,7 @@ Piece PieceOf(const GRxPrimitive& primitive) {
   if (primitive.kind == GRxPrimitive::Marker && primitive.state->markers) return piece;
   switch (primitive.kind) {
     case GRxPrimitive::Triangles:
-      TakeIndexed(primitive, 3, piece);
+      if (!IsPictureOnFace(*primitive.state)) TakeIndexed(primitive, 3, piece);
       break;
     case GRxPrimitive::Text:
       TakeLetters(primitive, piece);

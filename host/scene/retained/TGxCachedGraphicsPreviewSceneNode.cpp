@@ -1,12 +1,15 @@
 #include "host/scene/retained/TGxCachedGraphicsPreviewSceneNode.h"
 
 #include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/graphics/targets/GRxUtil.h"
 #include "host/runtime/RSeRow.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/retained/TGxCacheShape.h"
+#include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxVisualStyle.h"
 
 template <>
 struct RSeRow<TGxCachedGraphicsPreviewSceneNode> {
@@ -51,27 +54,38 @@ BBox TGxCachedGraphicsPreviewSceneNode::BoundingBox(TGxSceneContext* context) {
   return context ? m_box->TransformedBy(context->NetXform()) : *m_box;
 }
 
+// Edges have the colour of their body, unless the view wants them to stand out.
+static TGxCacheLook LookOf(const TGxCacheLeaf& leaf, const TGxGraphicsContext& view) {
+  if (!TGxCacheLeaf::IsBody(leaf.kind)) return {};
+  TGxCacheLook look = TGxCacheLook::OfBodyIn(view);
+  const TGxVisualStyle* style = view.GetVisualStyle();
+  const GRxMaterial& material = leaf.shape->MainMaterial();
+  if (leaf.kind != TGxSceneNode::Body) return look;
+  const GRxColor own = material == GRxMaterial() ? GRxColor(0, 0, 0, 1) : material.GetColor();
+  const FWxColorScheme& scheme = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+  look.lineColor = GRxUtil::MakePreferenceRelatedColor(own, scheme.GetScreenAverageColor(),
+                                                       style && style->UseContrastingColorForEdge(),
+                                                       style ? style->GetRenderingMode() : TGxVisualStyle::WithoutCaps);
+  return look;
+}
+
 void TGxCachedGraphicsPreviewSceneNode::Render(TGxRenderContext* context) {
   if (!context || !context->GraphicsContext() || context->Path().Top().GetTarget() != this) return;
   TGxGraphicsContext& view = *context->GraphicsContext();
-  TGxCacheLook look;
-  look.hasFaces = view.IsRenderStyleOn(TGxRenderStyle::Faces);
-  look.hasLines = view.IsRenderStyleOn(TGxRenderStyle::Edges);
-  look.onlyHides = !view.IsRenderStyleOn(TGxRenderStyle::Shaded);
-
   const GRxPushedState state(view.GetDrawTarget());
   for (const Shown& shown : Placed()) {
     view.GetDrawTarget()->SetModelingMatrix(context->NetXform() * shown.place);
-    shown.leaf->shape->Draw(view, look);
+    shown.leaf->shape->Draw(view, LookOf(*shown.leaf, view));
   }
 }
 
-// One list serves every camera, and every place that the node is dragged to.
+// One list serves every place that the node is dragged to, and without silhouettes every camera.
 void TGxCachedGraphicsPreviewSceneNode::RealizeNode(TGxRealizationContext* context) {
-  if (!context) return;
+  const TGxRenderContext* render = context ? context->GetRenderContext() : nullptr;
+  if (!render || !render->GraphicsContext()) return;
   TGxSceneNode::RealizeNode(context);
   context->SetActiveLOD(0);
-  context->IsLODNode(true);
+  context->IsLODNode(!TGxCacheLook::OfBodyIn(*render->GraphicsContext()).hasSilhouettes);
   context->IsActiveLODComplete(true);
   context->SuitsOtherPlaces(true);
 }

@@ -17,7 +17,6 @@
 #include "host/scene/retained/TGxCacheShape.h"
 #include "host/scene/retained/TGxSpatialDBBridge.h"
 #include "host/scene/view/TGxGraphicsContext.h"
-#include "host/scene/view/TGxVisualStyle.h"
 
 #include <optional>
 #include <utility>
@@ -126,9 +125,7 @@ const OlGeMatrix3d& TGxCachedGraphicsSceneNode::Matrix(TGxSceneContext* context)
 
 RSeRef<TGxInstanceNode> TGxCachedGraphicsSceneNode::InstanceObserver() { return {}; }
 
-bool TGxCachedGraphicsSceneNode::IsBody() const {
-  return NodeType() == Body || NodeType() == MeshBody || NodeType() == CustomBody;
-}
+bool TGxCachedGraphicsSceneNode::IsBody() const { return TGxCacheLeaf::IsBody(NodeType()); }
 
 void TGxCachedGraphicsSceneNode::Dump_Attributes(RSeDumpAttrs& attrs) {
   TGxSceneNode::Dump_Attributes(attrs);
@@ -230,30 +227,7 @@ void TGxCachedGraphicsSceneNode::AskForCaps(TGxRealizationContext& context) {
 }
 
 TGxCacheLook TGxCachedGraphicsSceneNode::LookIn(TGxRenderContext& context) {
-  TGxCacheLook look;
-  if (!IsBody()) return look;
-  const View& view = *context.GraphicsContext();
-  const TGxVisualStyle* style = view.GetVisualStyle();
-  const auto isOn = [&](std::uint32_t styles) { return view.IsRenderStyleOn(styles); };
-  using Style = TGxRenderStyle;
-  look.hasFaces = isOn(Style::Faces);
-  look.hasLines = isOn(Style::Edges);
-  look.onlyHides = !isOn(Style::Shaded) || isOn(Style::BlankFaces);
-
-  // A caller with passes of its own says what each is about.
-  if (isOn(Style::EdgesAndSilhouettes)) {
-    look.hasSilhouettes = isOn(Style::Silhouettes);
-  } else if (isOn(Style::EdgesOnly | Style::SilhouettesOnly)) {
-    look.hasFaces = false;
-    look.hasLines = isOn(Style::EdgesOnly);
-    look.hasSilhouettes = !look.hasLines;
-  } else if (style) {
-    look.addsHiddenLines = isOn(Style::HiddenLines);
-    look.hasSilhouettes =
-        style->EnabledSilhouettes() || (look.hasLines && !isOn(Style::Shaded)) || look.addsHiddenLines;
-    if (style->GetHiddenLinePattern()) look.hiddenDashes = style->GetHiddenLinePattern();
-  }
-  return look;
+  return IsBody() ? TGxCacheLook::OfBodyIn(*context.GraphicsContext()) : TGxCacheLook();
 }
 
 void TGxCachedGraphicsSceneNode::DrawShape(TGxRenderContext& context, TGxCacheLook look, bool isCut) {

@@ -204,6 +204,25 @@ TEST_F(CachedLeaf, AShapeLooksLikeTheNodeThatItWasTakenFrom) {
   }
 }
 
+// Twice the triangles would close no cut.
+TEST_F(CachedLeaf, AShapeLeavesOutPicturesThatLieOnItsFaces) {
+  const TGxCacheShape::Piece cube = CubeFaces();
+  auto* live = NewUnstored<LiveNode>(segment);
+  live->draw = [&](GRxDrawTarget& t) {
+    const GRxPushedState state(&t);
+    t.SetMaterial(GRxMaterial({1, 1, 1, -1}));
+    t.DrawIndexedMesh(cube.points, cube.indices, cube.normals);
+    t.SetDepthPriority(6);
+    t.DrawIndexedMesh(cube.points, cube.indices, cube.normals);
+  };
+  TGxScenePath path;
+  path.Push(live);
+  const auto shape = TGxCacheShape::Take(path, view);
+  ASSERT_TRUE(shape);
+  ASSERT_EQ(shape->Pieces().size(), 1u);
+  EXPECT_EQ(shape->Pieces().front().style.depthPriority, 0);
+}
+
 TEST_F(CachedLeaf, OccurrencesOfAShapeAreDrawnOnceAndPickedEach) {
   const auto cube = CubeLeaf();
   Leaf *left = AddLeaf(cube, At(-2)), *right = AddLeaf(cube, At(2, 0, 1));
