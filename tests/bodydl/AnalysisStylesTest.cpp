@@ -123,12 +123,12 @@ TEST_F(AnalysisStyles, LeaveTheDrawTargetAsItWas) {
   const OlGeMatrix3d matrix = OlGeMatrix3d::scaling(3);
   target.SetColor(c_red);
   target.SetTextureMatrix(matrix);
-  target.SetTextureCoordinateSet(1);
   for (const std::int32_t support : {0, 2}) {
     SetQVRSupport(support);
     for (TGxAnalysisStyle* style : {static_cast<TGxAnalysisStyle*>(&zebra), static_cast<TGxAnalysisStyle*>(&draft),
                                     static_cast<TGxAnalysisStyle*>(&curvature)}) {
       SCOPED_TRACE(ToUtf8(style->GetStyleName()));
+      target.SetTextureCoordinateSet(1);
       TGxGraphicsContext view(&target);
       TGxAnalysisStylePrimAttr attribute(style, nullptr, 100);
       attribute.Apply(&target, view.GetPrimAttrCtx());
@@ -137,9 +137,23 @@ TEST_F(AnalysisStyles, LeaveTheDrawTargetAsItWas) {
       EXPECT_EQ(target.calls.back().pushDepth, 0);
       EXPECT_EQ(State().color, c_red);
       EXPECT_EQ(State().textureMatrix, matrix);
-      EXPECT_EQ(State().textureCoordinateSet, 1);
+      EXPECT_EQ(State().textureCoordinateSet, style == &curvature ? 0 : 1);
       EXPECT_FALSE(State().texture);
     }
+  }
+}
+
+TEST_F(AnalysisStyles, EachChannelReadsItsOwnCurvature) {
+  const struct {
+    std::int32_t channel, set, column;
+  } cases[] = {{0, -1, 0}, {1, -1, 1}, {2, -2, 0}, {3, -2, 1}, {-1, -2, 1}};
+  for (const auto& [channel, set, column] : cases) {
+    SCOPED_TRACE(channel);
+    curvature.SetDisplayChannel(TGxCurvatureAnalysisStyle::EDisplayChannel{channel});
+    curvature.OnApply(&target);
+    EXPECT_EQ(State().textureCoordinateSet, set);
+    EXPECT_EQ(State().textureMatrix(0, column), 0.5);
+    curvature.OnUnApply(&target);
   }
 }
 

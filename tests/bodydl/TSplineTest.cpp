@@ -278,6 +278,12 @@ TEST_F(TSplines, HandlersTreatTheMeshesOfTheirLevels) {
   view.SetSpecialHandlerMask(1 << 5);
   Prepare();
   EXPECT_EQ(handler.count, 6);
+
+  const TSxFACE twice = body.get_all_faces()[0];
+  list.AddFace(twice, nullptr, 0, false);
+  builder.InvalidateFace(twice);
+  Prepare();
+  EXPECT_EQ(handler.count, 6 + 2) << "once for each of its entities";
 }
 
 TEST_F(TSplines, AnEnhancedLevelGetsEnhancedMeshes) {
@@ -407,6 +413,18 @@ TEST_F(TSplines, ACutBodyKeepsTheColoursOfItsTwoSides) {
   EXPECT_EQ(cullings, (std::vector<std::int32_t>{1, 2}));
 }
 
+TEST_F(TSplines, TheOutlineOfACutIsNotBehindTheFaces) {
+  Fill();
+  const OlGePlane plane({1.5, 0, 0}, OlGeVector3d::kXAxis);
+  GRxSlicerCapper1Q1H3Q cut;
+  cut.SetPlanes(GRxSlicerCapper::Half, {&plane, 1}, {});
+  list.Draw(BodyDrawMask::Faces | BodyDrawMask::SliceOutline, &view, view.GetPrimAttrCtx(), &cut);
+  std::vector<std::int32_t> depths;
+  for (const GRxCall& call : target.calls)
+    if (!call.primitives.empty()) depths.push_back(call.state->depthPriority);
+  EXPECT_EQ(depths, (std::vector<std::int32_t>{3, 3}));
+}
+
 TEST_F(TSplines, SilhouettesAloneShowWhereTheSurfaceTurnsAway) {
   const TSxBODY ridge(MakeSheet(part.Partition(), 1));
   part.SceneRoot()->AddChild(
@@ -440,6 +458,47 @@ TEST_F(TSplines, CurvaturesColourTheBody) {
   ASSERT_TRUE(curvatures && !curvatures->empty());
   for (const auto& [first, second] : *curvatures) EXPECT_LT(std::abs(first) + std::abs(second), 1e-5);  // it is flat
   EXPECT_EQ(view.GetSpecialHandlerMask(), 0);
+}
+
+TEST_F(TSplines, AnEditedBodyKeepsItsCurvaturesAndCanBePicked) {
+  TGxCurvatureAnalysisStyle style(u"curvature");
+  builder.SetSpecialHandler(style.GetSpecialHandlerSlot(), style.GetTSplineSpecialHandler());
+  view.SetSpecialHandlerMask(1 << style.GetSpecialHandlerSlot());
+  Fill();
+  Prepare();
+  const std::vector<TSxFACE> faces = body.get_all_faces();
+  list.DeleteFace(faces[0]);
+  builder.InvalidateFace(faces[1]);
+  EXPECT_TRUE(PickAt(0.5, 0.5).empty());
+  EXPECT_EQ(PickAt(1.5, 0.5), std::vector<TSxENTITY>{faces[1]});
+
+  TGxDisplayList* group = list.GetCoalescedFaceDL()->GetItem(Prepare())->AsList()->GetItem(0)->AsList();
+  ASSERT_EQ(group->Size(), 1) << "the new mesh is merged with the old ones";
+  const auto& merged = dynamic_cast<TGxDisplayListMesh&>(*group->GetItem(0).GetTarget());
+  EXPECT_EQ(merged.GetIds().size(), faces.size() - 1);
+  const auto curvatures = merged.GetTextureCoordinates(TGxCurvatureAnalysisStyle::Principal);
+  EXPECT_TRUE(curvatures && curvatures->size() == merged.GetPoints().size());
+}
+
+TEST_F(TSplines, AStyleOfTheApplicationHasTheFacesDrawnAgain) {
+  struct Magenta : TGxAnalysisStyle {
+    using TGxAnalysisStyle::TGxAnalysisStyle;
+    void OnApply(GRxDrawTarget* target) override { target->SetColor({1, 0, 1, 1}); }
+  } own(u"own");
+  TGxAnalysisStyle bare(u"bare");
+  TGxCurvatureCombAnalysisStyle comb(u"comb");
+  TGxCrossSectionAnalysisStyle sections(u"sections");
+  const std::pair<TGxAnalysisStyle*, std::size_t> cases[] = {{&own, 2}, {&bare, 1}, {&comb, 1}, {&sections, 1}};
+  for (const auto& [style, draws] : cases) {
+    auto* node =
+        RSe::New<TGxTSBodyDLNode>(part.Graphics(), body, false, false, false, TGxTSBodyDLBuilder::VertexWeights());
+    PushAttr<TGxAnalysisStyleAttribute>(*node, style, nullptr, TGxAnalysisSetup::Faces());
+    target.calls.clear();
+    TGxRenderContext render(&view);
+    render.Push(node);
+    node->Render(&render);
+    EXPECT_EQ(target.Find("DrawIndexedMesh").size(), draws) << ToUtf8(style->GetStyleName());
+  }
 }
 
 TEST_F(TSplines, ALevelThatIsFilledBeforeItIsDrawnHasItsCurvatures) {

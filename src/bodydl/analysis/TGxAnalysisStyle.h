@@ -5,6 +5,8 @@
 #include "host/scene/view/TGxValue.h"
 #include "host/utility/UTxResult.h"
 
+#include <typeinfo>
+
 class GRxDrawTarget;
 class RSeMetaContext;
 class TGxBodyDLSpecialHandler;
@@ -28,8 +30,9 @@ class KWTG_API TGxAnalysisStyle : public FWxStyle {
 
   virtual bool operator==(TGxAnalysisStyle& other);  // the name and the four tests below; textured styles: more
 
-  virtual void Invalidate() {}                        // after a change of what is drawn
-  virtual bool ColorsFaces() const { return false; }  // otherwise they keep the look of the body
+  virtual void Invalidate() {}  // after a change of what is drawn
+  // Otherwise they keep the look of the body. This class has no colours; derived ones do, unless they say no.
+  virtual bool ColorsFaces() const { return typeid(*this) != typeid(TGxAnalysisStyle); }
   virtual void OnApply(GRxDrawTarget*) {}
   virtual void OnUnApply(GRxDrawTarget*) {}
 
@@ -70,6 +73,7 @@ class KWTG_API TGxCurvatureCombAnalysisStyle : public TGxAnalysisStyle {
   float GetcombScale() const { return m_CombScale; }  // a line's length, for a curvature of 1
   void SetCombScale(float scale) { m_CombScale = scale; }
 
+  bool ColorsFaces() const override { return false; }
   ATTYPE GetATType() override { return CurvatureComb; }
 
  private:
@@ -82,6 +86,7 @@ class KWTG_API TGxCrossSectionAnalysisStyle : public TGxAnalysisStyle {
  public:
   using TGxAnalysisStyle::TGxAnalysisStyle;
 
+  bool ColorsFaces() const override { return false; }
   ATTYPE GetATType() override { return CrossSection; }
 
  private:

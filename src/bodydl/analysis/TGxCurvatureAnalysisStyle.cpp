@@ -113,10 +113,12 @@ void TGxCurvatureAnalysisStyle::OnApply(GRxDrawTarget* target) {
   TGxTexturedAnalysisStyle::OnApply(target);
   target->Push(GRxState::TextureMatrix);
   target->SetTextureMatrix(GetTextureMatrix());
-  target->SetTextureCoordinateSet(m_DisplayChannel <= Mean ? GaussianAndMean : Principal);
+  const bool isDerived = m_DisplayChannel == Gaussian || m_DisplayChannel == Mean;
+  target->SetTextureCoordinateSet(isDerived ? GaussianAndMean : Principal);
 }
 
 void TGxCurvatureAnalysisStyle::OnUnApply(GRxDrawTarget* target) {
   target->Pop();
   TGxTexturedAnalysisStyle::OnUnApply(target);
+  target->SetTextureCoordinateSet(0);  // not every target counts the set among what it pushes
 }

@@ -29,7 +29,6 @@ class KWTG_API TGxTexturedAnalysisStyle : public TGxAnalysisStyle {
 
   bool operator==(TGxAnalysisStyle& other) override;
   void Invalidate() override { m_isTextureValid = false; }  // the next draw fills the same image again
-  bool ColorsFaces() const override { return true; }
   void OnApply(GRxDrawTarget* target) override;
   void OnUnApply(GRxDrawTarget* target) override;
 

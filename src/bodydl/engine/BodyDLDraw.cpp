@@ -34,6 +34,7 @@ bool IsTransparent(const TGxDisplayListItem& item) {
 namespace {
 
 constexpr std::int32_t c_outlinePriority = 100;
+constexpr std::int32_t c_outlineDepth = 2;
 constexpr std::int32_t c_silhouettePriority = 20;
 
 // Silhouettes and outlines of a body are in the colour of its edges.
@@ -41,6 +42,22 @@ GRxColor SilhouetteColor(BodyDLEngine& engine) {
   const SmartPtr<TGxPrimAttrStack> edges = engine.GetAttributes(BodyGroup::Edges, false);
   const auto found = edges ? edges->Find(TGxPrimitiveAttrType::ColorMaterial) : nullptr;
   return found ? static_cast<TGxColorMaterialPrimAttr&>(*found).GetColor() : GRxColor(0, 0, 0, 1);
+}
+
+// Without a depth priority it keeps the one in force.
+void DrawOutline(GRxSlicerCapper* capper, TGxDisplayList* list, const GRxColor& color, TGxGraphicsContext* graphics,
+                 TGxPrimAttrCtx* attributes, bool inContext, std::optional<std::int32_t> depth) {
+  TGxSliceOutlineDT outline(capper, color);
+  const GRxFiltered filtered(graphics->GetDrawTargetStack(), outline);
+  const GRxPushedState state(depth ? &outline : nullptr, GRxState::DepthPriority);
+  if (depth) outline.SetDepthPriority(*depth);
+  TGxMeshAspectsPrimAttr onlyFaces(true, false, 1);
+  TGxColorMaterialPrimAttr look(color, c_outlinePriority);
+  TGxPrimAttrCtx::Scope scope(*attributes, &outline);
+  scope.Apply(onlyFaces);
+  scope.Apply(look);
+  if (inContext) list->DrawInContext(graphics, attributes);
+  else list->Draw(graphics, attributes);
 }
 
 // One draw of a body; the steps are in the order in which they are taken.
@@ -70,8 +87,11 @@ class Drawing {
   }
 
   void SliceOutline(TGxDisplayList& faces) const {
-    if (m_capper && m_capper->TestBox(m_box) == 0)
-      BodyDLDrawSliceOutline(m_capper, &faces, SilhouetteColor(m_engine), m_graphics, m_attributes, true);
+    if (!m_capper || m_capper->TestBox(m_box) != 0) return;
+    // A body that lies above others, as T-splines do, would cover an outline at the usual depth.
+    std::optional<std::int32_t> depth;
+    if (!m_engine.GetDisplayList()->FindAttribute(TGxPrimitiveAttrType::DepthPriority)) depth = c_outlineDepth;
+    DrawOutline(m_capper, &faces, SilhouetteColor(m_engine), m_graphics, m_attributes, true, depth);
   }
 
  private:
@@ -136,17 +156,7 @@ void DrawSlicedFaces(GRxSlicerCapper& capper, GRxSliceCapObject& faces, TGxGraph
 
 void BodyDLDrawSliceOutline(GRxSlicerCapper* capper, TGxDisplayList* list, const GRxColor& color,
                             TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes, bool inContext) {
-  TGxSliceOutlineDT outline(capper, color);
-  const GRxFiltered filtered(graphics->GetDrawTargetStack(), outline);
-  const GRxPushedState state(&outline, GRxState::DepthPriority);
-  outline.SetDepthPriority(2);
-  TGxMeshAspectsPrimAttr onlyFaces(true, false, 1);
-  TGxColorMaterialPrimAttr look(color, c_outlinePriority);
-  TGxPrimAttrCtx::Scope scope(*attributes, &outline);
-  scope.Apply(onlyFaces);
-  scope.Apply(look);
-  if (inContext) list->DrawInContext(graphics, attributes);
-  else list->Draw(graphics, attributes);
+  DrawOutline(capper, list, color, graphics, attributes, inContext, c_outlineDepth);
 }
 
 void DrawBodyEntity(BodyDLEngine& engine, BodyEntity& entity, std::int32_t mask, TGxGraphicsContext* graphics,

@@ -121,5 +121,6 @@ void TGxBodyDLTSplineFaceter::Attach(const TSxENTITY& live, TGxDisplayListItem* 
     return;
   }
   item->SetModelProxy(owner->GetModelProxy());
-  m_builder->SpecialHandlers().Process(handlers, *owner, item);
+  for (TGxTSBodyDLEntity* entity : entities)
+    if (entity->ItemAt(m_level) == item) m_builder->SpecialHandlers().Process(handlers, *entity, item);
 }

@@ -38,7 +38,7 @@ void TGxTSBodyDLSelector::Select(TGxSelectionContextBase* selection, TGxDisplayL
   const std::int32_t level = m_builder.EnsureLevelOfDetail(view);
   m_builder.PopulateLevelOfDetail(view, level);
   m_builder.ShowLevel(level);
-  PickEntities(*m_builder.GetSpatialDB(), selection, selector);
+  if (CRTree* index = m_builder.GetSpatialDB()) PickEntities(*index, selection, selector);
 }
 
 bool TGxTSBodyDLSelector::Qualify(const TSxENTITY& entity, TGxDLSelectionContext* pick, OlGePoint3d& hit) {
