@@ -12,6 +12,7 @@
 #include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/scene/nodes/TGxScenePath.h"
 #include "modelnodes/assembly/AMxNodeOverrideAttribute.h"
+#include "modelnodes/assembly/AMxPositionOverrideAttribute.h"
 #include "modelnodes/assembly/OwnComponentNodes.h"
 
 #include <algorithm>
@@ -45,6 +46,30 @@ void PublishColor(Document& part) {
   if (const auto look = FindAttr<PMxPartDrawAttr>(Part(part).Node()))
     part.SceneDoc().RenderingStyle(look->GetPartMaterial());
 }
+
+// Whoever collects metadata takes a drag for an override, and a cache would keep it for good.
+class DragsSetAside {
+ public:
+  DragsSetAside() = default;
+  DragsSetAside(const DragsSetAside&) = delete;
+  DragsSetAside& operator=(const DragsSetAside&) = delete;
+  ~DragsSetAside() {
+    for (const auto& [assembly, drag] : m_drags) assembly->AttachAttribute(drag);
+  }
+
+  void TakeFrom(AMxAssmNode& assembly) {
+    std::vector<SmartPtr<TGxAttribute>> positions;
+    if (assembly.Attributes()) assembly.Attributes()->FindAll(typeid(AMxPositionOverrideAttribute), positions);
+    for (const SmartPtr<TGxAttribute>& position : positions)
+      if (static_cast<const AMxPositionOverrideAttribute&>(*position).IsTransient()) {
+        m_drags.emplace_back(&assembly, position);
+        assembly.DetachAttribute(position);
+      }
+  }
+
+ private:
+  std::vector<std::pair<AMxAssmNode*, SmartPtr<TGxAttribute>>> m_drags;
+};
 
 class SketchPaths : public IFxAssemblyPathUtil, public RSeStaticInterface {
  public:
@@ -328,6 +353,9 @@ void CachedWorkspace::WithdrawCaches() {
 void CachedWorkspace::WriteCache(const WString& name) {
   std::set<WString> loaded;
   LoadAssembliesBelow(name, loaded);
+  DragsSetAside drags;
+  for (const WString& below : loaded)
+    if (Document* document = Find(below)) drags.TakeFrom(Assembly::In(*document).Node());
   CGx::CacheFile former;
   former.Load(CachePathOf(name));  // of any state; else it stays empty
 

@@ -205,6 +205,10 @@ TEST_F(CachedCore, CleaningForgetsOneRefreshAndTheOccurrencesThatHaveGone) {
   EXPECT_NE(dump.find(u"[1.0 0.0 0.0 2.0, 0.0 1.0 0.0 0.0, 0.0 0.0 1.0 0.0, 0.0 0.0 0.0 1.0]"), WString::npos);
 
   axle.record.Component()->RemoveInstance(4);
+  builder.SetPending(u"2", true);
+  builder.CleanDirtyMap();
+  EXPECT_TRUE(builder.Find(u"2:4").HasTarget());
+  builder.SetPending(u"2", false);
   builder.CleanDirtyMap();
   EXPECT_FALSE(builder.Find(u"2:4").HasTarget());
   for (const char16_t* key : {u"0", u"2:3", u"2:4_5"}) EXPECT_TRUE(builder.Find(key).HasTarget());

@@ -57,9 +57,18 @@ bool TGxCachedGraphicsNodeMap::Remove(const WString& key) {
 
 void TGxCachedGraphicsNodeMap::RemoveStalePaths(UFRxRep* root) {
   if (!root) return;
-  std::erase_if(m_nodes, [root](const auto& entry) {
-    return IsOccurrenceKey(entry.first) && IsStale(UFRxPassiveOccPath(entry.first), *root);
+  std::erase_if(m_nodes, [&](const auto& entry) {
+    if (!IsOccurrenceKey(entry.first)) return false;
+    const UFRxPassiveOccPath path(entry.first);
+    return IsStale(path, *root) && !IsBelowPending(path);
   });
+}
+
+// The update that waits will need the key to find the node, and to take it out of the scene.
+bool TGxCachedGraphicsNodeMap::IsBelowPending(UFRxPassiveOccPath path) const {
+  for (path.PopBack(); !path.InstanceIds().empty(); path.PopBack())
+    if (IsPending(path.MakePassiveKey())) return true;
+  return false;
 }
 
 bool TGxCachedGraphicsNodeMap::IsDeferred(const WString& key) const {

@@ -35,7 +35,7 @@ class TGxCachedGraphicsNodeMap : public IDumpObj {
   TGxSceneNode* Find(const WString& key) const;
   TGxSceneNode* Find(const UFRxPassiveOccPath& path) const { return Find(path.MakePassiveKey()); }
   bool Remove(const WString& key);
-  void RemoveStalePaths(UFRxRep* root);  // the occurrences that the model no longer has
+  void RemoveStalePaths(UFRxRep* root);  // occurrences that the model has lost, unless their assembly is pending
 
   // Its graphics must be refreshed.
   void SetDirty(const WString& key) { m_dirty.insert(key); }
@@ -71,6 +71,7 @@ class TGxCachedGraphicsNodeMap : public IDumpObj {
     std::size_t operator()(const WString& key) const noexcept;
   };
 
+  bool IsBelowPending(UFRxPassiveOccPath path) const;
   RSeDumpTableAttr DumpNodes() const;
 
   std::unordered_map<WString, RSeRef<TGxSceneNode>, KeyHash> m_nodes;

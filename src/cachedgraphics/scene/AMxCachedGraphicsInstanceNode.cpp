@@ -190,6 +190,7 @@ bool Instance::GenerateCachedBodyNodes() {
       else if (auto* pattern = RSe::Cast<AMxCachedGraphicsPatternNode>(child.GetTarget()))
         pattern->GenerateCachedBodyNodes();
     }
+    RespondToChange();  // its own sketches and work features come with its update
   } else if (PMxCachedGraphicsPartNode* part = InstancedPart()) {
     part->Update(true);
   }
