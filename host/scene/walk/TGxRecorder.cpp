@@ -149,7 +149,12 @@ std::shared_ptr<TGxRecording> TGxRecorder::Record(TGxShown& shown, Action action
   Enter(shown);
   m_realization.SetFlag(Realization::ForceRefaceting, forceRefaceting);
   const GRxStateTarget::Activity before = Activity();
-  TGxRenderList list = Call(shown, action);
+  TGxRenderList list;
+  {
+    // The node is to draw the level that it names when it is asked, whichever others it has filled before.
+    const GCFlagSetter drawsChosenLevel(&m_view, TGxGraphicsContext::LevelAttached);
+    list = Call(shown, action);
+  }
   if (!list && action != Realization::Realize) return nullptr;
 
   auto recording = std::make_shared<TGxRecording>();
