@@ -122,6 +122,7 @@ TEST_F(CachedBodyLooks, AreThoseOfTheLiveBody) {
       {"inactive mesh", Twins::Mesh, c_shaded,
        [](auto& root) { PushAttr<PMxPartRoleAttr>(root, PMxPartRoleAttr::EnabledInactive)->SetPriority(2); }},
       {"halved mesh", Twins::Mesh, c_shaded, halved},
+      {"a quarter of a mesh gone", Twins::Mesh, c_shaded, [](auto& root) { Cut(root, Section::CutByBoth); }},
   };
   for (const auto& c : cases) {
     Twins twins(c.kind);

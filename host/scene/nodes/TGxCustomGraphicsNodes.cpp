@@ -14,6 +14,7 @@
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
 #include <algorithm>
@@ -52,6 +53,14 @@ bool TGxCustomGraphicsGroupDLNode::IsVisibleInView(CWnd* frame) const {
 void TGxCustomGraphicsGroupDLNode::InitSlicerCapper(GRxSlicerCapper1Q1H3Q& capper, TGxSceneSliceCapAttr* attribute,
                                                     TGxRenderContext* context, const GRxMaterial& cap) {
   TGxDataUtil::InitSlicerCapper(capper, attribute, context, cap, true);
+}
+
+void TGxCustomGraphicsGroupDLNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes) {
+  TGxSceneSliceCapAttr* section = m_allowSlicing ? context->SliceAttribute() : nullptr;
+  if (!section || !section->GetSlicingMode()) return TGxDisplayListNode::OnRender(context, attributes);
+  GRxSlicerCapper1Q1H3Q capper;
+  InitSlicerCapper(capper, section, context, GRxMaterial(c_capColor));
+  Draw(context, attributes, &capper);
 }
 
 // What cuts its list has closed it too.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/graphics/values/GRxColor.h"
 #include "host/scene/nodes/TGxDisplayListNode.h"
 
 class CWnd;
@@ -52,6 +53,8 @@ class TGxCustomGraphicsGroupDLNode : public TGxDisplayListNode {
   bool IsOnlyInEditContext() const { return m_onlyInEditContext; }
   void SetOnlyInEditContext(bool only) { m_onlyInEditContext = only; }
 
+  static constexpr GRxColor c_capColor{0.7529f, 0.7529f, 0.7529f, 1};
+  void OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes) override;  // cut, where it allows that
   void RealizeNode(TGxRealizationContext* context) override;
   std::uint32_t GetNodeId() const override { return m_nodeId; }
   void SetNodeId(std::uint32_t id) override { m_nodeId = id; }

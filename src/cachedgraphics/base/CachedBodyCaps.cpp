@@ -250,8 +250,12 @@ void CappingPass::CutRenderItems(CapObject& object, const TGxRetainedSceneNode& 
   const bool hasFaces = look.hasFaces && (IsMesh() || m_body.type != FBx::Surface);
   if (m_body.shape && CapColorsOf(*m_body.shape, look, m_view).faces.GetTransparency() < 1)
     m_collected.AddState(TGxCapperContext::InnerSidesShow);
-  object.Capper().SetCaps(TGxBodyDLCapper::Outlines | (hasFaces ? TGxBodyDLCapper::Faces : 0));
-  object.Capper().DrawCaps(m_capper, TGxBodyDLCapper::Source::Deferred(mesh, context), &m_view, object, &m_context);
+  const auto collect = [&](std::uint8_t caps) {
+    object.Capper().SetCaps(caps);
+    object.Capper().DrawCaps(m_capper, TGxBodyDLCapper::Source::Deferred(mesh, context), &m_view, object, &m_context);
+  };
+  if (hasFaces && IsMesh()) collect(TGxBodyDLCapper::Faces);  // apart, or a cut that stays open would lose its outline
+  collect(TGxBodyDLCapper::Outlines | (hasFaces && !IsMesh() ? TGxBodyDLCapper::Faces : 0));
   if (!IsMesh() && m_capper.GetPlaneCount() == 2) DropCrease();
 }
 

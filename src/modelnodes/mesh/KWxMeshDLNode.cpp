@@ -19,8 +19,6 @@ KWTG_REGISTER_PLAIN(KWxMeshDLNode, TGxCustomGraphicsGroupDLNode)
 
 namespace {
 
-constexpr GRxColor c_capColor{0.7529f, 0.7529f, 0.7529f, 1};
-
 // The live node of what is being edited; empty when there is none.
 RSeRef<TGxSceneNode> EditTargetOf(const TGxSceneContext& context) {
   const SmartPtr<TGxAttributeStack> stack = context.AttributeStack();

@@ -213,24 +213,23 @@ TEST_F(DisplayListNodeTest, CompiledAttributesSpareTranslatingAgain) {
 }
 
 TEST_F(DisplayListNodeTest, ASlicedClientGroupIsDrawnUnderItsPlanes) {
-  class SlicedGroup : public TGxCustomGraphicsGroupDLNode {
-   public:
-    void OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes) override {
-      TGxSceneSliceCapAttr slice;
-      slice.SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
-      slice.SetPlane(0, OlGePlane({0.5, 0, 0}, OlGeVector3d::kXAxis));
-      GRxSlicerCapper1Q1H3Q capper;
-      InitSlicerCapper(capper, &slice, context, GRxMaterial(GRxColor(1, 0, 0, 1)));
-      Draw(context, attributes, &capper);
-    }
-  } node;
+  TGxCustomGraphicsGroupDLNode node;
+  const SmartPtr<TGxSceneSliceCapAttr> slice = new TGxSceneSliceCapAttr;
+  slice->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+  slice->SetPlane(0, OlGePlane({0.5, 0, 0}, OlGeVector3d::kXAxis));
+  node.AttachAttribute(slice);
   TGxDisplayListBuilder::GenItemLine(node.GetDisplayList(), {0, 0, 0}, {1, 0, 0});
   TGxRenderContext context(&view);
-  node.Render(&context);
-  const auto drawn = target.Find("DrawLineSet");
-  ASSERT_EQ(drawn.size(), 1u);
-  EXPECT_EQ(drawn[0]->view->slices.size(), 1u);
-  EXPECT_EQ(target.GetActiveSlicingPlanes(), 0);
+  context.Push(&node);
+  for (const bool allows : {true, false}) {
+    node.SetAllowSlicing(allows);
+    target.calls.clear();
+    node.Render(&context);
+    const auto drawn = target.Find("DrawLineSet");
+    ASSERT_EQ(drawn.size(), 1u);
+    EXPECT_EQ(drawn[0]->view->slices.size(), allows ? 1u : 0u);
+    EXPECT_EQ(target.GetActiveSlicingPlanes(), 0);
+  }
 }
 
 TEST_F(DisplayListNodeTest, AnImageHangsFromItsUpperLeftCorner) {
