@@ -68,8 +68,9 @@ void ModelView::Update() {
 }
 
 void ModelView::AddBodies(DLxHLRViewNode& node) {
-  const ViewedModel* model = OpenModel();
+  ViewedModel* model = OpenModel();
   if (!model) return;
+  if (!m_content.IsRaster()) model->NeedSolids();
   Aim(node);
   node.SetBrowserViewName(m_content.label);
   node.UnsetViewFlag(DLxHLRViewNode::Raster | DLxHLRViewNode::Shaded);  // for viewers without these hooks

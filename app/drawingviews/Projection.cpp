@@ -13,7 +13,6 @@
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/nodes/TGxSceneContext.h"
-#include "modelnodes/mesh/TGxMeshBodyNode.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
 #include <numbers>
@@ -80,11 +79,11 @@ class Drafter {
     const OlGeMatrix3d toEye = view.ToEye();
     for (std::int32_t i = 0; i < std::ssize(model.Bodies()); ++i) {
       const ViewedModel::Body& body = model.Bodies()[i];
-      if (auto* mesh = RSe::Cast<TGxMeshBodyNode>(body.node.GetTarget())) {
-        TGxSceneContext alone(nullptr);
-        m_boxOfMeshes.Extend(mesh->BoundingBox(&alone).TransformedBy(toEye * body.place));
-      }
       const auto* node = RSe::Cast<PMxBodyNode>(body.node.GetTarget());
+      if (!node && body.node.HasTarget()) {  // known by its triangles alone
+        TGxSceneContext alone(nullptr);
+        m_boxOfMeshes.Extend(body.node->BoundingBox(&alone).TransformedBy(toEye * body.place));
+      }
       if (!node || !node->GetBody().HasTarget()) continue;
       (view.IsReference(i) ? m_references : m_bodies)
           .push_back({node->GetBody()->GetBody(), toEye * body.place, !std::ranges::count(view.wholeBodies, i)});
@@ -192,7 +191,7 @@ class Drafter {
   const Projection& m_view;
   double m_scale;
   std::vector<PreciseLines::Body> m_bodies, m_references;
-  BBox m_boxOfMeshes;  // as the eye sees them
+  BBox m_boxOfMeshes;  // and of cached bodies, as the eye sees them
   Plot m_plot;
   Figure m_referenceLines;
 };

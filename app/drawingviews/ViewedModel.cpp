@@ -1,8 +1,11 @@
 #include "app/drawingviews/ViewedModel.h"
 
+#include "app/cached/CachedAssembly.h"
 #include "app/drawingviews/ModelView.h"
 #include "app/model/Document.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
+#include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
+#include "cachedgraphics/scene/KwTgCachedGraphicsUtil.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/runtime/RSeNotifier.h"
 #include "host/scene/nodes/TGxVisitor.h"
@@ -11,6 +14,7 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
 namespace {
 
@@ -26,14 +30,22 @@ RSeIDed* ModelOf(TGxSceneNode* node) {
   return mesh && mesh->IsVisible() ? mesh->GetMeshBody().GetTarget() : nullptr;
 }
 
+bool IsBody(TGxSceneNode& node) {
+  if (!node.IsCachedNode()) return ModelOf(&node) != nullptr;
+  return node.NodeType() == TGxSceneNode::Body || node.NodeType() == TGxSceneNode::MeshBody;
+}
+
+// A cached scene hangs beside the live instances: this takes the bodies of one of the two.
 class BodyCollector : public TGxVisitor {
  public:
+  explicit BodyCollector(bool takesCached) : m_takesCached(takesCached) {}
+
   std::vector<ViewedModel::Body> bodies;
 
   TGxSceneContext* Context() override { return &m_context; }
   using TGxVisitor::Visit;
   void Visit(RSeRef<TGxSceneNode> node) override {
-    if (GoesBelow() && ModelOf(node.GetTarget()))
+    if (GoesBelow() && node->IsCachedNode() == m_takesCached && IsBody(*node.GetTarget()))
       bodies.push_back({node, m_context.NetXform(), ColorOfOccurrence(*node.GetTarget())});
   }
   std::int32_t VisitorType() override { return Bounding; }
@@ -48,6 +60,7 @@ class BodyCollector : public TGxVisitor {
     return look && !isOf(&body) && !isOf(body.GetParent().GetTarget()) ? look->GetPartMaterial() : nullptr;
   }
 
+  bool m_takesCached;
   TGxSceneContext m_context{nullptr};
 };
 
@@ -67,7 +80,8 @@ class BodyObserver : public RSeOneObjectObserver {
 
 }  // namespace
 
-ViewedModel::ViewedModel(const WString& name, Document& document) : m_name(name), m_document(document) {
+ViewedModel::ViewedModel(const WString& name, Document& document, CachedAssembly* lightWeight)
+    : m_name(name), m_document(document), m_cached(lightWeight && lightWeight->IsFromCache() ? lightWeight : nullptr) {
   OpenModels().push_back(this);
   Reread();
 }
@@ -79,15 +93,24 @@ ViewedModel* ViewedModel::Named(const WString& name) {
   return found == OpenModels().end() ? nullptr : *found;
 }
 
+void ViewedModel::NeedSolids() {
+  if (std::exchange(m_cached, nullptr)) Reread();
+}
+
 void ViewedModel::Reread() {
-  BodyCollector collector;
-  collector.VisitBelow(m_document.SceneRoot());
+  RSeRef<TGxSceneNode> scene = m_document.SceneRoot();
+  if (m_cached) {
+    m_cached->BringUpToDate();
+    scene = KwTgCachedGraphicsUtil::GetCachedGraphicsSceneRoot(m_document.SceneRoot());
+  }
+  BodyCollector collector(m_cached != nullptr);
+  collector.VisitBelow(scene);
   m_bodies = std::move(collector.bodies);
 
   std::set<RSeIDed*> observed;
   m_observers.clear();
   for (const Body& body : m_bodies)
-    if (RSeIDed* model = ModelOf(body.node.GetTarget()); observed.insert(model).second)
+    if (RSeIDed* model = ModelOf(body.node.GetTarget()); model && observed.insert(model).second)
       m_observers.push_back(std::make_unique<BodyObserver>(model, m_name));
   sheet::ModelView::UpdateAllOf(m_name);
 }

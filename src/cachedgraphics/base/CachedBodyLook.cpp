@@ -39,7 +39,9 @@ bool IsFaded(const Inputs& inputs) {
 
 BodyLook LookByRules(const BodyKind& kind, const Inputs& inputs, TGxRenderContext& render) {
   TGxGraphicsContext& view = *render.GraphicsContext();
-  if (!view.IsRenderStyleOn(TGxRenderStyle::RecordingList)) return PartBodyLook::InView(kind, inputs, view);
+  const bool isPassOfDrawingView = view.IsRenderStyleOn(TGxRenderStyle::EdgesAndSilhouettes);  // recorded or not
+  if (isPassOfDrawingView || !view.IsRenderStyleOn(TGxRenderStyle::RecordingList))
+    return PartBodyLook::InView(kind, inputs, view);
   const GCRenderStyleSetter asInAnyList(&view, TGxRenderStyle::Silhouettes, false);
   return PartBodyLook::InList(kind, inputs, TGxRealizationContext(&render));
 }

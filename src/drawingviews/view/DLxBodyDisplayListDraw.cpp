@@ -93,15 +93,17 @@ void DLxBodyDisplayList::DrawCachedGraphics(TGxRenderContext* context, TGxGraphi
   if (!view || !graphics) return;
 
   // For the view's picture a graphics system that retains draws all of the body at once, in the first pass. Without one
-  // the body takes part in every pass.
+  // the body takes part in every pass, and is seen as that pass sees it: moved with its zone, or in eye space already.
+  const bool isRetained = TGxCompiledSceneNode::s_makeRetainedNode != nullptr;
   const bool hasImage = view->IsCachedImageValid();
   const bool isFirstPass = view->GetPrevDrawBodiesCase() == DLxHLRViewNode::NoPass;
-  if (!hasImage && !isFirstPass && TGxCompiledSceneNode::s_makeRetainedNode) return;
+  if (!hasImage && !isFirstPass && isRetained) return;
+  const OlGeMatrix3d modelToView =
+      isRetained ? view->GetViewModelXform(false) : graphics->GetCamera().GetViewingMatrix();
   const TGxCGDrawingCachedImageStrategy atOrigin(*graphics);
   graphics->GetDrawTarget()->SetModelingMatrix(BodyTransform());
-  cached->RenderDrawingNode(graphics, hasImage ? view : nullptr, view->GetSpatialDBBridge(),
-                            view->GetViewModelXform(false), true, false, view->GetCachedBrokenZone(),
-                            context ? context->AttributeStack().get() : nullptr);
+  cached->RenderDrawingNode(graphics, hasImage ? view : nullptr, view->GetSpatialDBBridge(), modelToView, true, false,
+                            view->GetCachedBrokenZone(), context ? context->AttributeStack().get() : nullptr);
 }
 
 // --- Its look --------------------------------------------------------------------------------------------------------
