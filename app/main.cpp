@@ -1,5 +1,6 @@
 // Draws the sample scenes into out/: all of them, or those named on the command line.
 
+#include "app/model/UserSettings.h"
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
 
@@ -57,6 +58,8 @@ void Pictures::Save(const std::function<bool(const WString&)>& write, const WStr
 
 int main(int count, char** names) {
   Canvas::SetFinish(Canvas::Presentable);
+  UserSettings settings;
+  settings.SetLeastCircleSides(16);
   std::vector<const Scene*> scenes = Scene::All();
   std::sort(scenes.begin(), scenes.end(), [](auto* a, auto* b) { return std::strcmp(a->name, b->name) < 0; });
 

@@ -16,6 +16,12 @@ class UserSettings {
   // this choice, which stores how the finest triangles bend.
   void SetRefinesLoadedParts(bool refines);
 
+  // However small a hole is beside its body, it has so many sides: more than 5, or 0. For what is tessellated next.
+  void SetLeastCircleSides(std::int32_t sides) { Preferences().SetMinCircleSegments(sides); }
+
+  // How long a view that allows it tessellates before it makes do with a coarser level; 0: no limit.
+  void SetFacetingTimeout(std::int32_t seconds) { Preferences().SetRefacetingTimeout(seconds); }
+
   void ApplyTo(Document& document) const;  // a new one, before it gets bodies
 
  private:

@@ -1,10 +1,10 @@
 #include "app/model/Document.h"
 #include "app/model/Part.h"
+#include "app/model/UserSettings.h"
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
 #include "host/modeler/MIxFACET.h"
 #include "host/modeler/MIxPartition.h"
-#include "host/scene/view/TGxDisplayPreferences.h"
 
 namespace {
 
@@ -32,14 +32,14 @@ void Draw(Canvas& canvas, Stage stage) {
 }  // namespace
 
 SCENE(interrupted, "a finer level that runs out of time, and is finished in an idle frame") {
-  TGxDisplayPreferences& preferences = *TGxDisplayPreferences::GetDisplayPreferences();
-  preferences.SetRefacetingTimeout(1);
+  UserSettings settings;
+  settings.SetLeastCircleSides(0);
+  settings.SetFacetingTimeout(1);
   Canvas canvas(3);
   for (const auto& [stage, caption] :
        {std::pair{Coarse, u"coarse"}, {OutOfTime, u"finer, out of time: it stays"}, {Idle, u"the next frame"}}) {
     Draw(canvas, stage);
     canvas.Caption(stage, caption);
   }
-  preferences.SetRefacetingTimeout(0);
   pictures.Save(canvas, u"interrupted", "3 frames");
 }

@@ -66,6 +66,7 @@ std::string ComeNearer(Canvas& canvas, Document& document, const std::array<Dist
 
 SCENE(levels, "a part that comes nearer, new and then loaded without the modeller; and what each view draws of it") {
   UserSettings settings;
+  settings.SetLeastCircleSides(0);
   settings.SetRefinesLoadedParts(true);
   Document document;
   settings.ApplyTo(document);
@@ -113,6 +114,8 @@ MIxBODY MakePiece(const RSeRef<MIxPartition>& partition, std::int32_t n, const O
 SCENE(field, "a thousand bodies, each as fine as its place asks for") {
   constexpr std::int32_t c_columns = 25, c_count = 1000;
   constexpr GRxColor c_colors[] = {{0.42f, 0.6f, 0.78f, 1}, {0.85f, 0.68f, 0.4f, 1}, {0.6f, 0.72f, 0.52f, 1}};
+  UserSettings settings;
+  settings.SetLeastCircleSides(0);
   Document document;
   Part part(document);
   for (std::int32_t n = 0; n < c_count; ++n) {

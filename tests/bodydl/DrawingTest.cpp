@@ -4,6 +4,7 @@
 #include "host/scene/lists/TGxDLSelectionContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
+#include "host/scene/view/TGxVisualStyle.h"
 #include "host/scene/walk/TGxSceneWalk.h"
 #include "tests/support/BodyDL.h"
 #include "tests/support/Settings.h"
@@ -175,17 +176,24 @@ TEST_F(DrawingTest, AFaceThatFailsLeavesAHole) {
 
 TEST_F(DrawingTest, WhenTimeRunsOutTheCoarsePictureStaysUntilAnIdleFrame) {
   preferences.SetRefacetingTimeout(1);
-  Scene scene;
-  const std::size_t coarse = scene.Frame(0.5);
+  for (const bool hasSilhouettes : {false, true}) {  // with them a list holds for one camera only
+    SCOPED_TRACE(hasSilhouettes);
+    TGxVisualStyle style;
+    style.EnabledSilhouettes(hasSilhouettes);
+    Scene scene;
+    scene.view.SetVisualStyle(&style);
+    const std::size_t coarse = scene.Frame(0.5);
 
-  mix::zsk_timer_interrupt_enabler::ForceTimeoutAfter(1);
-  scene.view.SetFlag(TGxGraphicsContext::MayInterruptFaceting | TGxGraphicsContext::FacetingTimerArmed, true);
-  EXPECT_EQ(scene.Frame(0.001), coarse);  // finer than the saved levels, which are always made to the end
-  EXPECT_GT(scene.Frame(), 3 * coarse);
-  const std::int32_t levels = scene.Builder().Levels().GetNumLevels();
-  scene.Frame();
-  EXPECT_TRUE(scene.target.Find("BeginList").empty());
-  EXPECT_EQ(scene.Builder().Levels().GetNumLevels(), levels);
+    mix::zsk_timer_interrupt_enabler::ForceTimeoutAfter(1);
+    scene.view.SetFlag(TGxGraphicsContext::MayInterruptFaceting | TGxGraphicsContext::FacetingTimerArmed, true);
+    EXPECT_EQ(scene.Frame(0.001), coarse);  // finer than the saved levels, which are always made to the end
+    EXPECT_EQ(scene.Frame(0.0011), coarse) << "the view still changes";
+    EXPECT_GT(scene.Frame(), 3 * coarse);
+    const std::int32_t levels = scene.Builder().Levels().GetNumLevels();
+    scene.Frame();
+    EXPECT_TRUE(scene.target.Find("BeginList").empty());
+    EXPECT_EQ(scene.Builder().Levels().GetNumLevels(), levels);
+  }
 }
 
 }  // namespace

@@ -64,14 +64,21 @@ void TGxRealizer::TendLevels(std::span<TGxShown* const> inView) {
 
 // --- One occurrence --------------------------------------------------------------------------------------------------
 
+// Of a recording without levels. One that shows a level all the same, with its silhouettes, follows the tolerance too.
+bool TGxRealizer::IsOfAnotherSight(const TGxShown& shown) const {
+  return shown.drawnForCamera != m_camera ||
+         (shown.recording->level >= 0 && !shown.recording->HoldsAt(ToleranceOf(shown)));
+}
+
 void TGxRealizer::Bring(TGxShown& shown) try {
   SortBySection(shown);
   if (shown.sort == TGxCut::Gone) return ShowNothing(shown);
-  if (shown.followsCamera && shown.drawnForCamera != m_camera) shown.drawing = nullptr;
+  if (shown.followsCamera && (shown.isOutOfTime || IsOfAnotherSight(shown))) shown.drawing = nullptr;
   if (shown.drawing && !(shown.recording && shown.recording->hasLevels)) return;
 
   if (!shown.drawing && shown.sort == TGxCut::Kept) shown.drawing = m_shared.Find(shown.key, shown.changedIn);
   if (shown.drawing) ChooseLevel(shown);
+  else if (shown.isOutOfTime && m_isIdle) RecordToTheEnd(shown);
   else Record(shown, Realization::Realize);
 } catch (...) {
   ShowNothing(shown);
@@ -98,10 +105,7 @@ void TGxRealizer::ChooseLevel(TGxShown& shown) {
     if (level) shown.drawing->Learn(*level, tolerance);
   }
 
-  if (level && level->ranOutOfTime && m_isIdle) {
-    m_view.SetFlag(TGxGraphicsContext::MayInterruptFaceting | TGxGraphicsContext::FacetingTimerArmed, false);
-    return Record(shown, Realization::Realize, true);
-  }
+  if (level && level->ranOutOfTime && m_isIdle) return RecordToTheEnd(shown);
   const bool isToFill =
       !level || (!level->info.isComplete && !level->ranOutOfTime && std::exchange(level->askedIn, m_frame) != m_frame);
   if (!isToFill) return Show(shown, level);
@@ -130,8 +134,16 @@ void TGxRealizer::Record(TGxShown& shown, TGxRecorder::Action action, bool force
   Show(shown, recording);
 }
 
+void TGxRealizer::RecordToTheEnd(TGxShown& shown) {
+  m_view.SetFlag(TGxGraphicsContext::MayInterruptFaceting | TGxGraphicsContext::FacetingTimerArmed, false);
+  Record(shown, Realization::Realize, true);
+}
+
 void TGxRealizer::Show(TGxShown& shown, const TGxDrawing::Level& wanted) {
-  const bool keepsCoarserForm = wanted->ranOutOfTime && shown.recording && shown.recording->hasLevels && shown.list;
+  shown.isOutOfTime = wanted->ranOutOfTime;
+  // One without levels cannot be moved.
+  const bool keepsCoarserForm =
+      shown.isOutOfTime && shown.recording && shown.list && (shown.recording->hasLevels || shown.isMovementCurrent);
   if (!keepsCoarserForm && shown.recording != wanted) {
     shown.recording = wanted;
     shown.isMovementCurrent = false;
@@ -156,7 +168,7 @@ void TGxRealizer::Show(TGxShown& shown, const TGxDrawing::Level& wanted) {
 void TGxRealizer::ShowNothing(TGxShown& shown) {
   shown.way = TGxShown::NotAtAll;
   shown.list = shown.caps = 0;
-  shown.hasSettledLevel = shown.followsCamera = false;
+  shown.hasSettledLevel = shown.followsCamera = shown.isOutOfTime = false;
   shown.recording = nullptr;
   shown.drawing = nullptr;
 }

@@ -22,10 +22,12 @@ class TGxRealizer {
 
  private:
   bool IsCurrent(const TGxShown& shown) const;
+  bool IsOfAnotherSight(const TGxShown& shown) const;
   void Bring(TGxShown& shown);
   void SortBySection(TGxShown& shown);
   void ChooseLevel(TGxShown& shown);
   void Record(TGxShown& shown, TGxRecorder::Action action, bool forceRefaceting = false);
+  void RecordToTheEnd(TGxShown& shown);
   void Show(TGxShown& shown, const TGxDrawing::Level& recording);
   void ShowNothing(TGxShown& shown);
   void TendLevels(std::span<TGxShown* const> inView);

@@ -183,9 +183,12 @@ void TGxRecorder::TakeReport(TGxRecording& recording) {
   if (recording.rendersEveryFrame) recording.list = {};
   recording.hasLevels = m_realization.IsLODNode() && !recording.rendersEveryFrame;
   recording.level = m_realization.GetActiveLOD();
-  const bool isComplete = m_realization.IsActiveLODComplete() || !recording.list || !recording.hasLevels;
+  // A body with silhouettes names its level too, though its list holds for one camera only.
+  const bool lacksItems =
+      recording.list && (recording.hasLevels || recording.level >= 0) && !m_realization.IsActiveLODComplete();
+  recording.ranOutOfTime = lacksItems && m_view.TestFlagAny(TGxGraphicsContext::FacetingTimerArmed);
+  const bool isComplete = recording.hasLevels ? !lacksItems : !recording.ranOutOfTime;
   recording.info = {m_realization.GetActiveLODIncFacetCount(), isComplete, m_realization.IsRealizeHiddenline()};
-  recording.ranOutOfTime = !isComplete && m_view.TestFlagAny(TGxGraphicsContext::FacetingTimerArmed);
   recording.modelToWorld = m_context.NetXform();
   recording.worldToModel = recording.modelToWorld.inverse();
   recording.suitsOtherPlaces = recording.hasLevels && recording.list && m_realization.SuitsOtherPlaces() &&

@@ -83,6 +83,7 @@ void TGxShownSet::OnGone(TGxOccurrence& occurrence) {
   m_hasLost |= std::exchange(shown.isInView, false);
   shown.occurrence = nullptr;
   shown.way = TGxShown::NotAtAll;
+  shown.hasSettledLevel = shown.followsCamera = shown.isOutOfTime = false;
   shown.recording = nullptr;
   shown.drawing = nullptr;
   shown.section = nullptr;

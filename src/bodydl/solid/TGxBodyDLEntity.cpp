@@ -23,16 +23,15 @@ KWTG_REGISTER(TGxBodyDLEntity)
 
 namespace {
 
-constexpr std::int32_t c_anyType = 255;
-
 // As identities number what they stand for.
 std::int32_t IdentityType(const BodyEntity& entity) {
-  return entity.IsFace() ? 0 : entity.IsEdge() ? 1 : entity.IsVertex() ? 3 : c_anyType;
+  return entity.IsFace() ? 0 : entity.IsEdge() ? 1 : entity.IsVertex() ? 3 : MIxDualCurrency::c_anyType;
 }
 
 }  // namespace
 
-TGxBodyDLEntity::TGxBodyDLEntity(const MIxENTITY& entity, std::int32_t userData) : m_identity(entity, c_anyType) {
+TGxBodyDLEntity::TGxBodyDLEntity(const MIxENTITY& entity, std::int32_t userData)
+    : m_identity(entity, MIxDualCurrency::c_anyType) {
   m_userData = userData;
 }
 
