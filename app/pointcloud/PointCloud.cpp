@@ -47,18 +47,22 @@ void PointCloud::Change(const std::function<void()>& change) {
   new Refresher(*this, true);
 }
 
+static RSeRef<KWxComponentNode> ComponentOf(Document& document) {
+  if (document.SceneDoc().IsPartDocument()) return &Part(document).Node();
+  return RSe::Cast<KWxComponentNode>(document.SceneRoot().GetTarget());
+}
+
 PointCloud::PointCloud(Document& document, const WString& path, EEngine engine) {
-  PMxPartNode& part = Part(document).Node();
-  const RSeRef<KWxComponentNode> component(&part);
+  const RSeRef<KWxComponentNode> component = ComponentOf(document);
   const RSeRef<RDxPointCloudHolder> file(RSe::New<PointCloudFile>(document.Model(), path));
   if (engine == Capture) m_node = RSe::New<KWxPointCloudZ7Node>(document.Graphics(), component, file);
   else m_node = RSe::New<KWxPointCloudNode>(document.Graphics(), component, file);
-  part.AddChild(m_node);
+  component->AddChild(m_node);
 }
 
 std::vector<PointCloud> PointCloud::AllIn(Document& document) {
   std::vector<RSeRef<KWxPointCloudBaseNode>> nodes;
-  KWxPointCloudUtil::GetPointCloudNodes(&Part(document).Node(), nodes, false);
+  KWxPointCloudUtil::GetPointCloudNodes(ComponentOf(document), nodes, false);
   std::vector<PointCloud> clouds;
   for (const RSeRef<KWxPointCloudBaseNode>& node : nodes) clouds.push_back(PointCloud(node));
   return clouds;

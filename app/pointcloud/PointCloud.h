@@ -21,13 +21,14 @@ class PointCloudFile : public RDxPointCloudHolder {
   static std::vector<WString>& SearchFolders();  // each ends with a separator
 };
 
-// A scan in a part, as the user works with it. Boxes are the unit cube under a matrix, in the model frame.
+// A scan in a part or an assembly, as the user works with it. Boxes are the unit cube under a matrix, in the model
+// frame.
 class PointCloud {
  public:
   enum EEngine { Capture, Older };  // only the first reads projects
   enum EKeep { Inside, Outside };
 
-  PointCloud(Document& document, const WString& path, EEngine engine = Capture);  // attaches the file to its part
+  PointCloud(Document& document, const WString& path, EEngine engine = Capture);  // attaches the file
   static std::vector<PointCloud> AllIn(Document& document);
 
   KWxPointCloudBaseNode& Node() const { return *m_node.GetTarget(); }

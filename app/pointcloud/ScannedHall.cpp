@@ -1,14 +1,13 @@
 #include "app/pointcloud/ScannedHall.h"
 
+#include "app/pointcloud/ScannedSurfaces.h"
 #include "host/platform/Files.h"
 #include "host/pointcloud/capture/LVProjectFile.h"
 
 #include <algorithm>
-#include <cmath>
-#include <functional>
-#include <numbers>
-#include <random>
 #include <stdexcept>
+
+using namespace scanned;
 
 namespace {
 
@@ -16,17 +15,6 @@ constexpr double c_height = 6, c_noise = 0.005;
 constexpr OlGePoint3d c_outline[] = {{0, 0, 0}, {0, 12, 0}, {12, 12, 0}, {18, 9, 0}};  // along the walls
 constexpr OlGePoint3d c_stations[ScannedHall::c_scanCount] = {{3, 5, 1.6}, {9, 7, 1.6}, {15, 4, 1.6}};
 constexpr OlGeVector3d c_up = OlGeVector3d::kZAxis;
-
-using Color = std::uint32_t;                                      // 0xRRGGBB
-using Paint = std::function<Color(double along, double across)>;  // in metres on a surface
-
-Paint Plain(Color color) {
-  return [color](double, double) { return color; };
-}
-
-// Within a stripe of that width, of which there is one in each period.
-bool InStripe(double place, double period, double width) { return std::fmod(place, period) < width; }
-bool Between(double place, double low, double high) { return place >= low && place < high; }
 
 Color Floor(double x, double y) {
   const bool isLane = Between(y, 1.0, 1.12) || Between(y, 2.4, 2.52);
@@ -46,46 +34,6 @@ Color WallWithGate(double along, double up) {
 }
 
 Color Boards(double, double across) { return InStripe(across, 0.2, 0.025) ? 0x7A5630 : 0xCFA264; }
-
-// A rectangle, or with a radius a cylinder around its first edge.
-struct Surface {
-  OlGePoint3d origin;
-  OlGeVector3d along, across;  // for a cylinder the second is its radius
-  Paint paint;
-  std::uint32_t region = ScannedHall::None;
-  bool isRound = false;
-
-  double Width() const { return across.length() * (isRound ? 2 * std::numbers::pi : 1); }
-  double Area() const { return along.length() * Width(); }
-
-  // u and v run from 0 to 1.
-  CellPoint At(double u, double v, double noise, double grain) const {
-    OlGeVector3d normal = along.crossProduct(across).normalize(), aside = across * v;
-    if (isRound) {
-      const double angle = 2 * std::numbers::pi * v;
-      aside = across * std::cos(angle) + normal * (across.length() * std::sin(angle));
-      normal = aside / across.length();
-    }
-    const OlGePoint3d point = origin + along * u + aside + normal * noise;
-    const double light = (0.66 + 0.36 * std::abs(normal.dotProduct({0.25, -0.55, 0.8}))) * grain;
-    const Color color = paint(u * along.length(), v * Width());
-    const auto lit = [&](int shift) {
-      return std::min(static_cast<Color>((color >> shift & 255) * light), 255u) << shift;
-    };
-    return {static_cast<float>(point.x), static_cast<float>(point.y), static_cast<float>(point.z),
-            0xFF000000 | lit(16) | lit(8) | lit(0), region};
-  }
-};
-
-void AddBlock(std::vector<Surface>& all, const OlGePoint3d& corner, const OlGeVector3d& size, const Paint& paint,
-              std::uint32_t region) {
-  const OlGeVector3d x(size.x, 0, 0), y(0, size.y, 0), z(0, 0, size.z);
-  all.insert(all.end(), {{corner, x, z, paint, region},
-                         {corner + y, x, z, paint, region},
-                         {corner, y, z, paint, region},
-                         {corner + x, y, z, paint, region},
-                         {corner + z, x, y, paint, region}});
-}
 
 std::vector<Surface> Surfaces() {
   std::vector<Surface> all{{{0, 0, 0}, {18, 0, 0}, {0, 12, 0}, Floor}};
@@ -129,22 +77,9 @@ std::array<OlGePlane, 3> ScannedHall::Walls() {
 }
 
 std::vector<CellPoint> ScannedHall::Points(std::size_t count) {
-  const std::vector<Surface> surfaces = Surfaces();
-  std::vector<double> areaUpTo;
-  for (double sum = 0; const Surface& surface : surfaces) areaUpTo.push_back(sum += surface.Area());
-
-  std::mt19937 random(1);
-  const auto next = [&] { return static_cast<double>(random()) / (std::mt19937::max() + 1.0); };
-  const OlGePlane slanting = Walls()[2];
-  std::vector<CellPoint> points;
-  points.reserve(count);
-  while (points.size() < count) {
-    const Surface& surface = surfaces[std::ranges::upper_bound(areaUpTo, next() * areaUpTo.back()) - areaUpTo.begin()];
-    const double u = next(), v = next(), noise = (2 * next() - 1) * c_noise, grain = 0.95 + 0.1 * next();
-    const CellPoint point = surface.At(u, v, noise, grain);
-    if (slanting.signedDistanceTo(point.Point()) > -2 * c_noise) points.push_back(point);  // the floor ends there
-  }
-  return points;
+  const OlGePlane slanting = Walls()[2];  // the floor ends there
+  return Sample(Surfaces(), count, c_noise,
+                [&](const OlGePoint3d& point) { return slanting.signedDistanceTo(point) > -2 * c_noise; });
 }
 
 WString ScannedHall::WriteScan(const WString& folder, std::size_t count) {

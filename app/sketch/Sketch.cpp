@@ -65,10 +65,11 @@ ENTITY(SketchText, RDxString)
 ENTITY(SketchPicture, RDxPicture)
 ENTITY(SketchBlock, RDxRigidSetInstance2)
 
-#define FOR_EACH_DIMENSION(X)                                                                                     \
-  X(RDxDistance2)                                                                                                 \
-  X(RDxDirectedDistance2) X(RDxOffsetDistance2) X(RDxAngle2) X(RDxAngle3Points2) X(RDxArcLength2) X(RDxDiameter2) \
-      X(RDxRadius2) X(RDxMajorRadius2) X(RDxMinorRadius2)
+#define FOR_EACH_DIMENSION(X)                                                                           \
+  X(RDxDistance2)                                                                                       \
+  X(RDxDirectedDistance2)                                                                               \
+  X(RDxOffsetDistance2) X(RDxAngle2) X(RDxAngle3Points2) X(RDxArcLength2) X(RDxDiameter2) X(RDxRadius2) \
+      X(RDxMajorRadius2) X(RDxMinorRadius2)
 #define DIMENSION(Kind) ENTITY(SketchDimension, Kind)
 FOR_EACH_DIMENSION(DIMENSION)
 
@@ -235,6 +236,10 @@ void SketchContent::Move(EntityRef entity, const OlGePoint3d& to) {
   if (auto* text = As<SketchText>(entity)) Set(entity, text->at, to);
   if (auto* dimension = As<SketchDimension>(entity); dimension && dimension->state)
     Set(entity, dimension->state->place, to);
+}
+
+void SketchContent::SetRadius(EntityRef circle, double radius) {
+  if (auto* curve = As<SketchCurve>(circle)) Set(circle, curve->radius, radius);
 }
 
 void SketchContent::Erase(EntityRef entity) {

@@ -24,6 +24,7 @@ class SketchContent {
 
   // A point, a text, or the value of a dimension.
   void Move(EntityRef entity, const OlGePoint3d& to);
+  void SetRadius(EntityRef circle, double radius);
   void Erase(EntityRef entity);  // for good, with all that is built on it
 
   bool IsVisible() const { return m_isVisible; }
