@@ -1,6 +1,7 @@
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
+#include "framework/core/Children.h"
 #include "host/framework/IFxDocument.h"
 #include "host/graphics/values/ISpatialLODNode.h"
 #include "host/scene/nodes/TGxCompiledSceneNode.h"
@@ -127,21 +128,33 @@ TEST(BodySharing, OnlyThePartsOwnLookIsShared) {
   EXPECT_TRUE(mayShare());
 }
 
-TEST(BodySharing, InstancesAreCountedOnceAndNotWhileTheBodyIsCapped) {
-  struct Assembly : IFxDocument {
-    EType GetDocumentType() const override { return IFxDocument::Assembly; }
-    bool IgnoresNeverVisible() const override { return false; }
-  } assembly;
-  struct Counter : RSeObjectObserver {
-    bool OnEvent(const RSeEvent* event) override {
-      if (auto* question = dynamic_cast<const TGxInstancingDetectEvent*>(event)) {
-        const_cast<TGxInstancingDetectEvent*>(question)->SetCount(count);
-        ++asked;
-      }
-      return false;
+// Has a body stand in an assembly that holds it so many times.
+class Counter : public RSeObjectObserver, private IFxDocument {
+ public:
+  std::int32_t asked = 0;
+
+  Counter(PMxBodyNode& body, std::int32_t count) : m_services(*RSe::InterfaceSet(&body)), m_count(count) {
+    RSeNotifier::NotifyOnEventTo(RSeRef<PMxBodyNode>(&body), ~RSeEventSet{}, this);
+    m_services.Add(UTxGuidForIFxDocument, this);
+  }
+  ~Counter() override { m_services.Remove(UTxGuidForIFxDocument); }
+
+ private:
+  EType GetDocumentType() const override { return IFxDocument::Assembly; }
+  bool IgnoresNeverVisible() const override { return false; }
+  bool OnEvent(const RSeEvent* event) override {
+    if (auto* question = dynamic_cast<const TGxInstancingDetectEvent*>(event)) {
+      const_cast<TGxInstancingDetectEvent*>(question)->SetCount(m_count);
+      ++asked;
     }
-    std::int32_t count = 0, asked = 0;
-  };
+    return false;
+  }
+
+  RSeInterfaceSet& m_services;
+  std::int32_t m_count;
+};
+
+TEST(BodySharing, InstancesAreCountedOnceAndNotWhileTheBodyIsCapped) {
   const struct {
     std::int32_t count;
     bool isCut;
@@ -151,10 +164,7 @@ TEST(BodySharing, InstancesAreCountedOnceAndNotWhileTheBodyIsCapped) {
   for (const auto& c : cases) {
     SCOPED_TRACE(&c - cases);
     ShownPart shown;
-    Counter counter;
-    counter.count = c.count;
-    RSeNotifier::NotifyOnEventTo(RSeRef<PMxBodyNode>(&shown.box), ~RSeEventSet{}, &counter);
-    RSe::InterfaceSet(&shown.box)->Add(UTxGuidForIFxDocument, &assembly);
+    Counter counter(shown.box, c.count);
     PushAttr<TGxSceneSliceCapAttr>(shown.part.Node())->SetSlicingMode(c.isCut);
     shown.view.context.EnableFeature(TGxGraphicsContext::DetectsInstancing, true);
     TGxInstancingStatistic statistic;
@@ -165,7 +175,29 @@ TEST(BodySharing, InstancesAreCountedOnceAndNotWhileTheBodyIsCapped) {
     request.Ask(Realization::Realize);
     EXPECT_EQ(counter.asked, c.asked);
     EXPECT_EQ(statistic.Counts().size(), c.noted);
-    RSe::InterfaceSet(&shown.box)->Remove(UTxGuidForIFxDocument);
+  }
+}
+
+// The part may stand in quite another assembly next time.
+TEST(BodySharing, TheCountOfInstancesIsNotSaved) {
+  const auto isCounted = [](Document& document, std::int32_t count) {
+    PMxBodyNode& body = *FindChild<PMxBodyNode>(Part(document).Node()).GetTarget();
+    RecordedView view(document);
+    view.context.EnableFeature(TGxGraphicsContext::DetectsInstancing, true);
+    Counter counter(body, count);
+    BodyRequest request(document, body, view.context);
+    request.context.SetFlag(Realization::MayRetain, true);
+    request.Ask(Realization::Realize);
+    return counter.asked > 0;
+  };
+  for (const std::int32_t count : {2, 20}) {
+    SCOPED_TRACE(count);
+    ShownPart shown;
+    ASSERT_TRUE(isCounted(shown.document, count));
+    ASSERT_FALSE(isCounted(shown.document, count));
+    Document loaded(shown.part.Save());
+    EXPECT_TRUE(isCounted(loaded, count));
+    EXPECT_TRUE(isCounted(shown.document, count));
   }
 }
 

@@ -11,6 +11,7 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <optional>
 #include <set>
 
 namespace {
@@ -130,18 +131,41 @@ TEST_F(BodyUpdateTest, ManyChangesRenewTheWholeBody) {
   }
 }
 
-TEST_F(BodyUpdateTest, ABodyIsConsumedAsTheModelSays) {
-  struct Unused : IFxBodyManagerUtil {
-    bool IsConsumed(RSeRef<TGxSceneNode>, std::uint32_t) const override { return false; }
-  } unused;
-  ShownPart shown;
-  shown.box.SetConsumed(true);
-  shown.box.Invalidate(false, PMxBodyNode::Rebuild);
-  EXPECT_TRUE(shown.box.IsConsumed()) << "nobody can tell";
-  RSe::StaticInterfaceSet()->Add(UTxGuidForIFxBodyManagerUtil, &unused);
-  shown.box.Invalidate(false, PMxBodyNode::Rebuild);
-  RSe::StaticInterfaceSet()->Remove(UTxGuidForIFxBodyManagerUtil);
-  EXPECT_FALSE(shown.box.IsConsumed());
+TEST_F(BodyUpdateTest, ABodyIsConsumedAsItsBodyManagerSays) {
+  struct Reader : IFxBodyManagerUtil {
+    bool IsConsumed(RSeRef<TGxSceneNode>, std::uint32_t) const override { return answer; }
+    bool answer = false;
+  };
+  enum EManager { None, Empty, Filled };
+  struct Case {
+    const char* what;
+    EManager manager;
+    std::optional<bool> answer;  // without, there is no reader
+    bool was, is, canBeShown;
+  };
+  for (const Case& c : {Case{"no manager", None, true, false, false, true},
+                        {"an empty manager", Empty, true, false, false, true},
+                        {"nobody can tell", Empty, false, true, true, true},
+                        {"used up", Filled, true, false, true, false},
+                        {"back again", Filled, false, true, false, true},
+                        {"no reader", Filled, {}, true, false, true}}) {
+    SCOPED_TRACE(c.what);
+    NMxBodyManager manager;
+    manager.SetEmpty(c.manager == Empty);
+    Reader reader;
+    reader.answer = c.answer.value_or(false);
+    ShownPart shown;
+    if (c.manager != None) shown.document.Database().Interfaces().Add(c_bodyManagerGuid, &manager);
+    if (c.answer) RSe::StaticInterfaceSet()->Add(UTxGuidForIFxBodyManagerUtil, &reader);
+
+    shown.box.SetConsumed(c.was);
+    shown.box.Invalidate(false, PMxBodyNode::Rebuild);
+    EXPECT_EQ(shown.box.IsConsumed(), c.is);
+    shown.box.SetInvisible(nullptr, false);
+    shown.box.SetVisible(nullptr, false);
+    EXPECT_EQ(shown.box.IsVisible(), c.canBeShown);
+    RSe::StaticInterfaceSet()->Remove(UTxGuidForIFxBodyManagerUtil);
+  }
 }
 
 // --- Saved and loaded ------------------------------------------------------------------------------------------------

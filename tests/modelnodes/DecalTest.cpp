@@ -4,6 +4,7 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/nodes/TGxPersistentImage.h"
 #include "host/modeler/mix.h"
+#include "host/runtime/RSeClone.h"
 #include "host/scene/lists/TGxDisplayListMesh.h"
 #include "modelnodes/part/BodySpecialHandlers.h"
 #include "tests/support/PartFixture.h"
@@ -112,6 +113,15 @@ TEST_F(DecalTest, SeveralLieOnOneFaceAndOutliveTheDocument) {
   const RSeBytes stored = part.Save();
   Document loaded(stored);
   EXPECT_EQ(CountPictures(loaded), 2u);
+}
+
+TEST_F(DecalTest, ACloneOfTheNodeLaysThemOnNewTrianglesToo) {
+  const MIxFACE front = Add(mix::make_box(document.Partition(), {4, 4, 4}), 2);
+  PushAttr<Decal>(*node, front, picture, Placed({1, 0, 1}, x, z, 1), false);
+  node = static_cast<PMxBodyNode*>(RSeCloneCommander().Copy({node}, document.Graphics()).front());
+  part.Node().AddChild(node);
+  node->Invalidate(false, TGxSceneNode::Rebuild);
+  EXPECT_EQ(MeshOf(front).GetSetCount(), 2);
 }
 
 // --- Weld beads ------------------------------------------------------------------------------------------------------

@@ -5,7 +5,7 @@
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/attributes/TGxTexturePrimAttr.h"
 #include "host/scene/lists/TGxDisplayListMesh.h"
-#include "tests/support/PartFixture.h"
+#include "tests/modelnodes/BodyRequest.h"
 
 #include <gtest/gtest.h>
 
@@ -137,6 +137,15 @@ TEST(Thread, IsLeftOutWhenItCannotBeDrawn) {
   EXPECT_TRUE(shown.Passes());
 }
 
+TEST(Thread, NeedsAFaceWithARadius) {
+  ThreadedPart shown;
+  shown.AddHole(1, 3);
+  shown.face = mix::get_all_faces(shown.node->GetModelerBody()).front();
+  ASSERT_TRUE(mix::is_PlanarFace(shown.face));
+  shown.SetThreads({Thread(1)});
+  EXPECT_TRUE(!shown.Passes() || shown.Passes()->At(0)->IsEmpty());
+}
+
 TEST(Thread, IsDrawnOnceOnDemand) {
   ThreadedPart shown;
   shown.AddShaft(1, 1, 3);
@@ -152,18 +161,15 @@ TEST(Thread, IsDrawnOnceOnDemand) {
 
   const NMxThreadData thread = Thread(0.5);
   EXPECT_TRUE(draw(&thread));
-  std::size_t textured = 0;
-  for (const GRxCall& call : view.target.calls)
-    for (const GRxPrimitive& primitive : call.primitives)
-      textured += primitive.state->texture && primitive.texCoords.size() == primitive.points.size();
-  EXPECT_EQ(textured, 1u);
+  std::vector<GRxPrimitive> drawn = Drawn(view.target);
+  ASSERT_EQ(drawn.size(), 1u) << "the smooth face is there already";
+  EXPECT_TRUE(drawn[0].state->texture);
+  EXPECT_EQ(drawn[0].texCoords.size(), drawn[0].points.size());
   EXPECT_FALSE(shown.Passes());
 
   const NMxThreadData withoutPitch = Thread(1e101);
   EXPECT_TRUE(draw(&withoutPitch));
-  std::vector<GRxPrimitive> drawn;
-  for (const GRxCall& call : view.target.calls)
-    drawn.insert(drawn.end(), call.primitives.begin(), call.primitives.end());
+  drawn = Drawn(view.target);
   ASSERT_EQ(drawn.size(), 1u);
   EXPECT_FALSE(drawn[0].state->texture);
 }

@@ -3,6 +3,7 @@
 #include "bodydl/solid/TGxBodyDisplayList.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxTextureStyleManager.h"
 #include "host/scene/view/TGxVisualStyle.h"
 #include "modelnodes/body/BodyFilter.h"
 #include "modelnodes/body/BodyLook.h"
@@ -10,8 +11,7 @@
 
 #include <utility>
 
-// The texture of weld beads, by its numbers.
-static constexpr std::int32_t c_weldTexture = 2, c_weldTextureStyle = 43001, c_weldTexturePriority = 5;
+static constexpr std::int32_t c_weldTexturePriority = 5;
 
 static GRxLineStyle Dashed(std::uint16_t pattern, float width) {
   GRxLineStyle style(GRxLineStyle::Custom, width);
@@ -24,7 +24,7 @@ BodyLookInForce::BodyLookInForce(const BodyLook& look, TGxBodyDisplayList& list,
       m_isOpaque(look.HasOpaqueFaces() || m_target.GetTransparencyType() == GRxTransparency::DrawsOpaque),
       m_style(look.colors.renderingStyle, look.colors.facePriority),
       m_bothSides(look.colors.facePriority),
-      m_weldTexture(c_weldTexture, c_weldTextureStyle, nullptr, c_weldTexturePriority),
+      m_weldTexture(TGxTextureStyleManager::WeldBead, TGxTextureStyleManager::BuiltIn, nullptr, c_weldTexturePriority),
       m_attributes(*render.GraphicsContext()->GetPrimAttrCtx(), &m_target) {
   m_target.SetModelingMatrix(render.NetXform());
   m_target.SetMaterial(GRxMaterial());

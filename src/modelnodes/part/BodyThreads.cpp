@@ -87,9 +87,10 @@ double RadiusOf(const TGxDisplayListItem* item) {
   return around;
 }
 
-// Stripes meet where a turn ends only if they count turns as the texture coordinates do.
+// Stripes meet where a turn ends only if they count turns as the texture coordinates do; on a cone, however slight,
+// only the mesh can tell how. 0 for what is neither cylinder nor cone.
 double RadiusOf(TGxBodyDisplayList& list, TGxBodyDLEntity& entity, const MIxFACE& face) {
-  if (mix::is_CylindricalFace(face)) return mix::get_def_cone(MIxSURFACE(face)).length();
+  if (!mix::is_ConicalFace(face)) return mix::get_def_cone(MIxSURFACE(face)).length();
   TGxBodyDLBuilder& builder = *list.GetBuilder();
   std::int32_t finest = -1;
   builder.Levels().GetIthSmallest(0, finest);
@@ -130,14 +131,15 @@ TGxPrimAttrStack& PassOfThreads(TGxMultiPassPrimAttr& passes) {
   return *passes.At(passes.Size() - 1);
 }
 
-// The face's stack goes back to what it was.
+// Has the face drawn in this one pass alone. Afterwards its stack is what it was.
 class PushedPass {
  public:
   explicit PushedPass(TGxBodyDLEntity& face) : m_stack(face.GetAttributes(true)) {
     const SmartPtr<TGxMultiPassPrimAttr> passes = RSe::New<TGxMultiPassPrimAttr>(m_stack.get(), 1);
+    m_pass = RSe::New<TGxPrimAttrStack>(passes.get());
+    passes->AddPass(m_pass);
     m_stack->Mark();
     m_stack->Push(passes);
-    m_pass = &PassOfThreads(*passes);
   }
   ~PushedPass() { m_stack->Pop(); }
   PushedPass(const PushedPass&) = delete;

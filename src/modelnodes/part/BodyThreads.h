@@ -20,6 +20,6 @@ KWTG_API bool GetThreadData(std::int32_t index, const MIxFACE& face, NMxThreadDa
 // Has the face drawn with all its threads from now on.
 KWTG_API void ProcessThreadData(const MIxFACE& face, TGxBodyDisplayList& list);
 
-// Draws the face with that thread, once; smooth where no stripes can be made of it.
+// Draws what that thread covers of the face, once; all of it, smooth, where no stripes can be made of it.
 KWTG_API bool DrawThreadedFace(TGxBodyDisplayList& list, const MIxDualCurrency& face, const NMxThreadData* thread,
                                TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes);

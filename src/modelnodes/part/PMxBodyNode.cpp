@@ -23,7 +23,7 @@ PMxBodyNode::PMxBodyNode() {
   SetBodyDLSpecialHandlers();
 }
 
-PMxBodyNode::PMxBodyNode(const RSeStream* stream) : Observing(stream), m_bodyDL(stream) {}
+PMxBodyNode::PMxBodyNode(const RSeStream* stream) : Observing(stream), m_bodyDL(stream), m_passivatedBodyId(0) {}
 
 PMxBodyNode::PMxBodyNode(RSeRef<PMxPartNode> part, RSeRef<RDxBody> body, bool init, EBodySubType subType)
     : m_partNode(part), m_body(body), m_subType(subType), m_isActive(true) {

@@ -53,7 +53,9 @@ void PMxBodyNode::PassivateIds() {
   if (IsMultiBody()) std::ranges::transform(m_modelerBodies, std::back_inserter(m_passivatedBodyIds), idOf);
 }
 
+// How often the body is placed is a matter of the assemblies that are open: saving and loading both forget it.
 void PMxBodyNode::Save(RSeStream& stream) {
+  SetSceneFlag(c_hasFewInstances | c_hasManyInstances, false);
   if (m_isActive) PassivateIds();
   Write(m_faceEdges.Passive(), stream);
   Write(m_subType, stream);
@@ -84,6 +86,7 @@ void PMxBodyNode::Load(RSeStream& stream) {
     Read(m_outline, stream);
     Read(isConsumed, stream);
     SetConsumed(isConsumed > 0);
+    SetSceneFlag(c_hasFewInstances | c_hasManyInstances, false);
   }
   m_isDisplayListValid = true;
   SetBodyDLSpecialHandlers();
@@ -112,6 +115,7 @@ UTxResult PMxBodyNode::Clone(PMxBodyNode* target, RSeCloneCommander* commander) 
   target->m_subType = m_subType;
   target->m_nodeIds = m_nodeIds;
   target->SetConsumed(IsConsumed());
+  target->SetBodyDLSpecialHandlers();
   RSeCodec<RSeOwned<PMxBodyOutline>>::Clone(m_outline, target->m_outline, *commander);
   return {};
 }

@@ -7,6 +7,7 @@
 #include "host/framework/ModelObjects.h"
 #include "host/framework/NMxBodyManager.h"
 #include "host/modeler/mix.h"
+#include "host/runtime/RSeSegment.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "modelnodes/part/ModelAttributes.h"
 #include "modelnodes/part/PMxBodyNode.h"
@@ -14,16 +15,18 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <ranges>
 #include <variant>
 
 bool PMxBodyNode::c_bColorTagChanges = false;
 
-// Whether a later feature has consumed the body; `asFar` when the model cannot tell.
-static bool IsUsedUp(const PMxBodyNode& node, bool asFar) {
+// Whether a later feature has consumed the body; nothing when the model cannot tell.
+static std::optional<bool> IsUsedUp(const PMxBodyNode& node) {
+  const NMxBodyManager* manager = NMxPartResultUtil::GetBodyManager(RSe::DatabaseOf(node.GetBody()), true);
+  if (!manager || manager->IsEmptyBodyManager()) return std::nullopt;
   const auto* bodies = RSe::Find<IFxBodyManagerUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxBodyManagerUtil);
-  const bool canTell = bodies && node.GetBody().HasTarget();
-  return canTell ? bodies->IsConsumed(node.GetPartNode(), node.GetNodeId()) : asFar;
+  return bodies && bodies->IsConsumed(node.GetPartNode(), node.GetNodeId());
 }
 
 void PMxBodyNode::Invalidate(bool deep, std::int32_t code) {
@@ -39,7 +42,7 @@ void PMxBodyNode::Invalidate(bool deep, std::int32_t code) {
       code = Appearance;
       break;
   }
-  if (code == Rebuild && !m_isSurrogate) DropDisplayList();
+  if (code == Rebuild && !m_isSurrogate) DropDisplayList();  // first: whoever is told may ask for the new box at once
   Observing::Invalidate(deep, code);
 }
 
@@ -47,7 +50,7 @@ void PMxBodyNode::DropDisplayList() {
   m_isDisplayListValid = false;
   m_bodyDL.GetBuilder()->DirtyCachedQVRNodeAndSourceMesh();
   m_modelerBody = {};
-  SetConsumed(IsUsedUp(*this, IsConsumed()));
+  SetConsumed(IsUsedUp(*this).value_or(IsConsumed()));
   m_bodyDL.ClearAll();
   m_faceEdges = {};
   m_isActive = true;
@@ -60,7 +63,7 @@ void PMxBodyNode::DropDisplayList() {
 bool PMxBodyNode::MayRenewFaces(std::size_t all, std::size_t renewed) {
   const TGxDisplayList* shown = m_bodyDL.GetBuilder()->GetFaceList();
   if (!m_isActive || !shown || shown->Size() == 0) return false;
-  if (mix::get_attrib(GetModelerBody(), mix::ATTRIB_MIX_RenderData)) return false;
+  if (mix::get_attrib(m_modelerBody, mix::ATTRIB_MIX_RenderData)) return false;
   const double share = TGxDisplayPreferences::GetDisplayPreferences()->GetIncrInvalidateThresh();
   c_bColorTagChanges = share < 0;
   return static_cast<double>(renewed) <= static_cast<double>(all) * std::abs(share);
@@ -78,6 +81,7 @@ static void DropColorTags(TGxBodyDLBuilder& builder) {
 void PMxBodyNode::Invalidate(const std::vector<MIxFACE>& all, const std::vector<MIxFACE>& deleted,
                              const std::vector<MIxFACE>& modified, const std::vector<MIxFACE>& added) {
   m_modelerBody = {};
+  FetchModelerBody();
   if (!MayRenewFaces(all.size(), modified.size() + added.size())) return Invalidate(true, Rebuild);
 
   TGxBodyDLBuilder& builder = *m_bodyDL.GetBuilder();
@@ -91,8 +95,8 @@ void PMxBodyNode::Invalidate(const std::vector<MIxFACE>& all, const std::vector<
   renewed.insert(renewed.end(), added.begin(), added.end());
   AddFaces(renewed);
   m_faceEdges.Clear();
-  ClearPassiveFaceEdgeMap();
   for (const MIxFACE& face : all) c_pExtra->PopulateFaceEdgeMap(this, face);
+  ClearPassiveFaceEdgeMap();
   m_bodyDL.CompactLists();
   builder.DeleteCribbedLODs();
   NotifyChanges(Rebuild);
@@ -118,7 +122,7 @@ void PMxBodyNode::AddFaces(const std::vector<MIxFACE>& faces) {
 // --- Visibility ------------------------------------------------------------------------------------------------------
 
 void PMxBodyNode::SetVisible(RDxNode* model, bool flag) {
-  if (IsUsedUp(*this, false)) return;
+  if (IsUsedUp(*this).value_or(false)) return;
   if (c_pExtra->SetVisibility(this, model, true, flag)) Invalidate(false, Appearance);
 }
 

@@ -69,8 +69,8 @@ UTxResult PMxPartNode::PostRestoreMigrate(RSeMetaContext& context) {
     result = RSeCodec<TGxBodyDisplayList>::PostRestore(body->m_bodyDL, context);
     PassiveFaceEdges& ids = body->m_faceEdges.Passive();
     if (stored == 1) ids = IdsOfPlaces(ids);
-    AddChild(body);
     waitFor(RSe::SegmentOf(GetLogicalComponent()), c_findBody);
+    AddChild(body);
   }
   if (stored == 3) CreateFeatureRefOutlineMap(true);
   if (stored <= 5) waitFor(RSe::SegmentOf(this), c_addCentreOfGravity);
