@@ -108,6 +108,7 @@ Document* Workspace::Open(const WString& name) {
   std::unique_ptr<Document> read = Read(name);
   if (!read) return nullptr;
   Document& document = Enter(name, std::move(read));
+  m_sizes.Measure(name, *ComponentIn(document), document.Repeats());
   document.SceneDoc().SetComponent(ComponentIn(document)->GetLogicalComponent());
   if (!document.SceneDoc().IsPartDocument()) Assembly::In(document).Model().PublishStateNames();
   OnEntered(name, document, false);
@@ -197,12 +198,15 @@ bool Workspace::MayPlace(const WString& name, const AssemblyModel& into) {
   return false;
 }
 
-// Files that were put together from different times may form a circle. The link that would close it stays open.
+// Files that were put together from different times may form a circle, or multiply beyond all measure. The link that
+// would do so stays open.
 KWxComponentNode* Workspace::ComponentOf(const ComponentFile& file) {
   Document* document = Open(file.Name());
   KWxComponentNode* component = document ? ComponentIn(*document) : nullptr;
   const Entry& assembly = *EntryOf(file);
-  if (!component || !LeadsInto(*component, assembly.document->Database())) return component;
-  TellOfCircle(file.Name(), assembly);
+  if (!component) return nullptr;
+  if (LeadsInto(*component, assembly.document->Database())) TellOfCircle(file.Name(), assembly);
+  else if (m_sizes.Admit(file.Name(), assembly.name)) return component;
+  else Tell(file.Name(), u"is left out of " + assembly.name + u", since that would show too much");
   return nullptr;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/assembly/Assembly.h"
+#include "app/assembly/ShownSizes.h"
 #include "app/model/Document.h"
 #include "app/model/Part.h"
 
@@ -72,5 +73,6 @@ class Workspace {
   WString m_folder;
   std::map<WString, std::unique_ptr<UFRxDocument>> m_records;  // outlive the documents
   std::map<WString, std::unique_ptr<Entry>> m_documents;
+  ShownSizes m_sizes;
   std::vector<WString> m_filesRead, m_messages;
 };

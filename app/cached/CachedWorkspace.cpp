@@ -16,6 +16,7 @@
 #include "modelnodes/assembly/OwnComponentNodes.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 
@@ -94,6 +95,7 @@ std::unique_ptr<CachedAssembly> CachedWorkspace::OpenLightWeight(const WString& 
   const bool hasCache = OfferCache(name);
   if (!hasCache) Tell(name, u"is shown from its models, since it has no cache that fits");
   else if (m_scenes.empty()) m_placed.clear();
+  if (hasCache) BoundRecords(Record(name));
   return std::unique_ptr<CachedAssembly>(new CachedAssembly(*this, *assembly, hasCache ? &Record(name) : nullptr));
 }
 
@@ -187,6 +189,7 @@ void CachedWorkspace::SetStamp(const WString& name, std::uint64_t stamp) {
 void CachedWorkspace::Describe(const WString& name, const Assembly& assembly) {
   UFRxDocument& record = Record(name);
   record.Type(UFRxDocument::Assembly);
+  m_haveRecordsGrown = true;
   UFRxComponent& component = *record.Component();
   for (std::int32_t i = component.Instances(); i-- > 0;)
     if (const std::uint32_t id = component.Instance(i)->Id(); !RSe::Cast<InstanceModel>(assembly.Model().Find(id)))
@@ -255,6 +258,30 @@ void CachedWorkspace::DescribePlaced() {
     const WString name = m_placed.extract(m_placed.begin()).value();
     if (!loaded.contains(name) && !OfferCache(name)) LoadAssembliesBelow(name, loaded);
   }
+  if (std::exchange(m_haveRecordsGrown, false))
+    for (CachedAssembly* scene : m_scenes) BoundRecords(*scene->m_record);
+}
+
+// Each cache is bounded by its size, but files and caches of different times may multiply. A scene has nodes for every
+// occurrence, so an assembly with too many goes without its components.
+void CachedWorkspace::BoundRecords(UFRxDocument& root) {
+  constexpr std::uint64_t c_mostOccurrences = ShownSizes::c_mostNodes / 4;
+  std::unordered_map<const UFRxDocument*, std::uint64_t> counted;
+  const auto count = [&](const auto& self, UFRxDocument* record) -> std::uint64_t {
+    if (!record || record->Type() != UFRxDocument::Assembly) return 0;
+    if (const auto known = counted.find(record); known != counted.end()) return known->second;
+    const UFRxComponent& component = *record->Component();
+    std::uint64_t below = 0;
+    for (std::int32_t i = 0; i < component.Instances(); ++i)
+      if (!component.Instance(i)->Suppressed()) below += self(self, component.Instance(i)->RefdDocument());
+    if (below > c_mostOccurrences) {
+      for (std::int32_t i = 0; i < component.Instances(); ++i) component.Instance(i)->SetRep(nullptr);
+      Tell(record->Path(), u"is shown empty, since it would show too much");
+      below = 0;
+    }
+    return counted[record] = component.Instances() + below;
+  };
+  count(count, &root);
 }
 
 // The live nodes must lead there too: that is the way of whoever collects metadata.

@@ -65,6 +65,7 @@ class CachedWorkspace : public Workspace {
   UFRxRep* RepToPlace(const WString& placed, const WString& assembly);
   void DescribePlaced();
   void LoadAssembliesBelow(const WString& name, std::set<WString>& loaded);
+  void BoundRecords(UFRxDocument& root);  // before a scene is built of them
   const Looks& LooksOf(const UFRxDocument& assembly);
 
   // --- Caches -------------------------------------------------------------------------------------------------------
@@ -80,5 +81,6 @@ class CachedWorkspace : public Workspace {
   std::set<WString> m_placed;   // assemblies that have got an occurrence, which a scene may have to build
   std::set<WString> m_offered;  // whose caches are
   std::vector<CachedAssembly*> m_scenes;
+  bool m_haveRecordsGrown = false;
   std::uint64_t m_edits = 0;  // stamps of what is not saved
 };

@@ -2,10 +2,12 @@
 
 #include "app/annotations/Notebook.h"
 #include "app/annotations/PartAnnotations.h"
+#include "app/annotations/SampleAnnotations.h"
 #include "app/assembly/Workspace.h"
 #include "app/custom/ConstructionBodies.h"
 #include "app/custom/OtherBodies.h"
-#include "app/drawing/SheetItems.h"
+#include "app/drawing/Drawing.h"
+#include "app/drawing/SampleDrawings.h"
 #include "app/drawingviews/ModelView.h"
 #include "app/glyphs/CatalogFeature.h"
 #include "app/glyphs/Freedoms.h"
@@ -14,6 +16,7 @@
 #include "app/imported/ImportedItems.h"
 #include "app/mesh/MeshFolder.h"
 #include "app/mesh/Scanner.h"
+#include "app/model/Decal.h"
 #include "app/model/Document.h"
 #include "app/model/FeatureOutlinesNode.h"
 #include "app/model/OutlinedPart.h"
@@ -21,11 +24,13 @@
 #include "app/model/Review.h"
 #include "app/model/StaleAnnotations.h"
 #include "app/pointcloud/PointCloud.h"
-#include "app/pointcloud/ScannedHall.h"
+#include "app/sketch/SampleSketches.h"
 #include "app/sketch/SketchNodes.h"
 #include "app/work/WorkGeometry.h"
 #include "app/work/WorkLooks.h"
 #include "bodydl/analysis/TGxAnalysisAttributes.h"
+#include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"
+#include "bodydl/analysis/TGxDraftAnalysisStyle.h"
 #include "bodydl/analysis/TGxZebraAnalysisStyle.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
 #include "framework/attributes/NodeAttributes.h"
@@ -46,16 +51,18 @@
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/nodes/TGxSpatialDLNode.h"
-#include "tests/documents/Trial.h"
+#include "tests/documents/Surroundings.h"
 
 #include <unistd.h>
 
 #include <filesystem>
 
-Sample::Sample(Document& document) {
-  const RSeBytes saved = document.Database().SaveUnchecked(layout);
+Sample::Sample(RSeDatabase& database) {
+  const RSeBytes saved = database.SaveUnchecked(layout);
   bytes.assign(saved.data(), saved.data() + saved.size());
 }
+
+Sample::Sample(Document& document) : Sample(document.Database()) {}
 
 namespace {
 
@@ -166,18 +173,15 @@ void Analysed(Document& document) {
 }
 
 void Scanned(Document& document) {
-  static const ScratchFolder folder;
-  static const WString project = ScannedHall::WriteProject(folder.Path(), 300);
-  for (PointCloud cloud :
-       {PointCloud(document, project), PointCloud(document, folder.Path() + u"station1.pts", PointCloud::Older)}) {
+  for (PointCloud cloud : {PointCloud(document, ScanProject()),
+                           PointCloud(document, ComponentFolder() + u"station1.pts", PointCloud::Older)}) {
     cloud.Crop(OlGeMatrix3d::scaling(10), PointCloud::Inside);
     cloud.Crop(OlGeMatrix3d::scaling(2), PointCloud::Outside);
   }
 }
 
-// With a picture of few pixels, which would be nearly all of its bytes.
-void Reviewed(Document& document) {
-  MakeReview(document);
+// Their pixels would be nearly all of its bytes.
+void ShrinkPictures(Document& document) {
   struct Grey : GRxImageFilter {
     void Apply(std::uint32_t* pixels, std::int32_t width, std::int32_t height) override {
       std::fill_n(pixels, width * height, 0xff808080);
@@ -191,6 +195,31 @@ void Reviewed(Document& document) {
       image->Fill(grey);
       picture->SetValid(true);
     }
+}
+
+void Reviewed(Document& document) {
+  MakeReview(document);
+  ShrinkPictures(document);
+}
+
+void Labelled(Document& document) {
+  Part part(document);
+  const RSeRef<TGxPersistentImage> sign = DrawSign(document.Graphics());
+  ShrinkPictures(document);
+  const MIxBODY box = mix::make_box(document.Partition(), {3, 2, 1});
+  PushAttr<Decal>(part.Add(box), mix::get_all_faces(box)[2], sign,
+                  Placed({1, 0, 0.5}, OlGeVector3d::kXAxis, OlGeVector3d::kZAxis, 1), true);
+  part.Save();
+}
+
+void Coloured(Document& document) {
+  Box(document, [&](Part& part, PMxBodyNode& body) {
+    const RSeRef<TGxAnalysisStyle> draft =
+        RSe::New<TGxDraftAnalysisStyle>(document.Graphics(), u"draft", FWxStyle::FWxStyleEditFlag{}, nullptr);
+    const RSeRef<TGxAnalysisStyle> curvature = RSe::New<TGxCurvatureAnalysisStyle>(document.Graphics(), u"curvature");
+    PushAttr<TGxAnalysisStyleAttribute>(body, draft, nullptr, TGxAnalysisSetup::Faces());
+    PushAttr<TGxAnalysisStyleAttribute>(part.Node(), curvature, nullptr, TGxAnalysisSetup::Faces());
+  });
 }
 
 void Overridden(Assembly& assembly, Document& document) {
@@ -236,6 +265,13 @@ void OnASheet(Document& document) {
   AddItem<RegionHatch>(view, {{corner}});
   AddItem<LinDim>(view, {.to = {2, 0, 0}, .place = {1, -1, 0}});
   AddItem<Balloon>(view, {{{}, {3, 2, 0}}, u"1"});
+}
+
+void Hatched(Drawing& drawing) {
+  using namespace sheet;
+  TGxGroupNode& view = Inside(drawing.Add<DraftView>({{10, 10, 0}, {{}, {2, 2, 0}}, u"A"}));
+  AddItem<CrossHatch>(view, {{{{0, 0}, {2, 0}, {0, 2}}}});
+  AddItem<DetailCallout>(view, {{}, 1, u"B", 1});
 }
 
 void Imported(Document& document) {
@@ -306,6 +342,11 @@ Sample Recipe::Make() const {
     assembly.PrepareForSaving();
     return Sample(document);
   }
+  if (draw) {
+    Drawing drawing;
+    draw(drawing);
+    return Sample(drawing.Database());
+  }
   Document document;
   fill(document);
   return Sample(document);
@@ -364,6 +405,8 @@ const std::vector<Recipe>& Recipes() {
       {"LaidOut", LaidOut},
       {"Annotated", Annotated},
       {"Review", Reviewed},
+      {"Labelled", Labelled},
+      {"Coloured", Coloured},
       {"Scanned", Scanned},
       {"Overridden", nullptr, Overridden},
       {"Joined", nullptr, Joined},
@@ -371,6 +414,27 @@ const std::vector<Recipe>& Recipes() {
       {"OnASheet", OnASheet},
       {"Imported", Imported},
       {"Projected", Projected},
+      {"Hatched", nullptr, nullptr, Hatched},
   };
   return recipes;
+}
+
+std::map<WString, Sample> Seeds() {
+  const Recipe large[] = {
+      {"AllAnnotations",
+       [](Document& document) {
+         const AnnotatedFlange flange(document);
+         PopulateAnnotationsBelow(Part(document).Node());
+       }},
+      {"AllCurves", [](Document& document) { Show(BracketSketch(document).sketch, Part(document).Node()); }},
+      {"Route", [](Document& document) { Show(PipeRoute(document).sketch, Part(document).Node()); }},
+      {"AllSymbols", nullptr, nullptr, DrawAllSymbols},
+      {"Workshop", nullptr, nullptr, DrawFlange},
+  };
+  std::map<WString, Sample> seeds;
+  for (RSeMetaType* type : StoredClasses()) seeds[type->Name()] = SampleOf(*type);
+  for (const Recipe& recipe : Recipes()) seeds[u"recipe " + FromUtf8(recipe.name)] = recipe.Make();
+  for (const Recipe& recipe : large) seeds[u"recipe " + FromUtf8(recipe.name)] = recipe.Make();
+  seeds[u"cache"].bytes = CachedSample::Get().cache;
+  return seeds;
 }

@@ -1,14 +1,19 @@
 #pragma once
 
 #include "host/runtime/RSeLayout.h"
+#include "host/utility/WString.h"
 
-#include <string>
+#include <map>
 
 class Assembly;
 class Document;
+class Drawing;
+class RSeDatabase;
 
 // A sound document, and where its parts lie, for tests and the fuzzer to do damage to.
 struct Sample {
+  Sample() = default;
+  explicit Sample(RSeDatabase& database);
   explicit Sample(Document& document);
 
   std::vector<std::uint8_t> bytes;
@@ -25,8 +30,12 @@ Sample SampleOf(RSeMetaType& type);
 struct Recipe {
   const char* name;
   void (*fill)(Document& part);
-  void (*assemble)(Assembly& assembly, Document& document) = nullptr;  // in its place, of the components in Trial.h
+  void (*assemble)(Assembly& assembly, Document& document) = nullptr;  // in its place; see Surroundings.h
+  void (*draw)(Drawing& drawing) = nullptr;                            // likewise
 
   Sample Make() const;
 };
 const std::vector<Recipe>& Recipes();
+
+// What the fuzzer starts from, by name: the classes, the recipes, documents too large for those, and a graphics cache.
+std::map<WString, Sample> Seeds();

@@ -29,7 +29,7 @@ TGxSceneNode* Groups(Document& document, std::uint32_t levels, std::int32_t time
   return below;
 }
 
-void Lists(Document& document, std::uint32_t levels, std::int32_t times, bool areOwn) {
+TGxSceneNode* Lists(Document& document, std::uint32_t levels, std::int32_t times, bool areOwn) {
   TGxDisplayList* below = nullptr;
   for (; levels > 0; --levels) {
     auto* list = RSe::New<TGxDisplayList>(document.Graphics());
@@ -38,7 +38,7 @@ void Lists(Document& document, std::uint32_t levels, std::int32_t times, bool ar
   }
   auto* node = RSe::New<TGxDisplayListNode>(document.Graphics());
   node->GetDisplayList()->Add(below);
-  document.SceneRoot()->AddChild(node);
+  return node;
 }
 
 void Patterns(Document& document, std::uint32_t levels, std::int32_t times) {
@@ -69,12 +69,14 @@ TEST(Structure, IsSavedAndLoadedOrNeither) {
     Verdict verdict;
   } cases[] = {
       {"deep groups", [](Document& d) { d.SceneRoot()->AddChild(Groups(d, c_deep, 1)); }, Verdict::Loaded},
-      {"deep lists", [](Document& d) { Lists(d, c_deep, 1, true); }, Verdict::Loaded},
+      {"deep lists", [](Document& d) { d.SceneRoot()->AddChild(Lists(d, c_deep, 1, true)); }, Verdict::Loaded},
       {"patterns of patterns", [](Document& d) { Patterns(d, 5, 1); }, Verdict::Loaded},
       {"groups too deep for a stack", [](Document& d) { Groups(d, 30'000, 1); }, Verdict::Refused},
       {"remote lists too deep", [](Document& d) { Lists(d, 2 * c_deep, 1, false); }, Verdict::Refused},
       {"groups that double", [](Document& d) { Groups(d, 40, 2); }, Verdict::Refused},
       {"lists that double", [](Document& d) { Lists(d, 40, 2, false); }, Verdict::Refused},
+      {"groups that double above lists that double", [](Document& d) { Groups(d, 20, 2, Lists(d, 20, 2, false)); },
+       Verdict::Refused},
       {"patterns that double", [](Document& d) { Patterns(d, 40, 2); }, Verdict::Refused},
       {"faces and edges in each other", ListsOfABodyInEachOther, Verdict::Refused},
       {"a colour that is no number",

@@ -1,15 +1,28 @@
 #include "tests/documents/Trial.h"
 
-#include "app/assembly/Workspace.h"
+#include "app/cached/CachedAssembly.h"
+#include "app/cached/CachedPreview.h"
+#include "app/cached/CachedWorkspace.h"
+#include "app/drawing/Drawing.h"
+#include "app/drawing/Printer.h"
+#include "app/drawingviews/ViewedModel.h"
 #include "app/view/Picking.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "host/cachedgraphics/CGxCacheFile.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/modeler/MIxPartition.h"
 #include "host/platform/CStringArray.h"
 #include "host/platform/Files.h"
+#include "host/runtime/RSeClone.h"
+#include "host/scene/lists/TGxFrustumContext.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxVisualStyle.h"
 #include "host/scene/view/TGxXMLContext.h"
 #include "host/scene/walk/TGxSceneWalk.h"
+#include "tests/documents/Surroundings.h"
+#include "tests/support/ForgedCache.h"
 
 #include <cstring>
 #include <optional>
@@ -18,21 +31,61 @@
 
 namespace {
 
-void DrawAndPick(Document& document) {
-  GRxDisplay display({0, 0, 32, 24});
-  GRxSoftwareTarget target(&display);
-  TGxGraphicsContext view(&target);
-  TGxSceneWalk walk(document.SceneRoot(), &view);
-  view.GetCamera().SetPositionTargetUpVector({10, -16, 11}, {}, {0, 0, 1});
-  view.GetCamera().Fit(walk.Bounds(), 4.0 / 3);
-  walk.Frame();
+using Bytes = std::span<const std::uint8_t>;
 
-  TGxSelectionContextBase pick(&view);
-  AimAt(pick, {0.5, 0.5}, 8);
-  walk.Select(&pick);
+// --- Looking ---------------------------------------------------------------------------------------------------------
 
-  document.SceneRoot()->NetBoundingBox(nullptr);  // goes down by itself, without the walk's guard against circles
-}
+class Window {
+ public:
+  explicit Window(RSeRef<TGxSceneNode> root, CachedAssembly* cached = nullptr) : m_root(root), m_walk(root, &m_view) {
+    if (cached) cached->ShowIn(m_walk, m_view);
+  }
+
+  void Look(Manner manner = Manner::Plain) {
+    if (manner == Manner::InLines) ShowLines();
+    if (manner == Manner::Cut) Cut();
+    m_view.GetCamera().SetPositionTargetUpVector({4, -7, 16}, {}, {0, 0, 1});
+    m_view.GetCamera().Fit(m_walk.Bounds(), 4.0 / 3);
+    m_walk.Frame();
+    Pick();
+    if (manner == Manner::InLines) PrintPasses(m_walk, m_view);
+  }
+
+ private:
+  void ShowLines() {
+    using enum TGxRenderStyle::ERenderStyle;
+    m_style.EnabledSilhouettes(true);
+    m_style.TexturesOnOff(true);
+    m_view.SetVisualStyle(&m_style);
+    m_view.SetRenderStyle(HiddenLines | Vertices | Silhouettes, true);
+    m_view.SetRenderStyle(Shaded, false);
+    m_view.GetCamera().SetProjectionType(GRxCamera::Perspective);
+  }
+
+  void Cut() {
+    const auto section = PushAttr<TGxSceneSliceCapAttr>(*m_root.GetTarget());
+    section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+    section->SetPlane(0, OlGePlane({0.4, 0, 0}, OlGeVector3d::kXAxis));
+  }
+
+  // Under the cursor, and all on one side of a plane.
+  void Pick() {
+    TGxSelectionContextBase pick(&m_view);
+    AimAt(pick, {0.5, 0.5}, 8);
+    m_walk.Select(&pick);
+    TGxFrustumContext area;
+    area.AddPlane({0.4, 0, 0}, OlGeVector3d::kXAxis);
+    pick.Frustum(&area);
+    m_walk.Select(&pick);
+  }
+
+  RSeRef<TGxSceneNode> m_root;
+  GRxDisplay m_display{{0, 0, 32, 24}};
+  GRxSoftwareTarget m_target{&m_display};
+  TGxVisualStyle m_style;
+  TGxGraphicsContext m_view{&m_target};
+  TGxSceneWalk m_walk;
+};
 
 // As a browser does in which everything is opened once: objects may show those above them.
 void Dump(IDumpObj& object, std::unordered_set<const IDumpObj*>& opened) {
@@ -48,18 +101,27 @@ void Dump(IDumpObj& object, std::unordered_set<const IDumpObj*>& opened) {
   }
 }
 
-// Every object, whether the scene shows it or not.
-void Describe(Document& document) {
-  std::unordered_set<const IDumpObj*> opened;
+// Whether the scene shows them or not.
+template <class F>
+void ForEachObject(RSeDatabase& database, F f) {
+  for (const auto& segment : database.Segments())
+    for (segment->StartWalk(); const RSePlacement* placement = segment->NextPlacement();) f(*placement->Object());
+}
+
+std::vector<RSeRef<TGxSceneNode>> NodesIn(RSeDatabase& database) {
   std::vector<RSeRef<TGxSceneNode>> nodes;
-  for (const auto& segment : document.Database().Segments()) {
-    segment->StartWalk();
-    while (const RSePlacement* placement = segment->NextPlacement()) {
-      if (opened.insert(placement->Object()).second) Dump(*placement->Object(), opened);
-      if (auto* node = dynamic_cast<TGxSceneNode*>(placement->Object())) nodes.push_back(node);
-    }
-  }
-  for (const RSeRef<TGxSceneNode>& node : nodes) {
+  ForEachObject(database, [&](RSeVMeta& object) {
+    if (auto* node = dynamic_cast<TGxSceneNode*>(&object)) nodes.push_back(node);
+  });
+  return nodes;
+}
+
+void Describe(RSeDatabase& database) {
+  std::unordered_set<const IDumpObj*> opened;
+  ForEachObject(database, [&](RSeVMeta& object) {
+    if (opened.insert(&object).second) Dump(object, opened);
+  });
+  for (const RSeRef<TGxSceneNode>& node : NodesIn(database)) {
     CStringArray lines;
     TGxXMLContext xml;
     node->AddToDump(lines);
@@ -67,53 +129,149 @@ void Describe(Document& document) {
   }
 }
 
-Verdict Use(Document& document) {
-  DrawAndPick(document);
-  Describe(document);
-  const Document again(document.Save(), document.SceneDoc().GetDocumentType());
-  document.SceneRoot()->RemoveAllChildren();
+// --- Documents -------------------------------------------------------------------------------------------------------
+
+void CloneScene(RSeDatabase& database, TGxGroupNode& root) {
+  std::vector<RSeVMeta*> sources{&root}, clones;
+  for (const RSeRef<TGxSceneNode>& node : NodesIn(database))
+    if (node.GetTarget() != &root) sources.push_back(node.GetTarget());
+  try {
+    clones = RSeCloneCommander().Copy(sources, RSe::SegmentOf(&root));
+  } catch (const UTxException&) {
+    return;  // a class may refuse
+  }
+  Window(dynamic_cast<TGxSceneNode*>(clones.front())).Look();
+}
+
+// Answers what it saves.
+template <class AnyDocument>
+RSeBytes Use(AnyDocument& document, Manner manner) {
+  TGxGroupNode& root = *document.SceneRoot().GetTarget();
+  Window window(&root);
+  window.Look(manner);
+  root.NetBoundingBox(nullptr);  // goes down by itself, without the walk's guard against circles
+  if (manner == Manner::Changed) {
+    CloneScene(document.Database(), root);
+    for (const RSeRef<TGxSceneNode>& node : NodesIn(document.Database()))
+      if (node.HasTarget()) node->Invalidate(false, TGxSceneNode::Rebuild);
+    window.Look();
+  }
+  Describe(document.Database());
+  RSeBytes saved = document.Save();
+  root.RemoveAllChildren();
+  return saved;
+}
+
+void PlaceAndCache(const WString& name) {
+  const WString holder = u"holder.assembly";
+  {
+    CachedWorkspace workspace(ComponentFolder());
+    DeleteFile(workspace.CachePathOf(holder));
+    workspace.NewAssembly(holder).Repeat(name, {}, {Repetition::Row(2, {0, 0, 3})});
+    workspace.Save(holder);
+  }
+  CachedWorkspace workspace(ComponentFolder());
+  const std::unique_ptr<CachedAssembly> cached = workspace.OpenLightWeight(holder);
+  if (!cached) throw std::runtime_error("the assembly around it is lost");
+  Window window(&cached->Root(), cached.get());
+  window.Look();
+  window.Look(Manner::Cut);
+}
+
+template <class AnyDocument>
+std::unique_ptr<AnyDocument> LoadOrRefuse(Bytes bytes) {
+  try {
+    return std::make_unique<AnyDocument>(bytes);
+  } catch (const UTxException&) {
+    return nullptr;
+  }
+}
+
+// Views find their model while the document is changed; otherwise they show what they have stored.
+template <class AnyDocument>
+Verdict TryAlone(Bytes bytes, Manner manner) {
+  Workspace workspace(ComponentFolder());
+  std::optional<ViewedModel> model;
+  if (manner == Manner::Changed) model.emplace(u"block", *workspace.Open(u"box.part"));
+  const std::unique_ptr<AnyDocument> document = LoadOrRefuse<AnyDocument>(bytes);
+  if (!document) return Verdict::Refused;
+  const AnyDocument again(Use(*document, manner));
   return Verdict::Loaded;
 }
 
-Verdict TryPart(std::span<const std::uint8_t> bytes) {
-  std::optional<Document> document;
-  try {
-    document.emplace(bytes);
-  } catch (const UTxException&) {
-    return Verdict::Refused;
+Verdict TryPart(Bytes bytes, Manner manner) {
+  const Verdict verdict = TryAlone<Document>(bytes, manner);
+  if (verdict == Verdict::Loaded && manner == Manner::Placed) {
+    WriteQuickly(ComponentFolder() + u"tried.part", bytes);
+    PlaceAndCache(u"tried.part");
   }
-  return Use(*document);
+  return verdict;
 }
 
-Verdict TryAssembly(std::span<const std::uint8_t> bytes) {
+Verdict TryAssembly(Bytes bytes, Manner manner) {
   const WString name = u"tried.assembly";
   Workspace workspace(ComponentFolder());
-  HostFile file;  // need not reach the disk
-  const auto size = static_cast<std::uint32_t>(bytes.size());
-  if (!file.Create(workspace.PathOf(name)) || file.Write(bytes.data(), size) != size || !file.Close())
-    throw std::runtime_error("no room for the assembly");
+  WriteQuickly(workspace.PathOf(name), bytes);
   Document* document = workspace.Open(name);
-  return document ? Use(*document) : Verdict::Refused;
+  if (!document) return Verdict::Refused;
+  const Document again(Use(*document, manner), IFxDocument::Assembly);
+  if (manner == Manner::Placed) PlaceAndCache(name);
+  return Verdict::Loaded;
+}
+
+// --- Caches ----------------------------------------------------------------------------------------------------------
+
+// A document without a stamp gets that of its file.
+bool Forge(Bytes bytes, const CachedWorkspace& workspace) {
+  std::vector<std::uint8_t> mended(bytes.begin(), bytes.end());
+  MendChecksum(mended);
+  CGx::CacheFile cache;
+  if (!cache.FromBytes(mended)) return false;
+  WriteQuickly(workspace.PathOf(CachedSample::c_name), CachedSample::Get().assembly);
+  for (CGx::CacheFile::Document& document : cache.documents)
+    if (!document.stamp)
+      document.stamp = FileStamp(workspace.PathOf(document.path.substr(0, document.path.find(u'#'))));
+  WriteQuickly(workspace.CachePathOf(CachedSample::c_name), cache.ToBytes());
+  return true;
+}
+
+void Edit(CachedAssembly& cached, Window& window) {
+  const CachedSample& sample = CachedSample::Get();
+  Assembly assembly = cached.Edit();
+  assembly.Move(sample.pair, OlGeMatrix3d::translation({1, 1, 1}));
+  assembly.SetCount(sample.pattern, 2);
+  assembly.RestoreBodies({sample.box});
+  window.Look();
+  cached.InWorkspace().Save(CachedSample::c_name);  // takes the parts from the former cache
+  assembly.Delete(sample.pair);
+  Part(*cached.InWorkspace().Open(u"box.part")).SetColor({0, 1, 0, 1});
+  window.Look();
+}
+
+Verdict TryCache(Bytes bytes, Manner manner) {
+  CachedWorkspace workspace(ComponentFolder());
+  if (!Forge(bytes, workspace)) return Verdict::Refused;
+  const std::unique_ptr<CachedAssembly> cached = workspace.OpenLightWeight(CachedSample::c_name);
+  if (!cached->IsFromCache()) return Verdict::Refused;
+  std::optional<CachedPreview> preview;
+  if (manner == Manner::Placed) preview.emplace(*cached, CachedSample::c_name);
+  Window window(&cached->Root(), cached.get());
+  window.Look(manner);
+  std::unordered_set<const IDumpObj*> opened;
+  Dump(*cached->Root().GetChildren().back().GetTarget(), opened);
+  if (manner == Manner::Changed) Edit(*cached, window);
+  return Verdict::Loaded;
+}
+
+bool Mentions(Bytes bytes, std::u16string_view text) {
+  return !bytes.empty() && memmem(bytes.data(), bytes.size(), text.data(), text.size() * sizeof(char16_t));
 }
 
 }  // namespace
 
-Verdict Try(std::span<const std::uint8_t> bytes) {
-  constexpr std::u16string_view c_segment = u"AmGraphicsSegment";
-  const bool isAssembly = memmem(bytes.data(), bytes.size(), c_segment.data(), c_segment.size() * sizeof(char16_t));
-  return isAssembly ? TryAssembly(bytes) : TryPart(bytes);
-}
-
-const WString& ComponentFolder() {
-  static const WString folder = [] {
-    WString path;
-    if (!GetTempPath(path)) throw std::runtime_error("no folder for the components");
-    Workspace workspace(path);
-    Document& box = workspace.New(u"box.part");
-    Part(box).Add(mix::make_box(box.Partition(), {3, 2, 1}));
-    workspace.NewAssembly(u"pair.assembly").Repeat(u"box.part", {}, {Repetition::Row(2, {0, 0, 2})});
-    if (!workspace.SaveAll()) throw std::runtime_error("no room for the components");
-    return path;
-  }();
-  return folder;
+Verdict Try(std::span<const std::uint8_t> bytes, Manner manner) {
+  ScanProject();
+  if (bytes.size() >= 8 && !std::memcmp(bytes.data(), "CGX1", 4)) return TryCache(bytes, manner);
+  if (Mentions(bytes, u"AmGraphicsSegment")) return TryAssembly(bytes, manner);
+  return Mentions(bytes, u"DLSheet1") ? TryAlone<Drawing>(bytes, manner) : TryPart(bytes, manner);
 }

@@ -1,4 +1,5 @@
 #include "SampleCache.h"
+#include "tests/support/ForgedCache.h"
 
 #include <gtest/gtest.h>
 
@@ -28,18 +29,6 @@ CacheFile FullCache() {
   datum.SetBodyOverrideMap({{Path(u"1"), 2}, {Path(u"1"), 3}});
   datum.SetPositionOverrideMap({{Path(u"2"), {true, CGx::InstanceType::WorkPlane, 4, CGx::Matrix(At(5))}}});
   return cache;
-}
-
-// What somebody does who forges a file.
-void MendChecksum(std::vector<std::uint8_t>& bytes) {
-  const std::size_t size = bytes.size() - 8;
-  std::uint64_t sum = size;
-  for (std::size_t i = 0; i < size; i += 8) {
-    std::uint64_t word = 0;
-    std::memcpy(&word, &bytes[i], std::min<std::size_t>(8, size - i));
-    sum = std::rotl((sum ^ word) * 0x9E3779B97F4A7C15, 29);
-  }
-  std::memcpy(&bytes[size], &sum, 8);
 }
 
 struct Records {
