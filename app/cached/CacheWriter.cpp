@@ -2,12 +2,11 @@
 
 #include "app/assembly/Assembly.h"
 #include "app/cached/CacheStructure.h"
+#include "app/cached/ComponentContent.h"
 #include "app/cached/LeafRecorder.h"
 #include "cachedgraphics/update/AMxCachedGraphicsDataCollector.h"
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/cachedgraphics/UFRxOccurrence.h"
-#include "host/scene/nodes/TGxAttributeStack.h"
-#include "modelnodes/assembly/AMxNodeOverrideAttribute.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
 #include <set>
@@ -94,13 +93,8 @@ class CacheWriter {
 
   // Assemblies are met from the outside in, and the outer one has the last word.
   void NoteReplacedBodies(const AMxAssmNode& assembly, const UFRxPassiveOccPath& at) {
-    if (!assembly.Attributes()) return;
-    for (const SmartPtr<TGxAttribute>& attribute : *assembly.Attributes())
-      if (const auto* replacing = RSe::Cast<AMxNodeOverrideAttribute>(attribute.get()))
-        if (auto* body = RSe::Cast<PMxBodyNode>(replacing->GetOverrideNode(false).GetTarget());
-            body && replacing->GetUFRxOccurrence())
-          m_replaced[Below(at, replacing->GetUFRxOccurrence()->PassiveOccPath())].emplace(
-              replacing->GetOriginalBodyNodeId(), body);
+    for (const ReplacedBody& body : ReplacedBodiesOf(assembly))
+      m_replaced[Below(at, body.occurrence->PassiveOccPath())].emplace(body.id, body.by.GetTarget());
   }
 
   void AddComponent(KWxComponentNode& component, const UFRxPassiveOccPath& at) {

@@ -2,9 +2,11 @@
 
 #include "app/cached/CacheStructure.h"
 #include "app/cached/CachedWorkspace.h"
+#include "app/cached/ComponentContent.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsRootComponentNode.h"
+#include "cachedgraphics/scene/CachedBodyNodes.h"
 #include "cachedgraphics/scene/KwTgCachedGraphicsUtil.h"
 #include "cachedgraphics/scene/PMxCachedGraphicsPartNode.h"
 #include "cachedgraphics/update/KWxCachedGraphicsRenderObserver.h"
@@ -12,6 +14,7 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
 #include "host/cachedgraphics/UFRxDocument.h"
+#include "host/cachedgraphics/UFRxOccurrence.h"
 #include "host/framework/IFxAssemblyUtil.h"
 #include "host/modeler/IFxMeshContext.h"
 #include "host/scene/nodes/TGxCompileContext.h"
@@ -19,6 +22,7 @@
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/walk/TGxSceneWalk.h"
 #include "modelnodes/assembly/ComponentPatternNodes.h"
+#include "modelnodes/part/PMxBodyNode.h"
 
 #include <algorithm>
 #include <utility>
@@ -60,6 +64,32 @@ void ColorWaitingPart(const Instance& instance) {
   if (document && !FindAttr<PMxPartDrawAttr>(*part)) part->SetColor(part, document->RenderingStyle());
 }
 
+// Neither the occurrence nor one around it is about to be built anew.
+bool IsAtRest(UFRxPassiveOccPath path, KWxCachedGraphicsSceneBuilder& scene) {
+  for (; !path.InstanceIds().empty(); path.PopBack())
+    if (const Instance* instance = scene.FindInstanceNode(path);
+        !instance || instance->IsEdited() || instance->IsUnresolved())
+      return false;
+  return true;
+}
+
+// A refresh walks over the live assembly, whose attributes would look for the bodies that they replace, and read their
+// parts for it. While this lives they are told that those are not at hand.
+class ReplacedBodiesOutOfReach {
+ public:
+  explicit ReplacedBodiesOutOfReach(const AMxAssmNode& assembly) : m_assembly(assembly) {
+    Tell(EUFRxTargetStatus::Unresolved);
+  }
+  ~ReplacedBodiesOutOfReach() { Tell(EUFRxTargetStatus::Loadable); }
+
+ private:
+  void Tell(EUFRxTargetStatus status) const {
+    for (const ReplacedBody& replaced : ReplacedBodiesOf(m_assembly)) replaced.occurrence->TargetStatus(status);
+  }
+
+  const AMxAssmNode& m_assembly;
+};
+
 bool HasCachedTwin(const TGxSceneNode* live) {
   const auto* instance = RSe::Cast<AMxComponentInstanceNode>(live);
   if (!instance) return RSe::Cast<AMxComponentPatternNode>(live);
@@ -92,9 +122,11 @@ class CachedAssembly::Observer : public KWxCachedGraphicsRenderObserver {
   explicit Observer(CachedAssembly& scene) : KWxCachedGraphicsRenderObserver(scene.m_component), m_scene(scene) {}
 
   void OnPreRenderScene(TGxGraphicsContext* view) override {
-    const bool refreshes = m_scene.PrepareRefresh();
-    KWxCachedGraphicsRenderObserver::OnPreRenderScene(view);
-    if (refreshes) m_scene.FinishRefresh();
+    if (m_scene.PrepareRefresh()) {
+      const ReplacedBodiesOutOfReach notAtHand(m_scene.Root());
+      KWxCachedGraphicsRenderObserver::OnPreRenderScene(view);
+      m_scene.FinishRefresh();
+    }
     m_scene.ShowLooks();
     m_scene.ShowDragged();
   }
@@ -129,6 +161,7 @@ void CachedAssembly::BuildScene() {
   m_instance->SetBuilder(builder);
   KwTgCachedGraphicsUtil::LoadCacheGraphicsMetaData(builder, document);
   m_shownStamp = m_record->Stamp();
+  for (const ReplacedBody& replaced : ReplacedBodiesOf(Root())) m_replacingInCache.insert(replaced.by);
 
   PushAttr<TGxSceneSelectabilityAttr>(*m_component.GetTarget(), true)->SetPriority(1);
   Root().AddChild(m_instance);
@@ -217,7 +250,21 @@ bool CachedAssembly::PrepareRefresh() {
       if (Builder().IsPending(key)) instance.SetEdited(true);
       Builder().SetPending(key, false);
     });
+  VouchForReplacedBodies();
   return true;
+}
+
+// After any edit of an assembly the library would show all bodies that it replaces from the models, and read their
+// parts. It leaves those alone for which the builder has an answer already; an empty one says that the cache serves.
+void CachedAssembly::VouchForReplacedBodies() {
+  if (m_replacingInCache.empty()) return;
+  for (const ReplacedBody& replaced : ReplacedBodiesOf(Root())) {
+    const UFRxPassiveOccPath& path = replaced.occurrence->PassiveOccPath();
+    if (!m_replacingInCache.contains(replaced.by) || !IsAtRest(path, Builder())) continue;
+    const WString key = path.MakePassiveKey();
+    const auto body = Builder().GetCachedGraphicsBodyNode(key, static_cast<std::int32_t>(replaced.id));
+    if (body.HasTarget() && !body->GetUseFullGfxNode()) Builder().AddOverride(key, {{replaced.id, nullptr}});
+  }
 }
 
 // An assembly that has joined the scene loads its cache now, hidden or not: that is soon withdrawn.

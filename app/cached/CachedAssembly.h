@@ -13,6 +13,7 @@ class AMxCachedGraphicsRootComponentNode;
 class CachedWorkspace;
 class FWxSceneDoc;
 class KWxCachedGraphicsSceneBuilder;
+class PMxBodyNode;
 class TGxGraphicsContext;
 class TGxSceneWalk;
 class UFRxDocument;
@@ -54,6 +55,7 @@ class CachedAssembly {
 
   // --- Around the library's refresh ---------------------------------------------------------------------------------
   bool PrepareRefresh();  // false when none is due
+  void VouchForReplacedBodies();
   void FinishRefresh();
   void ShowLooks();
   void ShowDragged();
@@ -67,6 +69,7 @@ class CachedAssembly {
   RSeRef<AMxCachedGraphicsInstanceNode> m_instance;
   RSeRef<AMxCachedGraphicsRootComponentNode> m_component;
   std::unique_ptr<Observer> m_observer;
+  std::set<RSeRef<PMxBodyNode>> m_replacingInCache;  // the bodies that the root had put in when it was saved
   ShownLooks m_looks;
   std::map<UFRxPassiveOccPath, OlGeMatrix3d> m_dragged;
   bool m_hasRefreshedInDrag = false;

@@ -62,8 +62,7 @@ void AddLooks(Looks& all, const UFRxPassiveOccPath& at, const Looks& inner) {
   }
 }
 
-// --- In the cache: a record for each look, followed by its ids and its place
-// ----------------------------------------------------
+// --- In the cache: a record for each look, followed by its ids and its place -----------------------------------------
 
 namespace {
 

@@ -2,11 +2,14 @@
 
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
+#include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "modelnodes/assembly/AMxAssmNode.h"
+#include "modelnodes/assembly/AMxNodeOverrideAttribute.h"
 #include "modelnodes/assembly/AMxTransientInstanceNode.h"
 #include "modelnodes/assembly/ComponentPatternNodes.h"
 #include "modelnodes/assembly/OwnComponentNodes.h"
+#include "modelnodes/part/PMxBodyNode.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
 
 #include <algorithm>
@@ -78,6 +81,18 @@ void MakeContentFindable(KWxComponentNode& component) {
     if (const auto* block = RSe::Cast<TGxInstanceNode>(node.GetTarget()))
       if (auto* definition = RSe::Cast<SCxSketchNode>(block->InstancedNode().GetTarget()))
         HangDefinition(*definition, component);
+}
+
+std::vector<ReplacedBody> ReplacedBodiesOf(const AMxAssmNode& assembly) {
+  std::vector<ReplacedBody> replaced;
+  if (!assembly.Attributes()) return replaced;
+  for (const SmartPtr<TGxAttribute>& attribute : *assembly.Attributes()) {
+    const auto* replacing = RSe::Cast<AMxNodeOverrideAttribute>(attribute.get());
+    if (!replacing || !replacing->GetUFRxOccurrence()) continue;
+    if (const RSeRef<PMxBodyNode> body(replacing->GetOverrideNode(false)); body.HasTarget())
+      replaced.push_back({replacing->GetUFRxOccurrence(), replacing->GetOriginalBodyNodeId(), body});
+  }
+  return replaced;
 }
 
 // --- Watching --------------------------------------------------------------------------------------------------------

@@ -6,7 +6,10 @@
 #include <functional>
 #include <vector>
 
+class AMxAssmNode;
 class KWxComponentNode;
+class PMxBodyNode;
+class UFRxOccurrence;
 
 // The content of a component is what it shows by itself: bodies, sketches, work geometry, its weld beads, and so on,
 // but not the components that it places.
@@ -14,6 +17,14 @@ class KWxComponentNode;
 // A cached leaf finds its live node by an id, among the children of the component. So whatever has none gets one that
 // is free, and the definitions of sketch blocks are hung below the component, where they do not show.
 void MakeContentFindable(KWxComponentNode& component);
+
+// A body of a part, for which an assembly shows one of its own in one occurrence.
+struct ReplacedBody {
+  UFRxOccurrence* occurrence;  // until the assembly is edited
+  std::uint32_t id;
+  RSeRef<PMxBodyNode> by;
+};
+std::vector<ReplacedBody> ReplacedBodiesOf(const AMxAssmNode& assembly);  // loads nothing
 
 // Notices when the content of a component changes, whichever command does it.
 class ContentWatch {

@@ -1,0 +1,238 @@
+// A cached scene shows what the live one shows, whatever is done to the documents. Each edit is made twice: in a
+// workspace that has opened the rig from its cache, and in one that knows nothing of caches.
+
+#include "app/mesh/MeshFolder.h"
+#include "app/mesh/Scanner.h"
+#include "app/sketch/Sketch.h"
+#include "app/work/WorkGeometry.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/core/Children.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
+#include "tests/cachedgraphics/OracleFixture.h"
+
+#include <algorithm>
+
+namespace {
+
+// The documents of one session.
+struct Documents {
+  Workspace& workspace;
+  const TestRig& ids = SavedRig::Shared().ids;
+
+  Assembly Rig() const { return workspace.OpenAssembly(TestRig::c_name).value(); }
+  Assembly Box() const { return workspace.OpenAssembly(Gearbox::c_name).value(); }
+  Assembly Shaft() const { return workspace.OpenAssembly(u"shaft.assembly").value(); }
+  Document& Pad() const { return *workspace.Open(TestRig::c_pad); }
+  std::uint32_t Lid() const { return WorkGeometry(Box().Node()).Find(u"Lid")->Id(); }
+  Sketch& Layout() const { return TestRig::Layout(workspace); }
+};
+
+struct Edit {
+  const char* name;
+  std::vector<void (*)(const Documents&)> steps;  // each changes the picture
+  std::set<std::string> reads = {};               // the parts that the cached session has to open
+
+  friend void PrintTo(const Edit& edit, std::ostream* out) { *out << edit.name; }
+};
+
+constexpr GRxColor c_green{0.1f, 0.8f, 0.2f, 1};
+
+const Edit c_edits[] = {
+    {"AddPart", {[](const Documents& d) { d.Rig().Place(u"gear.part", At(-24, -6, 1)); }}, {"gear.part"}},
+    {"AddPartWithBlocks", {[](const Documents& d) { d.Rig().Place(TestRig::c_bed, At(0, 5, 12)); }}, {"bed.part"}},
+    {"AddMeshAndClientGraphics",
+     {[](const Documents& d) { d.Rig().Place(u"guard.part", At(20, 10, 3)); },
+      [](const Documents& d) { d.Rig().Place(u"probe.part", At(-14, -7)); }},
+     {"guard.part", "probe.part"}},
+    {"AddAssembly", {[](const Documents& d) { d.Rig().Place(Gearbox::c_name, At(0, -8, 9)); }}},
+    {"AddAssemblyThatWasNeverSaved",
+     {[](const Documents& d) {
+       Assembly pair = d.workspace.NewAssembly(u"pair.assembly");
+       pair.Repeat(u"hinge.assembly", {}, {Repetition::Row(2, {0, 0, 3})});
+       d.Rig().Place(u"pair.assembly", At(-24, -8, 2));
+     }},
+     {"leaf.part", "pin.part"}},
+    {"AddWithin", {[](const Documents& d) { d.Box().Place(u"spacer.part", At(0, -3, 7)); }}, {"spacer.part"}},
+    {"Delete",
+     {[](const Documents& d) { d.Rig().Delete(d.ids.probe); }, [](const Documents& d) { d.Rig().Delete(d.ids.hinge); },
+      [](const Documents& d) { d.Rig().Delete(d.ids.pads); }}},
+    {"DeleteWithin",
+     {[](const Documents& d) { d.Box().Delete(d.ids.housing); },
+      [](const Documents& d) { d.Shaft().Delete(d.ids.gear); }}},
+    {"Move",
+     {[](const Documents& d) { d.Rig().Move(d.ids.gearboxes[0], At(-18, 2, 3)); },
+      [](const Documents& d) { d.Rig().Move(d.ids.eachPad[0], At(7, -10, 2)); },
+      [](const Documents& d) { d.Shaft().Move(d.ids.gear, At(0, 0, 9)); }}},
+    {"SuppressAndBack",
+     {[](const Documents& d) { d.Rig().SetSuppressed(d.ids.gearboxes[1], true); },
+      [](const Documents& d) { d.Rig().SetSuppressed(d.ids.eachPad[1], true); },
+      [](const Documents& d) { d.Rig().SetSuppressed(d.ids.gearboxes[1], false); },
+      [](const Documents& d) { d.Rig().SetSuppressed(d.ids.eachPad[1], false); }},
+     {"pad.part"}},
+    {"SuppressWithinAndBack",
+     {[](const Documents& d) { d.Box().SetSuppressed(d.ids.housing, true); },
+      [](const Documents& d) { d.Box().SetSuppressed(d.ids.housing, false); }},
+     {"housing.part"}},
+    {"HideAndShow",
+     {[](const Documents& d) { d.Rig().SetHidden({d.ids.guard}, true); },
+      [](const Documents& d) {
+        d.Rig().SetHidden({d.ids.gearboxes[0], d.ids.housing}, true);
+      },
+      [](const Documents& d) { d.Box().SetHidden({d.ids.eachBolt[5]}, false); },
+      [](const Documents& d) { d.Box().Move(d.ids.shafts[0], At(-4, 0, 3)); },
+      [](const Documents& d) {
+        d.Rig().SetHidden({d.ids.gearboxes[0], d.ids.housing}, false);
+      },
+      [](const Documents& d) { d.Rig().SetHidden({d.ids.guard}, false); }}},
+    {"Recolour",
+     {[](const Documents& d) { d.Rig().SetColor({d.ids.gearboxes[0]}, c_green); },
+      [](const Documents& d) {
+        d.Rig().SetColor({d.ids.gearboxes[0], d.ids.housing}, {1, 0, 1, 1});
+      },
+      [](const Documents& d) {
+        d.Box().SetColor({d.ids.housing}, {1, 1, 0, 1});
+      },
+      [](const Documents& d) { d.Rig().SetColor({d.ids.guard}, c_green); }}},
+    {"RecolourPart", {[](const Documents& d) { Part(d.Pad()).SetColor(c_green); }}, {"pad.part"}},
+    {"ChangeBody",
+     {[](const Documents& d) { Part::SetHole(TestRig::PadBody(d.workspace), 0.7); },
+      [](const Documents& d) { Part::SetHole(TestRig::PadBody(d.workspace), 1.2); }},
+     {"pad.part"}},
+    {"AddBodyAndMesh",
+     {[](const Documents& d) {
+        Part(d.Pad()).Add(mix::make_box(d.Pad().Partition(), {1, 1, 4}), c_green);
+      },
+      [](const Documents& d) { MeshFolder(d.Pad()).Import(ScanSheet(4, 4, 3, 4)); }},
+     {"pad.part"}},
+    {"Weld",
+     {[](const Documents& d) {
+        d.Box().Weld({mix::make_box(d.workspace.Open(Gearbox::c_name)->Partition(), {9, 1, 1}, At(0, -7, 1))});
+      },
+      [](const Documents& d) {
+        d.Rig().Weld({mix::make_box(d.workspace.Open(TestRig::c_name)->Partition(), {9, 1, 1}, At(-20, -8))});
+      }}},
+    {"GrowAndShrinkPattern",
+     {[](const Documents& d) { d.Rig().SetCount(d.ids.pads, 6); },
+      [](const Documents& d) { d.Rig().SetCount(d.ids.pads, 2); },
+      [](const Documents& d) { d.Rig().SetCount(d.ids.pads, 3); }},
+     {"pad.part"}},
+    {"ShrinkAndGrowNestedPattern",
+     {[](const Documents& d) { d.Box().SetCount(d.ids.bolts, 1); },
+      [](const Documents& d) { d.Box().SetCount(d.ids.bolts, 3); }},
+     {"bolt.part"}},
+    {"BodyOverride",
+     {[](const Documents& d) { TestRig::DrillInAssembly(d.workspace, {d.ids.eachPad[0]}, 1); },
+      [](const Documents& d) { d.Rig().RestoreBodies({d.ids.eachPad[3]}); },
+      [](const Documents& d) { TestRig::DrillInAssembly(d.workspace, {d.ids.eachPad[0]}, 1.7); },
+      [](const Documents& d) { d.Rig().RestoreBodies({d.ids.eachPad[0]}); }},
+     {"pad.part"}},
+    {"ReplacedBodyOutlivesOtherEdits",
+     {[](const Documents& d) { d.Rig().Delete(d.ids.probe); },
+      [](const Documents& d) {
+        d.Rig().Delete(d.ids.guard);
+        Part::SetHole(TestRig::PadBody(d.workspace), 0.7);
+      },
+      [](const Documents& d) { d.Rig().Delete(d.ids.hinge); }},
+     {"pad.part"}},
+    {"ReplacedBodyIsReplacedAgain",
+     {[](const Documents& d) { TestRig::DrillInAssembly(d.workspace, {d.ids.eachPad[3]}, 0.6); }},
+     {"pad.part"}},
+    {"PositionOverride",
+     {[](const Documents& d) {
+        d.Rig().SetPosition({d.ids.gearboxes[1], d.ids.shafts[1], d.ids.gear}, At(0, 0, 10));
+      },
+      [](const Documents& d) {
+        d.Rig().RestorePosition({d.ids.hinge, d.ids.movingLeaf});
+      },
+      [](const Documents& d) { d.Shaft().Move(d.ids.gear, At(0, 0, 7.5)); },
+      [](const Documents& d) {
+        d.Rig().RestorePosition({d.ids.gearboxes[1], d.ids.shafts[1], d.ids.gear});
+      }}},
+    {"OuterPositionOverrideWins",
+     {[](const Documents& d) {
+        d.Box().SetPosition({d.ids.shafts[1], d.ids.gear}, At(0, 0, 8));
+      },
+      [](const Documents& d) {
+        d.Rig().Activate();
+        d.Rig().SetPosition({d.ids.gearboxes[1], d.ids.shafts[1], d.ids.gear}, At(0, 0, 12));
+      },
+      [](const Documents& d) {
+        const UTxGUID open = d.Rig().Model().AddPositionalState(u"Open");
+        d.Rig().SetPosition({d.ids.hinge, d.ids.movingLeaf}, Hinges::OpenedBy(10), open);
+        d.Rig().SetPositionalState(open);
+      }}},
+    {"MoveAndHideWorkPlane",
+     {[](const Documents& d) { TestRig::Seat(d.workspace).SetOffset(At(0, 0, 9)); },
+      [](const Documents& d) { TestRig::Seat(d.workspace).SetVisible(false); }},
+     {"bed.part"}},
+    {"WorkPlaneOfSubAssembly",
+     {[](const Documents& d) { WorkGeometry(d.Box().Node()).AddPlane(u"Lid", At(0, 0, 9)); },
+      [](const Documents& d) {
+        d.Rig().SetPosition({d.ids.gearboxes[0], d.Lid()}, At(0, -5, 11));
+      },
+      [](const Documents& d) {
+        d.Rig().SetPosition({d.ids.gearboxes[1], d.Lid()}, At(0, -5, 11));
+      },
+      [](const Documents& d) {
+        d.Rig().RestorePosition({d.ids.gearboxes[0], d.Lid()});
+      }}},
+    {"MoveAndEraseBlocks",
+     {[](const Documents& d) { d.Layout().Place(d.Layout().Entities()[1], At(11, 4)); },
+      [](const Documents& d) { d.Layout().Erase(d.Layout().Entities()[1]); },
+      [](const Documents& d) { d.Layout().Erase(d.Layout().Entities()[0]); }},
+     {"bed.part"}},
+};
+
+class OracleTest : public testing::TestWithParam<Edit> {};
+
+TEST_P(OracleTest, HoldsAfterEachStepAndAfterSaving) {
+  const CopiedRig folder;
+  LiveSession live(folder.path);
+  {
+    CachedSession cached(folder.path);
+    Sight before{cached.window.Draw(), {}, {}};
+    for (std::size_t i = 0; i < GetParam().steps.size(); ++i) {
+      SCOPED_TRACE(testing::Message() << "step " << i);
+      GetParam().steps[i]({cached.workspace});
+      GetParam().steps[i]({live.workspace});
+      const Sight after = ExpectSame(cached.window, live.window);
+      EXPECT_GT(after.PixelsOtherThan(before), 12);
+      before = after;
+    }
+    std::set<std::string> reads = GetParam().reads;
+    EXPECT_EQ(cached.PartsRead(), reads);
+
+    ASSERT_TRUE(cached.workspace.SaveAll());
+    reads.insert("pad.part");  // a replaced body is recorded anew, in the colour of its part
+    EXPECT_TRUE(std::ranges::includes(reads, cached.PartsRead())) << testing::PrintToString(cached.PartsRead());
+  }
+
+  SCOPED_TRACE("saved and opened again");
+  CachedSession again(folder.path);
+  ExpectSame(again.window, live.window);
+  EXPECT_EQ(again.workspace.FilesRead(), std::vector<WString>{TestRig::c_name});
+}
+INSTANTIATE_TEST_SUITE_P(Edits, OracleTest, testing::ValuesIn(c_edits), [](const auto& row) { return row.param.name; });
+
+TEST(Oracle, HoldsUnderSections) {
+  LiveSession live(SavedRig::Shared().folder.path);
+  CachedSession cached(SavedRig::Shared().folder.path);
+  Sight before = ExpectSame(cached.window, live.window);
+  for (const auto mode : {TGxSceneSliceCapAttr::OnePlane, TGxSceneSliceCapAttr::CutByBoth, TGxSceneSliceCapAttr::Off}) {
+    SCOPED_TRACE(mode);
+    for (Workspace* workspace : {&live.workspace, static_cast<Workspace*>(&cached.workspace)}) {
+      AMxAssmNode& root = Documents{*workspace}.Rig().Node();
+      root.DetachAttribute(FindAttr<TGxSceneSliceCapAttr>(root));
+      const auto section = PushAttr<TGxSceneSliceCapAttr>(root);
+      section->SetSlicingMode(mode);
+      section->SetPlane(0, OlGePlane({0, 6.1, 0}, OlGeVector3d::kYAxis));
+      section->SetPlane(1, OlGePlane({0, 0, 0.9}, -OlGeVector3d::kZAxis));
+    }
+    const Sight after = ExpectSame(cached.window, live.window);
+    EXPECT_GT(after.PixelsOtherThan(before), 1000);
+    before = after;
+  }
+  EXPECT_EQ(cached.workspace.FilesRead(), std::vector<WString>{TestRig::c_name});
+}
+
+}  // namespace
