@@ -3,6 +3,7 @@
 #include "app/cached/CacheStructure.h"
 #include "app/cached/CacheWriter.h"
 #include "app/cached/CachedAssembly.h"
+#include "app/pointcloud/PointCloud.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/cachedgraphics/UFRxDocument.h"
@@ -394,6 +395,9 @@ void CachedWorkspace::WriteCache(const WString& name) {
     const UFRxDocument& record = Record(document.path);
     if (document.type == UFRxDocument::Assembly) looks[i] = LooksOf(record);
     if (const FWxSceneDoc* open = record.SceneDoc(UFRxDocument::OnlyIfLoaded); open && open->IsDirty(true))
+      document.stamp = c_unsaved;
+    // No cache holds the points of a scan, so its document is read on opening. The assembly's own is read anyway.
+    if (Document* open = i > 0 ? Find(document.path) : nullptr; open && !PointCloud::AllIn(*open).empty())
       document.stamp = c_unsaved;
   }
   StoreLooks(looks, cache);

@@ -14,6 +14,8 @@
 #include "modelnodes/body/PMxCompiledBodyAttribute.h"
 #include "modelnodes/mesh/MeshLooks.h"
 
+#include <algorithm>
+
 namespace {
 
 using Inputs = PMxCompiledBodyAttribute;
@@ -80,6 +82,9 @@ TGxCacheLook LookOfCachedBody(const TGxCacheShape& shape, const BodyKind& kind, 
   look.coversAllFaces = live.colors.facePriority > c_ownOfPart;
   if (IsFaded(*inputs)) look.opacity = live.colors.faceMaterial.GetTransparency();
   look.lineColor = live.colors.edgeColor;
+  // A body that is see-through in its part was recorded so, edges and all, and has no attribute here that says it.
+  if (!inputs->GetTransparencyAttr() && !isRecolored && !live.onlyHides)
+    look.lineColor->alpha = std::min(look.lineColor->alpha, OwnLineColor(shape).alpha);
   return look;
 }
 

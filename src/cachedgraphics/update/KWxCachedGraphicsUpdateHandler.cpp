@@ -284,7 +284,9 @@ void Handler::ShowLiveClientGraphics(const Node& cached, const Node& live) {
 }
 
 void Handler::RefreshMeshes(const Node& cachedGroup) {
-  for (const Node live : CopyOfChildren<TGxMeshFeatureNode>(TwinIn(m_liveNode, cachedGroup)))
+  const Node liveGroup = TwinIn(m_liveNode, cachedGroup);
+  if (m_isFull) m_node->SetVisibility(cachedGroup, liveGroup);
+  for (const Node live : CopyOfChildren<TGxMeshFeatureNode>(liveGroup))
     if (const Node cached = TwinIn(cachedGroup, live); cached.HasTarget()) RefreshMeshFeature(cached, live);
 }
 
@@ -293,7 +295,11 @@ void Handler::RefreshMeshFeature(const Node& cached, const Node& live) {
   if (m_isFull)
     for (const auto& body : bodies) SwitchToFullGraphics(*body.GetTarget());
   if (std::ranges::none_of(bodies, [](const auto& body) { return body->GetUseFullGfxNode(); })) return;
-  for (const auto& body : bodies) body->SetFullGfxNode(TwinIn(live, body));
+  for (const auto& body : bodies) {
+    const Node liveBody = TwinIn(live, body);
+    body->SetFullGfxNode(liveBody);
+    m_node->SetVisibility(body, liveBody);
+  }
 
   bool isOwnStyle = false;
   m_node->SetColor(cached, RSe::Cast<TGxMeshFeatureNode>(live.GetTarget())->GetColor(isOwnStyle));

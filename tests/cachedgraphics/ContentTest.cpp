@@ -1,0 +1,259 @@
+// Whatever becomes of the things that a part or a sub-assembly shows by itself, the cached scene shows what the live
+// one does: when the edit meets leaves that show live nodes, and when it meets those of a cache.
+
+#include "app/custom/OtherBodies.h"
+#include "app/mesh/MeshFolder.h"
+#include "app/mesh/Scanner.h"
+#include "app/model/Review.h"
+#include "app/pointcloud/PointCloud.h"
+#include "app/pointcloud/Redraws.h"
+#include "app/sketch/SketchNodes.h"
+#include "app/work/WorkGeometry.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/attributes/VisibilityAttributes.h"
+#include "framework/core/Children.h"
+#include "framework/nodes/KWxClientFeatureNode.h"
+#include "host/framework/FWxRenderingStyle.h"
+#include "host/pointcloud/cells/OlPointFile.h"
+#include "host/scene/nodes/TGxCustomGraphicsNodes.h"
+#include "sketchnodes/sketch/SCxSketchNode.h"
+#include "tests/cachedgraphics/OracleFixture.h"
+
+#include <optional>
+
+namespace {
+
+constexpr const char16_t *c_part = u"block.part", *c_unit = u"unit.assembly";
+constexpr GRxColor c_green{0.1f, 0.8f, 0.2f, 1}, c_red{0.9f, 0.1f, 0.1f, 1};
+
+// The part stands in the rig, and again in a sub-assembly that is turned.
+struct BlockRig : TestFolder {
+  BlockRig() {
+    CachedWorkspace workspace(path);
+    Document& block = workspace.New(c_part);
+    Part(block).Add(mix::make_box(block.Partition(), {6, 5, 3}));
+    workspace.NewAssembly(c_unit).Place(c_part, At(1.3, 0.7));
+    Assembly rig = workspace.NewAssembly(TestRig::c_name);
+    rig.Place(c_part, At(-18, -3));
+    rig.Place(c_unit, At(12, 4) * OlGeMatrix3d::rotation(0.5, OlGeVector3d::kZAxis));
+    EXPECT_TRUE(workspace.SaveAll());
+  }
+};
+
+// The component that is edited, in one session.
+struct Edited {
+  Workspace& workspace;
+  bool isPart;
+
+  Document& Doc() const { return *workspace.Open(isPart ? c_part : c_unit); }
+  KWxComponentNode& Node() const {
+    if (isPart) return Part(Doc()).Node();
+    return workspace.OpenAssembly(c_unit)->Node();
+  }
+  template <class T>
+  T& First() const {
+    return FirstIn<T>(Node());
+  }
+  template <class T>
+  static T& FirstIn(const TGxGroupNode& group) {
+    return *FindChild<T>(group).GetTarget();
+  }
+
+  MIxBODY Box(const OlGeVector3d& size, double z) const { return mix::make_box(Doc().Partition(), size, At(0, 0, z)); }
+  FWxRenderingStyle* Style(const WString& name, const GRxColor& color) const {
+    auto* style = RSe::New<FWxRenderingStyle>(Doc().Model(), name);
+    style->SetRenderAttributes(GRxMaterial(color));
+    return style;
+  }
+
+  PMxBodyNode& Body() const { return First<PMxBodyNode>(); }
+  TGxMeshGroupNode& Meshes() const { return First<TGxMeshGroupNode>(); }
+  TGxMeshFeatureNode& MeshFeature() const { return FirstIn<TGxMeshFeatureNode>(Meshes()); }
+  TGxMeshBodyNode& Mesh() const { return FirstIn<TGxMeshBodyNode>(MeshFeature()); }
+  KWxClientFeatureNode& Client() const { return First<KWxClientFeatureNode>(); }
+  TGxCustomGraphicsNode& Custom() const { return FirstIn<TGxCustomGraphicsNode>(Client()); }
+  WorkFeature& Work(const WString& name) const { return *WorkGeometry(Node()).Find(name); }
+  Sketch& Layout() const { return *RSe::Cast<Sketch>(First<SCxSketchNode>().GetSketch().GetTarget()); }
+
+  Sketch& Ring(double radius, const OlGeMatrix3d& plane = {}) const {
+    Sketch& sketch = *RSe::New<Sketch>(Doc().Model(), plane);
+    sketch.Circle(sketch.Point({}), radius);
+    return sketch;
+  }
+};
+using In = const Edited&;
+
+void Hide(TGxSceneNode& node) { node.AttachAttribute(RSe::New<KWxUserVisibilityAttr>(&node, 4, false)); }
+void Unhide(TGxSceneNode& node) { node.DetachAttribute(FindAttr<KWxUserVisibilityAttr>(node)); }
+
+void AddMesh(In e) { MeshFolder(e.Doc()).Import(ScanSheet(11, 9, 5, 4)); }
+
+void AddClientGraphics(In e) {
+  auto* body = RSe::New<RDxBody>(e.Doc().Model());
+  body->SetBody(e.Box({3, 3, 3}, 5));
+  e.Node().AddChild(KWxClientFeatureNode::BuildSceneNode(e.Node().GetLogicalComponent(), &e.Doc().SceneDoc(),
+                                                         RSe::New<ReviewBody>(e.Doc().Model(), body), true));
+}
+
+void AddSketchWithBlock(In e) {
+  Sketch& layout = e.Ring(6, At(0, 0, 4.1));
+  layout.Block(e.Ring(3), At(-5, -6));
+  Show(layout, e.Node());
+}
+
+void AddPointCloud(In e) {
+  OlPointFile scan;
+  for (int i = 0; i < 100; ++i) scan.points.push_back({i % 10 - 4.1f, i / 10 - 4.2f, 5.3f, 0xff208040});
+  const WString file = e.workspace.PathOf(u"scan.pts");
+  ASSERT_TRUE(scan.Save(file));
+  PointCloud(e.Doc(), file);
+}
+
+struct Story {
+  const char* name;
+  std::vector<void (*)(In)> steps;  // each changes the picture
+  bool isPart = true;
+
+  friend void PrintTo(const Story& story, std::ostream* out) { *out << story.name; }
+};
+
+const std::vector<void (*)(In)> c_ofClientGraphics = {
+    AddClientGraphics,
+    [](In e) {
+      RSe::Cast<ReviewBody>(e.Client().GetClientFeature().GetTarget())->SetBody(e.Box({2, 7, 2}, 6));
+    },
+    [](In e) { Hide(e.Custom()); },
+    [](In e) { Unhide(e.Custom()); },
+    [](In e) { Hide(e.Client()); },
+    [](In e) { Unhide(e.Client()); },
+    [](In e) { e.Client().Destroy(true); }};
+
+const std::vector<void (*)(In)> c_ofWork = {[](In e) { WorkGeometry(e.Node()).AddPlane(u"Lid", At(0, 0, 6)); },
+                                            [](In e) { e.Work(u"Lid").SetColor(c_green); },
+                                            [](In e) { e.Work(u"Lid").SetVisible(false); },
+                                            [](In e) { e.Work(u"Lid").SetVisible(true); },
+                                            [](In e) { WorkGeometry(e.Node()).Delete(e.Work(u"Lid")); },
+                                            [](In e) {
+                                              WorkGeometry work(e.Node());
+                                              work.AddOrigin();
+                                              work.Features(WorkRole::OfOrigin).front()->SetVisible(true);
+                                            }};
+
+const Story c_stories[] = {
+    {"Bodies",
+     {[](In e) { e.Body().SetColor(e.Style(u"Green", c_green)); },
+      [](In e) { e.Body().SetColor(e.Style(u"Red", c_red)); }, [](In e) { e.Body().SetColor({}); },
+      [](In e) { e.Body().AttachAttribute(RSe::New<KWxBodyTransparencyAttr>(&e.Body(), 0, 0.3f)); },
+      [](In e) { e.Body().DetachAttribute(FindAttr<KWxBodyTransparencyAttr>(e.Body())); },
+      [](In e) {
+        AddSeveralBodies(e.Doc(), {e.Box({2, 2, 1}, 4), e.Box({3, 1, 1}, 7)});
+      },
+      [](In e) { e.Body().Destroy(true); }}},
+    {"MeshColours",
+     {AddMesh, [](In e) { e.MeshFeature().SetColor(e.Style(u"Green", c_green), false); },
+      [](In e) { Part(e.Doc()).SetColor(c_red); }, [](In e) { e.MeshFeature().SetColor({}, true); },
+      [](In e) { DeleteMeshes(e.Mesh()); }}},
+    {"HiddenMeshes",
+     {AddMesh, [](In e) { e.MeshFeature().SetVisible(false, nullptr); },
+      [](In e) { e.MeshFeature().SetVisible(true, nullptr); }, [](In e) { e.Mesh().SetVisible(false, nullptr); },
+      [](In e) { e.Mesh().SetVisible(true, nullptr); }, [](In e) { e.Meshes().SetVisible(false, nullptr); },
+      [](In e) { e.Meshes().SetVisible(true, nullptr); }, [](In e) { DeleteMeshes(e.Meshes()); }}},
+    {"ClientGraphics", c_ofClientGraphics},
+    {"ClientGraphicsOfAssembly", c_ofClientGraphics, false},
+    {"Blocks",
+     {AddSketchWithBlock,
+      [](In e) { e.Layout().SetPlane(At(2, 1, 7) * OlGeMatrix3d::rotation(0.4, OlGeVector3d::kXAxis)); },
+      [](In e) { e.Layout().SetVisible(false); }, [](In e) { e.Layout().SetVisible(true); },
+      [](In e) { e.Layout().SetPlane({}); },
+      [](In e) {
+        Sketch& outer = e.Ring(2);
+        outer.Block(e.Ring(4), At(-3, -2));
+        e.Layout().Block(outer, At(9, -6));
+      },
+      [](In e) { e.Layout().SetPlane(At(0, 0, 5.2)); }, [](In e) { e.First<SCxSketchNode>().Destroy(true); }}},
+    {"WorkGeometry", c_ofWork},
+    {"WorkGeometryOfAssembly", c_ofWork, false},
+    {"SketchInSpace",
+     {[](In e) {
+        SpaceSketch& sketch = *RSe::New<SpaceSketch>(e.Doc().Model());
+        sketch.Line(sketch.Point({-3, -4, 1}), sketch.Point({7, 2, 9}));
+        Show(sketch, e.Node());
+      },
+      [](In e) { e.Node().GetChildren().back()->Destroy(true); }}},
+};
+
+class ContentTest : public testing::TestWithParam<Story> {};
+
+TEST_P(ContentTest, LooksAsLiveInOneSessionAndWithANewCacheAfterEachEdit) {
+  const BlockRig neverSaved, saved;
+  LiveSession live(neverSaved.path);
+  CachedSession steady(neverSaved.path);
+  std::optional<CachedSession> fresh(saved.path);
+  const auto picture = [](RigView& window) { return Sight{window.Draw(), {}, {}}; };
+  constexpr std::ptrdiff_t c_strayPixels = 12;
+
+  Sight before = picture(live.window);
+  steady.window.Draw();
+  fresh->window.Draw();
+  for (std::size_t i = 0; i < GetParam().steps.size(); ++i) {
+    SCOPED_TRACE(testing::Message() << "step " << i);
+    for (Workspace* workspace :
+         std::initializer_list<Workspace*>{&live.workspace, &steady.workspace, &fresh->workspace})
+      GetParam().steps[i]({*workspace, GetParam().isPart});
+    const Sight wanted = picture(live.window);
+    EXPECT_GT(wanted.PixelsOtherThan(before), c_strayPixels);
+    EXPECT_LE(picture(steady.window).PixelsOtherThan(wanted), c_strayPixels);
+    EXPECT_LE(picture(fresh->window).PixelsOtherThan(wanted), c_strayPixels);
+
+    ASSERT_TRUE(fresh->workspace.SaveAll());
+    fresh.emplace(saved.path);
+    ASSERT_TRUE(fresh->rig->IsFromCache());
+    EXPECT_LE(picture(fresh->window).PixelsOtherThan(wanted), c_strayPixels) << "opened again";
+    before = wanted;
+  }
+}
+INSTANTIATE_TEST_SUITE_P(Stories, ContentTest, testing::ValuesIn(c_stories),
+                         [](const auto& row) { return row.param.name; });
+
+// Points come in the background.
+void ExpectSameCloud(CachedSession& cached, LiveSession& live, In ofCached, In ofLive) {
+  DrawSettled(cached.window.view, PointCloud::AllIn(ofCached.Doc()).at(0));
+  DrawSettled(live.window.view, PointCloud::AllIn(ofLive.Doc()).at(0));
+  ExpectSame(cached.window, live.window);
+}
+
+TEST(CachedPointClouds, AreShownAndHiddenByTheirLiveNodes) {
+  for (const bool isPart : {true, false}) {
+    SCOPED_TRACE(isPart ? "in the part" : "in the sub-assembly");
+    const BlockRig folder;
+    LiveSession live(folder.path);
+    std::optional<CachedSession> cached(folder.path);
+    const Sight without = ExpectSame(cached->window, live.window);
+    const auto edit = [&](const auto& step) {
+      const Edited ofCached{cached->workspace, isPart}, ofLive{live.workspace, isPart};
+      step(ofCached);
+      step(ofLive);
+      ExpectSameCloud(*cached, live, ofCached, ofLive);
+    };
+
+    edit(AddPointCloud);
+    EXPECT_GT(cached->window.Look().PixelsOtherThan(without), 100);
+    for (const bool isVisible : {false, true})
+      edit([&](In e) {
+        TGxSceneNode& cloud = PointCloud::AllIn(e.Doc()).at(0).Node();
+        const auto visibility = FindAttr<KWxUserVisibilityAttr>(cloud);
+        visibility->SetVisibility(isVisible);
+        visibility->SetPriority(isVisible ? -1 : 4);
+        cloud.NotifyAttributeChanged(*visibility);
+      });
+
+    // No cache holds points, so the document that has them is read, and it alone.
+    ASSERT_TRUE(cached->workspace.SaveAll());
+    cached.emplace(folder.path);
+    cached->window.Draw();
+    EXPECT_EQ(cached->workspace.FilesRead(), (std::vector<WString>{TestRig::c_name, isPart ? c_part : c_unit}));
+    edit([](In) {});
+  }
+}
+
+}  // namespace
