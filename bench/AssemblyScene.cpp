@@ -108,3 +108,10 @@ std::size_t BytesInUse() {
   const struct mallinfo2 heap = mallinfo2();
   return heap.uordblks + heap.hblkhd;
 }
+
+std::size_t PooledBytes(Document& document) {
+  std::size_t objects = 0;
+  for (const auto& segment : document.Database().Segments())
+    for (segment->StartWalk(); segment->NextPlacement();) ++objects;
+  return objects * (sizeof(RSePlacement) + sizeof(RSeSlot));
+}

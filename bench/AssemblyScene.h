@@ -74,3 +74,7 @@ struct SharedAssembly {
 };
 
 std::size_t BytesInUse();
+
+// The runtime keeps the places and identities of objects in pools, which the heap does not see them enter or leave once
+// the pools have room.
+std::size_t PooledBytes(Document& document);

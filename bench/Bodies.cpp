@@ -107,18 +107,11 @@ struct HundredCloths {
   }
 };
 
-// The runtime keeps the places and identities of objects in pools, which the heap does not see them leave.
-std::size_t PooledBytes(RSeSegment& segment) {
-  std::size_t objects = 0;
-  for (segment.StartWalk(); segment.NextPlacement();) ++objects;
-  return objects * (sizeof(RSePlacement) + sizeof(RSeSlot));
-}
-
 template <bool withEdges>
 void MemoryOfBodies(benchmark::State& state) {
   HundredCloths cloths;
   cloths.Build(withEdges);  // the pools have room from now on
-  const auto inUse = [&] { return BytesInUse() + PooledBytes(*cloths.document.Graphics()); };
+  const auto inUse = [&] { return BytesInUse() + PooledBytes(cloths.document); };
   const std::size_t before = inUse();
   const std::vector<Built> built = cloths.Build(withEdges);
   const std::size_t held = inUse() - before;
@@ -233,7 +226,7 @@ void PickFace(benchmark::State& state) {
   cloth.view.SetOkToFacet(false);
   TGxSelectionContextBase pick(&cloth.view);
   int picks = 0, hits = 0;
-  Time(state, 5e-6, 1000, [&] {
+  Time(state, 1.5e-6, 1000, [&] {
     ++picks;
     pick.PickPoint({0.05 + std::fmod(picks * 0.037, 0.9), 0.05 + std::fmod(picks * 0.023, 0.4), 1});
     TGxDisplayListSelector selector;

@@ -9,6 +9,7 @@
 #include "host/scene/view/TGxGraphicsContext.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 template <>
@@ -155,16 +156,50 @@ static void ForEachTriangle(const TGxConnectivity& corners, std::size_t points, 
 
 BBox TGxDisplayListMesh::ComputeBox(TGxDLContext*) { return m_arrays.Box(); }
 
+namespace {
+
+// Spares a ray most triangles of a slice, which has neither box nor tree: those whose corners all lie on one side of a
+// plane through the ray.
+class RaySieve {
+ public:
+  static constexpr std::size_t c_mostPoints = 256;
+
+  RaySieve(const OlGeLineSeg3d& ray, std::span<const GRxPoint3f> points) {
+    const OlGePoint3d start = ray.startPoint();
+    const OlGeVector3d along = ray.endPoint() - start;
+    OlGeVector3d across =
+        along.crossProduct(std::abs(along.x) > std::abs(along.z) ? OlGeVector3d::kZAxis : OlGeVector3d::kXAxis);
+    OlGeVector3d up = along.crossProduct(across);
+    across.normalize(), up.normalize();
+    for (std::size_t i = 0; i < points.size(); ++i) {
+      const OlGeVector3d offset = OlGePoint3d(points[i]) - start;
+      const double x = offset.dotProduct(across), y = offset.dotProduct(up);
+      const double rounding = 1e-12 * (std::abs(offset.x) + std::abs(offset.y) + std::abs(offset.z));
+      m_sides[i] = (x > rounding) | (x < -rounding) << 1 | (y > rounding) << 2 | (y < -rounding) << 3;
+    }
+  }
+  bool MayHit(std::uint32_t a, std::uint32_t b, std::uint32_t c) const {
+    return !(m_sides[a] & m_sides[b] & m_sides[c]);
+  }
+
+ private:
+  std::array<std::uint8_t, c_mostPoints> m_sides;
+};
+
+}  // namespace
+
 bool TGxDisplayListMesh::OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) {
   const TGxPickRegion& region = context->Region();
   const std::span points = GetPoints();
+  const auto* whole = m_arrays.Whole();
+  std::optional<RaySieve> sieve;
+  if (!whole && !region.IsArea() && points.size() <= RaySieve::c_mostPoints) sieve.emplace(region.Segment(), points);
   TGxPickRegion::Hit nearest;
   const auto ask = [&](const TGxConnectivity& corners) {
     ForEachTriangle(corners, points.size(), [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
-      region.HitTriangle(points[a], points[b], points[c], nearest);
+      if (!sieve || sieve->MayHit(a, b, c)) region.HitTriangle(points[a], points[b], points[c], nearest);
     });
   };
-  const auto* whole = m_arrays.Whole();
   if (!whole) ask(GetConnectivity());
   else if (region.MayMeet(whole->Box())) whole->Runs().ForEachReached(region, points, (*whole)->connectivity, 3, ask);
   if (nearest) hit = nearest.point;

@@ -13,6 +13,7 @@ void TGxFrustumContext::AddPlane(const OlGePoint3d& point, const OlGeVector3d& i
 }
 
 void TGxFrustumContext::Transform(const OlGeMatrix3d& matrix) {
+  if (m_count == 0) return;
   const OlGeMatrix3d inverse = matrix.inverse();
   for (std::int32_t i = 0; i < m_count; ++i) {
     auto& [point, normal] = m_planes[i];

@@ -3,8 +3,9 @@
 #include "host/runtime/RSeRef.h"
 #include "host/runtime/SmartPtr.h"
 
+#include <cstdint>
 #include <typeinfo>
-#include <unordered_map>
+#include <vector>
 
 class TGxSceneNode;
 
@@ -36,16 +37,38 @@ class TGxSceneTagMap {
   void DetachNode(RSeRef<TGxSceneNode> node);                                            // from all its entries
 
  private:
+  using Position = std::uint32_t;  // of an entry
+  static constexpr Position c_none = ~Position{0};
+
   struct Entry {
-    const std::type_info* type;
+    RSeRef<RSeIDed> model;
     RSeRef<TGxSceneNode> node;
+    const std::type_info* type = nullptr;
   };
-  using Entries = std::unordered_multimap<RSeRef<RSeIDed>, Entry>;
 
-  Entries::const_iterator Find(RSeRef<RSeIDed> model, const std::type_info& type) const;
-  void Erase(Entries::const_iterator entry);
+  // The positions of entries by one of their two references: those that hash alike form a chain.
+  class Chains {
+   public:
+    explicit Chains(std::size_t room = 1) : m_first(room, c_none), m_next(room) {}  // a power of two
+    std::size_t Room() const { return m_next.size(); }                              // for so many entries
+    void Link(const RSeRefBase& key, Position entry);
+    void Unlink(const RSeRefBase& key, Position entry);
+    template <class Wanted>
+    Position Find(const RSeRefBase& key, Wanted wanted) const;
 
-  // Every node of a document is here, so they are kept small: tags are made only for those who ask.
-  Entries m_entries;
-  std::unordered_multimap<RSeRef<TGxSceneNode>, RSeRef<RSeIDed>> m_modelsOf;
+   private:
+    std::size_t ChainOf(const RSeRefBase& key) const { return std::hash<RSeRefBase>()(key) & (m_first.size() - 1); }
+
+    std::vector<Position> m_first, m_next;
+  };
+
+  Position Find(RSeRef<RSeIDed> model, const std::type_info& type) const;
+  void Link(Position entry);
+  void Unlink(Position entry);
+  void Erase(Position entry);
+  void Grow();
+
+  // Every node of a document is here, so an entry allocates nothing, and tags are made only for those who ask.
+  std::vector<Entry> m_entries;
+  Chains m_byModel, m_byNode;
 };

@@ -16,6 +16,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 namespace {
 
 const std::vector<GRxPoint3f> c_corners{{0, 0, 0}, {4, 0, 0}, {0, 4, 0}};
@@ -183,6 +185,34 @@ TEST_F(PickTest, LargeMeshesAreHitEverywhere) {
   for (GRxPoint3f& point : stairs) point.z /= -2;
   points->Set(stairs);
   expectSteps(0.1);
+}
+
+TEST_F(PickTest, ASliceIsHitAsTheWholeMeshWasAlsoAtItsCorners) {
+  TGxDisplayListMesh whole, merged;
+  for (std::uint32_t i = 0; i < 25; ++i) {
+    whole.AddPoint({0.1 * (i % 5), 0.3 * (i / 5), 0.05 * std::sin(i)});
+    if (i % 5 < 4 && i < 20)
+      for (const std::uint32_t corner : {i, i + 1, i + 6, i, i + 6, i + 5}) whole.AddConnectivity(corner);
+  }
+  TGxDisplayListMesh first = whole, slice = whole;
+  merged.CoalesceMesh(first, true);
+  merged.CoalesceMesh(slice, false);
+  merged.ShareArraysWith(std::vector{&first, &slice});
+  ASSERT_EQ(slice.GetPoints().data(), &merged.GetPoints()[25]);
+
+  int hits = 0;
+  for (const OlGeVector3d& along : {OlGeVector3d(0, 0, 9), {1e3, 2e3, -7e3}, {5, 0, 0}, {0, 5, 0}, {3, -1, 2}})
+    for (const GRxPoint3f& corner : whole.GetPoints())
+      for (const double beside : {0.0, 1e-13, 0.03}) {
+        const OlGePoint3d aim = OlGePoint3d(corner) + OlGeVector3d(beside, beside, 0);
+        TGxDLSelectionContext context(nullptr, nullptr, {aim - along, aim + along}, aim - along, 0.1);
+        OlGePoint3d expected, found;
+        const bool isHit = whole.OnQualify(&context, expected);
+        ASSERT_EQ(slice.OnQualify(&context, found), isHit);
+        EXPECT_EQ(found, expected);
+        hits += isHit;
+      }
+  EXPECT_GT(hits, 200);
 }
 
 TEST_F(PickTest, TheNearestOfAllItemsCounts) {

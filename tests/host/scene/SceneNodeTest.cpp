@@ -12,6 +12,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <random>
+
 namespace {
 
 // A unit box with an id, which writes down how it is used.
@@ -276,6 +279,29 @@ TEST_F(SceneNodeTest, TheTagMapKeepsTheLatestNodeOfEachPair) {
   EXPECT_FALSE(map.GetScene(&other, typeid(BoxNode)).HasTarget());
   EXPECT_EQ(map.DetachScene(&model, typeid(BoxNode))->GetScene(), RSeRef<TGxSceneNode>(latter));
   EXPECT_FALSE(map.DetachScene(&model, typeid(BoxNode)));
+}
+
+TEST_F(SceneNodeTest, TheTagMapAnswersAsAPlainTableWhileEntriesComeAndGo) {
+  TGxSceneTagMap map;
+  std::vector<RSeIDed> models(100);
+  std::vector<RSeRef<TGxSceneNode>> nodes(30), expected(models.size());
+  for (auto& node : nodes) node = Box(1);
+  std::mt19937 random;
+  for (int step = 0; step < 2000; ++step) {
+    const std::size_t model = random() % models.size();
+    const RSeRef<TGxSceneNode> node = nodes[random() % nodes.size()];
+    if (step % 11 == 0) {
+      map.DetachNode(node);
+      std::replace(expected.begin(), expected.end(), node, RSeRef<TGxSceneNode>());
+    } else if (step % 7 == 0) {
+      map.DetachScene(&models[model], typeid(BoxNode));
+      expected[model] = {};
+    } else {
+      map.AttachScene(&models[model], expected[model] = node);
+    }
+    for (std::size_t i = 0; i < models.size(); ++i)
+      ASSERT_EQ(map.GetScene(&models[i], typeid(BoxNode)), expected[i]) << "step " << step;
+  }
 }
 
 TEST_F(SceneNodeTest, BoxesOfNestedInstancesStandUnderAllMatrices) {
