@@ -3,6 +3,7 @@
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/values/GRxGeometryResource.h"
 #include "host/graphics/values/TGxQVRRenderItemData.h"
+#include "host/scene/lists/TGxSharedArrays.h"
 #include "host/scene/lists/TGxSilhouettes.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/retained/TGxRetainedSceneNode.h"
@@ -149,7 +150,7 @@ struct TGxCacheShape::Retained {
 TGxCacheShape::TGxCacheShape(std::vector<Piece> pieces, const std::optional<BBox>& box)
     : m_pieces(std::move(pieces)), m_mainMaterial(MainMaterialOf(m_pieces)), m_derived(m_pieces.size()) {
   for (std::size_t i = 0; i < m_pieces.size(); ++i) {
-    for (const GRxPoint3f& point : m_pieces[i].points) m_derived[i].box.Extend(OlGePoint3d(point));
+    m_derived[i].box = TGxBoxOf(m_pieces[i].points);
     m_box.Extend(m_derived[i].box);
   }
   if (box) m_box = *box;

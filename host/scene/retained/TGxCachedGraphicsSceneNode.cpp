@@ -34,8 +34,6 @@ using View = TGxGraphicsContext;
 
 namespace {
 
-constexpr GRxColor c_capsOfClients{0.7529f, 0.7529f, 0.7529f, 1};
-
 class SlicedShape : public GRxSliceCapObject {
  public:
   SlicedShape(const TGxCacheShape& shape, View& view, const TGxCacheLook& look)
@@ -242,7 +240,8 @@ void TGxCachedGraphicsSceneNode::DrawShape(TGxRenderContext& context, TGxCacheLo
   const bool isCappedHere = NodeType() == CustomGraphicsGroup ||
                             (NodeType() == CustomBody && section->GetCapMaterial() != GRxMaterial::notAMaterial);
   GRxSlicerCapper1Q1H3Q capper;
-  TGxDataUtil::InitSlicerCapper(capper, section, &context, GRxMaterial(c_capsOfClients), isCappedHere);
+  TGxDataUtil::InitSlicerCapper(capper, section, &context, GRxMaterial(TGxCustomGraphicsGroupDLNode::c_capColor),
+                                isCappedHere);
   look.showsBothSides |= IsBody() && capper.TestBox(ShownShape()->Box()) == 0;
   SlicedShape sliced(*ShownShape(), view, look);
   DrawCutAndCapped(capper, sliced, view.GetDrawTargetStack());

@@ -26,16 +26,24 @@ bool IsStale(const UFRxPassiveOccPath& path, UFRxRep& root) {
   return active.IsEmpty() || active.PassiveOccPath() != path;
 }
 
-}  // namespace
-
 // FNV-1a, the low byte of each unit first.
-std::size_t TGxCachedGraphicsNodeMap::KeyHash::operator()(const WString& key) const noexcept {
+std::uint64_t RankInDump(const WString& key) {
   constexpr std::uint64_t c_offsetBasis = 14695981039346656037u, c_prime = 1099511628211u;
   std::uint64_t hash = c_offsetBasis;
   for (const char16_t unit : key) {
     hash = (hash ^ (unit & 0xffu)) * c_prime;
     hash = (hash ^ (unit >> 8u)) * c_prime;
   }
+  return hash;
+}
+
+}  // namespace
+
+// Occurrences come in the order of their ids, and so find their buckets side by side in memory.
+std::size_t TGxCachedGraphicsNodeMap::KeyHash::operator()(const WString& key) const noexcept {
+  constexpr std::size_t c_base = 11;  // the digits, and the colon that follows them
+  std::size_t hash = 0;
+  for (const char16_t unit : key) hash = hash * c_base + unit;
   return hash;
 }
 
@@ -121,12 +129,12 @@ void TGxCachedGraphicsNodeMap::Dump_Attributes(RSeDumpAttrs& attrs) {
   DumpMap(attrs, u"SelectedDVMap", m_designViews, {u"Path", u"DVName"}, std::identity());
 }
 
-// In the order of the hashes, which is the same on every machine.
+// In an order that is the same on every machine.
 RSeDumpTableAttr TGxCachedGraphicsNodeMap::DumpNodes() const {
   std::vector<WString> keys;
   for (const auto& [key, node] : m_nodes)
     if (!node.IsTargetDeleted()) keys.push_back(key);
-  std::ranges::sort(keys, {}, KeyHash());
+  std::ranges::sort(keys, {}, RankInDump);
 
   return DumpedTable(keys, {u"Path", u"Node"}, [this](const WString& key) {
     std::list<WString> names;
