@@ -1,6 +1,7 @@
 #include "app/drawing/Drawing.h"
 
 #include "annotations/emblems/TableNodes.h"
+#include "app/drawing/SheetSource.h"
 #include "app/view/Canvas.h"
 #include "framework/core/Children.h"
 #include "host/framework/FWxLightingStyle.h"
@@ -31,6 +32,11 @@ Drawing::Drawing(std::span<const std::uint8_t> stored) {
     if (auto* table = RSe::Cast<DUxTableNode>(node)) table->Initialize(table->GetTableInstance());
     if (SheetItem* item = SheetItem::ShownBy(*node)) item->CatchUp();
   }
+}
+
+RSeBytes Drawing::Save() {
+  SheetSource::CatchUpAll();
+  return m_database.Save();
 }
 
 void Drawing::OfferServices() {

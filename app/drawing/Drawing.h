@@ -18,7 +18,7 @@ class Drawing {
   explicit Drawing(const sheet::Paper& paper = {});        // an empty sheet, A3 unless said
   explicit Drawing(std::span<const std::uint8_t> stored);  // throws UTxException for data that cannot be read
 
-  RSeBytes Save() { return m_database.Save(); }
+  RSeBytes Save();
 
   template <class Item>
   Item& Add(typename Item::Content content) {

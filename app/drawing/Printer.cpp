@@ -1,6 +1,7 @@
 #include "app/drawing/Printer.h"
 
 #include "app/drawing/Drawing.h"
+#include "app/drawing/SheetSource.h"
 #include "app/drawing/SheetView.h"
 #include "framework/core/Held.h"
 
@@ -16,6 +17,7 @@ static std::uint32_t PassesOf(const TGxGraphicsContext& view) {
 void PrintPasses(TGxSceneWalk& walk, TGxGraphicsContext& view, std::uint32_t passes) {
   GRxDevice* device = view.GetDrawTarget()->GetDevice();
   if (!device) return;
+  SheetSource::CatchUpAll();
   const Held kind(device->GetKind(), std::int32_t{GRxDevice::PushesViews},
                   [&](std::int32_t now) { device->SetKind(now); });
   const Held state(*device->GetState(), GRxDeviceState{1, true},

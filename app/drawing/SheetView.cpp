@@ -5,6 +5,7 @@
 #include "annotations/sheet/DLxViewNode.h"
 #include "annotations/sheet/SketchRegionNodes.h"
 #include "app/drawing/Drawing.h"
+#include "app/drawing/SheetSource.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 
@@ -57,16 +58,25 @@ void SheetHighlight::OnRenderScene(TGxGraphicsContext* view) {
 SheetView::SheetView(Canvas& canvas, std::int32_t panel, const Drawing& drawing)
     : CanvasView(canvas, panel, drawing.SceneRoot()),
       m_aspect(double(canvas.Panel(panel).Width()) / canvas.Panel(panel).Height()),
+      m_catchingUp(drawing.SceneRoot()),
       m_highlight(drawing.SceneRoot()),
       m_sheetStyle(*Context().GetVisualStyle()) {
   Context().SetRenderStyle(TGxRenderStyle::SheetPaper, true);
   // As in print. Edges in a colour taken from their body are as see-through as it is, and raster views drop those.
   m_sheetStyle.UseContrastingColorForEdge(false);
   Context().SetVisualStyle(&m_sheetStyle);
+  Walk().AddObserver(&m_catchingUp);
   Walk().AddObserver(&m_highlight);
   const OlGeVector3d margin(0.3, 0.3, 0);
   Show({drawing.Paper().Box().min - margin, drawing.Paper().Box().max + margin});
 }
+
+SheetView::~SheetView() {
+  Walk().RemoveObserver(&m_highlight);
+  Walk().RemoveObserver(&m_catchingUp);
+}
+
+void SheetView::CatchingUp::OnPreRenderScene(TGxGraphicsContext*) { SheetSource::CatchUpAll(); }
 
 SheetView& SheetView::Show(const BBox& part) {
   LookAtSheet(Context(), part, m_aspect);
@@ -75,6 +85,7 @@ SheetView& SheetView::Show(const BBox& part) {
 
 std::vector<TGxSelectionContextBase::Hit> SheetView::Pick(const OlGePoint3d& at) {
   constexpr double c_aperture = 3;  // pixels
+  SheetSource::CatchUpAll();
   double left, right, bottom, top;
   Context().GetCamera().GetFieldOfView(left, right, bottom, top);
   const OlGePoint3d inEye = Context().GetCamera().GetViewingMatrix() * at;
@@ -84,7 +95,8 @@ std::vector<TGxSelectionContextBase::Hit> SheetView::Pick(const OlGePoint3d& at)
 
   const auto rank = [&](const TGxSelectionContextBase::Hit& hit) {
     TGxSceneNode* node = hit.path.Top().GetTarget();
-    const int layer = RSe::Cast<DUxEmblemNode>(node) ? 0 : RSe::Cast<DLxSketchRegionFillNode>(node) ? 2 : 1;
+    const bool isArea = RSe::Cast<DLxSketchRegionFillNode>(node) || dynamic_cast<const PickedArea*>(&*hit.selection);
+    const int layer = RSe::Cast<DUxEmblemNode>(node) ? 0 : isArea ? 2 : 1;
     return std::pair(layer, std::hypot(hit.selection->GetPoint().x - at.x, hit.selection->GetPoint().y - at.y));
   };
   const auto best = std::ranges::min_element(pick.Hits(), {}, rank);

@@ -21,11 +21,14 @@ class SheetHighlight : public TGxSceneViewObserver {
   std::vector<TGxScenePath> m_nodes;
 };
 
+// Second base of a selection that was hit anywhere within, as a fill is: lines that cross it come first.
+struct PickedArea {};
+
 // A drawing on the screen, with its paper, in one panel of a canvas. At first it shows the whole sheet.
 class SheetView : public CanvasView {
  public:
   SheetView(Canvas& canvas, std::int32_t panel, const Drawing& drawing);
-  ~SheetView() { Walk().RemoveObserver(&m_highlight); }
+  ~SheetView();
 
   SheetView& Show(const BBox& part);
 
@@ -34,7 +37,13 @@ class SheetView : public CanvasView {
   SheetHighlight& Highlight() { return m_highlight; }
 
  private:
+  struct CatchingUp : TGxSceneViewObserver {
+    using TGxSceneViewObserver::TGxSceneViewObserver;
+    void OnPreRenderScene(TGxGraphicsContext*) override;
+  };
+
   double m_aspect;
+  CatchingUp m_catchingUp;
   SheetHighlight m_highlight;
   TGxVisualStyle m_sheetStyle;
 };

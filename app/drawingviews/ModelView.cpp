@@ -1,6 +1,7 @@
 #include "app/drawingviews/ModelView.h"
 
 #include "app/model/Features.h"
+#include "drawingviews/view/DLxBodyDisplayList.h"
 #include "drawingviews/view/DLxHLRViewNode.h"
 #include "host/runtime/RSeRow.h"
 #include "modelnodes/part/PMxBodyNode.h"
@@ -41,6 +42,7 @@ ModelView* ModelView::ShownBy(const DLxHLRViewNode& node) { return RSe::Cast<Mod
 DLxHLRViewNode* ModelView::ViewNode() const { return RSe::Cast<DLxHLRViewNode>(Node()); }
 
 TGxSceneNode* ModelView::MakeNode() {
+  if (ViewedModel* model = OpenModel()) model->CatchUp();
   auto* node = RSe::New<DLxHLRViewNode>(this, RSeRef<DLxViewInstance>(this));
   node->SetTransform(m_content.Place());
   AddBodies(*node);
@@ -111,6 +113,10 @@ RSeRef<FBxLayerStyle> ModelView::StyleOf(EEdges edges) {
   style->Visible(layer->Visible());
   style->LineStyle(line);
   return style;
+}
+
+const ViewedBody* ViewedBody::Of(const DLxBodyDisplayList& list) {
+  return RSe::Cast<ViewedBody>(list.GetBodySurrogateRef().GetTarget());
 }
 
 std::int32_t ViewedBody::Kind() const {

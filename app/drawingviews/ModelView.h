@@ -5,6 +5,7 @@
 #include "app/drawingviews/ViewedModel.h"
 #include "host/framework/ModelObjects.h"
 
+class DLxBodyDisplayList;
 class DLxHLRViewNode;
 
 namespace sheet {
@@ -61,6 +62,7 @@ class ViewedBody : public DLxBodySurrogateRef {
   ViewedBody(RSeRef<ModelView> view, std::int32_t index) : m_view(view), m_index(index) {}
   explicit ViewedBody(const RSeStream* stream) : DLxBodySurrogateRef(stream) {}
 
+  static const ViewedBody* Of(const DLxBodyDisplayList& list);  // null for a list of anything else
   ModelView* View() const { return m_view.GetTarget(); }
   std::int32_t Kind() const;                 // DLxViewEnums::EBodyKind
   const ViewedModel::Body* InModel() const;  // null without the model, as the next

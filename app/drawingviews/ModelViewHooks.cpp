@@ -2,13 +2,15 @@
 // library's own answers.
 
 #include "app/drawingviews/ModelView.h"
-#include "app/drawingviews/ViewedEdges.h"
+#include "app/drawingviews/ViewPicks.h"
 #include "app/model/Document.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "drawingviews/view/DLxBodyDisplayList.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/framework/IFxDrawingViews.h"
+#include "host/scene/retained/TGxRenderDataUtil.h"
+#include "host/scene/retained/TGxSpatialDBBridge.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
 using sheet::ModelView;
@@ -53,7 +55,7 @@ class : View::Extra {
   bool IsPreR12View(View* node) override { return !ProjectionOf(*node); }
   bool IsViewLabelVisible(View* node) override { return ProjectionOf(*node) && !ProjectionOf(*node)->label.empty(); }
   RSeRef<TGxDisplayListItem> GetBorderDisplay(View* node) override { return BorderOf(*node); }
-  void Select(View* node, TGxSelectionContextBase* context) override { ViewedEdge::Pick(*node, *context); }
+  void Select(View* node, TGxSelectionContextBase* context) override { ViewPick::Pick(*node, *context); }
   std::int32_t GetPreferCachedImageResolution(View* node) override {
     constexpr std::int32_t c_dotsPerInch = 150;
     return ProjectionOf(*node) ? c_dotsPerInch : Extra::GetPreferCachedImageResolution(node);
@@ -120,22 +122,17 @@ class : View::Extra {
                                          View::EDrawMethod method) override {
     const Projection* view = ProjectionOf(*node);
     if (!view || !context || method != View::DrawsWholeView) return 0;
-    const BBox box = node->GetPersistentShadedModelBBox().TransformedBy(view->Place());
-    if (box.IsEmpty()) return 0;
-    const double gap = view->origin.x + view->breakFrom * view->Scale();
-    const auto drawPiece = [&](std::int32_t zone, double left, double right, double shift) {
-      node->DoRender(context, attributes, isShaded, OlGeMatrix3d::translation({-shift, 0, 0}), true,
-                     {left, box.min.y, 0}, {right, box.max.y, 0}, true, false, zone);
-    };
-    drawPiece(0, box.min.x, gap, 0);
-    drawPiece(1, gap + Projection::c_gapOfBreak, box.max.x, view->ShiftOfBreak());
-    return 1;
+    std::int32_t zone = 0;
+    for (const auto& [box, shift] : view->Pieces(node->GetPersistentShadedModelBBox()))
+      node->DoRender(context, attributes, isShaded, shift, true, box.min, box.max, true, false, zone++);
+    return zone > 0;
   }
 } s_views;
 
 class : DLxBodyDisplayList::Extra {
-  static const ViewedBody* BodyOf(DLxBodyDisplayList* list) {
-    return RSe::Cast<ViewedBody>(list->GetBodySurrogateRef().GetTarget());
+  static const ViewedBody* BodyOf(DLxBodyDisplayList* list) { return ViewedBody::Of(*list); }
+  static const ViewedModel::Body* InModel(DLxBodyDisplayList* list) {
+    return BodyOf(list) ? BodyOf(list)->InModel() : nullptr;
   }
   static TGxSceneNode* NodeOf(DLxBodyDisplayList* list) { return BodyOf(list) ? BodyOf(list)->Node() : nullptr; }
 
@@ -143,7 +140,7 @@ class : DLxBodyDisplayList::Extra {
     return NodeOf(list);
   }
   RSeRef<PMxBodyNode> GetPMxBodyNode(DLxBodyDisplayList* list, DLxBodyDisplayList::BodyRecord*) override {
-    return RSe::Cast<PMxBodyNode>(NodeOf(list));
+    return InModel(list) ? RSe::Cast<PMxBodyNode>(InModel(list)->live.GetTarget()) : nullptr;
   }
   RSeRef<View> GetHLRViewNode(DLxBodyDisplayList* list) override {
     return BodyOf(list) && BodyOf(list)->View() ? BodyOf(list)->View()->ViewNode() : nullptr;
@@ -156,8 +153,7 @@ class : DLxBodyDisplayList::Extra {
   // glass hides what is behind it, as in a precise view.
   std::int32_t GetAttributeMode(DLxBodyDisplayList* list) override { return BodyOf(list) ? LookOfPart : WithoutLook; }
   bool GetShadedMaterial(DLxBodyDisplayList* list, RSeRef<FWxRenderingStyle>& material, std::int32_t&) override {
-    if (const ViewedModel::Body* body = BodyOf(list) ? BodyOf(list)->InModel() : nullptr)
-      material = body->colorOfOccurrence;
+    if (const ViewedModel::Body* body = InModel(list)) material = body->colorOfOccurrence;
     return material.HasTarget();
   }
   SmartPtr<TGxAttribute> GetDrawAttribute(DLxBodyDisplayList* list, bool& isPartsOwn) override {
@@ -184,5 +180,16 @@ class : public IFxDrawUtil, public RSeStaticInterface {
     return item && item->OpenModel() ? &item->OpenModel()->GetDocument().SceneDoc() : nullptr;
   }
 } s_models(UTxGuidForIFxDrawUtil);
+
+// Cached bodies are highlighted through the drawing's bridge. Nothing of a sheet is retained, so one serves them all.
+// It never ends: views of static documents may outlast any other static.
+const struct BridgeOfDrawings {
+  BridgeOfDrawings() {
+    TGxRenderDataUtil::s_bridgeOf = [](IFxDocument& document) {
+      static auto* bridge = new TGxSpatialDBBridge;
+      return document.GetDocumentType() == IFxDocument::Drawing ? bridge : nullptr;
+    };
+  }
+} s_bridge;
 
 }  // namespace

@@ -206,6 +206,16 @@ GRxWorldCamera Projection::Camera() const {
   return camera;
 }
 
+std::vector<Projection::Piece> Projection::Pieces(const BBox& bodies) const {
+  if (bodies.IsEmpty()) return {};
+  const BBox box = bodies.TransformedBy(Place());
+  const auto between = [&](double left, double right) { return BBox({left, box.min.y, 0}, {right, box.max.y, 0}); };
+  if (!IsBroken()) return {{between(box.min.x, box.max.x), {}}};
+  const double gap = origin.x + breakFrom * Scale();
+  return {{between(box.min.x, gap), {}},
+          {between(gap + c_gapOfBreak, box.max.x), OlGeMatrix3d::translation({-ShiftOfBreak(), 0, 0})}};
+}
+
 void Projection::Fill(TGxDisplayList& list) const {
   if (const ViewedModel* open = ViewedModel::Named(model)) Drafter(*this, *open).Fill(list);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/drawing/StoredValue.h"
+#include "host/geometry/BBox.h"
 #include "host/graphics/values/GRxCamera.h"
 #include "host/graphics/values/GRxLineStyle.h"
 #include "host/utility/WString.h"
@@ -51,6 +52,13 @@ struct Projection {
   static constexpr double c_margin = 0.2, c_gapOfBreak = 0.4;  // on paper: around the bodies, and between the pieces
   bool IsBroken() const { return ShiftOfBreak() > 0; }
   double ShiftOfBreak() const { return std::max(0.0, breakTo - breakFrom - c_gapOfBreak / Scale()); }  // in the model
+
+  // Of a view whose bodies have that box around its origin: the whole, or what lies left and right of the break.
+  struct Piece {
+    BBox onSheet;
+    OlGeMatrix3d shift;  // in the model, as the eye sees it
+  };
+  std::vector<Piece> Pieces(const BBox& bodies) const;
 
   OlGeMatrix3d Place() const { return OlGeMatrix3d::translation(origin - OlGePoint3d()); }
   void Fill(TGxDisplayList& list) const;  // precise lines, hatching, border and label; nothing without the model

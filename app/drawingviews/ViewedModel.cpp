@@ -7,13 +7,16 @@
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "cachedgraphics/scene/KwTgCachedGraphicsUtil.h"
 #include "framework/attributes/NodeAttributes.h"
+#include "host/framework/FWxRenderingStyle.h"
 #include "host/runtime/RSeNotifier.h"
 #include "host/scene/nodes/TGxVisitor.h"
+#include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
 #include "modelnodes/mesh/TGxMeshBodyNode.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
 #include <algorithm>
-#include <set>
+#include <deque>
+#include <unordered_set>
 #include <utility>
 
 namespace {
@@ -41,23 +44,31 @@ class BodyCollector : public TGxVisitor {
   explicit BodyCollector(bool takesCached) : m_takesCached(takesCached) {}
 
   std::vector<ViewedModel::Body> bodies;
+  std::unordered_set<TGxSceneNode*> visited;
 
   TGxSceneContext* Context() override { return &m_context; }
   using TGxVisitor::Visit;
   void Visit(RSeRef<TGxSceneNode> node) override {
-    if (GoesBelow() && node->IsCachedNode() == m_takesCached && IsBody(*node.GetTarget()))
-      bodies.push_back({node, m_context.NetXform(), ColorOfOccurrence(*node.GetTarget())});
+    visited.insert(node.GetTarget());
+    if (GoesBelow() && node->IsCachedNode() == m_takesCached && IsBody(*node.GetTarget())) Take(*node.GetTarget());
   }
   std::int32_t VisitorType() override { return Bounding; }
   bool GoesBelow() override { return !m_context.HidesAllBelow(); }
 
  private:
-  RSeRef<FWxRenderingStyle> ColorOfOccurrence(const TGxSceneNode& body) const {
+  void Take(TGxSceneNode& node) {
+    const auto* leaf = RSe::Cast<TGxCachedGraphicsSceneNode>(&node);
     const SmartPtr<PMxPartDrawAttr> look = FindAttr<PMxPartDrawAttr>(&m_context);
-    const auto isOf = [&](const TGxSceneNode* node) {
-      return node && FindAttr<PMxPartDrawAttr>(*node).get() == look.get();
+    const auto isOf = [&](const TGxSceneNode* owner) {
+      return owner && FindAttr<PMxPartDrawAttr>(*owner).get() == look.get();
     };
-    return look && !isOf(&body) && !isOf(body.GetParent().GetTarget()) ? look->GetPartMaterial() : nullptr;
+    const RSeRef<FWxRenderingStyle> color = look ? look->GetPartMaterial() : nullptr;
+    bodies.push_back({.node = &node,
+                      .live = leaf ? leaf->ShownFullGfxNode() : &node,
+                      .occurrence = OccurrenceAlong(m_context.Path()),
+                      .place = m_context.NetXform(),
+                      .colorOfOccurrence = isOf(&node) || isOf(node.GetParent().GetTarget()) ? nullptr : color,
+                      .material = color.HasTarget() ? color->GetRenderAttributes() : GRxMaterial()});
   }
 
   bool m_takesCached;
@@ -80,10 +91,42 @@ class BodyObserver : public RSeOneObjectObserver {
 
 }  // namespace
 
+// Hears of these nodes what a window would.
+class ViewedModel::SceneWatch {
+ public:
+  explicit SceneWatch(const std::unordered_set<TGxSceneNode*>& nodes) {
+    for (TGxSceneNode* node : nodes) m_watches.emplace_back(*node, hasNews);
+  }
+
+  bool hasNews = false;
+
+ private:
+  class Watch final : public TGxNodeWatch {
+   public:
+    Watch(TGxSceneNode& node, bool& hasNews) : m_node(&node), m_hasNews(hasNews) { node.Watches().Add(*this); }
+    ~Watch() {
+      if (m_node) m_node->Watches().Remove(*this);
+    }
+
+   private:
+    // Boxes and levels of detail change by being looked at.
+    void OnNodeChanged(const TGxNodeChange& change) override {
+      if (change.kind != TGxNodeChange::Box && change.kind != TGxNodeChange::LevelsDropped) m_hasNews = true;
+    }
+    void OnNodeGone() override { m_node = nullptr, m_hasNews = true; }
+
+    TGxSceneNode* m_node;
+    bool& m_hasNews;
+  };
+
+  std::deque<Watch> m_watches;
+};
+
 ViewedModel::ViewedModel(const WString& name, Document& document, CachedAssembly* lightWeight)
     : m_name(name), m_document(document), m_cached(lightWeight && lightWeight->IsFromCache() ? lightWeight : nullptr) {
   OpenModels().push_back(this);
-  Reread();
+  if (m_cached) m_cached->BringUpToDate();
+  Show(Collect());
 }
 
 ViewedModel::~ViewedModel() { std::erase(OpenModels(), this); }
@@ -94,23 +137,31 @@ ViewedModel* ViewedModel::Named(const WString& name) {
 }
 
 void ViewedModel::NeedSolids() {
-  if (std::exchange(m_cached, nullptr)) Reread();
+  if (std::exchange(m_cached, nullptr)) Show(Collect());
 }
 
-void ViewedModel::Reread() {
+// Most news of a scene is of no concern to drawings, and precise lines are dear.
+void ViewedModel::CatchUp() {
+  if (m_cached) m_cached->BringUpToDate();
+  if (!m_watch->hasNews) return;
+  if (std::vector<Body> bodies = Collect(); bodies != m_bodies) Show(std::move(bodies));
+}
+
+std::vector<ViewedModel::Body> ViewedModel::Collect() {
   RSeRef<TGxSceneNode> scene = m_document.SceneRoot();
-  if (m_cached) {
-    m_cached->BringUpToDate();
-    scene = KwTgCachedGraphicsUtil::GetCachedGraphicsSceneRoot(m_document.SceneRoot());
-  }
+  if (m_cached) scene = KwTgCachedGraphicsUtil::GetCachedGraphicsSceneRoot(m_document.SceneRoot());
   BodyCollector collector(m_cached != nullptr);
   collector.VisitBelow(scene);
-  m_bodies = std::move(collector.bodies);
+  m_watch = std::make_unique<SceneWatch>(collector.visited);
+  return std::move(collector.bodies);
+}
 
-  std::set<RSeIDed*> observed;
+void ViewedModel::Show(std::vector<Body> bodies) {
+  m_bodies = std::move(bodies);
+  std::unordered_set<RSeIDed*> observed;
   m_observers.clear();
   for (const Body& body : m_bodies)
-    if (RSeIDed* model = ModelOf(body.node.GetTarget()); model && observed.insert(model).second)
+    if (RSeIDed* model = ModelOf(body.live.GetTarget()); model && observed.insert(model).second)
       m_observers.push_back(std::make_unique<BodyObserver>(model, m_name));
   sheet::ModelView::UpdateAllOf(m_name);
 }

@@ -1,9 +1,12 @@
 #pragma once
 
+#include "app/drawing/SheetSource.h"
 #include "host/geometry/OlGeMatrix3d.h"
+#include "host/graphics/values/GRxMaterial.h"
 #include "host/runtime/RSeRef.h"
 #include "host/utility/WString.h"
 
+#include <cstdint>
 #include <memory>
 #include <vector>
 
@@ -13,34 +16,45 @@ class FWxRenderingStyle;
 class RSeObjectObserver;
 class TGxSceneNode;
 
-// A part or assembly that is open. While this lives, drawings find the document by its name and follow the changes of
-// its bodies; without it their views show what they have stored. It does not own the document, and ends before it.
-class ViewedModel {
+// A part or assembly that is open. While this lives, drawings find the document by its name and follow its edits: a
+// body that changes its shape at once, all else before a sheet is next used. Without it their views show what they have
+// stored. It does not own the document, and ends before it.
+class ViewedModel final : public SheetSource {
  public:
   struct Body {
     RSeRef<TGxSceneNode> node;  // a solid; a mesh or a cached body shows only in raster views and as shading
+    RSeRef<TGxSceneNode> live;  // the same, or what a cached body shows once its part is edited; else empty
+    std::vector<std::uint32_t> occurrence;  // the ids of the instances that lead to it
     OlGeMatrix3d place;
     RSeRef<FWxRenderingStyle> colorOfOccurrence;  // that an assembly gives it; empty: it has its own, or its part's
+    GRxMaterial material;                         // whoever gives it
+
+    bool operator==(const Body&) const = default;
   };
 
-  // An assembly that is open light-weight is viewed as its cached scene has it, until a view needs solids: no part is
-  // read, and each edit takes a Reread. This ends before that, too.
+  // An assembly that is open light-weight is viewed as its cached scene has it, and no part is read, until a view needs
+  // solids. This ends before that, too.
   ViewedModel(const WString& name, Document& document, CachedAssembly* lightWeight = nullptr);
   ~ViewedModel();
-  ViewedModel(const ViewedModel&) = delete;
 
   static ViewedModel* Named(const WString& name);  // null when none is open
 
   Document& GetDocument() const { return m_document; }
   const std::vector<Body>& Bodies() const { return m_bodies; }  // every occurrence that is not hidden, in scene order
 
-  void Reread();      // after bodies or components were added, moved, coloured or deleted; updates its views
-  void NeedSolids();  // for precise lines: from now on the models are viewed, and so read
+  void CatchUp() override;  // updates its views if bodies have come or gone, or have another place or colour
+  void NeedSolids();        // for precise lines: from now on the models are viewed, and so read
 
  private:
+  class SceneWatch;
+
+  std::vector<Body> Collect();  // and watches the nodes on the way
+  void Show(std::vector<Body> bodies);
+
   WString m_name;
   Document& m_document;
   CachedAssembly* m_cached;  // null when the models are viewed
   std::vector<Body> m_bodies;
+  std::unique_ptr<SceneWatch> m_watch;
   std::vector<std::unique_ptr<RSeObjectObserver>> m_observers;
 };

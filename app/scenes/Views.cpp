@@ -3,7 +3,7 @@
 #include "app/drawing/SheetView.h"
 #include "app/drawingviews/ModelView.h"
 #include "app/drawingviews/SampleViews.h"
-#include "app/drawingviews/ViewedEdges.h"
+#include "app/drawingviews/ViewPicks.h"
 #include "app/model/MachineParts.h"
 #include "app/scenes/Scenes.h"
 
@@ -77,7 +77,7 @@ SCENE(views, "precise and raster views side by side: hidden lines, shading, glas
 
   Canvas canvas(1, 1, 2130, 1515);
   SheetView window(canvas, 0, drawing);
-  EdgeHighlight highlight(drawing.SceneRoot());
+  ViewHighlight highlight(drawing.SceneRoot());
   window.Walk().AddObserver(&highlight);
   window.Draw();
   const Projection& plain = drawing.Items<ModelView>()[3]->Get();

@@ -3,7 +3,7 @@
 #include "app/drawing/Printer.h"
 #include "app/drawing/SheetView.h"
 #include "app/drawingviews/ModelView.h"
-#include "app/drawingviews/ViewedEdges.h"
+#include "app/drawingviews/ViewPicks.h"
 #include "app/mesh/MeshFolder.h"
 #include "app/mesh/Scanner.h"
 #include "app/model/Document.h"
@@ -162,12 +162,10 @@ TEST_F(ViewsOfAModel, ShowABodyThatIsAddedBeyondTheirBox) {
     Window window(drawing);
     window.Draw();
     PMxBodyNode& added = part.Add(mix::make_box(document.Partition(), {1, 3, 1}, OlGeMatrix3d::translation({5, 0, 0})));
-    model->Reread();
     window.Draw();
     EXPECT_EQ(window.InkAcross(10, 4.5), 2) << kind.name;
 
     added.Destroy(false);
-    model->Reread();
     window.Draw();
     EXPECT_EQ(window.InkAcross(10, 4.5), 0) << kind.name;
   }
@@ -297,7 +295,7 @@ TEST_F(ViewsOfAModel, DrawAMeshWhereTheyDrawBodiesAndFollowItsChanges) {
       EXPECT_EQ(window.At(4.5 + length, 4.5), window.At(1, 1));
       EXPECT_EQ(window.InkAcross(4 + length, 4.5), kind.isRaster ? 2 : 0);
     }
-    EXPECT_TRUE(window.view.Pick({7, 4.5, 0}).empty());
+    EXPECT_EQ(window.view.Pick({7, 4.5, 0}).size(), kind.isRaster ? 1u : 0u);
   }
 }
 
@@ -341,14 +339,15 @@ TEST_F(ViewsOfAModel, ARasterViewAtHalfSizeFindsTheEdgeAndHighlightsItInPlace) {
     const double middle = 6 - view.ShiftOfBreak() * view.scale;
     Drawing drawing(c_paper);
     drawing.Add<ModelView>(view);
-    EdgeHighlight highlight(drawing.SceneRoot());
+    ViewHighlight highlight(drawing.SceneRoot());
     Window window(drawing);
     const Pixels plain = window.Draw();
-    EXPECT_TRUE(window.view.Pick({middle + 0.6, 4.5, 0}).empty());
+    EXPECT_TRUE(window.view.Pick({middle, 4.5, 0}).empty());  // through the hole
+    EXPECT_TRUE(dynamic_cast<PickedBody*>(&*window.view.Pick({middle + 0.6, 4.5, 0}).at(0).selection));
 
     const auto hits = window.view.Pick({middle + 0.25, 4.5, 0});
     ASSERT_EQ(hits.size(), 1u);
-    const MIxEDGE rim = dynamic_cast<ViewedEdge&>(*hits[0].selection).Edge().GetEntity();
+    const MIxEDGE rim = dynamic_cast<PickedEdge&>(*hits[0].selection).Edge().GetEntity();
     EXPECT_TRUE(mix::is_CircularEdge(rim));
     EXPECT_NEAR(mix::get_entity_box(rim).min.z, 2, 1e-9);  // the upper one
 
@@ -367,7 +366,6 @@ TEST_F(ViewsOfAModel, ARasterViewAtHalfSizeFindsTheEdgeAndHighlightsItInPlace) {
 TEST_F(ViewsOfAModel, ReferenceBodiesHideNothingAndHaveNarrowLines) {
   part.Add(
       mix::make_box(document.Partition(), {2, 2, 1}, OlGeMatrix3d::translation({3, 0.5, 3})));  // over the right side
-  model->Reread();
   for (const Kind& kind : {c_kinds[0], c_kinds[1]}) {
     Projection view = Top(kind);
     view.showsHidden = false;

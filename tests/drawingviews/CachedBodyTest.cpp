@@ -15,6 +15,7 @@ class CachedBodyInAView : public ViewTest {
   SheetWindow<GRxSoftwareTarget> screen;
   TGxRenderContext context{&screen.graphics};
   TGxSpatialDBBridge bridge;
+  const decltype(TGxRenderDataUtil::s_bridgeOf) formerBridgeOf = TGxRenderDataUtil::s_bridgeOf;
   PMxBodyNode& live = Box();
   CachedBody cached;
 
@@ -26,7 +27,7 @@ class CachedBodyInAView : public ViewTest {
     cached.SetDbBridge(&bridge);
     LookFrom({6, -10, 4});
   }
-  ~CachedBodyInAView() override { TGxRenderDataUtil::s_bridgeOf = nullptr; }
+  ~CachedBodyInAView() override { TGxRenderDataUtil::s_bridgeOf = formerBridgeOf; }
 
   std::vector<std::uint8_t> Picture(TGxSceneNode& body, bool ofHighlight = false) {
     view.DeleteBodies();

@@ -2,6 +2,7 @@
 
 #include "host/geometry/OlGeMatrix3d.h"
 #include "host/geometry/OlGePoint2d.h"
+#include "host/geometry/OlGePoint3d.h"
 #include "host/scene/view/TGxValue.h"
 
 #include <cstdint>
@@ -18,6 +19,8 @@ class TGxCachedRenderItem {
   enum EFlags : std::uint32_t { Content = 0x1 };
   bool TestFlag(std::uint32_t flags) const { return m_flags & flags; }
   void SetFlag(std::uint32_t flags, bool on) { m_flags = on ? m_flags | flags : m_flags & ~flags; }
+
+  TGX_BOTH(std::vector<OlGePoint3d>, Line)  // of an edge, in its body's frame
 
   // Where it stands in a drawing view.
   TGX_BOTH(DLxHLRViewNode*, HLRViewNode, nullptr)

@@ -56,6 +56,8 @@ void TGxSpatialDBBridge::DrawPreview(TGxPreviewContext& preview) {
   TGxGraphicsContext* view = preview.GraphicsContext();
   if (!view) return;
   GRxDrawTarget& target = *view->GetDrawTarget();
+  if (const TGxCachedRenderItem* item = preview.Item()) return target.DrawLineStrip(item->Line());
+
   TGxCacheLook look;
   if (preview.OverrideAppearance()) {
     look.lineColor = target.GetColor();
@@ -67,10 +69,14 @@ void TGxSpatialDBBridge::DrawPreview(TGxPreviewContext& preview) {
 
   for (ISpatialDBBridgeNode* node : preview.Nodes()) {
     const auto* place = dynamic_cast<const TGxCachedLeafPlace*>(node);
-    const TGxCacheLeaf* leaf = place ? place->leaf.GetCacheLeaf() : nullptr;
-    if (!leaf || !leaf->shape) continue;
+    if (!place) continue;
     const GRxPushedState state(&target);
-    target.SetModelingMatrix(modelToWorld * place->bodyToModel * place->leaf.Matrix(nullptr));
-    leaf->shape->Draw(*view, look);
+    if (const TGxCacheShape* shape = place->leaf.ShownShape()) {
+      target.SetModelingMatrix(modelToWorld * place->bodyToModel * place->leaf.Matrix(nullptr));
+      shape->Draw(*view, look);
+    } else {  // its live node, which sets its own look
+      target.SetModelingMatrix(place->bodyToModel);
+      place->leaf.RenderDrawingNode(view, {}, this, modelToWorld, true, false, nullptr);
+    }
   }
 }

@@ -47,7 +47,8 @@ class TGxSpatialDBBridge {
   void GetDebugInfo(std::vector<TGxCacheDebugNode*>& loads);  // appends; they stay the bridge's
 
   // For a graphics system that retains drawing views (TGxRetainedSceneNode.h). By itself the class knows cached leaves
-  // only: it finds their places, and draws them as a preview in the colour of the moment.
+  // only: it finds their places, and draws them as a preview in the colour of the moment; an item under the modeling
+  // matrix of the moment.
   virtual void BeginUpdate(RSeRef<TGxSceneNode>) {}  // what the node draws until the end is its new content
   virtual void EndUpdate(RSeRef<TGxSceneNode>) {}
   virtual void ForgetNode(RSeRef<TGxSceneNode>) {}

@@ -85,6 +85,14 @@ TGxCGDrawingCachedImageStrategy::TGxCGDrawingCachedImageStrategy(TGxGraphicsCont
   view.GetDrawTarget()->SetCamera(view.GetCamera());
 }
 
+static bool IsRetaining() { return TGxCompiledSceneNode::s_makeRetainedNode != nullptr; }
+
+// Without a graphics system that retains, a cached body is seen as the pass or the highlight sees it: moved with its
+// zone, or in eye space already.
+static OlGeMatrix3d ModelToView(DLxHLRViewNode& view, TGxGraphicsContext& graphics) {
+  return IsRetaining() ? view.GetViewModelXform(false) : graphics.GetCamera().GetViewingMatrix();
+}
+
 void DLxBodyDisplayList::DrawCachedGraphics(TGxRenderContext* context, TGxGraphicsContext* graphics,
                                             RSeRef<TGxSceneNode> node) {
   auto* cached = RSe::Cast<TGxCachedGraphicsSceneNode>(node.GetTarget());
@@ -93,13 +101,11 @@ void DLxBodyDisplayList::DrawCachedGraphics(TGxRenderContext* context, TGxGraphi
   if (!view || !graphics) return;
 
   // For the view's picture a graphics system that retains draws all of the body at once, in the first pass. Without one
-  // the body takes part in every pass, and is seen as that pass sees it: moved with its zone, or in eye space already.
-  const bool isRetained = TGxCompiledSceneNode::s_makeRetainedNode != nullptr;
+  // the body takes part in every pass.
   const bool hasImage = view->IsCachedImageValid();
   const bool isFirstPass = view->GetPrevDrawBodiesCase() == DLxHLRViewNode::NoPass;
-  if (!hasImage && !isFirstPass && isRetained) return;
-  const OlGeMatrix3d modelToView =
-      isRetained ? view->GetViewModelXform(false) : graphics->GetCamera().GetViewingMatrix();
+  if (!hasImage && !isFirstPass && IsRetaining()) return;
+  const OlGeMatrix3d modelToView = ModelToView(*view, *graphics);
   const TGxCGDrawingCachedImageStrategy atOrigin(*graphics);
   graphics->GetDrawTarget()->SetModelingMatrix(BodyTransform());
   cached->RenderDrawingNode(graphics, hasImage ? view : nullptr, view->GetSpatialDBBridge(), modelToView, true, false,
@@ -200,7 +206,7 @@ void DLxBodyDisplayList::DrawHighlightedInSpatialDB(TGxGraphicsContext* graphics
   if (!bridge) return;
   TGxPreviewContext preview(graphics, std::vector{cached->GetSpatialDBBridgeNode()});
   preview.OverrideAppearance(true);
-  preview.Matrix(view->GetViewModelXform(false));
+  preview.Matrix(ModelToView(*view, *graphics));
   DrawAsHighlight(preview, *view, *bridge);
 }
 
