@@ -17,7 +17,7 @@ std::int32_t TGxTextureStyle::Find(const GRxImage& image) const {
 
 std::int32_t TGxTextureStyle::AddImage(GRxImage* image) {
   if (!image) return -1;
-  m_images.emplace(m_nextId, image);
+  m_images.emplace(m_nextId, GRxHeldImage(image));  // held before there is a place for it, which may fail
   return m_nextId++;
 }
 
