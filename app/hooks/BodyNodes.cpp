@@ -82,8 +82,8 @@ class BodyNodes : public PMxBodyNode::Extra {
   void PopulateBodyDLFace(PMxBodyNode* node, const MIxFACE& face) override {
     const bool isWeldBead = node->GetSubType() == PMxBodyNode::Weldment;
     node->GetBodyDL()->AddFace(face, ProxyOf(node, face), 0, isWeldBead);
-    if (isWeldBead)
-      node->GetBodyDL()->GetEntityItem({face, MIxDualCurrency::c_anyType})->SetSpecialHandlers(c_alongBead);
+    if (auto* bead = isWeldBead ? node->GetBodyDL()->GetEntityItem({face, MIxDualCurrency::c_anyType}) : nullptr)
+      bead->SetSpecialHandlers(c_alongBead);
     PMxBodyNode::ProcessThreadData(face, *node->GetBodyDL());
     Decal::PutAllOn(*node, face, *node->GetBodyDL());
   }

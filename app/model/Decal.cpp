@@ -22,6 +22,7 @@ struct RSeRow<Decal> {
   using Parent = TGxAttribute;
   static constexpr UTxLiteralStr name = u"Decal";
   static constexpr auto PostRestore = &Decal::PostRestore;
+  static constexpr auto PostClone = &Decal::PostClone;
   static constexpr std::tuple fields{RSeField(&Decal::m_face), RSeField(&Decal::m_picture),
                                      RSeField(&Decal::m_texture)};
 };
@@ -52,7 +53,8 @@ void Decal::ShowPicture() {
   auto image = std::make_unique<GRxImage>();
   const bool isThere = m_picture.HasTarget() && m_picture->FillImageFromCache(image.get());
   image->SetCoordinateMode(GRxImage::NothingOutside, GRxImage::NothingOutside);
-  m_texture->SetTextureID(isThere ? Pictures().AddImage(image.release()) : -1);
+  m_image = isThere ? Pictures().AddImage(image.release()) : -1;
+  m_texture->SetTextureID(m_image);
 }
 
 UTxResult Decal::PostRestore(RSeMetaContext&) {
@@ -60,8 +62,13 @@ UTxResult Decal::PostRestore(RSeMetaContext&) {
   return {};
 }
 
+UTxResult Decal::PostClone(Decal*, RSeCloneCommander*) {
+  if (m_texture) ShowPicture();
+  return {};
+}
+
 Decal::~Decal() {
-  if (m_texture) Pictures().RemoveImage(m_texture->GetTextureID());
+  if (m_image >= 0) Pictures().RemoveImage(m_image);
 }
 
 void Decal::PutAllOn(const PMxBodyNode& node, const MIxFACE& face, TGxBodyDisplayList& list) {

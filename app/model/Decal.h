@@ -6,6 +6,7 @@
 #include "host/scene/nodes/TGxAttribute.h"
 
 class PMxBodyNode;
+class RSeCloneCommander;
 class TGxBodyDisplayList;
 class TGxDecalTexturePrimAttr;
 class TGxPersistentImage;
@@ -27,10 +28,12 @@ class Decal : public TGxAttribute {
   void PutOn(const MIxFACE& face, TGxBodyDisplayList& list) const;
   void ShowPicture();
   UTxResult PostRestore(RSeMetaContext& context);
+  UTxResult PostClone(Decal* source, RSeCloneCommander* commander);
 
   std::int32_t m_face = -1;  // its id in the modeller
   RSeRef<TGxPersistentImage> m_picture;
   SmartPtr<TGxDecalTexturePrimAttr> m_texture;
+  std::int32_t m_image = -1;  // that it has given to the textures; a stored or cloned number is somebody else's
 };
 
 // A square picture around a point, facing along the cross product of the two directions.

@@ -2,6 +2,7 @@
 // overflows the stack, walks go through a reference that its row does not call Followed().
 #include "host/modeler/MIxPartition.h"
 #include "host/runtime/RSeCodec.h"
+#include "host/scene/lists/TGxDisplayList.h"
 #include "tests/documents/Samples.h"
 #include "tests/documents/Trial.h"
 
@@ -27,9 +28,9 @@ void Put(Bytes& bytes, std::size_t at, T value) {
   std::memcpy(&bytes[at], &value, sizeof value);
 }
 
-// The object itself, its holder and that one's, and an object of a class that nothing else can stand for.
+// Nothing, the object itself, its holder and that one's, and an object of a class that nothing else can stand for.
 std::set<std::uint32_t> WrongTargets(const RSeLayout& layout, std::uint32_t object) {
-  std::set<std::uint32_t> targets{object};
+  std::set<std::uint32_t> targets{0, object};
   for (std::int32_t level = 0; level < 2 && object; ++level) {
     const auto reference = std::ranges::find(layout.references, object, &RSeLayout::Reference::target);
     object = reference == layout.references.end() ? 0 : reference->holder;
@@ -61,14 +62,15 @@ Bytes Filled(const Sample& sample, std::size_t countAt, const Words& entry) {
 }
 
 void Judge(const Bytes& bytes, const RSeLayout::Record& record, std::size_t at, std::uint32_t target) {
-  EXPECT_NO_THROW(Try(bytes)) << ToUtf8(record.type->Name()) << " " << record.index << ", byte " << at - record.begin
-                              << ", pointed at " << target;
+  const Manner manner = target ? Manner::Plain : Manner::Changed;  // what is missing is missed when it is filled anew
+  EXPECT_NO_THROW(Try(bytes, manner)) << ToUtf8(record.type->Name()) << " " << record.index << ", byte "
+                                      << at - record.begin << ", pointed at " << target;
 }
 
 void MisleadReferences(const Sample& sample, const RSeLayout::Record& record) {
   for (const std::uint32_t target : WrongTargets(sample.layout, record.index))
     for (const RSeLayout::Reference& reference : sample.layout.references) {
-      if (reference.holder != record.index) continue;
+      if (reference.holder != record.index || reference.target == target) continue;
       Bytes bytes = sample.bytes;
       Put(bytes, reference.at, target);
       Judge(bytes, record, reference.at, target);
@@ -111,6 +113,19 @@ TEST_P(EveryRecipe, LoadsOrIsRefusedWhereverItsReferencesLead) {
   std::set<const RSeMetaType*> seen;
   for (const RSeLayout::Record& record : sample.layout.records)
     if (seen.insert(record.type).second) MisleadReferences(sample, record);
+}
+
+// As when a library is missing. Of all classes this is the one that most others count on.
+TEST_P(EveryRecipe, LoadsOrIsRefusedWithoutItsDisplayLists) {
+  Bytes bytes = GetParam()->Make().bytes;
+  const RSeMetaType& lists = *RSeMeta<TGxDisplayList>::Get();
+  const WString name = lists.Name();
+  const auto* entry = reinterpret_cast<const std::uint8_t*>(name.data());
+  const std::size_t length = name.size() * sizeof name[0];
+  for (std::size_t at = At<std::uint64_t>(bytes, RSeLayout::c_tablesAt); at + length < bytes.size(); ++at)
+    if (At<std::uint32_t>(bytes, at - 4) == name.size() && !std::memcmp(&bytes[at], entry, length))
+      ++bytes[at], ++bytes[at + length];  // its name, and its identifier
+  EXPECT_NO_THROW(Try(bytes, Manner::Changed));
 }
 
 std::vector<const Recipe*> AllRecipes() {

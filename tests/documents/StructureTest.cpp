@@ -1,15 +1,23 @@
 // Documents whose every value is sound, and whose structure may not be.
+#include "app/model/Decal.h"
 #include "app/model/Document.h"
 #include "app/model/Part.h"
 #include "bodydl/analysis/TGxAnalysisColorMapper.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/nodes/TGxPersistentImage.h"
 #include "framework/outlines/PMxPatternOutline.h"
 #include "host/modeler/MIxPartition.h"
+#include "host/modeler/mix.h"
 #include "host/runtime/RSeRefusal.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/attributes/TGxTexturePrimAttr.h"
 #include "host/scene/lists/TGxDisplayList.h"
+#include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/nodes/TGxDisplayListNode.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
+#include "host/scene/view/TGxSceneManager.h"
+#include "host/scene/view/TGxTextureStyleManager.h"
 #include "tests/documents/Samples.h"
 #include "tests/documents/Trial.h"
 
@@ -107,6 +115,22 @@ TEST(Structure, OfAPassThatHoldsItsOwnAttributeIsRefused) {
   pass->Push(passes);
   EXPECT_EQ(Try(Sample(document).bytes), Verdict::Refused);
   pass->Remove(passes);
+}
+
+TEST(Structure, ThatIsRefusedTakesNoPictureFromAnotherDocument) {
+  Document document;
+  const MIxBODY box = mix::make_box(document.Partition(), {3, 2, 1});
+  PushAttr<Decal>(Part(document).Add(box), mix::get_all_faces(box)[0], DrawSign(document.Graphics()), OlGeMatrix3d(),
+                  false);
+  std::int32_t picture = -1;
+  for (document.Graphics()->StartWalk(); const RSePlacement* placement = document.Graphics()->NextPlacement();)
+    if (auto* texture = RSe::Cast<TGxDecalTexturePrimAttr>(placement->Object())) picture = texture->GetTextureID();
+  Groups(document, 40, 2);
+  ASSERT_EQ(Try(Sample(document).bytes), Verdict::Refused);
+  EXPECT_TRUE(TGxDataUtil::GetSceneManager()
+                  ->GetTextureStyleManager()
+                  ->GetStyle(TGxTextureStyleManager::Parts)
+                  ->GetImage(picture));
 }
 
 TEST(Structure, OfAMillionOccurrencesAHundredLevelsDownLoads) {

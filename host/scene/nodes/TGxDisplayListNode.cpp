@@ -38,8 +38,10 @@ void TGxDisplayListNode::SetDisplayList(RSeRef<TGxDisplayList> list) {
   m_displayList = list;
 }
 
+// Whoever fills a node anew begins here and counts on its list, which a stored node may lack.
 void TGxDisplayListNode::ClearDisplayList() {
   if (TGxDisplayList* list = m_displayList.GetTarget()) list->RemoveAll(true);
+  else m_displayList = RSe::New<TGxDisplayList>(this);
 }
 
 // Runs a request on the list with the node's attributes in force: those compiled for this occurrence, else made now.

@@ -112,6 +112,13 @@ TEST(Limits, AreTheSameForSavingAndLoading) {
        nullptr},
       {"a million that share a million of another family",
        [](RSeSegment* s, Branch&) { Chain<Branch>(s, 3, 100, Chain<Branch>(s, 1, 1, Chain<Foliage>(s, 4, 100))); },
+       large},
+      {"a million that share ten thousand of another family, which are all stored",
+       [](RSeSegment* s, Branch&) {
+         auto* list = RSe::New<Foliage>(s);
+         while (list->below.size() < 10'000) list->below.push_back(RSe::New<Foliage>(s));
+         Chain<Branch>(s, 3, 100, Chain<Branch>(s, 1, 1, list));
+       },
        nullptr},
       {"one that lists a million of another family a hundred times",
        [](RSeSegment* s, Branch&) { Chain<Branch>(s, 1, 100, Chain<Foliage>(s, 4, 100)); }, large},
