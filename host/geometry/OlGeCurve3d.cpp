@@ -1,6 +1,7 @@
 #include "host/geometry/OlGeCurve3d.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 
 namespace {
@@ -9,6 +10,7 @@ constexpr double c_pi = std::numbers::pi;
 constexpr double c_maxSegments = 1 << 20;  // limits far below what can be seen must not exhaust the memory
 
 std::int32_t WholeSegments(double count) {
+  if (std::isnan(count)) return 1;  // of a curve so large that its measures overflow
   return static_cast<std::int32_t>(std::ceil(std::clamp(count - 1e-9, 1.0, c_maxSegments)));
 }
 

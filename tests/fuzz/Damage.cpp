@@ -61,7 +61,7 @@ struct Region {
   }
 };
 
-// Mostly one object, and a small one as often as a large one. In the tables stand the versions of the classes.
+// Mostly one object, and a small one as often as a large one.
 Region ChooseRegion(const Bytes& bytes, Dice& dice) {
   constexpr std::size_t c_beforeLevel = 3 * sizeof(std::uint32_t), c_recordHead = c_beforeLevel + sizeof(std::uint64_t);
   const std::size_t tables = std::min<std::uint64_t>(At<std::uint64_t>(bytes, RSeLayout::c_tablesAt), bytes.size());
@@ -119,6 +119,22 @@ void Recount(Bytes& bytes, const Region& region, Dice& dice) {
   }
 }
 
+// Has the objects of one class read as an older version wrote them. In the tables the version stands behind the class's
+// name and identifier.
+void Age(Bytes& bytes, Dice& dice) {
+  std::vector<std::size_t> versions;
+  for (std::size_t at = At<std::uint64_t>(bytes, RSeLayout::c_tablesAt); at < bytes.size(); ++at) {
+    const auto letters = At<std::uint32_t>(bytes, at);
+    const auto first = At<char16_t>(bytes, at + sizeof letters);
+    if (!IsSmall(letters) || first < u'A' || first > u'z') continue;
+    const std::size_t version = at + sizeof letters + letters * sizeof first + sizeof(UTxGUID);
+    if (IsSmall(At<std::uint16_t>(bytes, version))) versions.push_back(version);
+  }
+  if (versions.empty()) return;
+  const std::size_t at = OneOf(versions, dice);
+  Put<std::uint16_t>(bytes, at, dice() % At<std::uint16_t>(bytes, at));
+}
+
 template <class Real>
 void SpoilReal(Bytes& bytes, const Region& region, Dice& dice) {
   const auto isLikely = [](Real value) { return std::abs(value) > 1e-3 && std::abs(value) < 1e4; };
@@ -130,7 +146,7 @@ void Damage(Bytes& bytes, Dice& dice) {
   const auto anyNumber = [&] {
     return dice() % 2 ? region.AnyWith<std::uint32_t>(bytes, dice, IsSmall) : region.Any(dice);
   };
-  switch (dice() % 10) {
+  switch (dice() % 11) {
     case 0:
     case 1:
     case 2: {  // another object, class, version, index or enumerator
@@ -147,6 +163,8 @@ void Damage(Bytes& bytes, Dice& dice) {
     case 6:
     case 7:
       return Recount(bytes, region, dice);
+    case 8:
+      return Age(bytes, dice);
     default:
       LLVMFuzzerMutate(&bytes[std::min(region.Any(dice), bytes.size() - c_window)], c_window, c_window);
   }
