@@ -27,7 +27,7 @@ struct Hall {
   }
 
   const ScratchFolder folder;
-  const WString path = folder.Path() + u"hall.pts";
+  const WString path = folder.path + u"hall.pts";
   double writingSeconds;
 };
 const Hall& Small() {

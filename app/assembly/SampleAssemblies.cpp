@@ -1,6 +1,7 @@
 #include "app/assembly/SampleAssemblies.h"
 
 #include "app/model/MachineParts.h"
+#include "app/model/Places.h"
 #include "host/modeler/MIxPartition.h"
 
 #include <cmath>
@@ -12,8 +13,6 @@ using std::numbers::pi;
 
 constexpr GRxColor c_paint{0.3f, 0.54f, 0.8f, 1}, c_iron{0.55f, 0.59f, 0.64f, 1}, c_steel{0.8f, 0.82f, 0.85f, 1};
 constexpr GRxColor c_brass{0.88f, 0.68f, 0.32f, 1}, c_oak{0.76f, 0.62f, 0.45f, 1};
-
-OlGeMatrix3d At(double x, double y, double z) { return OlGeMatrix3d::translation({x, y, z}); }
 
 // A new part document of one colour.
 class NewPart : public Part {

@@ -41,9 +41,7 @@ static KWxComponentNode* ComponentIn(Document& document) {
 Workspace::Workspace(const WString& folder) : m_folder(folder) {}
 Workspace::~Workspace() = default;
 
-Workspace::Entry* Workspace::EntryOf(const RSeIDed& object) {
-  return RSe::Find<Entry>(RSe::InterfaceSet(&object), Entry::c_guid);
-}
+Workspace::Entry* Workspace::EntryOf(const RSeIDed& object) { return RSe::Service<Entry>(&object); }
 
 Workspace* Workspace::Of(const RSeIDed& object) {
   const Entry* entry = EntryOf(object);

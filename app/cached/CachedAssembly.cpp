@@ -182,7 +182,7 @@ void CachedAssembly::ShowIn(TGxSceneWalk& walk, TGxGraphicsContext& view) {
   walk.LeaveOut([](const TGxScenePath& above, const RSeRef<TGxSceneNode>& node) {
     return above.Size() == 1 && HasCachedTwin(node.GetTarget());
   });
-  walk.SetMeshContext(RSe::Find<IFxMeshContext>(RSe::InterfaceSet(&Root()), UTxGuidForIFxMeshContext));
+  walk.SetMeshContext(RSe::Service<IFxMeshContext>(&Root()));
   walk.AddObserver(m_observer.get());
 }
 

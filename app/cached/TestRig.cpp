@@ -3,6 +3,7 @@
 #include "app/mesh/MeshFolder.h"
 #include "app/mesh/Scanner.h"
 #include "app/model/MachineParts.h"
+#include "app/model/Places.h"
 #include "app/model/Review.h"
 #include "app/sketch/SampleSketches.h"
 #include "app/sketch/SketchNodes.h"
@@ -19,7 +20,6 @@ namespace {
 
 constexpr OlGeVector3d c_bedSize{62, 40, 1.6};
 
-OlGeMatrix3d At(double x, double y, double z = 0) { return OlGeMatrix3d::translation({x, y, z}); }
 OlGeMatrix3d Turned(double degrees) {
   return OlGeMatrix3d::rotation(degrees * std::numbers::pi / 180, OlGeVector3d::kZAxis);
 }

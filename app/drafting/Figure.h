@@ -27,7 +27,7 @@ struct Figure {
   struct Anchor {
     double along = 0, up = 0;
   };
-  static constexpr Anchor c_lowerLeft{0, 0}, c_lowerCentre{0.5, 0}, c_lowerRight{1, 0};
+  static constexpr Anchor c_lowerLeft{0, 0}, c_lowerCentre{0.5, 0};
   static constexpr Anchor c_left{0, 0.5}, c_centre{0.5, 0.5}, c_right{1, 0.5};
 
   std::vector<std::vector<OlGePoint3d>> lines;

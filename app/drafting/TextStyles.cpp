@@ -33,7 +33,7 @@ TGxTextStyleManager& TextStylesOf(const RSeIDed& object) {
   TGxTextStyleManager* styles = nullptr;
   if (RSeDatabase* document = RSe::DatabaseOf(&object)) {
     OfferTextStyles(*document);
-    if (auto* standard = RSe::Find<IFxStandardUtil>(&document->Interfaces(), UTxGuidForIFxStandardUtil))
+    if (auto* standard = RSe::Find<IFxStandardUtil>(&document->Interfaces()))
       styles = standard->GetTextStyleManager(&object);
   }
   return styles ? *styles : *TGxSceneManager::Get()->GetTextStyleManager();

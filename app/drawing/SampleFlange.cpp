@@ -1,6 +1,7 @@
 #include "app/drawing/SampleDrawings.h"
 
 #include "annotations/sheet/DLxSketchNode.h"
+#include "app/model/Places.h"
 
 #include <algorithm>
 #include <numbers>
@@ -21,7 +22,6 @@ constexpr OlGePoint3d c_front{11.5, 17.3, 0}, c_section{25, 17.3, 0}, c_detail{3
 constexpr OlGePoint3d c_detailCentre{c_plate, c_hub - 0.15, 0};  // in the section
 constexpr double c_detailRadius = 1.15, c_detailScale = 2;
 
-OlGePoint3d P(double x, double y) { return {x, y, 0}; }
 OlGePoint3d Polar(double radius, double degrees) { return OlGePoint3d() + Heading(degrees * c_degree) * radius; }
 double HoleAngle(int hole) { return 90 - 360.0 * hole / c_holes; }
 WString HoleName(int hole) { return u"H" + NumberText(hole + 1); }

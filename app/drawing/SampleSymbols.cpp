@@ -1,5 +1,6 @@
 #include "app/drawing/SampleDrawings.h"
 
+#include "app/model/Places.h"
 #include "host/runtime/RSeMetaType.h"
 
 #include <numbers>
@@ -9,8 +10,6 @@ using namespace sheet;
 namespace {
 
 constexpr double c_pi = std::numbers::pi;
-
-OlGePoint3d P(double x, double y) { return {x, y, 0}; }
 
 // Cells of 5 by 5.6 centimetres, row by row. The origin of each is in its middle.
 class Catalogue {

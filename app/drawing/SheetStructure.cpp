@@ -64,7 +64,7 @@ Plot TablePlot(const TableLayout& table, const OlGePoint3d& corner) {
 
 // A program without hooks finds both colours here.
 void Paper::Fill(TGxDisplayList& list) const {
-  const FWxColorScheme& scheme = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+  const FWxColorScheme& scheme = CurrentScheme();
   list.SetAttributes(nullptr);
   list.PushAttribute(RSe::New<TGxColorMaterialPrimAttr>(&list, scheme.Get2DSheetColor(), 0));
   TGxDisplayListItem* boundary = NewRectangle(list, Box());

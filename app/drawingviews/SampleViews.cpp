@@ -3,6 +3,7 @@
 #include "annotations/sheet/DLxSketchNode.h"
 #include "app/drawingviews/ModelView.h"
 #include "app/model/MachineParts.h"
+#include "app/model/Places.h"
 
 #include <numbers>
 
@@ -21,13 +22,6 @@ constexpr OlGePoint3d c_front{11.5, 21.5, 0}, c_left{22, 21.5, 0}, c_section{28,
 constexpr OlGePoint3d c_detailCentre{c_side, c_bracket.bore / 2, 0};  // in the section
 constexpr double c_detailRadius = 0.8;
 const OlGeVector3d c_level = OlGeVector3d::kXAxis, c_upright = OlGeVector3d::kYAxis;
-
-OlGePoint3d P(double x, double y) { return {x, y, 0}; }
-
-// Turns a part's axis from z to -y; it begins at that y.
-OlGeMatrix3d Lying(double y) {
-  return OlGeMatrix3d::translation({0, y, 0}) * OlGeMatrix3d::rotation(std::numbers::pi / 2, OlGeVector3d::kXAxis);
-}
 
 Projection Seen(const OlGeVector3d& from, const OlGePoint3d& origin) {
   return {.model = BearingBlock::c_name, .origin = origin, .from = from, .focus = BearingBlock::c_focus};

@@ -1,5 +1,6 @@
 #include "app/glyphs/Freedoms.h"
 
+#include "app/drafting/Figure.h"
 #include "app/glyphs/ConstraintModel.h"
 #include "app/model/Announce.h"
 #include "framework/attributes/NodeAttributes.h"
@@ -20,7 +21,6 @@ using Directions = std::vector<OlGeVector3d>;
 constexpr double c_negligible = 1e-6;
 
 Directions AllDirections() { return {OlGeVector3d::kXAxis, OlGeVector3d::kYAxis, OlGeVector3d::kZAxis}; }
-OlGeVector3d Unit(OlGeVector3d vector) { return vector.normalize(); }
 
 OlGeVector3d ShareIn(const Directions& directions, const OlGeVector3d& vector) {
   OlGeVector3d share;

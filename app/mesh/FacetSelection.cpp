@@ -105,7 +105,7 @@ static void DrawPlane(GRxDrawTarget& target, const OlGePlane& plane, const std::
 void FacetSelection::OnRenderScene(TGxGraphicsContext* view) {
   const ScanBody* body = Node() ? ScanBodyOf(*Node()) : nullptr;
   if (!body) return;
-  const FWxColorScheme& scheme = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+  const FWxColorScheme& scheme = CurrentScheme();
   GRxDrawTarget& target = *view->GetDrawTarget();
   const GRxPushedState state(&target);
   target.SetModelingMatrix(TGxDataUtil::LeafNetXform(m_path));

@@ -6,10 +6,10 @@
 constexpr std::uint32_t c_refines = TGxDisplayPreferences::ChecksCribbingMemory;
 
 void UserSettings::SetRefinesLoadedParts(bool refines) {
-  const std::uint32_t others = Preferences().GetFacetingOptions() & ~c_refines;
-  Preferences().SetFacetingOptions(refines ? others | c_refines : others);
+  const std::uint32_t others = DisplayPreferences().GetFacetingOptions() & ~c_refines;
+  DisplayPreferences().SetFacetingOptions(refines ? others | c_refines : others);
 }
 
 void UserSettings::ApplyTo(Document& document) const {
-  document.SceneDoc().GetStylesManager()->SetUseEnhancedMeshes(Preferences().GetFacetingOptions() & c_refines);
+  document.SceneDoc().GetStylesManager()->SetUseEnhancedMeshes(DisplayPreferences().GetFacetingOptions() & c_refines);
 }

@@ -8,7 +8,7 @@ class Document;
 class UserSettings {
  public:
   UserSettings() = default;
-  ~UserSettings() { Preferences() = m_former; }
+  ~UserSettings() { DisplayPreferences() = m_former; }
   UserSettings(const UserSettings&) = delete;
   UserSettings& operator=(const UserSettings&) = delete;
 
@@ -17,15 +17,13 @@ class UserSettings {
   void SetRefinesLoadedParts(bool refines);
 
   // However small a hole is beside its body, it has so many sides: more than 5, or 0. For what is tessellated next.
-  void SetLeastCircleSides(std::int32_t sides) { Preferences().SetMinCircleSegments(sides); }
+  void SetLeastCircleSides(std::int32_t sides) { DisplayPreferences().SetMinCircleSegments(sides); }
 
   // How long a view that allows it tessellates before it makes do with a coarser level; 0: no limit.
-  void SetFacetingTimeout(std::int32_t seconds) { Preferences().SetRefacetingTimeout(seconds); }
+  void SetFacetingTimeout(std::int32_t seconds) { DisplayPreferences().SetRefacetingTimeout(seconds); }
 
   void ApplyTo(Document& document) const;  // a new one, before it gets bodies
 
  private:
-  static TGxDisplayPreferences& Preferences() { return *TGxDisplayPreferences::GetDisplayPreferences(); }
-
-  TGxDisplayPreferences m_former = Preferences();
+  TGxDisplayPreferences m_former = DisplayPreferences();
 };

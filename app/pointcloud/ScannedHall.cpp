@@ -1,11 +1,9 @@
 #include "app/pointcloud/ScannedHall.h"
 
 #include "app/pointcloud/ScannedSurfaces.h"
-#include "host/platform/Files.h"
 #include "host/pointcloud/capture/LVProjectFile.h"
 
 #include <algorithm>
-#include <stdexcept>
 
 using namespace scanned;
 
@@ -105,10 +103,3 @@ WString ScannedHall::WriteProject(const WString& folder, std::size_t count) {
   const WString path = folder + u"hall.lvp";
   return project.Save(path) ? path : WString();
 }
-
-ScratchFolder::ScratchFolder() {
-  if (!GetTempPath(m_path) || !CreateFolder(m_path += UTxGUID::New().ToText() + u"/"))
-    throw std::runtime_error("there is no folder for temporary files");
-}
-
-ScratchFolder::~ScratchFolder() { DeleteFolder(m_path); }

@@ -22,17 +22,3 @@ struct ScannedHall {
   static WString WriteScan(const WString& folder, std::size_t count);
   static WString WriteProject(const WString& folder, std::size_t count);  // each point in the scan nearest to it
 };
-
-// A new folder among the temporary files, which goes with all that is in it.
-class ScratchFolder {
- public:
-  ScratchFolder();
-  ~ScratchFolder();
-  ScratchFolder(const ScratchFolder&) = delete;
-  ScratchFolder& operator=(const ScratchFolder&) = delete;
-
-  const WString& Path() const { return m_path; }  // ends with a separator
-
- private:
-  WString m_path;
-};

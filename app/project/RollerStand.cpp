@@ -7,6 +7,7 @@
 #include "app/mesh/MeshFolder.h"
 #include "app/mesh/Scanner.h"
 #include "app/model/MachineParts.h"
+#include "app/model/Places.h"
 #include "app/pointcloud/PointCloud.h"
 #include "app/pointcloud/ScannedTable.h"
 #include "app/sketch/SketchNodes.h"
@@ -34,12 +35,6 @@ constexpr double c_head = c_sizes.bore / 2 + c_sizes.wall, c_sole = -c_sizes.cen
 constexpr double c_instep = c_sole + c_sizes.footHeight, c_bolt = c_sizes.boltSpacing / 2, c_windowAt = -3.3;
 constexpr double c_base = 1.4, c_axis = c_base + c_sizes.centreHeight;  // heights
 constexpr double c_roller = 9.6, c_outerFace = c_roller / 2 + c_bush.length;
-
-OlGePoint3d P(double x, double y) { return {x, y, 0}; }
-OlGeMatrix3d At(double x, double y, double z) { return OlGeMatrix3d::translation({x, y, z}); }
-
-// Turns a part's axis from z to -y; it begins at that y.
-OlGeMatrix3d Lying(double y) { return At(0, y, 0) * OlGeMatrix3d::rotation(pi / 2, OlGeVector3d::kXAxis); }
 
 // --- The bracket -----------------------------------------------------------------------------------------------------
 

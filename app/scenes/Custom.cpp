@@ -4,6 +4,7 @@
 #include "app/model/Document.h"
 #include "app/model/MachineParts.h"
 #include "app/model/Part.h"
+#include "app/model/Places.h"
 #include "app/model/UserSettings.h"
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
@@ -23,8 +24,6 @@
 #include <numbers>
 
 namespace {
-
-OlGeMatrix3d At(double x, double y, double z) { return OlGeMatrix3d::translation({x, y, z}); }
 
 // The panels of one picture, all shaded or all as wireframes.
 class Sheet {
@@ -169,7 +168,7 @@ void ShowOneOfSeveral(Sheet& sheet) {
 SCENE(custom, "clamps that share a body: cut, faded and picked; construction bodies, a body set, a wrapper") {
   const UserSettings settings;
   constexpr std::uint32_t c_seeThrough = 0x200000;
-  TGxDisplayPreferences::GetDisplayPreferences()->SetEnabledDisplayStyle(c_seeThrough, true);
+  DisplayPreferences().SetEnabledDisplayStyle(c_seeThrough, true);
   for (const bool isWireframe : {false, true}) {
     Sheet sheet(isWireframe);
     const int picked = ShowFixture(sheet);

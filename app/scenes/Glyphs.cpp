@@ -4,6 +4,7 @@
 #include "app/glyphs/Interfaces.h"
 #include "app/glyphs/Placing.h"
 #include "app/model/MachineParts.h"
+#include "app/model/Places.h"
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
 #include "app/view/Picking.h"
@@ -21,8 +22,6 @@ constexpr OlGeVector3d c_plate{24, 13, 1}, c_from{0.45, -1.3, 1};
 constexpr Flange c_flange;
 constexpr Bush c_bush{.bore = 1.1, .diameter = 1.6, .length = 2, .collar = 2.6};
 constexpr OlGeVector3d c_up{0, 0, 1}, c_down{0, 0, -1};
-
-OlGeMatrix3d At(double x, double y, double z) { return OlGeMatrix3d::translation({x, y, z}); }
 
 // Two flanges and a block on a plate, and a bush that waits to go into a flange.
 struct Table {

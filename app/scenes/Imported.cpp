@@ -5,6 +5,7 @@
 #include "app/model/Document.h"
 #include "app/model/MachineParts.h"
 #include "app/model/Part.h"
+#include "app/model/Places.h"
 #include "app/scenes/Scenes.h"
 
 #include <numbers>
@@ -16,8 +17,6 @@ namespace {
 constexpr double c_turn = 2 * std::numbers::pi;
 constexpr GRxColor c_red{0.75f, 0.1f, 0.1f, 1}, c_blue{0.1f, 0.3f, 0.75f, 1}, c_green{0, 0.5f, 0.25f, 1};
 constexpr GRxColor c_grey{0.5f, 0.5f, 0.55f, 1};
-
-OlGeMatrix3d At(double x, double y) { return OlGeMatrix3d::translation({x, y, 0}); }
 
 Figure BoltHead() {
   std::vector<OlGePoint3d> corners;

@@ -8,6 +8,7 @@
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
 #include "host/graphics/values/GRxLineStyle.h"
+#include "host/platform/Files.h"
 
 #include <cmath>
 #include <numbers>
@@ -80,7 +81,7 @@ SCENE(pointcloud, "a scanned hall around a modelled winch: it opens at once and 
   const ScratchFolder folder;
   Document document;
   AddMachine(document);
-  PointCloud cloud(document, ScannedHall::WriteProject(folder.Path(), 4'000'000));
+  PointCloud cloud(document, ScannedHall::WriteProject(folder.path, 4'000'000));
 
   Canvas canvas(3, 2, c_width, c_height);
   CanvasView(canvas, 0, document.SceneRoot()).From(c_fromTheGate).Draw();
@@ -104,7 +105,7 @@ SCENE(pointcloud, "a scanned hall around a modelled winch: it opens at once and 
 
   Document older;
   AddMachine(older);
-  const PointCloud olderCloud(older, ScannedHall::WriteScan(folder.Path(), 1'500'000), PointCloud::Older);
+  const PointCloud olderCloud(older, ScannedHall::WriteScan(folder.path, 1'500'000), PointCloud::Older);
   olderCloud.Node().SetForceDensity(true);
   olderCloud.Node().Density(0.8);
   CanvasView(canvas, 5, older.SceneRoot()).From(c_fromTheGate).Draw();
@@ -116,7 +117,7 @@ SCENE(crop, "cropping a scan: the tool's box, its preview, keeping the inside an
   const ScratchFolder folder;
   Document document;
   AddMachine(document);
-  PointCloud cloud(document, ScannedHall::WriteProject(folder.Path(), 2'000'000));
+  PointCloud cloud(document, ScannedHall::WriteProject(folder.path, 2'000'000));
 
   Canvas canvas(3, 2, c_width, c_height);
   const auto show = [&](std::int32_t panel, Document& shown, const OlGeMatrix3d* box, const WString& caption) {
@@ -149,7 +150,7 @@ SCENE(crop, "cropping a scan: the tool's box, its preview, keeping the inside an
 SCENE(pointpick, "picking in a scan: a point, the whole cloud, and the planes of three noisy walls") {
   const ScratchFolder folder;
   Document document;
-  const PointCloud cloud(document, ScannedHall::WriteProject(folder.Path(), 2'000'000));
+  const PointCloud cloud(document, ScannedHall::WriteProject(folder.path, 2'000'000));
 
   Canvas canvas(3, 2, c_width, c_height);
   double worst = 0;

@@ -22,10 +22,3 @@ void FindUnmappedItems(SCxSketchNode& node);
 
 // The bar along which a spline leaves one of its points, with a grip at each end.
 void DrawSplineHandle(TGxDisplayList& list, const SketchCurve& spline, std::size_t point);
-
-// For what stands beside an object and is never saved with it.
-inline RSe::Owner Unsaved(const RSeVMeta& beside) {
-  RSe::Owner owner(&beside);
-  owner.storage = RSe::Transient;
-  return owner;
-}

@@ -133,7 +133,7 @@ class PlanarSketches : public Sketches<SCxSketchNode> {
     for (std::size_t i = 0; curve && i < curve->on.size(); ++i) {
       const RSeRef<RDxPoint2> point(curve->on[i]);
       if ((!all && i > 0 && i + 1 < curve->on.size()) || node->LookUpHandle(point, spline).HasTarget()) continue;
-      auto* handle = RSe::New<TGxDisplayListNode>(Unsaved(*node));
+      auto* handle = RSe::New<TGxDisplayListNode>(RSe::Unsaved(node));
       node->AddChild(handle);
       node->HandleMapSet(point, spline, handle);
     }
@@ -198,7 +198,7 @@ class SpaceSketches : public Sketches<S3xSketch3dNode> {
   static void AddHandles(TGxDisplayList& list, EntityRef spline) {
     const auto* curve = As<SketchCurve>(spline);
     for (std::size_t i = 0; curve && i < curve->on.size(); ++i) {
-      auto* handle = RSe::New<TGxDisplayList>(Unsaved(list));
+      auto* handle = RSe::New<TGxDisplayList>(RSe::Unsaved(&list));
       DrawSplineHandle(*handle, *curve, i);
       list.Add(handle, c_handleId);
     }
@@ -232,7 +232,7 @@ S3xSketch3dNode& Show(const SpaceSketch& sketch, TGxGroupNode& parent) {
 EditedSketch::EditedSketch(TGxSceneNode& root, const TGxScenePath& path) : m_root(&root), m_path(path) {
   s_edited = this;
   Set(this);
-  auto* fading = RSe::New<TGxSketchEditTargetAttr>(Unsaved(root));
+  auto* fading = RSe::New<TGxSketchEditTargetAttr>(RSe::Unsaved(&root));
   fading->SetExceptionPaths({path});
   m_fading = fading;
   SmartPtr<TGxAttributeStack> stack = root.GetAttributeStack();

@@ -92,7 +92,7 @@ void SketchSelection::Add(const std::optional<SketchHit>& hit) {
 
 void SketchSelection::OnRenderScene(TGxGraphicsContext* view) {
   constexpr std::int32_t c_aboveAll = 100;
-  const FWxColorScheme& scheme = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+  const FWxColorScheme& scheme = CurrentScheme();
   GRxDrawTarget* target = view->GetDrawTarget();
   TGxPrimAttrCtx& inForce = *view->GetPrimAttrCtx();
   const GRxPushedState state(target);

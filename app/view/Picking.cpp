@@ -49,7 +49,7 @@ std::vector<TGxSelectionContextBase::Hit> PickAt(CanvasView& view, const Place& 
 }
 
 void Selection::OnRenderScene(TGxGraphicsContext* view) {
-  const FWxColorScheme& scheme = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+  const FWxColorScheme& scheme = CurrentScheme();
   const GRxPushedState state(view->GetDrawTarget());
   TGxColorMaterialPrimAttr color(GRxMaterial(scheme.GetPrimarySelectionColor()), 100);
   TGxLineStylePrimAttr thick(GRxLineStyle(GRxLineStyle::Solid, 4), 100);

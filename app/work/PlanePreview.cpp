@@ -27,9 +27,7 @@ static std::vector<OlGePoint3d> CornersAround(const MIxFACE& face, const OlGeMat
 
 PlanePreview::PlanePreview(KWxComponentNode& part, const MIxFACE& face) {
   if (!mix::is_PlanarFace(face)) return;
-  RSe::Owner unsaved(&part);
-  unsaved.storage = RSe::Transient;
-  m_node = RSe::New<KWxTransientWorkplaneNode>(unsaved, CornersAround(face, FrameOf(face).value()), face);
+  m_node = RSe::New<KWxTransientWorkplaneNode>(RSe::Unsaved(&part), CornersAround(face, FrameOf(face).value()), face);
   part.AddChild(m_node);
 }
 

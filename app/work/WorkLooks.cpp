@@ -75,7 +75,7 @@ GRxLineStyle LineStyleOf(const WorkFeature& feature) {
 }
 
 void SetLook(KWxWorkPlaneAttribute& look, const WorkFeature& plane) {
-  const FWxColorScheme& scheme = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+  const FWxColorScheme& scheme = CurrentScheme();
   GRxColor seeThrough = plane.Color();
   seeThrough.alpha = scheme.GetWorkPlaneColor().alpha;
   look.SetPlaneMaterial(GRxMaterial(seeThrough));

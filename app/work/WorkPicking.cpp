@@ -85,7 +85,7 @@ std::optional<WorkHit> PickWorkFeature(CanvasView& view, const Place& place) {
 }
 
 void WorkSelection::OnRenderScene(TGxGraphicsContext* view) {
-  const FWxColorScheme& scheme = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+  const FWxColorScheme& scheme = CurrentScheme();
   for (const WorkHit& hit : m_selected) Highlight(hit, *view, scheme.GetPrimarySelectionColor(), true);
   if (m_hovered && std::ranges::find(m_selected, m_hovered->path, &WorkHit::path) == m_selected.end())
     Highlight(*m_hovered, *view, scheme.GetSecondarySelectionColor(), false);

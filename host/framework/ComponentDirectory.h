@@ -12,5 +12,5 @@ class ComponentDirectory : public IFxNamedInterface<c_componentDirectoryGuid> {
 };
 
 inline ComponentDirectory* GetComponentDirectory(RSeDatabase* database) {  // null without
-  return RSe::Find<ComponentDirectory>(RSe::InterfaceSet(database), c_componentDirectoryGuid);
+  return RSe::Service<ComponentDirectory>(database);
 }

@@ -37,7 +37,7 @@ FWxStyle* FWxStylesCollection::GetStyleByName(const WString& name, std::int32_t)
 }
 
 UTxResult FWxStylesCollection::PostRestore(RSeMetaContext&) {
-  const auto* styles = RSe::Find<IFxStyles>(RSe::InterfaceSet(this), UTxGuidForIFxStyles);
+  const auto* styles = RSe::Service<IFxStyles>(this);
   if (FBxStylesManager* manager = styles ? styles->GetStylesManager() : nullptr) manager->AddCollection(this);
   return {};
 }

@@ -46,7 +46,7 @@ struct RSeRow<FWxLightingStyle> {
 RSE_REGISTER(FWxLightingStyle)
 
 FWxLightingStyle* FWxLightingStyle::DefaultOf(FWxSceneDoc* document) {
-  const auto* styles = RSe::Find<IFxStyles>(FWx::InterfaceSet(document), UTxGuidForIFxStyles);
+  const auto* styles = RSe::Find<IFxStyles>(FWx::InterfaceSet(document));
   const FBxStylesManager* manager = styles ? styles->GetStylesManager() : nullptr;
   const FWxStylesCollection* all = manager ? manager->GetCollection(FBxStylesManager::c_LightingCollection) : nullptr;
   return all ? RSe::Cast<FWxLightingStyle>(all->GetDefaultStyle()) : nullptr;

@@ -104,7 +104,7 @@ RSeInterfaceSet* FWx::InterfaceSet(FWxSceneDoc* document) {
 FWxSceneDoc* SVxDocUtil::DocumentIn(const RSeInterfaceSet* set) { return RSe::Find<FWxSceneDoc>(set, c_document); }
 
 FWxSceneDoc* SVxDocUtil::GetServerDocument(FWxSceneDoc* document) {
-  const auto* served = RSe::Find<IFxServerDocument>(FWx::InterfaceSet(document), UTxGuidForIFxServerDocument);
+  const auto* served = RSe::Find<IFxServerDocument>(FWx::InterfaceSet(document));
   return served ? served->GetServerDocument() : document;
 }
 
@@ -112,13 +112,7 @@ FWxSceneDoc* SVxDocUtil::GetDocumentOfEditTarget(const FWxSceneDoc* document) {
   const TGxSceneNode* root = document ? document->SceneRoot().GetTarget() : nullptr;
   const SmartPtr<TGxEditTargetAttr> target =
       root && root->Attributes() ? root->Attributes()->FindEditTargetAttr() : nullptr;
-  const TGxScenePath* path = target ? target->GetOccurrencePath() : nullptr;
-  if (!path) return nullptr;
-
-  TGxScenePath live;
-  if (!path->Top().HasTarget() || !path->Top()->IsCachedNode()) live = *path;
-  else if (const auto* assemblies = RSe::Find<IFxAssemblyUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxAssemblyUtil))
-    assemblies->GetLivePath(*path, live);
+  const TGxScenePath live = EditedOccurrence(target.get());
   const auto* instance = dynamic_cast<const TGxInstanceNode*>(live.Top().GetTarget());
   return DocumentOf(instance ? instance->InstancedNode().GetTarget() : live.Top().GetTarget());
 }

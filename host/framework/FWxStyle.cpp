@@ -33,7 +33,3 @@ WString FWxStyle::GetStylesCollectionName() { return FromUtf8(GetInternalStylesC
 
 void FWxStyle::IncrementUseCount(void*) { ++m_useCount; }
 void FWxStyle::DecrementUseCount(void*, std::int32_t times) { m_useCount -= times; }
-
-void FWxStyle::IncrementUseCountAfterReset(const RSeRef<FWxStyle>& style) {
-  if (style.IsLoaded()) style->IncrementUseCount();
-}

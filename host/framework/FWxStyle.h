@@ -34,13 +34,11 @@ class FWxStyle : public RSeIDed {
   void Delete() { delete this; }  // ends a copy that was made for a while
 
   // Says what was edited; 0 is nothing.
-  std::uint16_t GetEditWord() const { return m_editWord; }
   void MarkEdited(std::uint16_t editWord) { m_editWord = editWord; }
 
   // Whoever holds the style counts in and out. The count is not stored: users count in again after loading.
   void IncrementUseCount(void* user = nullptr);
   void DecrementUseCount(void* user = nullptr, std::int32_t times = 1);
-  static void IncrementUseCountAfterReset(const RSeRef<FWxStyle>& style);
   std::int32_t GetUseCount() const { return m_useCount; }
 
  private:

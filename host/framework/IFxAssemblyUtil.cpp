@@ -2,6 +2,8 @@
 
 #include "host/cachedgraphics/CGxCacheMetaData.h"
 #include "host/framework/FWxSceneDoc.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
+#include "host/scene/nodes/TGxSceneNode.h"
 #include "host/scene/retained/TGxCachedGraphicsSceneBuilder.h"
 
 namespace {
@@ -21,4 +23,14 @@ void IFxAssemblyUtil::DeliverMetaData(FWxSceneDoc* document, TGxCachedGraphicsSc
   CGx::CacheMetaDataMap metaData;
   document->CacheMetaData()->Fill(metaData);
   builder->ApplyCacheGraphicsMetaData(metaData);
+}
+
+TGxScenePath EditedOccurrence(TGxEditTargetAttr* target) {
+  const TGxScenePath* edited = target ? target->GetOccurrencePath() : nullptr;
+  if (!edited) return {};
+  const TGxSceneNode* last = edited->Top().GetTarget();
+  if (!last || !last->IsCachedNode()) return *edited;
+  TGxScenePath live;
+  if (const auto* assemblies = RSe::StaticService<IFxAssemblyUtil>()) assemblies->GetLivePath(*edited, live);
+  return live;
 }

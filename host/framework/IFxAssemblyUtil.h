@@ -7,6 +7,7 @@
 class FWxSceneDoc;
 class RDxPassiveOccPath;
 class TGxCachedGraphicsSceneBuilder;
+class TGxEditTargetAttr;
 class TGxScenePath;
 class UFRxComponent;
 class UFRxPassiveOccPath;
@@ -22,6 +23,9 @@ class IFxAssemblyUtil : public IFxNamedInterface<UTxGuidForIFxAssemblyUtil, IFxS
   // Where the live nodes of an occurrence stand that is shown by cached ones. False: there are none.
   virtual bool GetLivePath(const TGxScenePath& cached, TGxScenePath& live) const = 0;
 };
+
+// The occurrence that is being edited, below the root and by its live nodes; empty without one. Null will do.
+TGxScenePath EditedOccurrence(TGxEditTargetAttr* target);
 
 // Lays the colours and visibilities of an assembly's design view over its cached occurrences.
 class IFxAssemblyDesignViewUtil : public IFxNamedInterface<UTxGuidForIFxAssemblyDesignViewUtil, IFxStaticInterface> {

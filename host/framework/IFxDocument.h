@@ -10,11 +10,12 @@ class FBxStylesManager;
 class RDxComponent;
 class RSeSegment;
 
-// Services that a document offers to everything in it (RSe::InterfaceSet). A document may lack any of them.
+// Services that a document offers to everything in it (RSe::Service). A document may lack any of them.
 
 template <const UTxGUID& guid, class Base = IFxInterface>
 class IFxNamedInterface : public Base {
  public:
+  static constexpr const UTxGUID& c_guid = guid;
   const UTxGUID& GetInterfaceGuid() const final { return guid; }
 };
 

@@ -8,7 +8,7 @@
 
 static FWxMeshUtil s_meshUtil;
 
-IFxMeshUtil* IFxMeshUtil::Find() { return RSe::Find<IFxMeshUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxMeshUtil); }
+IFxMeshUtil* IFxMeshUtil::Find() { return RSe::StaticService<IFxMeshUtil>(); }
 
 FWxMeshUtil::FWxMeshUtil() : RSeStaticInterface(UTxGuidForIFxMeshUtil) {}
 FWxMeshUtil& FWxMeshUtil::Get() { return s_meshUtil; }

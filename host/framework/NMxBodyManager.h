@@ -21,7 +21,7 @@ namespace NMxPartResultUtil {
 
 // Null without. None is ever made here: a new one would be empty, which says no more.
 inline NMxBodyManager* GetBodyManager(RSeDatabase* database, bool /*create*/) {
-  return RSe::Find<NMxBodyManager>(RSe::InterfaceSet(database), c_bodyManagerGuid);
+  return RSe::Service<NMxBodyManager>(database);
 }
 
 }  // namespace NMxPartResultUtil

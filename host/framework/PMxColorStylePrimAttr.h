@@ -14,7 +14,6 @@ class PMxColorStylePrimAttr : public TGxPrimitiveAttr {
 
   RSeRef<FWxRenderingStyle> GetColorStyle() const { return m_style; }  // may be empty
   void SetColorStyle(const RSeRef<FWxRenderingStyle>& style) { m_style = style; }
-  bool GetEnableTextureScaling() const { return m_scalesTextures; }
   void SetEnableTextureScaling(bool enable) { m_scalesTextures = enable; }
 
   std::int32_t GetPrimitiveType() override { return TGxPrimitiveAttrType::ColorStyle; }

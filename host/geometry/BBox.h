@@ -20,6 +20,10 @@ struct BBox {
   void Set(const OlGePoint3d& a, const OlGePoint3d& b);
 
   constexpr bool IsEmpty() const { return min.x > max.x; }
+  bool Contains(const BBox& inner) const {  // false when either is empty
+    return !IsEmpty() && !inner.IsEmpty() && min.x <= inner.min.x && min.y <= inner.min.y && min.z <= inner.min.z &&
+           max.x >= inner.max.x && max.y >= inner.max.y && max.z >= inner.max.z;
+  }
   void Extend(const BBox& other);
   void Extend(const OlGePoint3d& point) {
     if (IsEmpty()) min = max = point;

@@ -2,8 +2,6 @@
 
 #include "host/geometry/OlGeCurve3d.h"
 
-#include <algorithm>
-
 void OlGePlane::set(const OlGePoint3d& origin, const OlGeVector3d& normal) {
   m_origin = origin;
   m_normal = normal;
@@ -64,46 +62,4 @@ bool OlGeBoundedPlane::intersectWith(const OlGeLine3d& line, OlGePoint3d& point,
     return false;
   point = hit;
   return true;
-}
-
-OlGeClipBoundary2d::OlGeClipBoundary2d(const OlGePoint2d& a, const OlGePoint2d& b)
-    : m_min{std::min(a.x, b.x), std::min(a.y, b.y)}, m_max{std::max(a.x, b.x), std::max(a.y, b.y)} {}
-
-namespace {
-
-// What of the polygon lies on the inner side of one edge of the rectangle: `side` 1 keeps what is above the limit, -1
-// what is below. Says whether anything was cut off.
-bool ClipSide(std::vector<OlGePoint2d>& polygon, double OlGePoint2d::*across, double OlGePoint2d::*along, double limit,
-              int side) {
-  const auto outside = [&](const OlGePoint2d& p) { return (p.*across - limit) * side < 0; };
-  if (std::none_of(polygon.begin(), polygon.end(), outside)) return false;
-  std::vector<OlGePoint2d> kept;
-  for (std::size_t i = 0; i < polygon.size(); ++i) {
-    const OlGePoint2d& from = polygon[i];
-    const OlGePoint2d& to = polygon[(i + 1) % polygon.size()];
-    if (!outside(from)) kept.push_back(from);
-    if (outside(from) == outside(to)) continue;
-    OlGePoint2d cut;
-    cut.*across = limit;
-    cut.*along = from.*along + (to.*along - from.*along) * ((limit - from.*across) / (to.*across - from.*across));
-    kept.push_back(cut);
-  }
-  polygon = std::move(kept);
-  return true;
-}
-
-}  // namespace
-
-void OlGeClipBoundary2d::clipPolygon(std::span<const OlGePoint2d> polygon, std::vector<OlGePoint2d>& clipped,
-                                     std::int32_t& condition) const {
-  std::vector<OlGePoint2d> rest(polygon.begin(), polygon.end());
-  bool cut = ClipSide(rest, &OlGePoint2d::x, &OlGePoint2d::y, m_min.x, 1);
-  cut |= ClipSide(rest, &OlGePoint2d::x, &OlGePoint2d::y, m_max.x, -1);
-  cut |= ClipSide(rest, &OlGePoint2d::y, &OlGePoint2d::x, m_min.y, 1);
-  cut |= ClipSide(rest, &OlGePoint2d::y, &OlGePoint2d::x, m_max.y, -1);
-  rest.erase(std::unique(rest.begin(), rest.end()), rest.end());
-  while (rest.size() > 1 && rest.front() == rest.back()) rest.pop_back();
-  if (rest.size() < 3) rest.clear();  // touches the rectangle at most
-  condition = rest.empty() ? Outside : cut ? Clipped : Inside;
-  clipped = std::move(rest);
 }

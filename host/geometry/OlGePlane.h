@@ -54,18 +54,3 @@ class OlGeBoundedPlane {
   OlGePoint3d m_origin;
   OlGeVector3d m_edge1, m_edge2;
 };
-
-// A rectangle that clips polygons.
-class OlGeClipBoundary2d {
- public:
-  enum ECondition : std::int32_t { Inside = 0, Clipped = 1, Outside = 2 };
-
-  OlGeClipBoundary2d(const OlGePoint2d& corner1, const OlGePoint2d& corner2);
-
-  // The result repeats no neighbouring points and has no closing one.
-  void clipPolygon(std::span<const OlGePoint2d> polygon, std::vector<OlGePoint2d>& clipped,
-                   std::int32_t& condition) const;
-
- private:
-  OlGePoint2d m_min, m_max;
-};

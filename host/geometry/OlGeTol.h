@@ -7,8 +7,6 @@ class OlGeTol {
 
   constexpr double equalPoint() const { return m_equalPoint; }
   constexpr double equalVector() const { return m_equalVector; }
-  void setEqualPoint(double tolerance) { m_equalPoint = tolerance; }
-  void setEqualVector(double tolerance) { m_equalVector = tolerance; }
 
  private:
   double m_equalPoint;

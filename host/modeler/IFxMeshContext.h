@@ -1,7 +1,7 @@
 #pragma once
 
 #include "host/runtime/RSeInterfaces.h"
-#include "host/utility/UTxGUID.h"
+#include "host/utility/UTxGuidForIFx.h"
 #include "host/utility/UTxThreading.h"
 
 namespace QMM {
@@ -40,5 +40,6 @@ class MIxBlendrixContext : public QMTxBlendrixContext {
 // The document's service of mesh contexts; a document may do without.
 class IFxMeshContext : public IFxInterface {
  public:
+  static constexpr const UTxGUID& c_guid = UTxGuidForIFxMeshContext;
   virtual MIxBlendrixContext* GetBlendrixContext() = 0;
 };

@@ -65,7 +65,6 @@ class MIxSynchronizedDualCurrency : public MIxDualCurrency {
   bool IsActive();
   MIxENTITY GetEntity();
   void* BodyNode() const { return m_synchronizer ? m_synchronizer->BodyNode() : nullptr; }
-  MIxDualCurrencySynchronizer* GetSynchronizer() const { return m_synchronizer; }
   std::int32_t GetIdVersion() const { return m_idVersion; }  // -1 for the body of an inactive node
 
  private:

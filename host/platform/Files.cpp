@@ -2,10 +2,12 @@
 
 #include "host/platform/HostState.h"
 #include "host/utility/UTx.h"
+#include "host/utility/UTxGUID.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <stdexcept>
 
 #include <algorithm>
 #include <atomic>
@@ -78,6 +80,11 @@ bool DeleteFolder(const WString& path) {
 }
 
 bool DeleteFile(const WString& path) { return unlink(ToNativePath(path).c_str()) == 0; }
+
+ScratchFolder::ScratchFolder() {
+  if (!GetTempPath(path) || !CreateFolder(path += UTxGUID::New().ToText() + u"/"))
+    throw std::runtime_error("there is no folder for temporary files");
+}
 
 std::uint64_t FileStamp(const WString& path) {
   struct stat file;

@@ -17,6 +17,16 @@ bool CreateFolder(const WString& path);  // with those above it; true also when 
 bool DeleteFolder(const WString& path);  // with its contents, asking nothing; false for an empty path and for a link
 bool DeleteFile(const WString& path);
 
+// A new folder among the temporary files, which goes with all that is in it. Throws std::runtime_error without room.
+struct ScratchFolder {
+  ScratchFolder();
+  ~ScratchFolder() { DeleteFolder(path); }
+  ScratchFolder(const ScratchFolder&) = delete;
+  ScratchFolder& operator=(const ScratchFolder&) = delete;
+
+  WString path;  // ends with a separator
+};
+
 // Another number whenever the file is written anew, made of its time and size; it is not opened. 0: there is none.
 std::uint64_t FileStamp(const WString& path);
 

@@ -23,9 +23,6 @@ EImageFormat FormatOf(const CLSID& encoder) {
 
 }  // namespace
 
-void* GdipAlloc(std::size_t size) { return std::malloc(size); }
-void GdipFree(void* memory) { std::free(memory); }
-
 std::int32_t GdipCreateBitmapFromScan0(std::int32_t width, std::int32_t height, std::int32_t stride,
                                        std::int32_t format, std::uint8_t* pixels, GpBitmap** bitmap) {
   if (width <= 0 || height <= 0 || stride / 4 < width || format != PixelFormat32bppARGB || !pixels || !bitmap)

@@ -23,12 +23,6 @@ double SizeWith(BBox box, const BBox& added) {
   return SizeOf(box);
 }
 
-bool Contains(const BBox& outer, const BBox& inner) {
-  return !outer.IsEmpty() && !inner.IsEmpty() && outer.min.x <= inner.min.x && outer.min.y <= inner.min.y &&
-         outer.min.z <= inner.min.z && outer.max.x >= inner.max.x && outer.max.y >= inner.max.y &&
-         outer.max.z >= inner.max.z;
-}
-
 // What is sorted in place of a box: small, so that many share a line of the cache.
 struct Key {
   std::array<float, 3> middle;
@@ -267,7 +261,7 @@ CRTreeNode* CRTree::FindLeaf(CRTreeNode* node, const void* item, const BBox* box
   CRTreeNode* found = nullptr;
   for (CRTreeNode* child = node->FirstChild(); child && !found; child = node->ChildAfter(child)) {
     if (node->Is(CRTreeNode::Leaf)) found = child->item == item ? child : nullptr;
-    else if (!box || Contains(child->box, *box)) found = FindLeaf(child, item, box, path);
+    else if (!box || child->box.Contains(*box)) found = FindLeaf(child, item, box, path);
   }
   if (found) path.push_back(node);
   return found;

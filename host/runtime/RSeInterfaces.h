@@ -53,10 +53,22 @@ RSeInterfaceSet* InterfaceSet(RSeDatabase* database);
 
 RSeInterfaceSet* StaticInterfaceSet();  // process-wide, never null
 
-// The service of class I, or null: `RSe::Find<IFxMeshUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxMeshUtil)`.
+// The service of class I, or null. Most classes name their own identifier.
 template <class I>
-I* Find(const RSeInterfaceSet* set, const UTxGUID& guid) {
+I* Find(const RSeInterfaceSet* set, const UTxGUID& guid = I::c_guid) {
   return set ? dynamic_cast<I*>(set->Find(guid)) : nullptr;
+}
+
+// The one that a document offers, asked of anything in it: `RSe::Service<IFxStyles>(this)`.
+template <class I, class InDocument>
+I* Service(const InDocument& asker) {
+  return Find<I>(InterfaceSet(asker));
+}
+
+// The one of the whole process.
+template <class I>
+I* StaticService() {
+  return Find<I>(StaticInterfaceSet());
 }
 
 }  // namespace RSe

@@ -171,10 +171,6 @@ template <class T>
 concept RSeHasMeta = std::same_as<typename T::RSeClass, T>;
 
 template <RSeHasMeta T>
-RSeMetaType& _InitMeta(const T*) {
-  return RSeMeta<T>::c_registration.Type();
-}
-template <RSeHasMeta T>
 RSeMetaType* _GetMeta(const T*) {
   return RSeMeta<T>::Get();
 }

@@ -30,6 +30,12 @@ struct Owner {
   EDataStorage storage;
 };
 
+// For what lies in that segment but is never saved with it, nor is anything that it makes for itself.
+inline Owner Unsaved(Owner owner) {
+  owner.storage = Transient;
+  return owner;
+}
+
 // Makes an object in its owner's segment.
 template <class T, class... A>
 T* New(Owner owner, A&&... arguments) {

@@ -229,10 +229,3 @@ class RSeStream {
   std::size_t m_limit = 0;
   RSeLayout* m_layout = nullptr;  // filled by a save that checks nothing
 };
-
-// Held while references are read in bulk.
-class RSeIRefAllocDisable {
- public:
-  explicit RSeIRefAllocDisable(RSeSegment*) {}
-  ~RSeIRefAllocDisable() {}
-};

@@ -98,22 +98,3 @@ class RSeTransactedPtr final : private RSeTransactedHolder {
 
   std::unique_ptr<T> m_data;
 };
-
-// A weak link from data outside a database to an object in it.
-class RSeTransactedPtrBase {
- public:
-  // Called before assigning; null unbinds.
-  void DbPointee(RSeDatabase* database) {
-    if (!database) Clear();
-  }
-  RSeTransactedPtrBase& operator=(const RSeRef<RSeIDed>& object) {
-    m_object = object;
-    return *this;
-  }
-  RSeRef<RSeIDed> Object() const { return m_object; }
-  bool operator!() const { return !m_object.HasTarget(); }
-  void Clear() { m_object = {}; }
-
- private:
-  RSeRef<RSeIDed> m_object;
-};

@@ -28,8 +28,7 @@ TGxPersistentImage& DLxCachedImageObj::CreateCachedImage() {
 void DLxCachedImageObj::InvalidateCachedImage() { delete std::exchange(m_image, {}).GetTarget(); }
 
 GRxColor DLxCachedImageObj::GetBackgroundColor() {
-  if (!m_backgroundColor)
-    m_backgroundColor = FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme()->Get2DSheetColor();
+  if (!m_backgroundColor) m_backgroundColor = CurrentScheme().Get2DSheetColor();
   return *m_backgroundColor;
 }
 
@@ -66,7 +65,7 @@ void DLxCachedImageObj::GenerateImageCache(TGxRenderContext& context, DLxHLRView
 
 bool DLxCachedImageObj::OnRender(TGxRenderContext& context) {
   TGxGraphicsContext& graphics = *context.GraphicsContext();
-  const OpenFrame frame(graphics);
+  const GCOpenFrame frame(graphics);
   const GRxPushedState state(graphics.GetDrawTarget(), OffScreenDrawing::c_changedState);
   const BBox box = PadBoundingBox();
   OffScreenDrawing drawing(graphics, box, CalculateRectUsingPreferCachedImageResolution(box), GetBackgroundColor());

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/assembly/Workspace.h"
+#include "app/model/Places.h"
 #include "host/modeler/MIxFACET.h"
 #include "host/modeler/mix.h"
 #include "host/platform/CStringArray.h"
@@ -12,8 +13,6 @@
 #include <algorithm>
 #include <set>
 #include <string>
-
-inline OlGeMatrix3d At(double x, double y = 0, double z = 0) { return OlGeMatrix3d::translation({x, y, z}); }
 
 // What a frame shows of unit cubes, by their lowest corners: "10 2", "10 2 red", "10 2 drilled".
 using Cubes = std::multiset<std::string>;
@@ -56,17 +55,6 @@ inline std::string DumpedAttribute(IDumpObj& object, const WString& name) {
   return found == attrs.Attrs().end() ? "(none)" : ToUtf8(found->second);
 }
 
-// A folder of its own, which goes with it.
-struct TestFolder {
-  WString path;
-
-  TestFolder() {
-    GetTempPath(path);
-    path += UTxGUID::New().ToText();
-  }
-  ~TestFolder() { DeleteFolder(path); }
-};
-
 // "top.assembly" has a cube at 0 0, a pair at 10 0 and one at 20 0, and two rows of two cubes from 0 10 on. In
 // "pair.assembly" the second cube stands 2 behind the first.
 class Machine {
@@ -74,7 +62,7 @@ class Machine {
   static constexpr GRxColor c_red{1, 0, 0, 1};
   static inline const Cubes c_asPlaced{"0 0", "10 0", "10 2", "20 0", "20 2", "0 10", "2 10", "0 20", "2 20"};
 
-  TestFolder folder;
+  ScratchFolder folder;
   Workspace workspace{folder.path};
 
   Document& cubeDocument = workspace.New(u"cube.part");
@@ -120,7 +108,7 @@ class FaceterLog {
   std::ptrdiff_t TakeFaces() { return std::ranges::count(std::exchange(m_calls, {}), "simplify_face"); }
 
  private:
-  TGxDisplayPreferences& m_preferences = *TGxDisplayPreferences::GetDisplayPreferences();
+  TGxDisplayPreferences& m_preferences = DisplayPreferences();
   std::vector<std::string_view> m_calls;
 };
 

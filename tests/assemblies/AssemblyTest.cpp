@@ -4,6 +4,7 @@
 #include "host/runtime/RSeLayout.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "tests/assemblies/AssemblyFixture.h"
+#include "tests/support/Objects.h"
 
 #include <cstdlib>
 #include <cstring>
@@ -154,12 +155,7 @@ TEST_F(AssemblyTest, ALoadedOneCanBeEditedAsANewOne) {
 }
 
 TEST_F(AssemblyTest, WhatIsDeletedLeavesNothingBehind) {
-  const auto objects = [&] {
-    std::size_t count = 0;
-    for (const auto& segment : document.Database().Segments())
-      for (segment->StartWalk(); segment->NextPlacement();) ++count;
-    return count;
-  };
+  const auto objects = [&] { return ObjectsIn(document.Database()).size(); };
   top.SetColor({right, first}, c_red);
   const std::size_t before = objects();
   const std::uint32_t pairs = top.Repeat(u"pair.assembly", At(30), {Repetition::Row(2, {0, 5, 0})});
@@ -330,7 +326,7 @@ TEST_F(AssemblyTest, WhatCannotBeReadLeavesAGapAndAMessage) {
 
 TEST_F(AssemblyTest, NamesLeadNowhereOutsideTheFolder) {
   ASSERT_TRUE(workspace.SaveAll());
-  Workspace inner(folder.path + u"/inner");
+  Workspace inner(folder.path + u"inner");
   Assembly assembly = inner.NewAssembly(u"a.assembly");
   ASSERT_TRUE(inner.SaveAll());
   EXPECT_EQ(assembly.Place(u"../cube.part"), 0u);
@@ -411,7 +407,7 @@ std::string PictureOf(Document& document) {
 // The second process runs this test from its start, and finds the folder and the picture in its environment.
 TEST(GearboxDeathTest, ShowsTheSameInANewProcessWithoutTheFaceter) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
-  std::optional<TestFolder> folder;
+  std::optional<ScratchFolder> folder;
   if (!std::getenv("GEARBOX_FOLDER")) {
     Workspace workspace(folder.emplace().path);
     Gearbox gearbox(workspace);

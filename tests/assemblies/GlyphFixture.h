@@ -2,6 +2,7 @@
 
 #include "app/view/Picking.h"
 #include "tests/assemblies/AssemblyFixture.h"
+#include "tests/support/Objects.h"
 
 // Looks down on a document. The origin shows at the pixel 0 0, and a unit is 10 pixels at first.
 class TopView : public RecordedView {
@@ -72,12 +73,7 @@ class GlyphTest : public MachineTest {
     return *later.Open(u"top.assembly");
   }
 
-  std::size_t Objects() {
-    std::size_t count = 0;
-    for (const auto& segment : document.Database().Segments())
-      for (segment->StartWalk(); segment->NextPlacement();) ++count;
-    return count;
-  }
+  std::size_t Objects() { return ObjectsIn(document.Database()).size(); }
 
   Workspace later{folder.path};
 };

@@ -11,6 +11,7 @@
 #include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeNew.h"
 #include "host/runtime/RSeTransactions.h"
+#include "tests/support/Objects.h"
 #include "tests/support/OldVersion.h"
 
 #include <gtest/gtest.h>
@@ -234,16 +235,8 @@ TEST(DraftAxis, IsNotChangedByComparing) {
 // --- Documents -------------------------------------------------------------------------------------------------------
 
 template <class T>
-std::vector<T*> All(RSeSegment* segment) {
-  std::vector<T*> found;
-  segment->StartWalk();
-  while (const RSePlacement* placement = segment->NextPlacement())
-    if (auto* object = dynamic_cast<T*>(placement->Object())) found.push_back(object);
-  return found;
-}
-template <class T>
 T* Only(RSeSegment* segment) {
-  const std::vector<T*> all = All<T>(segment);
+  const std::vector<T*> all = ObjectsIn<T>(segment);
   EXPECT_EQ(all.size(), 1u);
   return all.size() == 1 ? all[0] : nullptr;
 }
@@ -366,7 +359,7 @@ TEST(StoredAnalysis, OfOlderVersions) {
     EXPECT_EQ(setup->GetActive(), version > 0);
     EXPECT_FALSE(setup->GetStyle().HasTarget());
     // Styles of version 0 need a setup of their name to survive.
-    const std::vector<TGxDraftAnalysisStyle*> drafts = All<TGxDraftAnalysisStyle>(loaded->Graphics());
+    const std::vector<TGxDraftAnalysisStyle*> drafts = ObjectsIn<TGxDraftAnalysisStyle>(loaded->Graphics());
     ASSERT_EQ(drafts.size(), version);
     for (TGxDraftAnalysisStyle* draft : drafts) EXPECT_EQ(draft->GetDraftAxisType(), TGxDraftAxisData::NoAxis);
   }

@@ -441,8 +441,7 @@ TEST_F(CapsTest, CanBeCollectedByManyThreads) {
   }
 
   const auto capper = Cutting(Slicing::QuarterStays, {{{0, 0, 0}, OlGeVector3d::kXAxis}, {{0, 0, 0}, {0, 1, 0}}});
-  IFxMeshContext* service =
-      RSe::Find<IFxMeshContext>(RSe::InterfaceSet(&first.part.Database()), UTxGuidForIFxMeshContext);
+  IFxMeshContext* service = RSe::Service<IFxMeshContext>(&first.part.Database());
   const auto collect = [&](int threads) {
     TGxRealizationContext realization(&first.render);
     Context& context = *realization.CapperContext();

@@ -13,10 +13,7 @@
 
 namespace {
 
-class DrawingTest : public SettingsTest {
- protected:
-  ~DrawingTest() override { mix::zsk_timer_interrupt_enabler::ForceTimeoutAfter(-1); }
-};
+using DrawingTest = SettingsTest;
 
 // How many triangles and lines a run of calls draws, lists included.
 struct Drawn {

@@ -9,10 +9,7 @@
 
 namespace {
 
-class FacetingTest : public SettingsTest {
- protected:
-  ~FacetingTest() override { mix::zsk_timer_interrupt_enabler::ForceTimeoutAfter(-1); }
-};
+using FacetingTest = SettingsTest;
 
 std::int32_t FillLevel(ShownBody& shown, const BodyLevelSpec& spec, bool isEnhanced = false) {
   const std::int32_t level = shown.builder.AddLevel(spec);

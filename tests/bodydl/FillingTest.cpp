@@ -23,10 +23,7 @@ class CountingFaceter : public TGxBodyDLSolidFaceter {
   std::int32_t faces = 0;
 };
 
-class FillingTest : public SettingsTest {
- protected:
-  ~FillingTest() override { mix::zsk_timer_interrupt_enabler::ForceTimeoutAfter(-1); }
-};
+using FillingTest = SettingsTest;
 
 }  // namespace
 

@@ -31,7 +31,7 @@ void ExpectTheSameAfterALookFromNear(Document& document) {
 
 class LevelsInViews : public SettingsTest {
  protected:
-  TestFolder folder;
+  ScratchFolder folder;
   Workspace workspace{folder.path};
   Document& ring = workspace.New(u"ring.part");
   Part part{ring};

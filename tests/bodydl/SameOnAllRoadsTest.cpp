@@ -124,8 +124,7 @@ TEST_F(SameOnAllRoads, OneCreasedBorderEdgeColoursNoOther) {
 
   const auto [merged, single] = MergedAndSingle(builder, level, in);
   EXPECT_TRUE(merged == single);
-  const GRxColor crease =
-      FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme()->GetTSplineCreaseColor();
+  const GRxColor crease = CurrentScheme().GetTSplineCreaseColor();
   const auto creased =
       std::ranges::count(merged, std::array{crease.red, crease.green, crease.blue, 0.15f}, &Shape::color);
   EXPECT_GT(creased, 0);

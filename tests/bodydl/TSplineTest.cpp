@@ -108,7 +108,7 @@ TEST_F(TSplines, EdgesShowWhatTheyAre) {
   Fill();
   EXPECT_TRUE(list.IsConsistent());
 
-  const FWxColorScheme& colors = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+  const FWxColorScheme& colors = CurrentScheme();
   const struct {
     TSxEDGE edge;
     std::vector<const GRxColor*> looks;  // of its entities; null: hidden or plain
@@ -186,7 +186,7 @@ TEST_F(TSplines, VerticesShowTheirWeights) {
   builder.SetVertexWeightVec({{vertices[0], 1}, {vertices[1], 0}, {vertices[2], 0.5}});
   Fill();
   const std::int32_t level = Prepare();
-  const FWxColorScheme& colors = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+  const FWxColorScheme& colors = CurrentScheme();
   const float heavy = colors.GetTSplineWeightVertexColor().blue, light = colors.GetTSplineLightVertexColor().blue;
   const float expected[] = {heavy, light, (heavy + light) / 2};
   for (std::size_t i = 0; i < vertices.size(); ++i) {

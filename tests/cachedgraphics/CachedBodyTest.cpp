@@ -132,7 +132,7 @@ TEST_F(CachedBodyLooks, AreThoseOfTheLiveBody) {
       CanvasView view(canvas, 0, &root);
       view.Context().SetRenderStyle(c_shaded, false);
       view.Context().SetRenderStyle(c.styles, true);
-      view.Walk().SetMeshContext(RSe::Find<IFxMeshContext>(RSe::InterfaceSet(&root), UTxGuidForIFxMeshContext));
+      view.Walk().SetMeshContext(RSe::Service<IFxMeshContext>(&root));
       view.From({1, -2, 1}, BBox({0, 0, 0}, {3, 2.5, 1})).Draw();
       return canvas.Target().Picture().colors;
     };

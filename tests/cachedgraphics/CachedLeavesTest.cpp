@@ -12,7 +12,6 @@
 namespace {
 
 using Kind = TGxSceneNode;
-using meta::At;
 
 class CachedLeaves : public meta::MetaTest {
  protected:

@@ -111,7 +111,7 @@ class CachedViews : public testing::Test {
   static constexpr const char16_t* c_name = u"pinned.assembly";
   static constexpr std::ptrdiff_t c_alongCurves = 250;  // pixels, for the two are faceted differently
 
-  TestFolder folder;
+  ScratchFolder folder;
   std::uint32_t plate, moved, red;
   CachedWorkspace cached{folder.path};
   Workspace live{folder.path};

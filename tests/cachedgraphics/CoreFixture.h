@@ -11,10 +11,10 @@ class CachedCore : public testing::Test {
   using Node = TGxSceneNode;
 
   CachedCore() {
-    machine.Place(1, &bolt, handmade::At(10));
-    machine.Place(2, &axle, handmade::At(20));
-    axle.Place(3, &bolt, handmade::At(3));
-    axle.Place(4, &bolt, handmade::At(4));
+    machine.Place(1, &bolt, At(10));
+    machine.Place(2, &axle, At(20));
+    axle.Place(3, &bolt, At(3));
+    axle.Place(4, &bolt, At(4));
   }
   void SetUp() override { m_transient = handmade::TransientObjects(); }
   void TearDown() override { EXPECT_EQ(handmade::TransientObjects(), m_transient); }

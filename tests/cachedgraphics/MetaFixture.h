@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/model/Places.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsRootComponentNode.h"
 #include "cachedgraphics/update/AMxCachedGraphicsDataCollector.h"
@@ -29,11 +30,6 @@ using Type = CGx::InstanceType;
 
 inline UFRxPassiveOccPath Path(const char16_t* key) { return UFRxPassiveOccPath(WString(key)); }
 
-inline OlGeMatrix3d At(double x) {
-  OlGeMatrix3d matrix;
-  matrix(0, 3) = x;
-  return matrix;
-}
 inline double XOf(TGxSceneNode& node) { return node.Matrix(nullptr)(0, 3); }
 inline double XOf(const CGx::Matrix& matrix) { return matrix.rows[0][3]; }
 

@@ -19,7 +19,7 @@ struct SavedRig {
     return rig;
   }
 
-  TestFolder folder;
+  ScratchFolder folder;
   const TestRig ids = Save(folder.path);
 
  private:
@@ -33,7 +33,7 @@ struct SavedRig {
 };
 
 // The same files, and as old, to be changed.
-struct CopiedRig : TestFolder {
+struct CopiedRig : ScratchFolder {
   CopiedRig() {
     namespace fs = std::filesystem;
     fs::create_directories(ToUtf8(path));

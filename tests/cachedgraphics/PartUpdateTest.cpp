@@ -41,7 +41,6 @@ namespace {
 
 using Kind = TGxSceneNode;
 using Leaf = TGxCachedGraphicsSceneNode;
-using meta::At;
 
 class PartUpdate : public meta::MetaTest {
  protected:

@@ -29,7 +29,7 @@ void AddRing(Document& document, KWxComponentNode& component, const OlGeMatrix3d
 }
 
 // Three levels of plain parts, which are quick to draw.
-struct SmallRig : TestFolder {
+struct SmallRig : ScratchFolder {
   SmallRig() {
     CachedWorkspace workspace(path);
     Document &pad = workspace.New(c_pad), &post = workspace.New(c_post);

@@ -49,7 +49,7 @@ class Nesting : public testing::Test {
     EXPECT_EQ(Workspace(m_folder.path).OpenAssembly(Level(0))->Model().Instances().size(), instances);
   }
 
-  TestFolder m_folder;
+  ScratchFolder m_folder;
   CachedWorkspace m_workspace{m_folder.path};
 };
 

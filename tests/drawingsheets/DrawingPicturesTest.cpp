@@ -5,9 +5,9 @@
 #include "app/drawing/SheetView.h"
 #include "host/platform/Files.h"
 #include "tests/drawingsheets/SheetFixture.h"
+#include "tests/drawingsheets/SheetScreen.h"
+#include "tests/support/AnotherProcess.h"
 
-#include <cstdlib>
-#include <filesystem>
 #include <set>
 
 namespace {
@@ -15,22 +15,6 @@ namespace {
 using Pixels = std::vector<std::uint32_t>;
 using namespace sheet;
 constexpr GRxColor c_white{1, 1, 1, 1}, c_black{0, 0, 0, 1};
-
-struct Screen {
-  explicit Screen(const Drawing& drawing) : view(canvas, 0, drawing) {}
-  Pixels Frame() {
-    view.Draw();
-    return canvas.Target().Picture().colors;
-  }
-  GRxColor ColorAt(const OlGePoint3d& place) {
-    canvas.Target().SetCamera(view.Context().GetCamera());
-    const OlGePoint2d pixel = canvas.Target().WorldToDevice(place);
-    return canvas.Target().GetPixel(static_cast<std::int32_t>(pixel.x), static_cast<std::int32_t>(pixel.y));
-  }
-
-  Canvas canvas{1, 1, 640, 455};
-  SheetView view;
-};
 
 // With 2D graphics retained, and without.
 class PictureTest : public SheetTest, public testing::WithParamInterface<bool> {
@@ -54,7 +38,7 @@ TEST_P(PictureTest, EveryEditShowsInTheNextFrameAsInADrawingThatWasNeverShown) {
       [](Drawing& d) { d.Items<Sheet>()[0]->Edit([](Paper& paper) { paper.width -= 0.3; }); },
       [](Drawing& d) { d.Items<Weld>()[0]->Node()->Destroy(false); }};
   DrawFlange(drawing);
-  Screen screen(drawing);
+  SheetScreen screen(drawing);
   Pixels before = screen.Frame();
   for (const auto& edit : edits) {
     EXPECT_TRUE(screen.Frame() == before) << "from optimised copies";
@@ -63,7 +47,7 @@ TEST_P(PictureTest, EveryEditShowsInTheNextFrameAsInADrawingThatWasNeverShown) {
     EXPECT_FALSE(after == before) << &edit - edits;
 
     const Drawing loaded(drawing.Save());
-    Screen fresh(loaded);
+    SheetScreen fresh(loaded);
     fresh.view.Context().GetCamera() = screen.view.Context().GetCamera();
     EXPECT_TRUE(after == fresh.Frame()) << &edit - edits;
     before = after;
@@ -74,9 +58,9 @@ TEST_P(PictureTest, PrintingLeavesNoTraceOnTheScreen) {
   for (const auto draw : {DrawFlange, DrawAllSymbols}) {
     Drawing shownFirst, printedFirst;
     draw(shownFirst), draw(printedFirst);
-    Screen screen(shownFirst), other(printedFirst);
+    SheetScreen screen(shownFirst), other(printedFirst);
     const Pixels plain = screen.Frame();
-    for (Screen* each : {&screen, &other}) {
+    for (SheetScreen* each : {&screen, &other}) {
       PrintPasses(each->view.Walk(), each->view.Context());
       EXPECT_TRUE(each->Frame() == plain);
       EXPECT_TRUE(each->Frame() == plain);
@@ -95,7 +79,7 @@ TEST_P(PictureTest, DimensionsCoverLinesAndLinesCoverFillsInAnyOrder) {
       if (kind == 1) layered.Add<Sketch>(Curves().Add(Layer::Outline, Figure().Line(P(2, 0), P(2, 3))));
       if (kind == 2) layered.Add<LinDim>({.from = P(1, 2), .to = P(3, 2), .place = P(1, 1)});
     }
-    Screen screen(layered);
+    SheetScreen screen(layered);
     screen.Frame();
     EXPECT_EQ(screen.ColorAt(P(2, 1)), blue);
     EXPECT_EQ(screen.ColorAt(P(2, 2.2)), c_black);
@@ -110,7 +94,7 @@ TEST_P(PictureTest, DimensionsCoverLinesAndLinesCoverFillsInAnyOrder) {
 TEST_P(PictureTest, AHighlightCoversItsWholeNodeAndLeavesNoTrace) {
   DrawAllSymbols(drawing);
   drawing.Add<RegionFill>({{{38, 2}, {40, 2}, {40, 4}}});
-  Screen screen(drawing);
+  SheetScreen screen(drawing);
   const Pixels plain = screen.Frame();
   for (TGxSceneNode* node : drawing.Nodes()) {
     TGxSceneContext context;
@@ -130,7 +114,7 @@ TEST_F(DrawingTest, TheCatalogueHasEveryClassOfEmblemAndEachIsPickedOnItsLines) 
   std::set<const RSeMetaType*> missing{RSeMeta<DUxTableNode>::Get()};
   for (const RSeMetaType* type : RSeMetaType::All())
     if (RSeMeta<DLxEmblemNode>::Get()->IsMetaBaseOf(type->Parent())) missing.insert(type);
-  Screen screen(drawing);
+  SheetScreen screen(drawing);
   screen.Frame();
   for (const DraftView* cell : drawing.Items<DraftView>()) {
     TGxSceneNode* node = Inside(*cell).GetChildren().back().GetTarget();
@@ -198,31 +182,18 @@ TEST_F(DrawingTest, EachPassPrintsItsOwnClassesOnly) {
   }
 }
 
-// The child process starts this test anew, and finds the files of its parent.
-TEST(DrawingDeathTest, ASavedSheetShowsTheSameInAnotherProcess) {
-  const auto bytesOf = [](const Pixels& pixels) {
-    const auto* first = reinterpret_cast<const std::uint8_t*>(pixels.data());
-    return std::vector(first, first + pixels.size() * sizeof pixels[0]);
-  };
-  const auto file = [](const char* name) { return FromUtf8(std::getenv("SAVED_SHEET") + std::string(name)); };
-  if (!std::getenv("SAVED_SHEET")) {
-    setenv("SAVED_SHEET", (testing::TempDir() + "sheet" + std::to_string(getpid())).c_str(), true);
-    Drawing drawing;
-    DrawFlange(drawing);
-    ASSERT_TRUE(ReplaceFile(file(".picture"), bytesOf(Screen(drawing).Frame())));
-    ASSERT_TRUE(ReplaceFile(file(".drawing"), drawing.Save()));
+TEST(SavedSheet, ShowsTheSameInAnotherProcess) {
+  if (const auto handed = HandedOver::Take()) {
+    Drawing loaded(handed->document);
+    SheetScreen screen(loaded);
+    EXPECT_TRUE(handed->Shows(screen.Frame()));
+    EXPECT_EQ(loaded.Save().size(), handed->document.size());
+    return;
   }
-  const auto showsTheSame = [&] {
-    std::vector<std::uint8_t> stored, picture;
-    if (!ReadWholeFile(file(".drawing"), stored) || !ReadWholeFile(file(".picture"), picture)) return false;
-    Drawing loaded(stored);
-    Screen screen(loaded);
-    return bytesOf(screen.Frame()) == picture && loaded.Save().size() == stored.size();
-  };
-  GTEST_FLAG_SET(death_test_style, "threadsafe");
-  EXPECT_EXIT(std::_Exit(showsTheSame() ? 0 : 1), testing::ExitedWithCode(0), "");
-  for (const char* name : {".drawing", ".picture"}) std::filesystem::remove(ToUtf8(file(name)));
-  unsetenv("SAVED_SHEET");
+  Drawing drawing;
+  DrawFlange(drawing);
+  const Pixels picture = SheetScreen(drawing).Frame();
+  HandedOver::RunAgainWith(drawing.Save(), picture);
 }
 
 // --- Drafting --------------------------------------------------------------------------------------------------------

@@ -9,6 +9,7 @@
 #include "app/imported/Embedding.h"
 #include "app/imported/ImportedItems.h"
 #include "app/model/Document.h"
+#include "app/model/Places.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
 #include "host/framework/FWxOleUtil.h"
@@ -18,6 +19,7 @@
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "modelnodes/assembly/AMxPositionOverrideAttribute.h"
 #include "tests/drawingsheets/SheetFixture.h"
+#include "tests/drawingsheets/SheetScreen.h"
 
 #include <algorithm>
 #include <limits>
@@ -29,24 +31,11 @@ using namespace imported;
 using Orla = KWxOrlaEntityNode;
 constexpr GRxColor c_red{1, 0, 0, 1}, c_green{0, 1, 0, 1}, c_black{0, 0, 0, 1};
 
-OlGeMatrix3d At(double x, double y) { return OlGeMatrix3d::translation({x, y, 0}); }
 Linework Stroke() { return {.lines = {{P(1, 2), P(3, 2)}}, .color = c_red}; }
 GRxImage* ImageOf(KWxOleImageNode& node) { return node.GetImageProvider()->GetImage(); }
 
-struct Screen {
-  explicit Screen(const Drawing& drawing) : view(canvas, 0, drawing) { view.Show({P(0, 0), P(12, 9)}); }
-  std::vector<std::uint32_t> Frame() {
-    view.Draw();
-    return canvas.Target().Picture().colors;
-  }
-  GRxColor ColorAt(const OlGePoint3d& place) {
-    canvas.Target().SetCamera(view.Context().GetCamera());
-    const OlGePoint2d pixel = canvas.Target().WorldToDevice(place);
-    return canvas.Target().GetPixel(static_cast<std::int32_t>(pixel.x), static_cast<std::int32_t>(pixel.y));
-  }
-
-  Canvas canvas{1, 1, 400, 300};
-  SheetView view;
+struct Screen : SheetScreen {
+  explicit Screen(const Drawing& drawing) : SheetScreen(drawing, 400, 300) { view.Show({P(0, 0), P(12, 9)}); }
 };
 
 class ImportedTest : public SheetTest {

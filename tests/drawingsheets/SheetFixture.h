@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/drawing/Drawing.h"
+#include "app/model/Places.h"
 #include "host/graphics/targets/GRxLogicalContext.h"
 #include "host/graphics/targets/GRxRecordingTarget.h"
 #include "host/graphics/values/GRxDevice.h"
@@ -12,8 +13,6 @@
 #include "tests/support/Settings.h"
 
 #include <functional>
-
-inline OlGePoint3d P(double x, double y, double z = 0) { return {x, y, z}; }
 
 // Looks at each logical context as an exporter would: while it is applied.
 class ExportingTarget : public GRxRecordingTarget {

@@ -463,7 +463,7 @@ TEST_F(StructureTest, WithoutTheApplicationASheetShowsWhatItHolds) {
   bare.Invalidate(false, TGxSceneNode::Color);
   EXPECT_EQ(bare.GetSheetBorderColor(), c_red);
 
-  FWxColorScheme& scheme = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+  FWxColorScheme& scheme = CurrentScheme();
   for (const bool isViewer : {false, true}) {
     machine.viewer = isViewer;
     EXPECT_EQ(Render(bare).at(0).state->color, dark);

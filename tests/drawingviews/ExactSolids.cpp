@@ -1,5 +1,6 @@
 #include "tests/drawingviews/ExactSolids.h"
 
+#include "app/model/Places.h"
 #include "host/modeler/MIxMake.h"
 
 #include <algorithm>
@@ -95,8 +96,6 @@ std::vector<Curve> CurvesOf(const ExactSolid& solid, const OlGeMatrix3d& fromEye
   if (solid.hole > 0) AddCylinder({size.x / 2, size.y / 2, 0}, solid.hole, size.z, eye, curves);
   return curves;
 }
-
-OlGeMatrix3d At(double x, double y, double z) { return OlGeMatrix3d::translation({x, y, z}); }
 
 }  // namespace
 

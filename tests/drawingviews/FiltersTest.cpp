@@ -54,7 +54,7 @@ TEST_F(ViewFilters, LineStrategiesForceTheirLookAndDifferInWhatPasses) {
 }
 
 TEST_F(ViewFilters, TheForegroundColourIsBlackOnAPlotter) {
-  FWxColorScheme& scheme = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+  FWxColorScheme& scheme = CurrentScheme();
   const FWxColorScheme usual = scheme;
   scheme.UpdateKorvadForegroundColor({0, 0, 0, 1});
   for (const auto& [kind, shade] : {std::pair(GRxDevice::Default, 1.0f), {GRxDevice::BlackLines, 0.0f}}) {

@@ -9,6 +9,7 @@
 #include "host/scene/retained/TGxSpatialDBBridge.h"
 #include "host/scene/retained/TGxSyncRetainedNodeContext.h"
 #include "tests/drawingviews/ViewFixture.h"
+#include "tests/support/CallLog.h"
 
 #include <set>
 #include <string>
@@ -16,12 +17,6 @@
 
 // A graphics system that retains drawing views: it writes down what changes or draws something, and answers as it is
 // told.
-
-struct CallLog {
-  std::string calls;
-  void Note(const std::string& call) { calls += (calls.empty() ? "" : " ") + call; }
-  std::string Take() { return std::exchange(calls, {}); }
-};
 
 struct RecordingBridge : TGxSpatialDBBridge {
   CallLog& log;
@@ -141,6 +136,7 @@ struct RecordingCachedNode : TGxCachedGraphicsSceneNode {
 struct RetainingSystem {
   CallLog log;
   RecordingBridge bridge{log};
+  const decltype(TGxRenderDataUtil::s_bridgeOf) formerBridgeOf = TGxRenderDataUtil::s_bridgeOf;
 
   RetainingSystem() {
     TGxCompiledSceneNode::s_makeRetainedNode = [this] { return std::make_shared<RecordingRetainedNode>(log); };
@@ -148,7 +144,7 @@ struct RetainingSystem {
   }
   ~RetainingSystem() {
     TGxCompiledSceneNode::s_makeRetainedNode = nullptr;
-    TGxRenderDataUtil::s_bridgeOf = nullptr;
+    TGxRenderDataUtil::s_bridgeOf = formerBridgeOf;
   }
 };
 

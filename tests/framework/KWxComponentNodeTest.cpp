@@ -15,6 +15,7 @@
 #include "host/scene/view/TGxXMLContext.h"
 #include "host/scene/walk/TGxSceneWalk.h"
 #include "host/utility/UTxState.h"
+#include "tests/support/Objects.h"
 
 #include <gtest/gtest.h>
 
@@ -34,10 +35,8 @@ struct Hook : KWxComponentNode::Extra {
 
 template <class T>
 T* FirstIn(RSeSegment* segment) {
-  segment->StartWalk();
-  while (const RSePlacement* placement = segment->NextPlacement())
-    if (T* object = RSe::Cast<T>(placement->Object())) return object;
-  return nullptr;
+  const std::vector<T*> all = ObjectsIn<T>(segment);
+  return all.empty() ? nullptr : all.front();
 }
 
 KWxComponentNode* ComponentOf(Document& document) { return FirstIn<KWxComponentNode>(document.Graphics()); }
@@ -382,8 +381,7 @@ TEST_F(OldVersions, OfRectangularPatternOutlines) {
 }
 
 TEST_F(OldVersions, LoseWhatTheApplicationQueuesForRemoval) {
-  auto* util = RSe::Find<IFxRemoveZSKDataFromGraphicsSegmentUtil>(RSe::StaticInterfaceSet(),
-                                                                  UTxGuidForIFxRemoveZSKDataFromGraphicsSegmentUtil);
+  auto* util = RSe::StaticService<IFxRemoveZSKDataFromGraphicsSegmentUtil>();
   ASSERT_NE(util, nullptr);
   const RSeRef<RSeIDed> object(RSe::New<RDxFeature>(document.Graphics()));
   for (int twice = 0; twice < 2; ++twice) util->QueueForRemoval(document.Graphics(), object);

@@ -23,7 +23,7 @@ class BodyMaterialTest : public SettingsTest {
   }
 
   const GRxColor blue{0, 0, 1, 1};
-  FWxColorScheme& scheme = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+  FWxColorScheme& scheme = CurrentScheme();
   FWxRenderingStyle style{u"Steel"};
   TGxGraphicsContext view;
   PMxPartDrawAttr look;

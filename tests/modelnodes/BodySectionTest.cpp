@@ -257,7 +257,7 @@ TEST(BodySection, AnOverrideIsCutInTheContextOfItsOwnDocument) {
   Document otherDocument;
   Part otherPart(otherDocument);
   PMxBodyNode& other = otherPart.Add(mix::make_cone(otherDocument.Partition(), 1, 1, 1));
-  IFxMeshContext* ofOther = RSe::Find<IFxMeshContext>(RSe::InterfaceSet(&other), UTxGuidForIFxMeshContext);
+  IFxMeshContext* ofOther = RSe::Service<IFxMeshContext>(&other);
   ASSERT_TRUE(ofOther);
   for (const bool isWanted : {false, true}) {
     CutPart cut;

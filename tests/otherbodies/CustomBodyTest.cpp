@@ -119,7 +119,7 @@ TEST_F(CustomBodyTest, FadesWithItsPartOnlyWhenAsked) {
   } cases[] = {{Role::Active, true, c_green, 1},
                {Role::EnabledInactive, false, c_green, 1},
                {Role::EnabledInactive, true, c_green, 0.3f},
-               {Role::Background, true, Scheme().GetBackgroundComponentColor(), 1}};
+               {Role::Background, true, CurrentScheme().GetBackgroundComponentColor(), 1}};
   for (const auto& expected : cases) {
     SCOPED_TRACE(&expected - cases);
     role->SetRole(expected.role);

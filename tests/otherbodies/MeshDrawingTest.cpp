@@ -19,7 +19,6 @@ namespace {
 using Mesh = TGxDisplayListIndexedMesh;
 using Role = PMxPartRoleAttr;
 
-const FWxColorScheme& Scheme() { return *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme(); }
 constexpr GRxColor c_green{0, 1, 0, 1};
 
 TEST_F(MeshTest, HasFacetColorsAndSharpEdgesUnlessColouredAsOneFeature) {
@@ -109,11 +108,11 @@ TEST_F(MeshTest, BodiesAndClientMeshesFollowTheirRoleEachInTheirOwnWay) {
     GRxColor faces;
     float ofBody, ofClient;
     GRxColor clientLines;
-  } cases[] = {
-      {Role::Active, c_green, 1, 1, {0, 0, 1, 1}},
-      {Role::EnabledInactive, c_green, 0.3f, 1, Scheme().GetEnabledInactiveComponentColor()},
-      {Role::Background, Scheme().GetBackgroundComponentColor(), 0.3f, 0.2f, Scheme().GetBackgroundComponentColor()},
-      {7, GRxMaterial().GetColor(), 1, 1, {0, 0, 0, 1}}};
+  } cases[] = {{Role::Active, c_green, 1, 1, {0, 0, 1, 1}},
+               {Role::EnabledInactive, c_green, 0.3f, 1, CurrentScheme().GetEnabledInactiveComponentColor()},
+               {Role::Background, CurrentScheme().GetBackgroundComponentColor(), 0.3f, 0.2f,
+                CurrentScheme().GetBackgroundComponentColor()},
+               {7, GRxMaterial().GetColor(), 1, 1, {0, 0, 0, 1}}};
   for (const auto& expected : cases) {
     SCOPED_TRACE(expected.role);
     role->SetRole(expected.role);

@@ -74,11 +74,11 @@ TEST_F(MultiBodyTest, KeepsOneReferenceForEachBody) {
 }
 
 TEST_F(MultiBodyTest, TakesAnImposedColourButNotThatOfItsPart) {
-  EXPECT_EQ(Material().GetColor(), Scheme().GetConstructionFaceColor());
+  EXPECT_EQ(Material().GetColor(), CurrentScheme().GetConstructionFaceColor());
   const auto role = PushAttr<PMxPartRoleAttr>(part.Node(), PMxPartRoleAttr::Background);
   EXPECT_EQ(ShownArea(document), 0);
   preferences.SetBackgroundDisplayStyle(c_staysShaded, true);
-  EXPECT_EQ(Material().GetColor(), Scheme().GetEnabledInactiveComponentColor());
+  EXPECT_EQ(Material().GetColor(), CurrentScheme().GetEnabledInactiveComponentColor());
 
   auto* style = RSe::New<FWxRenderingStyle>(document.Model(), u"Glass");
   style->SetRenderAttributes(GRxMaterial(GRxColor(1, 0, 0, 0.2f)));
@@ -89,7 +89,7 @@ TEST_F(MultiBodyTest, TakesAnImposedColourButNotThatOfItsPart) {
 }
 
 TEST_F(MultiBodyTest, HardlyTransparentIsOpaque) {
-  FWxColorScheme& scheme = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+  FWxColorScheme& scheme = CurrentScheme();
   const FWxColorScheme former = scheme;
   for (const auto& [alpha, isOpaque, shown] :
        {std::tuple(0.66f, false, 0.66f), {0.67f, false, 1.f}, {0.3f, true, 1.f}}) {

@@ -12,10 +12,6 @@ class OtherBodiesTest : public SettingsTest {
   Document document;
   Part part{document};
 
-  static const FWxColorScheme& Scheme() {
-    return *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
-  }
-
   // Of side 2, from that x on.
   MIxBODY Cube(double x = 0) {
     return mix::make_box(document.Partition(), {2, 2, 2}, OlGeMatrix3d::translation({x, 0, 0}));

@@ -4,6 +4,7 @@
 #include "app/project/ProjectSession.h"
 #include "app/project/RollerStand.h"
 #include "app/view/Picking.h"
+#include "host/platform/Files.h"
 
 #include <gtest/gtest.h>
 
@@ -50,7 +51,7 @@ class Project : public testing::Test {
   Project() { Session::CreateFiles(folder, 20'000); }
 
   const ScratchFolder scratch;
-  const WString folder = scratch.Path() + u"project";
+  const WString folder = scratch.path + u"project";
 };
 
 TEST_F(Project, EveryWindowFollowsTheHoleAndTheNextSessionShowsTheSame) {

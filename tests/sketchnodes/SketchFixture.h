@@ -10,9 +10,9 @@
 #include "app/view/Canvas.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
-#include "host/graphics/targets/GRxRecordingTarget.h"
 #include "host/scene/lists/TGxDisplayList.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
+#include "tests/support/LoggedView.h"
 #include "tests/support/Settings.h"
 
 // Looks down on a part of the xy plane.
@@ -35,39 +35,6 @@ class PlanView {
 
   Canvas canvas{1, 1, 480, 360};
   CanvasView view;
-};
-
-// Writes down what is drawn, from lists or not.
-class LoggedView {
- public:
-  explicit LoggedView(RSeRef<TGxSceneNode> root) : walk(root, &context) {
-    context.GetCamera().SetPositionTargetUpVector({0, 0, 10}, {}, {0, 1, 0});
-    context.GetCamera().Fit({{-40, -40, -1}, {40, 40, 1}}, 1);
-  }
-
-  std::vector<GRxPrimitive> Frame() {
-    target.calls.clear();
-    walk.Frame();
-    std::vector<GRxPrimitive> shown;
-    for (const GRxCall& call : target.calls)
-      if (!call.list) shown.insert(shown.end(), call.primitives.begin(), call.primitives.end());
-    return shown;
-  }
-  std::vector<GRxPrimitive> Frame(GRxPrimitive::EKind kind) {
-    std::vector<GRxPrimitive> shown = Frame();
-    std::erase_if(shown, [kind](const GRxPrimitive& primitive) { return primitive.kind != kind; });
-    return shown;
-  }
-  std::vector<std::string> Texts() {
-    std::vector<std::string> texts;
-    for (const GRxPrimitive& text : Frame(GRxPrimitive::Text)) texts.push_back(ToUtf8(text.writing->text));
-    return texts;
-  }
-
-  GRxDisplay display{{0, 0, 400, 400}};
-  GRxRecordingTarget target{&display};
-  TGxGraphicsContext context{&target};
-  TGxSceneWalk walk;
 };
 
 class SketchTest : public SettingsTest {

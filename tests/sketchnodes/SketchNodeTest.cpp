@@ -10,19 +10,14 @@
 #include "sketchnodes/sketch/SCxImageNode.h"
 #include "sketchnodes/sketch/SketchProxies.h"
 #include "tests/sketchnodes/SketchFixture.h"
+#include "tests/support/CallLog.h"
 
 namespace {
 
 using N = SCxSketchNode;
 
-struct Log {
-  std::string calls;
-  void Note(const char* call) { calls += (calls.empty() ? "" : " ") + std::string(call); }
-  std::string Take() { return std::exchange(calls, {}); }
-};
-
 template <class Node>
-struct SketchHook : Node::Extra, Log {
+struct SketchHook : Node::Extra, CallLog {
   void UpdateSketchCache(Node* node, RSeRef<RSeIDed>) override { Note("cache"), node->SetVisibilityCache(true); }
   void OnInitialize(Node*, RSeRef<RSeIDed>) override { Note("init"); }
   void OnTerminate(Node*, RSeRef<RSeIDed>) override { Note("end"); }
@@ -161,7 +156,7 @@ TEST_F(SketchNodeTest, InSpaceOnlyARebuildBuildsAndAtOnce) {
 }
 
 TEST_F(SketchNodeTest, ADimensionAsksItsOwnHookAtEachDrawUntilItIsValid) {
-  struct : KWxRadialDimensionItem::Extra, Log {
+  struct : KWxRadialDimensionItem::Extra, CallLog {
     void BuildDisplayList(KWxRadialDimensionItem*, TGxGraphicsContext*) override { Note("build"); }
   } radial;
   auto& radius = New<KWxRadialDimensionItem>(&New<RDxRadius2>());
@@ -198,7 +193,7 @@ TEST_F(SketchNodeTest, BindingLoadsTheModelOnceButNeverAText) {
 }
 
 TEST_F(SketchNodeTest, APictureWithoutASourceIsPickedButNotDrawn) {
-  struct : SCxImageNode::Extra, Log, IFxPreventPaintingUtil {
+  struct : SCxImageNode::Extra, CallLog, IFxPreventPaintingUtil {
     void OnInitialize(SCxImageNode*, RSeRef<RSeIDed>) override { Note("init"); }
     void Select(SCxImageNode*, TGxSelectionContextBase*) override { Note("select"); }
     void SetCntrItem(SCxImageNode*, std::uint32_t) override { Note("item"); }

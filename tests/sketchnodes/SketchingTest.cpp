@@ -1,9 +1,7 @@
 // The application's sketches as their user meets them: drawn, picked, changed, saved.
 #include <unistd.h>
 
-#include <cstdlib>
 #include <filesystem>
-#include <fstream>
 #include <set>
 
 #include "app/sketch/SketchChildren.h"
@@ -14,6 +12,7 @@
 #include "sketchnodes/sketch/S3xSketch3dNode.h"
 #include "sketchnodes/sketch/SketchAttributes.h"
 #include "tests/sketchnodes/SketchFixture.h"
+#include "tests/support/AnotherProcess.h"
 
 namespace {
 
@@ -342,14 +341,8 @@ TEST_F(SketchTest, RetainedGraphicsLookTheSame) {
   EXPECT_EQ(PlanView(&root).Picture(), immediate);
 }
 
-std::string Digest(const PlanView::Pixels& pixels) {
-  const std::string_view bytes(reinterpret_cast<const char*>(pixels.data()), pixels.size() * sizeof(pixels[0]));
-  return std::to_string(std::hash<std::string_view>()(bytes));
-}
-
-// Runs twice: the second time in a process of its own, which finds the document through its environment.
 TEST_F(SketchTest, AnotherProcessShowsTheSameWithoutBuilding) {
-  if (const char* file = std::getenv("SKETCH_DOCUMENT")) {
+  if (const auto handed = HandedOver::Take()) {
     struct : SCxSketchNode::Extra {
       void BuildDisplayList(SCxSketchNode*, TGxGraphicsContext*) override { ADD_FAILURE(); }
     } planar;
@@ -359,23 +352,14 @@ TEST_F(SketchTest, AnotherProcessShowsTheSameWithoutBuilding) {
     struct : KWxDirectedDimensionItem::Extra {
       void BuildDisplayList(KWxDirectedDimensionItem*, TGxGraphicsContext*) override { ADD_FAILURE(); }
     } dimensions;
-    std::ifstream in(file, std::ios::binary);
-    Document loaded(std::vector<std::uint8_t>(std::istreambuf_iterator<char>(in), {}));
-    EXPECT_EQ(Digest(PlanView(loaded.SceneRoot()).Picture()), std::getenv("SKETCH_PICTURE"));
-    std::filesystem::remove(file);
+    Document loaded(handed->document);
+    EXPECT_TRUE(handed->Shows(PlanView(loaded.SceneRoot()).Picture()));
     return;
   }
 
   ShowAllSamples(document);
-  const std::string digest = Digest(PlanView(&root).Picture());
-  const std::string file = testing::TempDir() + "sketches" + std::to_string(getpid());
-  const RSeBytes bytes = document.Save();
-  std::ofstream(file, std::ios::binary).write(reinterpret_cast<const char*>(bytes.data()), std::ssize(bytes));
-  const std::string command = "SKETCH_DOCUMENT='" + file + "' SKETCH_PICTURE=" + digest + " '" +
-                              std::filesystem::read_symlink("/proc/self/exe").string() +
-                              "' --gtest_brief=1 --gtest_filter=*.AnotherProcessShowsTheSameWithoutBuilding";
-  EXPECT_EQ(std::system(command.c_str()), 0);
-  EXPECT_FALSE(std::filesystem::remove(file)) << "the other process has not read it";
+  const HandedOver::Pixels picture = PlanView(&root).Picture();
+  HandedOver::RunAgainWith(document.Save(), picture);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/model/Document.h"
+#include "app/model/Places.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsRootComponentNode.h"
 #include "host/cachedgraphics/CGxCacheFile.h"
@@ -9,6 +10,7 @@
 #include "host/runtime/RSeNew.h"
 #include "host/scene/retained/TGxCacheShape.h"
 #include "host/scene/retained/TGxSpatialDBBridge.h"
+#include "tests/support/Objects.h"
 
 #include <map>
 
@@ -16,13 +18,8 @@
 namespace handmade {
 
 inline UFRxPassiveOccPath Path(const WString& key) { return UFRxPassiveOccPath(key); }
-inline OlGeMatrix3d At(double x) { return OlGeMatrix3d::translation({x, 0, 0}); }
 
-inline std::size_t TransientObjects() {
-  std::size_t count = 0;
-  for (RSe::TransientSegment()->StartWalk(); RSe::TransientSegment()->NextPlacement();) ++count;
-  return count;
-}
+inline std::size_t TransientObjects() { return ObjectsIn(RSe::TransientSegment()).size(); }
 
 // A document with an empty scene, and its record. It is not in memory until somebody asks for that.
 class File {

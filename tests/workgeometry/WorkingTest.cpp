@@ -9,21 +9,16 @@
 #include "host/runtime/RSeTransactions.h"
 #include "host/scene/view/TGxSceneManager.h"
 #include "host/scene/view/TGxTextStyleManager.h"
+#include "tests/support/AnotherProcess.h"
 #include "tests/workgeometry/WorkFixture.h"
-
-#include <unistd.h>
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
-#include <filesystem>
-#include <fstream>
 #include <functional>
 #include <iterator>
 #include <numeric>
 #include <set>
 #include <string>
-#include <string_view>
 #include <utility>
 
 namespace {
@@ -378,20 +373,12 @@ TEST_F(BlockTest, APointOnASteepFaceShowsWholeButNotFromBehindTheBody) {
   }
 }
 
-std::string Digest(const Pixels& pixels) {
-  const std::string_view bytes(reinterpret_cast<const char*>(pixels.data()), pixels.size() * sizeof pixels[0]);
-  return std::to_string(std::hash<std::string_view>()(bytes));
-}
-
-// Runs twice: the second time in a process of its own, which finds the document through its environment.
 TEST_F(SettingsTest, AnotherProcessShowsTheSameAndSavingChangesNothing) {
-  if (const char* file = std::getenv("WORK_DOCUMENT")) {
+  if (const auto handed = HandedOver::Take()) {
     TGxTextStyleManager& styles = *TGxSceneManager::Get()->GetTextStyleManager();
     for (int i = 0; i < 9; ++i) styles.AddStyle(styles.GetAvailableId(), {.height = 2});  // takes the triad's number
-    std::ifstream in(file, std::ios::binary);
-    const Document loaded(std::vector<std::uint8_t>(std::istreambuf_iterator<char>(in), {}));
-    EXPECT_EQ(Digest(SeenView(loaded.SceneRoot()).Picture()), std::getenv("WORK_PICTURE"));
-    std::filesystem::remove(file);
+    const Document loaded(handed->document);
+    EXPECT_TRUE(handed->Shows(SeenView(loaded.SceneRoot()).Picture()));
     return;
   }
 
@@ -402,20 +389,14 @@ TEST_F(SettingsTest, AnotherProcessShowsTheSameAndSavingChangesNothing) {
   block.work.Find(u"X axis")->SetDashed(true);
   SwitchOff(*document.SceneRoot().GetTarget(), WorkKind::Plane, WorkRole::OfOrigin);
   SeenView seen(document.SceneRoot());
-  const std::string digest = Digest(seen.Picture());
+  const HandedOver::Pixels picture = seen.Picture();
   const RSeBytes bytes = block.part.Save();
-  EXPECT_EQ(Digest(seen.Picture()), digest);
+  EXPECT_TRUE(seen.Picture() == picture);
   SeenView anew(document.SceneRoot());
   seen.view.Orbit(1), anew.view.Orbit(1);  // the glyph of the centre of gravity has gone with saving, and comes again
   EXPECT_TRUE(seen.Picture() == anew.Picture());
 
-  const std::string file = testing::TempDir() + "work" + std::to_string(getpid());
-  std::ofstream(file, std::ios::binary).write(reinterpret_cast<const char*>(bytes.data()), std::ssize(bytes));
-  const std::string command = "WORK_DOCUMENT='" + file + "' WORK_PICTURE=" + digest + " '" +
-                              std::filesystem::read_symlink("/proc/self/exe").string() +
-                              "' --gtest_brief=1 --gtest_filter=*.AnotherProcessShowsTheSame*";
-  EXPECT_EQ(std::system(command.c_str()), 0);
-  EXPECT_FALSE(std::filesystem::remove(file)) << "the other process has not read it";
+  HandedOver::RunAgainWith(bytes, picture);
 }
 
 // --- In an assembly --------------------------------------------------------------------------------------------------

@@ -3,6 +3,9 @@
 #include "host/geometry/OlGePoint3d.h"
 #include "host/runtime/RSeStream.h"
 
+#include <span>
+#include <vector>
+
 // Single-precision points, directions and texture coordinates: what meshes are made of. Arrays of them are copied and
 // stored as blocks.
 struct GRxPoint3f {
@@ -31,6 +34,15 @@ struct GRxTexCoord2 {
   float u = 0, v = 0;
   constexpr bool operator==(const GRxTexCoord2&) const = default;
 };
+
+// From x, y and z by turns; what is left over is dropped.
+inline std::vector<GRxPoint3f> GRxPointsOf(std::span<const float> coordinates) {
+  std::vector<GRxPoint3f> points;
+  points.reserve(coordinates.size() / 3);
+  for (std::size_t i = 0; i + 2 < coordinates.size(); i += 3)
+    points.emplace_back(coordinates[i], coordinates[i + 1], coordinates[i + 2]);
+  return points;
+}
 
 template <>
 inline constexpr bool RSeIsPlainData<GRxPoint3f> = true;

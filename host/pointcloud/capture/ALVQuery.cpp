@@ -8,11 +8,6 @@
 
 namespace {
 
-bool Holds(const BBox& outer, const BBox& inner) {
-  return outer.min.x <= inner.min.x && outer.min.y <= inner.min.y && outer.min.z <= inner.min.z &&
-         outer.max.x >= inner.max.x && outer.max.y >= inner.max.y && outer.max.z >= inner.max.z;
-}
-
 // The foremost point on each pixel of a rectangle, which lies within the view.
 class PickedPixels {
  public:
@@ -130,7 +125,7 @@ LVBox ALVQuery::GetExtents() const {
 
   std::vector<CellPoint> points;
   for (const Share& share : cut) {
-    if (Holds(extents, share.cell->Box())) continue;
+    if (extents.Contains(share.cell->Box())) continue;
     points.clear();
     m_data->File(share.scan).Read(*share.cell, 0, share.cell->count, points);
     sieve.Sift(*share.cell, points);

@@ -108,7 +108,7 @@ TGxColorSchemeColorMaterialPrimAttr::TGxColorSchemeColorMaterialPrimAttr(const G
       m_specular(specular) {}
 
 static GRxColor SchemeColor(std::int32_t item, const GRxColor& own) {
-  return item ? FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme()->GetItemColor(item) : own;
+  return item ? CurrentScheme().GetItemColor(item) : own;
 }
 
 GRxColor TGxColorSchemeColorMaterialPrimAttr::GetColor() {

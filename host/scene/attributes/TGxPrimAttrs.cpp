@@ -177,7 +177,7 @@ void TGxLineStylePrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx&
 GRxLineStyle TGxColorSchemeLineStylePrimAttr::StyleToDraw() const {
   GRxLineStyle style = m_lineStyle;
   if (m_item != FWxColorScheme::LineStyle) return style;
-  style.width = FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme()->GetMarkedLineWidth();
+  style.width = CurrentScheme().GetMarkedLineWidth();
   style.SetLineDefinition(0);
   return style;
 }

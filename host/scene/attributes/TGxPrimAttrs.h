@@ -98,13 +98,12 @@ class TGxSwitchCasePrimAttr : public TGxNumberPrimAttr<TGxSwitchCasePrimAttr, TG
   void SetCase(std::int32_t newCase) { m_number = newCase; }
 };
 
+// The higher number is nearer.
 class TGxDepthPriorityPrimAttr
     : public TGxNumberPrimAttr<TGxDepthPriorityPrimAttr, TGxPrimitiveAttrType::DepthPriority> {
   RSE_CLASS(TGxDepthPriorityPrimAttr)
  public:
   using TGxNumberPrimAttr::TGxNumberPrimAttr;
-  std::int32_t GetDepth() const { return m_number; }  // higher is nearer
-  void SetDepth(std::int32_t depth) { m_number = depth; }
 
   static constexpr std::uint32_t c_state = GRxState::DepthPriority;
   void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
@@ -157,7 +156,6 @@ class TGxColorSchemeLineStylePrimAttr : public TGxLineStylePrimAttr {
   explicit TGxColorSchemeLineStylePrimAttr(const RSeStream* stream) : TGxLineStylePrimAttr(stream) {}
 
   std::int32_t GetItem() const { return m_item; }  // 0: not tied to the scheme
-  void SetItem(std::int32_t item) { m_item = item; }
 
   bool operator==(TGxPrimitiveAttr& other) override;
 
@@ -178,7 +176,6 @@ class TGxMeshAspectsPrimAttr : public TGxPrimAttrOf<TGxMeshAspectsPrimAttr, TGxP
   bool GetFaces() const { return m_faces; }
   void SetFaces(bool faces) { m_faces = faces; }
   bool GetEdges() const { return m_edges; }
-  void SetEdges(bool edges) { m_edges = edges; }
 
  private:
   bool m_faces = true;
@@ -192,11 +189,6 @@ class TGxDepthRangePrimAttr : public TGxPrimAttrOf<TGxDepthRangePrimAttr, TGxPri
   TGxDepthRangePrimAttr(double nearest, double farthest, std::int32_t priority)
       : TGxPrimAttrOf(priority), m_nearest(nearest), m_farthest(farthest) {}
   explicit TGxDepthRangePrimAttr(const RSeStream* stream) : TGxPrimAttrOf(stream) {}
-
-  double GetNearest() const { return m_nearest; }
-  void SetNearest(double nearest) { m_nearest = nearest; }
-  double GetFarthest() const { return m_farthest; }
-  void SetFarthest(double farthest) { m_farthest = farthest; }
 
   static constexpr std::uint32_t c_state = GRxState::DepthRange;
   void ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const;
@@ -233,9 +225,6 @@ class TGxNonScalablePrimAttr : public TGxPrimAttrOf<TGxNonScalablePrimAttr, TGxP
   explicit TGxNonScalablePrimAttr(const RSeStream* stream) : TGxPrimAttrOf(stream) {}
 
   double GetPixels() const { return m_pixels; }
-  void SetPixels(double pixels) { m_pixels = pixels; }
-  const OlGePoint3d& GetCentre() const { return m_centre; }
-  void SetCentre(const OlGePoint3d& centre) { m_centre = centre; }
   double GetSize() const { return m_size; }
   void SetSize(double size) { m_size = size; }
 
@@ -259,7 +248,6 @@ class TGxBillboardPrimAttr : public TGxPrimAttrOf<TGxBillboardPrimAttr, TGxPrimi
   explicit TGxBillboardPrimAttr(const RSeStream* stream) : TGxPrimAttrOf(stream) {}
 
   const OlGePoint3d& GetPoint() const { return m_point; }
-  void SetPoint(const OlGePoint3d& point) { m_point = point; }
 
   OlGeMatrix3d Placement(GRxDrawTarget& target, const OlGeMatrix3d& toWorld) const override;
   BBox LastingBox(const BBox& box, const OlGeMatrix3d* transform) const override;
@@ -294,10 +282,6 @@ class TGxTransparencyOverridePrimAttr
       : TGxPrimAttrOf(priority), m_alpha(alpha), m_relative(relative) {}
   explicit TGxTransparencyOverridePrimAttr(const RSeStream* stream) : TGxPrimAttrOf(stream) {}
 
-  float GetAlpha() const { return m_alpha; }
-  void SetAlpha(float alpha) { m_alpha = alpha; }
-  bool IsRelative() const { return m_relative; }
-  void SetRelative(bool relative) { m_relative = relative; }
   float Opacity(float own) const { return m_relative ? own * m_alpha : m_alpha; }
 
   static constexpr std::uint32_t c_state = GRxState::Color | GRxState::Material | GRxState::Transparency;

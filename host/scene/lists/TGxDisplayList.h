@@ -52,7 +52,6 @@ class TGxDisplayList : public TGxDisplayListItem {
 
   // Applies to drawing, boxes and picking of the children. Null: none.
   void SetTransform(const OlGeMatrix3d& transform);
-  void ClearTransform() { m_transform.reset(); }
   const OlGeMatrix3d* GetTransform() const { return m_transform.get(); }
 
   void OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) override;

@@ -11,7 +11,6 @@ class TGxDisplayListCoalescedItem : public TGxDisplayList {
 
   enum EContent : std::int32_t { Faces = 0, Edges = 1 };
   void SetUp(EContent content) { m_content = content; }
-  std::int32_t GetContent() const { return m_content; }
 
   bool GetEnableSilhouettes() const { return m_silhouettes; }
   void SetEnableSilhouettes(bool enable) { m_silhouettes = enable; }
@@ -29,7 +28,6 @@ class TGxDisplayListCoalescedItem : public TGxDisplayList {
   void AddIds(const GRxDisplayListMeshIds& ids, bool remote = false);
   const std::vector<GRxDisplayListMeshIds>& GetIds() const { return m_ids; }
   std::uint32_t GetPointCount() const { return m_points; }
-  std::uint32_t GetIndexCount() const { return m_indices; }
 
   // From now on the graphics system must take the faces as one item. True when there are any.
   bool CoalesceFaceItems();

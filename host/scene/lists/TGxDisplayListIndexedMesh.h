@@ -75,8 +75,6 @@ class TGxDisplayListIndexedMesh : public TGxDisplayListItem {
   void SetCoordinateSet(SmartPtr<TGxCoordinateSet> set) { m_coordinates = std::move(set); }
   TGxCoordinateIndexSet* GetCoordinateIndexSet() const { return m_indices.get(); }
   void SetCoordinateIndexSet(SmartPtr<TGxCoordinateIndexSet> set) { m_indices = std::move(set); }
-  TGxColorSet* GetColorSet() const { return m_colors.get(); }
-  void SetColorSet(SmartPtr<TGxColorSet> set) { m_colors = std::move(set); }
   TGxTextureCoordinateSet* GetTextureCoordinateSet() const { return m_texCoords.get(); }
 
   // These give the item a set of its own.

@@ -74,7 +74,6 @@ void TGxDisplayListMesh::SetColors(std::span<const GRxColor> colors) { Assign(Ed
 void TGxDisplayListMesh::SetConnectivity(std::span<const std::uint32_t> connectivity) {
   Assign(m_arrays.Edit().connectivity, connectivity);
 }
-void TGxDisplayListMesh::SetPrimLens(std::span<const std::int32_t> lengths) { Assign(EditExtras().primLens, lengths); }
 
 // --- Texture coordinates ---------------------------------------------------------------------------------------------
 
@@ -225,11 +224,6 @@ void TGxDisplayListMesh::AddToDump(CStringArray& lines) {
 void TGxDisplayListMesh::ReleaseCachedGeometry(GRxGeometryResourceList* resources) {
   m_hasCachedGeometry = false;
   TGxDisplayListItem::ReleaseCachedGeometry(resources);
-}
-
-void TGxDisplayListMeshAction::Apply(const TGxDisplayListMesh& mesh) {
-  ForEachTriangle(mesh.GetConnectivity(), mesh.GetPoints().size(),
-                  [this](std::uint32_t a, std::uint32_t b, std::uint32_t c) { OnTriangle(a, b, c); });
 }
 
 // --- Packed vectors --------------------------------------------------------------------------------------------------

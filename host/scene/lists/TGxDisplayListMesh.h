@@ -33,7 +33,6 @@ class TGxDisplayListMesh : public TGxDisplayListItem {
   void SetNormals(std::span<const OlGeVector3d> normals);
   void SetColors(std::span<const GRxColor> colors);
   void SetConnectivity(std::span<const std::uint32_t> connectivity);
-  void SetPrimLens(std::span<const std::int32_t> lengths);
   std::span<const GRxPoint3f> GetPoints() const { return m_arrays.Points(); }
   std::span<const GRxVector3f> GetNormals() const { return m_arrays.Normals(); }
   std::span<const GRxColor> GetColors() const { return m_arrays.Colors(); }
@@ -125,14 +124,4 @@ class TGxDisplayListEnhancedMesh : public TGxDisplayListMesh {
 
  private:
   std::vector<std::uint32_t> m_curvatures, m_edgeFlags, m_edgeNormals;
-};
-
-// Walks the triangles of a mesh.
-class TGxDisplayListMeshAction {
- public:
-  virtual ~TGxDisplayListMeshAction() = default;
-  void Apply(const TGxDisplayListMesh& mesh);
-
- protected:
-  virtual void OnTriangle(std::uint32_t a, std::uint32_t b, std::uint32_t c) = 0;  // vertex indices, all valid
 };

@@ -69,14 +69,11 @@ class TGxDisplayListText : public TGxDisplayListItem {
   void SetString(const WString& text) { m_text = text; }
   const OlGePoint3d& GetPosition() const { return m_position; }
   void SetPosition(const OlGePoint3d& position) { m_position = position; }
-  const OlGeVector3d& GetDirection() const { return m_direction; }
   void SetDirection(const OlGeVector3d& direction) { m_direction = direction; }
-  std::int32_t GetTextStyle() const { return m_textStyle; }  // -1: none, drawn with a default font
-  void SetTextStyle(std::int32_t fontId) { m_textStyle = fontId; }
+  void SetTextStyle(std::int32_t fontId) { m_textStyle = fontId; }  // -1: none, drawn with a default font
 
   // Which point stands at the position, of the rectangle that is as wide as the text and as high as its capitals: row
   // by row from the lower left, 4 is the centre.
-  std::int32_t GetHotSpot() const { return m_hotSpot; }
   void SetHotSpot(std::int32_t location) { m_hotSpot = location; }
 
   void OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) override;
@@ -112,10 +109,6 @@ class TGxDisplayListCone : public TGxDisplayListItem {
   explicit TGxDisplayListCone(const RSeStream* stream) : TGxDisplayListItem(stream) {}
 
   const OlGePoint3d& GetPoint() const { return m_point; }
-  const OlGeVector3d& GetAxis() const { return m_axis; }
-  float GetApex() const { return m_apex; }
-  float GetBase() const { return m_base; }
-  float GetRadius() const { return m_radius; }
 
   void OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) override;
   bool OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) override;

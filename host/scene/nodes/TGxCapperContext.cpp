@@ -22,14 +22,6 @@ namespace {
 // Depth priorities of what lies in the cut plane. Inner sides stay behind the geometry that ends there.
 constexpr std::int32_t c_outerSide = 1, c_innerSide = -64, c_outline = 12;
 
-std::vector<GRxPoint3f> PointsOf(std::span<const float> coordinates) {
-  std::vector<GRxPoint3f> points;
-  points.reserve(coordinates.size() / 3);
-  for (std::size_t i = 0; i + 2 < coordinates.size(); i += 3)
-    points.push_back({coordinates[i], coordinates[i + 1], coordinates[i + 2]});
-  return points;
-}
-
 void SetMaterial(GRxDrawTarget& target, const GRxMaterial& material) {
   target.SetMaterial(material);
   target.EnableTransparency(material.GetTransparency() < 1);
@@ -47,7 +39,7 @@ void TGxCapperContext::SetGPUPlane(std::int32_t which, const OlGePoint3d& a, con
 void TGxCapperContext::DrawFaces(GRxDrawTarget& target, const GRxMaterial& material, GRxImage* image,
                                  std::span<const float> coordinates, std::span<const std::uint32_t> triangles,
                                  bool innerSidesShow, const DrawMesh& drawMesh) {
-  const std::vector<GRxPoint3f> points = PointsOf(coordinates);
+  const std::vector<GRxPoint3f> points = GRxPointsOf(coordinates);
   std::vector<GRxVector3f> normals;
   std::vector<GRxTexCoord2> texCoords;
   CalculateVertexData(points, triangles, normals, texCoords, image);
@@ -73,7 +65,7 @@ void TGxCapperContext::DrawOutline(GRxDrawTarget& target, const GRxMaterial& mat
   const GRxPushedState state(&target);
   SetMaterial(target, material);
   target.SetDepthPriority(c_outline);
-  target.DrawLineMesh(PointsOf(coordinates), segments);
+  target.DrawLineMesh(GRxPointsOf(coordinates), segments);
 }
 
 void TGxCapperContext::CalculateVertexData(std::span<const GRxPoint3f> points, std::span<const std::uint32_t> triangles,

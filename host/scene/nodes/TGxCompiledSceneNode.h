@@ -25,7 +25,6 @@ class TGxCompiledSceneNode : public TGxSceneNode {
 
   // What the graphics system keeps of the occurrence; goes with this node. Null while the system retains nothing.
   TGxRetainedSceneNode* GetRetainedSceneNode() const { return m_retained.get(); }
-  void SetRetainedSceneNode(std::shared_ptr<TGxRetainedSceneNode> node) { m_retained = std::move(node); }
   static std::function<std::shared_ptr<TGxRetainedSceneNode>()> s_makeRetainedNode;  // for each new one; may be empty
 
   // What nodes note of the occurrence while they are asked.

@@ -50,7 +50,6 @@ class TGxCustomGraphicsGroupDLNode : public TGxDisplayListNode {
   void SetAllowSlicing(bool allow) { m_allowSlicing = allow; }
 
   // Drawn only while its owner is edited in place.
-  bool IsOnlyInEditContext() const { return m_onlyInEditContext; }
   void SetOnlyInEditContext(bool only) { m_onlyInEditContext = only; }
 
   static constexpr GRxColor c_capColor{0.7529f, 0.7529f, 0.7529f, 1};

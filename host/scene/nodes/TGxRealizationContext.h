@@ -36,8 +36,6 @@ struct CompactLODInfo {
 // What a node reports of one realize call.
 class TGxRealizationReport {
  public:
-  static constexpr std::uint32_t c_noFacetCount = 0xFFFFFFFF;  // of a level outside the level set
-
   enum ERenderingMode : std::int32_t { DrawsList = 0, RendersEveryFrame = 1 };
   enum EDisplayMode : std::int32_t { DisplaysPlain = 0, DisplaysBody = 2, DisplaysWithoutEdges = 4 };
 

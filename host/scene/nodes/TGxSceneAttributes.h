@@ -74,9 +74,7 @@ class TGxSceneSliceCapAttr : public TGxOccSpecAttribute {
   // Planes 0 and 1, in the frame of the reference node's occurrence.
   const OlGePlane& GetPlane(std::int32_t which) const { return which == 0 ? m_firstPlane : m_secondPlane; }
   void SetPlane(std::int32_t which, const OlGePlane& plane) { (which == 0 ? m_firstPlane : m_secondPlane) = plane; }
-  RSeRef<TGxSceneNode> GetReferenceNode() const { return m_referenceNode; }
   void SetReferenceNode(RSeRef<TGxSceneNode> node) { m_referenceNode = node; }
-  const TGxScenePath& GetReferencePath() const { return m_referencePath; }
   void SetReferencePath(const TGxScenePath& path) { m_referencePath = path; }
 
   // The planes in world space, for the occurrence where the context stands, which may be null. The reference node is

@@ -62,7 +62,7 @@ static TGxCacheLook LookOf(const TGxCacheLeaf& leaf, const TGxGraphicsContext& v
   const GRxMaterial& material = leaf.shape->MainMaterial();
   if (leaf.kind != TGxSceneNode::Body) return look;
   const GRxColor own = material == GRxMaterial() ? GRxColor(0, 0, 0, 1) : material.GetColor();
-  const FWxColorScheme& scheme = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+  const FWxColorScheme& scheme = CurrentScheme();
   look.lineColor = GRxUtil::MakePreferenceRelatedColor(own, scheme.GetScreenAverageColor(),
                                                        style && style->UseContrastingColorForEdge(),
                                                        style ? style->GetRenderingMode() : TGxVisualStyle::WithoutCaps);

@@ -70,3 +70,7 @@ class FWxColorSchemePreferences {
  private:
   FWxColorScheme m_scheme;
 };
+
+inline FWxColorScheme& CurrentScheme() {
+  return *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+}

@@ -83,3 +83,5 @@ class TGxDisplayPreferences {
   std::uint32_t m_shadowless = 0;
   std::uint32_t m_activeStyles = 0, m_enabledStyles = 0, m_backgroundStyles = 0, m_generalStyles = 0;
 };
+
+inline TGxDisplayPreferences& DisplayPreferences() { return *TGxDisplayPreferences::GetDisplayPreferences(); }

@@ -181,6 +181,18 @@ class TGxGraphicsContext {
   std::int32_t m_openFrames = 0;
 };
 
+// One frame of a view, within any that is open.
+class GCOpenFrame {
+ public:
+  explicit GCOpenFrame(TGxGraphicsContext& view) : m_view(view) { m_view.OnStartingFrame(); }
+  ~GCOpenFrame() { m_view.OnEndingFrame(); }
+  GCOpenFrame(const GCOpenFrame&) = delete;
+  GCOpenFrame& operator=(const GCOpenFrame&) = delete;
+
+ private:
+  TGxGraphicsContext& m_view;
+};
+
 // Sets flags for as long as it lives.
 class GCFlagSetter {
  public:

@@ -10,15 +10,6 @@
 
 namespace {
 
-class OpenFrame {
- public:
-  explicit OpenFrame(TGxGraphicsContext& view) : m_view(view) { m_view.OnStartingFrame(); }
-  ~OpenFrame() { m_view.OnEndingFrame(); }
-
- private:
-  TGxGraphicsContext& m_view;
-};
-
 class Raised {
  public:
   explicit Raised(bool& flag) : m_flag(flag), m_was(std::exchange(flag, true)) {}
@@ -83,7 +74,7 @@ TGxSceneWalk::~TGxSceneWalk() = default;
 void TGxSceneWalk::Frame() {
   View& it = *m_view;
   if (it.isCallingNodes) return;
-  const OpenFrame open(it.view);
+  const GCOpenFrame open(it.view);
   ++TGxDataUtil::s_frameCounter;
   it.view.GetDrawTarget()->SetCamera(it.view.GetCamera());
   it.Tell(&TGxSceneViewObserver::OnPreRenderScene);

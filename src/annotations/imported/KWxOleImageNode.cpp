@@ -43,8 +43,7 @@ class KWxOleLogicalCtxt : public GRxLogicalContext {
 
 KWxOleImageNode::~KWxOleImageNode() {
   if (GetImageProvider()) c_pExtra->RemoveImageProvider(this, GetImageProvider());
-  if (auto* interop = RSe::Find<IFxFWOlInterop>(RSe::StaticInterfaceSet(), UTxGuidForIFxFWOlInterop))
-    interop->OnDestroy(this);
+  if (auto* interop = RSe::StaticService<IFxFWOlInterop>()) interop->OnDestroy(this);
 }
 
 void KWxOleImageNode::SetCntrItem(FWxOleClientItem* item) {

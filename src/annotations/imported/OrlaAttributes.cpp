@@ -15,6 +15,6 @@ struct RSeRow<KWxOrlaTextStyleMgrAttribute> {
 KWTG_REGISTER(KWxOrlaTextStyleMgrAttribute)
 
 TGxTextStyleManager* KWxOrlaTextStyleMgrAttribute::GetTextStyleManager() const {
-  auto* standard = RSe::Find<IFxStandardUtil>(RSe::InterfaceSet(m_owner), UTxGuidForIFxStandardUtil);
+  auto* standard = RSe::Service<IFxStandardUtil>(m_owner);
   return standard ? standard->GetTextStyleManager(m_owner) : nullptr;
 }

@@ -85,7 +85,7 @@ void NBxGlyphNode::Render(TGxRenderContext* context) {
   const GRxPushedState state(target, GRxState::MarkerStyle | GRxState::ModelingMatrix);
   target->SetModelingMatrix(context->NetXform());
   target->SetMarkerStyle(StyleFor(*target));
-  const double scale = TGxDisplayPreferences::GetDisplayPreferences()->GetUIScaleFactor();
+  const double scale = DisplayPreferences().GetUIScaleFactor();
   if (CanDraw()) target->DrawMarker2D(GetLocation(), 0, static_cast<float>(scale), false);
 }
 

@@ -16,12 +16,8 @@
 
 namespace {
 
-const FWxColorScheme& CurrentScheme() {
-  return *SVxUtil::GetPreferences()->GetColorSchemePreferences()->GetCurrentScheme();
-}
-
 TGxTextStyleManager* TextStylesInDrawing(const RSeRef<RSeIDed>& item) {
-  const auto* document = RSe::Find<IFxDocument>(RSe::InterfaceSet(item), UTxGuidForIFxDocument);
+  const auto* document = RSe::Service<IFxDocument>(item);
   const bool isInDrawing = document && document->GetDocumentType() == IFxDocument::Drawing;
   return isInDrawing ? DLxDisplayListUtils::GetTextStyleManager(item) : nullptr;
 }
@@ -43,8 +39,7 @@ class Highlighting {
 namespace DLxDisplayListUtils {
 
 TGxTextStyleManager* GetTextStyleManager(RSeRef<RSeIDed> object) {
-  if (auto* standard = RSe::Find<IFxStandardUtil>(RSe::InterfaceSet(object), UTxGuidForIFxStandardUtil))
-    return standard->GetTextStyleManager(object);
+  if (auto* standard = RSe::Service<IFxStandardUtil>(object)) return standard->GetTextStyleManager(object);
   const RSeDatabase* database = RSe::DatabaseOf(object);
   const RSeSegment* directory = database ? database->FindSegment(u"DlDirectorySegment") : nullptr;
   return directory && directory->IsReady(0) ? RSe::Cast<TGxTextStyleManager>(directory->Root(1).GetTarget()) : nullptr;
@@ -85,7 +80,7 @@ GRxColor GetPreSelectionColor(RSeRef<RSeIDed> object) {
 }
 
 bool QueryDrawingOption(RSeRef<RSeIDed> object) {
-  auto* options = RSe::Find<IFxDrawingOptions>(RSe::InterfaceSet(object), UTxGuidForIFxDrawingOptions);
+  auto* options = RSe::Service<IFxDrawingOptions>(object);
   return options && options->QueryDrawingOption();
 }
 

@@ -75,7 +75,7 @@ HRESULT DLxLogicalContext::AnnotationInstanceLogicalContext::GetText2(BSTR* text
 HRESULT DLxLogicalContext::AnnotationInstanceLogicalContext::GetViewScale(double* scale) {
   if (!scale) return E_POINTER;
   if (!m_node || !m_node->Logical().HasTarget()) return E_FAIL;
-  auto* plotting = RSe::Find<IFxPlotUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxPlotUtil);
+  auto* plotting = RSe::StaticService<IFxPlotUtil>();
   RSeRef<TGxSceneNode> view;
   if (!plotting || !plotting->GetViewNode(m_node->Logical(), view)) return E_FAIL;
 

@@ -87,8 +87,7 @@ void DLxSheetInstanceNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx* a
   std::uint32_t& flags = context->GetStatistics()->flags;
   flags &= ~std::uint32_t{TGxRenderStatistics::IsModelSpaceSheet};
   if (isModelSpace) flags |= TGxRenderStatistics::IsModelSpaceSheet;
-  if (UTxUtil::IsVornick())
-    SVxUtil::GetPreferences()->GetColorSchemePreferences()->GetCurrentScheme()->UpdateKorvadForegroundColor(paper);
+  if (UTxUtil::IsVornick()) CurrentScheme().UpdateKorvadForegroundColor(paper);
 }
 
 void DLxSheetInstanceNode::DrawPaperAndList(TGxRenderContext& context, TGxPrimAttrCtx* attributes,

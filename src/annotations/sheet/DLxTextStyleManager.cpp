@@ -45,9 +45,8 @@ void DLxTextStyleMgrAttribute::AddToXML(TGxXMLContext* xml) const {
 }
 
 SmartPtr<TGxPrimitiveAttr> NewTextStylesAttr(const TGxSceneNode& node, TGxTextStyleManager* styles) {
-  RSe::Owner owner(&node);
-  owner.storage = RSe::Transient;  // views hold it, so a document that is saved while it is shown would store it
-  return RSe::New<TGxTextStyleManagerPrimAttr>(owner, styles, 1);
+  // Views hold it, so a document that is saved while it is shown would store it.
+  return RSe::New<TGxTextStyleManagerPrimAttr>(RSe::Unsaved(&node), styles, 1);
 }
 
 void PushDrawingTextStyles(const TGxSceneNode& node, TGxSceneContext* context, TGxDLNodePrimAttrStack* stack) {

@@ -7,7 +7,7 @@
 
 // The nodes of an old drawing wait for their migrator in the segment that the document names for its scene.
 inline void QueueInSceneSegment(const RSeIDed* node, const MigratorKey& key, bool skipInViewer = false) {
-  const auto* segments = RSe::Find<IFxSegments>(RSe::InterfaceSet(node), UTxGuidForIFxSegments);
+  const auto* segments = RSe::Service<IFxSegments>(node);
   QueueForMigration(node, segments ? segments->GetSegment() : nullptr, key, skipInViewer);
 }
 

@@ -166,7 +166,7 @@ void DLxSketchRegionFillNode::Render(TGxRenderContext* context) {
   const GRxPushedState state(target, GRxState::DepthRange | GRxState::ModelingMatrix);
   target->SetModelingMatrix(Lowered(context->NetXform()));
   target->EnableLighting(false);  // it is ink, whatever lamps the view has
-  if (TGxDisplayPreferences::GetDisplayPreferences()->GetDrawViewFrontOfFilledRegion()) target->SetDepthRange(0.42f, 1);
+  if (DisplayPreferences().GetDrawViewFrontOfFilledRegion()) target->SetDepthRange(0.42f, 1);
   else target->SetDepthRange(0.051f, 0.2f);
 
   DLxSketchRegionFillLogicalContext subject;

@@ -145,18 +145,6 @@ bool LeadsThroughInstance(const TGxScenePath& path) {
       path, [](const TGxScenePath::Node& node) { return RSe::Cast<AMxComponentInstanceNode>(node.GetTarget()); });
 }
 
-// Below the root, by live nodes.
-TGxScenePath EditedOccurrence(TGxEditTargetAttr& target) {
-  const TGxScenePath* edited = target.GetOccurrencePath();
-  if (!edited) return {};
-  const TGxSceneNode* last = edited->Top().GetTarget();
-  if (!last || !last->IsCachedNode()) return *edited;
-  TGxScenePath live;
-  if (const auto* assemblies = RSe::Find<IFxAssemblyUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxAssemblyUtil))
-    assemblies->GetLivePath(*edited, live);
-  return live;
-}
-
 SmartPtr<TGxEditTargetAttr> EditTargetAt(const TGxSceneNode* root) {
   const TGxAttributeStack* attributes = root ? root->Attributes() : nullptr;
   return attributes ? attributes->FindEditTargetAttr() : nullptr;
@@ -171,7 +159,8 @@ bool SuitsEditTarget(TGxScenePath path) {
   while (!path.Empty()) {
     const TGxSceneNode* last = path.Top().GetTarget();
     path.Pop();
-    if (last && last->GetTypeId() == typeid(KWx3daViewNode)) return path.Empty() || path == EditedOccurrence(*target);
+    if (last && last->GetTypeId() == typeid(KWx3daViewNode))
+      return path.Empty() || path == EditedOccurrence(target.get());
   }
   return false;
 }
@@ -196,7 +185,7 @@ bool KWx3DAnnotationNode::IsVisible(const TGxScenePath& path, const TGxAttribute
 
 bool KWx3DAnnotationNode::IsHiddenByModel(const TGxScenePath& path) const {
   if (!m_annotation.HasTarget() || m_annotation.IsTargetUnresolved()) return false;
-  auto* model = RSe::Find<IFx3daUtils>(RSe::InterfaceSet(m_annotation), UTxGuidForIFx3daUtils);
+  auto* model = RSe::Service<IFx3daUtils>(m_annotation);
   return model && model->IsHiddenInPath(m_annotation, path);
 }
 
@@ -216,7 +205,7 @@ const std::type_info& KWx3DAnnotationNode::GetTypeId() const { return typeid(KWx
 
 void KWx3DAnnotationNode::AddToXML(TGxXMLContext* xml) const {
   XmlLevel(this, xml, [&] {
-    if (auto* names = RSe::Find<IFxObjectNameKey>(RSe::InterfaceSet(m_annotation), UTxGuidForIFxObjectNameKey))
+    if (auto* names = RSe::Service<IFxObjectNameKey>(m_annotation))
       xml->Attribute(XmlName::ObjectNameKey, names->GetKey(m_annotation));
   });
 }

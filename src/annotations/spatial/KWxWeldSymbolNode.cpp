@@ -111,7 +111,7 @@ class KWxMoveWeldSymbolNodeTo3daViewNodeMigrator : public RSeSegmentMigrator {
 
  private:
   static KWxComponentNode* AssemblyRootIn(RSeSegment* segment) {
-    const auto* kind = RSe::Find<IFxDocument>(RSe::InterfaceSet(segment), UTxGuidForIFxDocument);
+    const auto* kind = RSe::Service<IFxDocument>(segment);
     const FWxSceneDoc* document = SVxDocUtil::DocumentOf(segment);
     if (!kind || !document || kind->GetDocumentType() != IFxDocument::Assembly) return nullptr;
     return RSe::Cast<KWxComponentNode>(document->SceneRoot().GetTarget());

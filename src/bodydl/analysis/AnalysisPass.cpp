@@ -35,7 +35,7 @@ void AnalysisPass::LookUpFaces() const {
 
 // The user may want finer facets than the styles do.
 static double LimitFacetLength(double length) {
-  const std::uint32_t options = TGxDisplayPreferences::GetDisplayPreferences()->GetFacetingOptions();
+  const std::uint32_t options = DisplayPreferences().GetFacetingOptions();
   const std::uint32_t halvings = (options & TGxDisplayPreferences::FacetLength) >> 12;
   const double limit = std::ldexp(1.0, -static_cast<int>(halvings));
   return halvings && (length == 0 || length > limit) ? limit : length;

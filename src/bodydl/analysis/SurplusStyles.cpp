@@ -12,7 +12,7 @@ namespace {
 
 // In the document that the style is of; null when there is none.
 FWxStylesCollection* Collection(const FWxStyle& of, const char* name) {
-  const auto* styles = RSe::Find<IFxStyles>(RSe::InterfaceSet(&of), UTxGuidForIFxStyles);
+  const auto* styles = RSe::Service<IFxStyles>(&of);
   const FBxStylesManager* manager = styles ? styles->GetStylesManager() : nullptr;
   return manager ? manager->GetCollection(name) : nullptr;
 }

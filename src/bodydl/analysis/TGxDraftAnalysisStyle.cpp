@@ -40,7 +40,7 @@ OlGeVector3d TGxDraftAnalysisStyle::DirectionOfAxisObject() {
   OlGeVector3d direction = OlGeVector3d::kZAxis;
   m_axisData.Evaluate();
   TGxDraftAxisData axis = m_axisData;  // only the reference of the style's kind
-  auto* util = RSe::Find<IFxAnalysisUtil>(RSe::InterfaceSet(axis.GetDb()), UTxGuidForIFxAnalysisUtil);
+  auto* util = RSe::Service<IFxAnalysisUtil>(axis.GetDb());
   if (const MIxFACE face = axis.Face(); !face.IsNULL()) {
     OlGePoint3d point;
     if (mix::is_PlanarFace(face)) direction = mix::plane_normal(face);

@@ -70,7 +70,7 @@ void TGxDraftAxisData::Evaluate() {
     if (isFace()) m_references.face = inModeler->Entity();
     return;
   }
-  auto* util = RSe::Find<IFxAnalysisUtil>(RSe::InterfaceSet(GetDb()), UTxGuidForIFxAnalysisUtil);
+  auto* util = RSe::Service<IFxAnalysisUtil>(GetDb());
   auto* pathed = dynamic_cast<FBxPathedObject*>(object);
   if (!util || !pathed) return;
   if (isAxis() && !util->GetWorkAxis(pathed, m_references.axis)) m_references.axis = {};

@@ -22,7 +22,7 @@ class ATxIntComparator : public ATxValueComparator {
 }  // namespace
 
 std::optional<std::vector<FBxObject*>> FindTagged(RSeDatabase* database, const ObjectTag& tag, std::int32_t number) {
-  auto* host = RSe::Find<IFxAttribHost>(RSe::InterfaceSet(database), UTxGuidForIFxAttribHost);
+  auto* host = RSe::Service<IFxAttribHost>(database);
   const ATxAttribManager* manager = host ? host->GetManager() : nullptr;
   if (!manager) return {};
 

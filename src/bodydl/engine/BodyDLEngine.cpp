@@ -142,11 +142,7 @@ double BodyDLEngine::GetDiagonal() const {
   return diagonal > 0 ? diagonal : 1;
 }
 
-RSe::Owner BodyDLEngine::TransientPlace() const {
-  RSe::Owner place(RSe::SegmentOf(m_top));
-  place.storage = RSe::Transient;
-  return place;
-}
+RSe::Owner BodyDLEngine::TransientPlace() const { return RSe::Unsaved(RSe::SegmentOf(m_top)); }
 
 // --- Spatial index ---------------------------------------------------------------------------------------------------
 
@@ -348,7 +344,7 @@ bool BodyDLEngine::SimilarCosts(std::int32_t a, std::int32_t b) const {
 
 std::int32_t BodyDLEngine::MakeSimplifiedLOD() {
   BodyLevelSpec spec;
-  spec.tolerance = TGxDisplayPreferences::GetDisplayPreferences()->GetMinIcosaWrapTolerance();
+  spec.tolerance = DisplayPreferences().GetMinIcosaWrapTolerance();
   return MakeLevel(spec);
 }
 

@@ -121,7 +121,7 @@ GRxDisplayListMeshIds IdsOf(const BodyDLEngine& engine, const Piece<TGxDisplayLi
 }
 
 bool IsSmall(const TGxDisplayListMesh& mesh) {
-  return std::ssize(mesh.GetPoints()) < TGxDisplayPreferences::GetDisplayPreferences()->GetMeshCoalesceOptions();
+  return std::ssize(mesh.GetPoints()) < DisplayPreferences().GetMeshCoalesceOptions();
 }
 
 bool HasSameTextureSets(const TGxDisplayListMesh& a, const auto& b) {

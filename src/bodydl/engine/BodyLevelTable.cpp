@@ -53,13 +53,13 @@ void BodyLevelTable::ForEachInOrder(Visit visit) const {
 }
 
 bool BodyLevelTable::IsInWrapRange(double tolerance) {
-  const double coarse = TGxDisplayPreferences::GetDisplayPreferences()->GetMinIcosaWrapTolerance();
+  const double coarse = DisplayPreferences().GetMinIcosaWrapTolerance();
   return coarse > 0 && tolerance >= coarse;
 }
 
 bool BodyLevelTable::IsNear(const BodyLevelSpec& level, const BodyLevelSpec& request) {
   const auto [finer, coarser] = std::minmax(level.tolerance, request.tolerance);
-  if (!(coarser / finer < TGxDisplayPreferences::GetDisplayPreferences()->GetLODSpacingFactor())) return false;
+  if (!(coarser / finer < DisplayPreferences().GetLODSpacingFactor())) return false;
   const bool sameLimit = request.maxFacetLength > 0
                              ? level.maxFacetLength > 0 && level.maxFacetLength <= request.maxFacetLength
                              : level.maxFacetLength <= 0;
@@ -244,7 +244,7 @@ double BodyLevelTable::AdjustToleranceRequest(double tolerance) const {
     coarsest = std::max(coarsest, level.spec.tolerance);
   }
   if (finest > coarsest) return tolerance;
-  const double spacing = TGxDisplayPreferences::GetDisplayPreferences()->GetLODSpacingFactor();
+  const double spacing = DisplayPreferences().GetLODSpacingFactor();
   if (tolerance > coarsest) return std::max(tolerance, coarsest * spacing * spacing);
   if (tolerance < finest) return std::min(tolerance, finest / (spacing * spacing));
   return tolerance;

@@ -5,7 +5,7 @@
 FacetingMessages::~FacetingMessages() {
   constexpr std::uint32_t c_outOfTime = 0xe015032e;
   if (!m_messages.HasMessages()) return;
-  const TGxDisplayPreferences& preferences = *TGxDisplayPreferences::GetDisplayPreferences();
+  const TGxDisplayPreferences& preferences = DisplayPreferences();
   if (preferences.GetFacetingOptions() & TGxDisplayPreferences::DropsMessages) {
     m_messages.AbortMessages();
     return;

@@ -28,8 +28,7 @@ double DepthFactor(const GRxCamera& camera, const BBox& body, const OlGeMatrix3d
 double FractionalTolerance(const TGxGraphicsContext& view, const BBox& body, const OlGeMatrix3d& modelToWorld) {
   const double tolerance = view.GetModelTolerance() * DepthFactor(view.GetCamera(), body, modelToWorld);
   const double diagonal = body.Diagonal() > 0 ? body.Diagonal() : 1;
-  const double finest =
-      c_finestTolerance / TGxDisplayPreferences::GetDisplayPreferences()->GetMaxFacetingMagnification();
+  const double finest = c_finestTolerance / DisplayPreferences().GetMaxFacetingMagnification();
   return c_levelForView * std::max(finest, std::max(c_leastModelTolerance, tolerance) / diagonal);
 }
 

@@ -66,9 +66,7 @@ void Subdivide(const TGxDisplayListPolyLine& source, std::int32_t n, TGxDisplayL
 
 template <class Item>
 Item* AddItem(BodyEntity& entity, std::int32_t level) {
-  RSe::Owner place(&entity);
-  place.storage = RSe::Transient;
-  auto* item = RSe::New<Item>(place);
+  auto* item = RSe::New<Item>(RSe::Unsaved(&entity));
   entity.Add(level, item, 0);
   item->SetModelProxy(entity.GetModelProxy());
   return item;

@@ -25,7 +25,7 @@ constexpr std::uint8_t c_slicesOnly = View::SlicingOn | View::KeepsSourceMeshes 
 
 template <class Placed>
 IFxMeshContext* MeshContextOf(const Placed* placed) {
-  return RSe::Find<IFxMeshContext>(RSe::InterfaceSet(placed), UTxGuidForIFxMeshContext);
+  return RSe::Service<IFxMeshContext>(placed);
 }
 
 // Caps that are seen through the body show their inner sides.

@@ -27,8 +27,6 @@ constexpr std::int32_t c_cribbedLevelAge = 100;        // frames that a subdivid
 
 enum EDebugNumber : std::int32_t { FacetRatioClass = 1, UsesLastLevel = 10, ChecksMemory = 12 };
 
-TGxDisplayPreferences& Preferences() { return *TGxDisplayPreferences::GetDisplayPreferences(); }
-
 float MemoryUse(std::uint32_t extraMegabytes) {
   std::uint32_t used = 0, reserved = 0, total = 0;
   UTxUtil::GetMemoryStats(used, reserved, total);
@@ -77,7 +75,7 @@ std::int32_t LastLevelIfWanted(std::int32_t level, const BodyLevelTable& levels,
 }  // namespace
 
 std::int32_t TGxBodyDLBuilder::FindSavedInstead(const BodyLevelSpec& spec) const {
-  const bool prefersSaved = Preferences().GetDisableAutoRefaceting() || OnceBeenInterrupted();
+  const bool prefersSaved = DisplayPreferences().GetDisableAutoRefaceting() || OnceBeenInterrupted();
   return prefersSaved ? m_lods.FindSuitableSavedLOD(spec) : -1;
 }
 
@@ -156,7 +154,7 @@ std::int32_t TGxBodyDLBuilder::FindSubdivided(const BodyLevelRequest& request) c
 // --- Subdivided levels -----------------------------------------------------------------------------------------------
 
 bool TGxBodyDLBuilder::CanCribWithinMemory() const {
-  const bool isWanted = Preferences().GetFacetingOptions() & TGxDisplayPreferences::ChecksCribbingMemory ||
+  const bool isWanted = DisplayPreferences().GetFacetingOptions() & TGxDisplayPreferences::ChecksCribbingMemory ||
                         UTxUtil::GetDebugNumber(ChecksMemory);
   return isWanted && !WouldExceedMemoryLimit(c_memoryLimit, 0);
 }
@@ -289,7 +287,8 @@ bool TGxBodyDLBuilder::AddItems(TGxDisplayListItem* item, std::int32_t level, bo
 
   const bool hasTimer = m_interruptMode & HasTimer;
   if (hasTimer && OnceBeenInterrupted()) return false;
-  const mix::zsk_timer_interrupt_enabler timer(hasTimer, Preferences().GetRefacetingTimeout(), true, false, false);
+  const mix::zsk_timer_interrupt_enabler timer(hasTimer, DisplayPreferences().GetRefacetingTimeout(), true, false,
+                                               false);
   if (timer.SuccessToEnable()) m_interruptMode = MayInterrupt | TimerArmed;
   const bool added = RunPopulateAction(item, level);
   isOutOfTime = timer.IsTimeout();
@@ -370,7 +369,7 @@ void TGxBodyDLBuilder::ResetZSKInterruptMode(TGxGraphicsContext* view) {
 // --- Settings --------------------------------------------------------------------------------------------------------
 
 void TGxBodyDLBuilder::SetRefacetAtWill(bool refacet) {
-  m_refacetAtWill = refacet || Preferences().GetFacetingOptions() & TGxDisplayPreferences::AlwaysRefacets;
+  m_refacetAtWill = refacet || DisplayPreferences().GetFacetingOptions() & TGxDisplayPreferences::AlwaysRefacets;
 }
 
 void TGxBodyDLBuilder::SetForceRefaceting(bool force) {

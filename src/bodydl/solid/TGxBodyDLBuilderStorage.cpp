@@ -57,7 +57,7 @@ void CheckKinds(TGxDisplayList* list) {
 // Entities and levels are there; what was not stored is made from them.
 void TGxBodyDLBuilder::AfterRestore() {
   for (TGxDisplayList* list : {GetDisplayList(), GetFaceList(), GetEdgeList(), GetVertexList()}) CheckKinds(list);
-  const std::uint32_t options = TGxDisplayPreferences::GetDisplayPreferences()->GetFacetingOptions();
+  const std::uint32_t options = DisplayPreferences().GetFacetingOptions();
   EnsureShownLevel();
   TakeStock();
   BuildEntityMap();
@@ -101,8 +101,8 @@ constexpr double c_defaultTolerance = 0.011111111;  // of the one level that eve
 
 bool DocumentWantsEnhancedMeshes(const RSeVMeta* object) {
   const RSeInterfaceSet* services = RSe::InterfaceSet(object);
-  const auto* document = RSe::Find<IFxDocument>(services, UTxGuidForIFxDocument);
-  const auto* styles = RSe::Find<IFxStyles>(services, UTxGuidForIFxStyles);
+  const auto* document = RSe::Find<IFxDocument>(services);
+  const auto* styles = RSe::Find<IFxStyles>(services);
   return document && document->GetDocumentType() != IFxDocument::Drawing && styles && styles->GetStylesManager() &&
          styles->GetStylesManager()->GetUseEnhancedMeshes();
 }

@@ -14,8 +14,6 @@
 
 namespace {
 
-const TGxDisplayPreferences& Preferences() { return *TGxDisplayPreferences::GetDisplayPreferences(); }
-
 // The modeller works on this partition, and keeps no history meanwhile.
 class ActivePartition {
  public:
@@ -50,13 +48,13 @@ class SmallHolesRemoved {
 };
 
 std::int32_t Bits(std::uint32_t mask) {
-  return static_cast<std::int32_t>((Preferences().GetFacetingOptions() & mask) / (mask & -mask));
+  return static_cast<std::int32_t>((DisplayPreferences().GetFacetingOptions() & mask) / (mask & -mask));
 }
 
 void SetFaceRefinement(mix::MIxFACET& modeller, const MIxFACE& face, const BodyLevelItems& items) {
   double tolerance = static_cast<float>(items.tolerance);
-  if (Preferences().IsPreviewDisplay()) tolerance *= Preferences().FacetDegradeFactor();
-  const std::int32_t segments = Preferences().GetMinCircleSegments();
+  if (DisplayPreferences().IsPreviewDisplay()) tolerance *= DisplayPreferences().FacetDegradeFactor();
+  const std::int32_t segments = DisplayPreferences().GetMinCircleSegments();
   const double angle = segments > 5 ? 360.0 / segments : 0;
 
   const std::int32_t ofCones = Bits(TGxDisplayPreferences::ConeRefinement);
@@ -81,7 +79,7 @@ struct TGxBodyDLSolidFaceter::Pass {
     if (session) return;
     session.emplace();
     ActivatePartitionOf(first);
-    if (!Preferences().IsPreviewDisplay()) busy.emplace();
+    if (!DisplayPreferences().IsPreviewDisplay()) busy.emplace();
     meshes.emplace(items);
     manager.reset(mix::make_mesh_mgr(&*meshes, mix::PartitionOf(first)));
   }
@@ -113,7 +111,7 @@ bool TGxBodyDLSolidFaceter::Facet(std::span<const MIxFACE> faces, Tessellate tes
   pass->BeginFaces(faces.front());
 
   for (const MIxFACE& face : faces) SetFaceRefinement(pass->meshes->Modeller(), face, pass->items);
-  const SmallHolesRemoved simplified(faces, Preferences().GetMinLoopDiameterFactor() * pass->items.tolerance);
+  const SmallHolesRemoved simplified(faces, DisplayPreferences().GetMinLoopDiameterFactor() * pass->items.tolerance);
   const UTxResult result = tessellate(*pass->meshes);
   if (result.IsError() && result != mix::c_timeIsUp) m_builder->Levels().SetBogus(m_level, true);
   return true;

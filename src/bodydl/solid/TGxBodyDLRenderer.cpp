@@ -144,7 +144,7 @@ bool TGxBodyDisplayList::DrawFace(const MIxDualCurrency& face, TGxGraphicsContex
 
 bool TGxBodyDisplayList::DrawEdge(const MIxDualCurrency& edge, TGxGraphicsContext* graphics,
                                   TGxPrimAttrCtx* attributes) {
-  const std::uint32_t options = TGxDisplayPreferences::GetDisplayPreferences()->GetFacetingOptions();
+  const std::uint32_t options = DisplayPreferences().GetFacetingOptions();
   if (!(options & TGxDisplayPreferences::EdgesLeaveRefaceting)) SetRefacetAtWill(GetRefacetAtWill());
   return m_renderer.Draw(edge, graphics, attributes, 0, false);
 }

@@ -207,8 +207,7 @@ void TGxBodyDLSolidMeshBuilder::FinishTexture() {
 
   // Pictures are not mirrored.
   const bool isMirrored = mix::is_ReverseFace(m_face) != mix::is_surface_left_handed(surface) &&
-                          !(TGxDisplayPreferences::GetDisplayPreferences()->GetFacetingOptions() &
-                            TGxDisplayPreferences::KeepsTextureOrientation);
+                          !(DisplayPreferences().GetFacetingOptions() & TGxDisplayPreferences::KeepsTextureOrientation);
   m_mesh.ScaleTextureCoordinates(static_cast<float>(isMirrored ? -du.length() : du.length()),
                                  static_cast<float>(dv.length()));
   if (geometry == BodyEntity::SplineFace && m_mesh.CheckInternalCurvatures()) m_mesh.curvatures.clear();

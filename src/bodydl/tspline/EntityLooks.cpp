@@ -25,28 +25,24 @@ GRxColor WithAlpha(GRxColor color, float alpha) {
 
 }  // namespace
 
-const FWxColorScheme& CurrentColors() {
-  return *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
-}
-
 bool MarkEdge(BodyEntity& entity, const TSxEDGE& edge) {
   GRxLineStyle line(GRxLineStyle::Solid, c_lineWidth);
   line.SetLineDefinition(1);
-  if (edge.is_on_border()) Mark(entity, CurrentColors().GetTSplineEdgeColor(), line, 1);
-  if (edge.is_creased()) Mark(entity, WithAlpha(CurrentColors().GetTSplineCreaseColor(), 0.15f), line, 1);
+  if (edge.is_on_border()) Mark(entity, CurrentScheme().GetTSplineEdgeColor(), line, 1);
+  if (edge.is_creased()) Mark(entity, WithAlpha(CurrentScheme().GetTSplineCreaseColor(), 0.15f), line, 1);
   if (edge.is_partial_creased())
-    Mark(entity, WithAlpha(CurrentColors().GetTSplinePartialCreaseColor(), 0.35f), line, 1);
+    Mark(entity, WithAlpha(CurrentScheme().GetTSplinePartialCreaseColor(), 0.35f), line, 1);
   return edge.is_on_border() || edge.is_creased() || edge.is_partial_creased();
 }
 
 void MarkSymmetry(BodyEntity& entity) {
-  Mark(entity, CurrentColors().GetTSplineSymmetryEdgeColor(), GRxLineStyle(GRxLineStyle::DrawingSolid, c_lineWidth),
+  Mark(entity, CurrentScheme().GetTSplineSymmetryEdgeColor(), GRxLineStyle(GRxLineStyle::DrawingSolid, c_lineWidth),
        10);
 }
 
 void MarkWeight(BodyEntity& entity, double weight) {
-  const GRxColor heavy = CurrentColors().GetTSplineWeightVertexColor(),
-                 light = CurrentColors().GetTSplineLightVertexColor();
+  const GRxColor heavy = CurrentScheme().GetTSplineWeightVertexColor(),
+                 light = CurrentScheme().GetTSplineLightVertexColor();
   const float lightness = 1 - static_cast<float>(weight);
   const auto mix = [&](float from, float to) { return from + (to - from) * lightness; };
   const GRxColor color(mix(heavy.red, light.red), mix(heavy.green, light.green), mix(heavy.blue, light.blue),

@@ -1,12 +1,9 @@
 #pragma once
 
 class BodyEntity;
-class FWxColorScheme;
 class TSxEDGE;
 
 // How edges and vertices of a T-spline body show what they are.
-
-const FWxColorScheme& CurrentColors();
 
 bool MarkEdge(BodyEntity& entity, const TSxEDGE& edge);  // as border or crease; false when it is neither
 void MarkSymmetry(BodyEntity& entity);

@@ -12,8 +12,6 @@
 
 namespace {
 
-const TGxDisplayPreferences& Preferences() { return *TGxDisplayPreferences::GetDisplayPreferences(); }
-
 // What the modeller makes of a face or of a whole body.
 struct Tessellation {
   std::vector<OlGePoint3d> points;
@@ -61,12 +59,12 @@ void TGxBodyDLTSplineFaceter::EndFaceting() { m_busy.reset(); }
 
 double TGxBodyDLTSplineFaceter::Tolerance() const {
   return m_builder->GetChordalToleranceForLevel(m_level) *
-         (Preferences().IsPreviewDisplay() ? Preferences().FacetDegradeFactor() : 1);
+         (DisplayPreferences().IsPreviewDisplay() ? DisplayPreferences().FacetDegradeFactor() : 1);
 }
 
 bool TGxBodyDLTSplineFaceter::FacetFace(const TSxENTITY& live, bool) {
   if (!m_builder) return false;
-  if (!m_busy && !Preferences().IsPreviewDisplay()) m_busy = std::make_unique<CWaitCursor>();
+  if (!m_busy && !DisplayPreferences().IsPreviewDisplay()) m_busy = std::make_unique<CWaitCursor>();
 
   const auto handlers = static_cast<std::uint32_t>(m_builder->GetSpecialHandlerMaskForLevel(m_level));
   const bool withUvs = !m_mode && handlers;

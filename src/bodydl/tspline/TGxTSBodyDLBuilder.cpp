@@ -154,8 +154,7 @@ bool TGxTSBodyDLBuilder::RunPopulateAction(TGxDisplayListItem* item, std::int32_
 // --- Settings --------------------------------------------------------------------------------------------------------
 
 void TGxTSBodyDLBuilder::SetRefacetAtWill(bool refacet) {
-  m_refacetAtWill = refacet || TGxDisplayPreferences::GetDisplayPreferences()->GetFacetingOptions() &
-                                   TGxDisplayPreferences::AlwaysRefacets;
+  m_refacetAtWill = refacet || DisplayPreferences().GetFacetingOptions() & TGxDisplayPreferences::AlwaysRefacets;
 }
 
 std::int32_t TGxTSBodyDLBuilder::SetSpecialHandler(std::int32_t slot, TGxTSBodyDLSpecialHandler* handler) {

@@ -26,7 +26,7 @@ KWTG_REGISTER_NEVER_STORED(TGxTSBodyDLNode, TGxSceneNode, using Embedded = std::
 bool TGxTSBodyDLNode::bUseBackFaceMaterial = false;
 
 float TGxTSplineBodyTranslucencyAttr::GetTransparency() {
-  const auto* util = RSe::Find<IFxTSplineUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxTSplineUtil);
+  const auto* util = RSe::StaticService<IFxTSplineUtil>();
   return KWxBodyTransparencyAttr::GetTransparency() * (util ? util->GetTranslucencyFactor() : 1);
 }
 
@@ -53,7 +53,7 @@ TSxBODY TGxTSBodyDLNode::LiveBody() const {
 
 void TGxTSBodyDLNode::PopulateBodyDL(const TSxBODY& body) {
   m_bodyDL.SetBody(body);
-  if (m_wholeBodyInPreview && TGxDisplayPreferences::GetDisplayPreferences()->FacetDegradeFactor() > 1)
+  if (m_wholeBodyInPreview && DisplayPreferences().FacetDegradeFactor() > 1)
     return m_bodyDL.AddFace(body, nullptr, 0, false);
   for (const TSxFACE& face : body.get_all_faces()) m_bodyDL.AddFace(face, nullptr, 0, false);
   for (const TSxEDGE& edge : body.get_all_edges()) m_bodyDL.AddEdge(edge, nullptr, 0, false);
@@ -79,14 +79,14 @@ void TGxTSBodyDLNode::Invalidate(bool deep, std::int32_t code) {
 // --- Looks -----------------------------------------------------------------------------------------------------------
 
 void TGxTSBodyDLNode::SetDefaultLook() {
-  m_bodyDL.SetEdgeColor(CurrentColors().GetTSplineEdgeColor(), 0);
+  m_bodyDL.SetEdgeColor(CurrentScheme().GetTSplineEdgeColor(), 0);
   SetFaceColors();
   if (!GetAttributeStack()) PushAttr<TGxTSplineBodyTranslucencyAttr>(*this, 0, 1.0f);
 }
 
 void TGxTSBodyDLNode::SetFaceColors() {
   constexpr float c_shininess = 55;
-  GRxMaterial front(CurrentColors().GetTSplineFrontFaceColor());
+  GRxMaterial front(CurrentScheme().GetTSplineFrontFaceColor());
   front.SetShininess(c_shininess);
   if (!bUseBackFaceMaterial) return m_bodyDL.SetFaceMaterial(front, 0);
 
@@ -99,7 +99,7 @@ void TGxTSBodyDLNode::SetFaceColors() {
     passes->AddPass(pass);
   };
   addPass(1, front);
-  addPass(2, GRxMaterial(CurrentColors().GetTSplineBackFaceColor()));
+  addPass(2, GRxMaterial(CurrentScheme().GetTSplineBackFaceColor()));
   if (const auto old = faces->Find(TGxPrimitiveAttrType::MultiPass)) faces->Remove(old.get());
   faces->Push(passes);
 }

@@ -41,7 +41,7 @@ bool TGxTSBodyDisplayList::DrawFace(const TSxENTITY& face, TGxGraphicsContext* g
 }
 
 bool TGxTSBodyDisplayList::DrawEdge(const TSxENTITY& edge, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
-  const std::uint32_t options = TGxDisplayPreferences::GetDisplayPreferences()->GetFacetingOptions();
+  const std::uint32_t options = DisplayPreferences().GetFacetingOptions();
   if (!(options & TGxDisplayPreferences::EdgesLeaveRefaceting)) SetRefacetAtWill(GetRefacetAtWill());
   return m_renderer.Draw(edge, graphics, attributes, 0);
 }

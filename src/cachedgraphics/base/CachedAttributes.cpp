@@ -20,13 +20,6 @@ namespace {
 constexpr std::int32_t c_colorPriority = 1;
 constexpr std::int32_t c_hiddenPriority = 4;
 
-// In the node's segment, and never saved with it.
-RSe::Owner TransientIn(const TGxSceneNode& node) {
-  RSe::Owner owner(&node);
-  owner.storage = RSe::Transient;
-  return owner;
-}
-
 // --- Colour ----------------------------------------------------------------------------------------------------------
 
 // Ends a node's copy of a style when the node goes, and itself when either does.
@@ -102,7 +95,7 @@ struct WorkFeatureClasses {
   template <class Exact>
   static SmartPtr<TGxAttribute> CloneAs(const TGxAttribute& source, const TGxSceneNode& owner) {
     if (typeid(source) != typeid(Exact)) return nullptr;
-    const SmartPtr<Exact> clone = RSe::New<Exact>(TransientIn(owner));
+    const SmartPtr<Exact> clone = RSe::New<Exact>(RSe::Unsaved(&owner));
     *clone = static_cast<const Exact&>(source);
     return clone;
   }
@@ -133,7 +126,7 @@ WorkFeatureAttribute* WorkFeatureAttributeOf(TGxSceneNode& node) {
 }
 
 const FWxMaterialStyle* DefaultMaterial(FWxSceneDoc* document) {
-  const auto* styles = RSe::Find<IFxStyles>(FWx::InterfaceSet(document), UTxGuidForIFxStyles);
+  const auto* styles = RSe::Find<IFxStyles>(FWx::InterfaceSet(document));
   const FBxStylesManager* manager = styles ? styles->GetStylesManager() : nullptr;
   const FWxStylesCollection* all = manager ? manager->GetCollection(FBxStylesManager::c_MaterialCollection) : nullptr;
   return all ? RSe::Cast<FWxMaterialStyle>(all->GetDefaultStyle()) : nullptr;
@@ -187,7 +180,7 @@ void CopyTransparencyAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxSceneNode>
   const auto live = FindAttr<KWxBodyTransparencyAttr>(*source.GetTarget());
   CopyOrRemoveAttr<KWxBodyTransparencyAttr>(
       *target.GetTarget(), live,
-      [&] { return RSe::New<KWxBodyTransparencyAttr>(TransientIn(*target.GetTarget()), live->GetPriority(), 1.f); },
+      [&] { return RSe::New<KWxBodyTransparencyAttr>(RSe::Unsaved(target.GetTarget()), live->GetPriority(), 1.f); },
       [&](KWxBodyTransparencyAttr& own) { own.SetTransparency(live->GetTransparency()); });
 }
 
@@ -206,7 +199,7 @@ void CopyTextStyleMgrAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxSceneNode>
   const auto live = FindAttr<KWxTextStyleMgrAttribute>(*source);
   CopyOrRemoveAttr<KWxTextStyleMgrAttribute>(
       *target.GetTarget(), live,
-      [&] { return RSe::New<KWxTextStyleMgrAttribute>(TransientIn(*target.GetTarget()), live->GetPriority(), source); },
+      [&] { return RSe::New<KWxTextStyleMgrAttribute>(RSe::Unsaved(target.GetTarget()), live->GetPriority(), source); },
       [](KWxTextStyleMgrAttribute&) {});
 }
 

@@ -153,7 +153,7 @@ void CappingPass::ReportOpacity() {
     m_context.GraphicsChangeData().opacity = opacity;
     m_hasOpacity = true;
   };
-  const TGxDisplayPreferences& preferences = *TGxDisplayPreferences::GetDisplayPreferences();
+  const TGxDisplayPreferences& preferences = DisplayPreferences();
   const std::int32_t role = m_inputs->GetRole();
   const bool isInactive = role == PMxPartRoleAttr::EnabledInactive || role == PMxPartRoleAttr::Background;
   if (isInactive && preferences.EnableInactiveComponentShaded())

@@ -36,7 +36,7 @@ bool IsRecolored(const Inputs& inputs, const TGxSceneNode* part) {
 
 bool IsFaded(const Inputs& inputs) {
   return inputs.GetTransparencyAttr() ||
-         (!inputs.IsActivePart() && TGxDisplayPreferences::GetDisplayPreferences()->EnableInactiveComponentShaded());
+         (!inputs.IsActivePart() && DisplayPreferences().EnableInactiveComponentShaded());
 }
 
 BodyLook LookByRules(const BodyKind& kind, const Inputs& inputs, TGxRenderContext& render) {

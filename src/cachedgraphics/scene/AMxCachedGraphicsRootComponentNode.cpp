@@ -3,6 +3,7 @@
 #include "cachedgraphics/base/CachedKeys.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "cachedgraphics/scene/CachedSceneUpdater.h"
+#include "framework/core/Held.h"
 #include "framework/core/Registry.h"
 
 KWTG_REGISTER_TRANSIENT(AMxCachedGraphicsRootComponentNode, AMxCachedGraphicsComponentNode)
@@ -43,10 +44,7 @@ void Root::RefreshIfDirty() {
 
 void Root::RefreshCachedScene() {
   if (m_isRefreshing) return;
-  struct Refreshing {
-    bool& flag;
-    ~Refreshing() { flag = false; }
-  } const refreshing{m_isRefreshing = true};
+  const Held refreshing(false, true, [this](bool is) { m_isRefreshing = is; });
   RefreshCachedScene(InstanceObserver());
   CleanMaps();
 }

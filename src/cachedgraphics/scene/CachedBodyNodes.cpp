@@ -65,7 +65,7 @@ void TestCaps(Realization& context, FBx::BodyType type, const BBox& box) {
 
 // Whether the root of a cached path shows another body in the place of the live one that the path stands for.
 bool IsOverridden(const TGxScenePath& cached) {
-  const auto* assemblies = RSe::Find<IFxAssemblyUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxAssemblyUtil);
+  const auto* assemblies = RSe::StaticService<IFxAssemblyUtil>();
   const TGxAttributeStack* stack = assemblies && cached.Root().GetTarget() ? cached.Root()->Attributes() : nullptr;
   std::vector<SmartPtr<TGxAttribute>> overrides;
   if (!stack || !stack->FindAll(typeid(AMxNodeOverrideAttribute), overrides)) return false;

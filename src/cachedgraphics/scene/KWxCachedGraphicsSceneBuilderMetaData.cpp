@@ -144,7 +144,7 @@ class SketchChains {
 // Null unless the update context allows its use.
 IFxAssemblyDesignViewUtil* DesignViewUtil(std::uint32_t updateContext) {
   if (!(updateContext & Builder::WithDesignViews)) return nullptr;
-  return RSe::Find<IFxAssemblyDesignViewUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxAssemblyDesignViewUtil);
+  return RSe::StaticService<IFxAssemblyDesignViewUtil>();
 }
 
 FWxSceneDoc* LoadedDocument(const UFRxRep* rep) { return rep ? rep->SceneDoc(UFRxDocument::OnlyIfLoaded) : nullptr; }
@@ -194,7 +194,7 @@ bool Builder::ApplyCacheGraphicsMetaData(RSeRef<Instance> node, FWxSceneDoc* doc
   if (!document->GraphicsFromCache() || (instance && instance->IsLocal())) {
     const RSeRef<TGxGroupNode> root = document->SceneRoot();
     if (root.HasTarget()) ApplyCacheGraphicsMetaData(CachedSceneUpdater::Get().CollectLive(root));
-  } else if (auto* assemblies = RSe::Find<IFxAssemblyUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxAssemblyUtil)) {
+  } else if (auto* assemblies = RSe::StaticService<IFxAssemblyUtil>()) {
     assemblies->DeliverMetaData(document, this);
   }
 

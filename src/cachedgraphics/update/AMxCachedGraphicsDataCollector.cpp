@@ -321,7 +321,7 @@ void Collector::IterateSketchNode(RSeRef<TGxGroupNode> sketch, TGxSceneContext* 
 
 void Collector::VisitRigidInstance(const NodeView& instance, TGxSceneContext& context, CGx::CacheMetaDatum& working) {
   const TGxVisitedNode visited(&context, &instance.Node());
-  auto* paths = RSe::Find<IFxAssemblyPathUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxAssemblyPathUtil);
+  auto* paths = RSe::StaticService<IFxAssemblyPathUtil>();
   UFRxPassiveOccPath sketchPath;
   const bool hasPath = paths && paths->GetSketchPath(context.Path(), sketchPath);
   const RSeRef<TGxGroupNode> shown = instance.InstancedSketch();

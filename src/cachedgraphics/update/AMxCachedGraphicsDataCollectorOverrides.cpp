@@ -101,7 +101,7 @@ bool Collector::CollectPositionOverrides(RSeRef<TGxSceneNode> node, PositionOver
   if (!node.GetTarget()) return false;
   const auto positions = OwnAttributes<AMxPositionOverrideAttribute>(*node.GetTarget());
   if (positions.empty()) return true;
-  const auto* assembly = RSe::Find<IFxAssembly>(RSe::InterfaceSet(node), UTxGuidForIFxAssembly);
+  const auto* assembly = RSe::Service<IFxAssembly>(node);
   const UTxGUID state = assembly ? assembly->GetPositionalState() : UTxGUID();
   if (!state.IsNull()) CollectThoseOfState(positions, state, overrides);
   CollectThoseOfState(positions, UTxGUID(), overrides);

@@ -69,7 +69,7 @@ void SwitchToFullGraphics(Leaf& leaf) {
 bool IsBusy(FWxSceneDoc* document) {
   TGxSVxClientContext* client = TGxSVxClientContext::Get();
   if (client && client->QueryDocument(document)) return true;
-  auto* commands = RSe::Find<IFxNGxCmdUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxNGxCmdUtil);
+  auto* commands = RSe::StaticService<IFxNGxCmdUtil>();
   return commands && commands->IsBusy(document);
 }
 

@@ -5,18 +5,6 @@
 
 #include <memory>
 
-// One frame of a view, within any that is open.
-class OpenFrame {
- public:
-  explicit OpenFrame(TGxGraphicsContext& view) : m_view(view) { m_view.OnStartingFrame(); }
-  ~OpenFrame() { m_view.OnEndingFrame(); }
-  OpenFrame(const OpenFrame&) = delete;
-  OpenFrame& operator=(const OpenFrame&) = delete;
-
- private:
-  TGxGraphicsContext& m_view;
-};
-
 // While it lives, the view draws into a picture of its own, straight down on the box and with fonts of its own. Unless
 // the picture is shown or taken, it is dropped.
 class OffScreenDrawing {

@@ -35,7 +35,7 @@ GRxColor Scaled(const GRxColor& color, float factor) {
 // Those that are on, as bright as the style says.
 std::vector<GRxLight> LampsOf(const FWxLightingStyle& style, bool noSpecular) {
   constexpr std::uint32_t c_ownAmbientColors = 128;
-  const bool keepsAmbient = TGxDisplayPreferences::GetDisplayPreferences()->IsGeneralDisplayStyleOn(c_ownAmbientColors);
+  const bool keepsAmbient = DisplayPreferences().IsGeneralDisplayStyleOn(c_ownAmbientColors);
   std::vector<GRxLight> lamps;
   for (std::int32_t i = 0; i < style.GetNumLights(); ++i) {
     GRxLight lamp;
@@ -115,9 +115,7 @@ void LightByImage(const FWxLightingStyle& style, TGxModelLighting& lighting,
   lighting.SetEnvironmentDirection(image.GetRotation() * style.GetEnvironmentDirection());
 }
 
-IFxDrawingAnnoUtil* Surroundings() {
-  return RSe::Find<IFxDrawingAnnoUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxDrawingAnnoUtil);
-}
+IFxDrawingAnnoUtil* Surroundings() { return RSe::StaticService<IFxDrawingAnnoUtil>(); }
 
 }  // namespace
 

@@ -5,7 +5,7 @@
 
 void ForcedLineDrawTarget::ResolveForegroundColor() {
   if (m_color != GRxColor::specialColor2) return;
-  m_color = FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme()->GetKorvadForegroundColor();
+  m_color = CurrentScheme().GetKorvadForegroundColor();
   if (IsOnDevice(*this, GRxDevice::BlackLines)) m_color = {0, 0, 0, 1};
 }
 

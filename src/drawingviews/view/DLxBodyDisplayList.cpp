@@ -4,12 +4,12 @@
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "drawingviews/view/DLxHLRBodyDataNode.h"
 #include "drawingviews/view/DLxHLRViewNode.h"
-#include "drawingviews/view/TransientOwner.h"
 #include "framework/core/Held.h"
 #include "framework/core/Registry.h"
 #include "host/framework/ComponentDirectory.h"
 #include "host/framework/IFxDLx1999MigrateUtil.h"
 #include "host/framework/ModelObjects.h"
+#include "host/runtime/RSeNew.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/nodes/TGxVisitor.h"
@@ -85,7 +85,7 @@ bool DLxBodyDisplayList::HasLiveBody() { return m_bodySurrogate.HasTarget() && I
 
 void DLxBodyDisplayList::CreateDataNode() {
   if (m_dataNode.HasTarget()) return;
-  m_dataNode = RSe::New<DLxHLRBodyDataNode>(TransientOwner(RSe::SegmentOf(RSe::DatabaseOf(this))),
+  m_dataNode = RSe::New<DLxHLRBodyDataNode>(RSe::Unsaved(RSe::SegmentOf(RSe::DatabaseOf(this))),
                                             RSeRef<DLxBodyDisplayList>(this), BodyTransform());
 }
 
@@ -135,9 +135,7 @@ bool DLxBodyDisplayList::OnQualify(TGxDLSelectionContext* context, OlGePoint3d&)
 
 static constexpr std::uint16_t c_firstWithSurrogate = 4;
 
-static IFxDLx1999MigrateUtil* OldBodies() {
-  return RSe::Find<IFxDLx1999MigrateUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxDLx1999MigrateUtil);
-}
+static IFxDLx1999MigrateUtil* OldBodies() { return RSe::StaticService<IFxDLx1999MigrateUtil>(); }
 
 void DLxBodyDisplayList::LoadMigrate(RSeStream& stream) {
   const std::uint16_t version = StoredVersionIn(stream);

@@ -7,12 +7,12 @@
 #include "drawingviews/view/DLxHLRRasterNode3D.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
 #include "drawingviews/view/RetainedViewScopes.h"
-#include "drawingviews/view/TransientOwner.h"
 #include "framework/core/Describe.h"
 #include "framework/core/Held.h"
 #include "framework/nodes/TGxPersistentImage.h"
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/framework/FWxSceneDoc.h"
+#include "host/runtime/RSeNew.h"
 #include "host/scene/retained/TGxRenderDataUtil.h"
 #include "host/scene/retained/TGxSpatialDBBridge.h"
 
@@ -127,7 +127,7 @@ FWxSceneDoc* DLxHLRViewNode::GetModelDoc(UFRxRep* representation) {
 }
 
 TGxSpatialDBBridge* DLxHLRViewNode::GetSpatialDBBridge() {
-  return TGxRenderDataUtil::GetSpatialDBBridge(RSe::Find<IFxDocument>(RSe::InterfaceSet(this), UTxGuidForIFxDocument));
+  return TGxRenderDataUtil::GetSpatialDBBridge(RSe::Service<IFxDocument>(this));
 }
 
 // --- Its bodies ------------------------------------------------------------------------------------------------------
@@ -136,7 +136,7 @@ void DLxHLRViewNode::AddBody(RSeRef<DLxBodySurrogateRef> body, const OlGeMatrix3
                              std::int32_t kind, bool listFlag, bool isOccluder, bool onlyUnlessShaded) {
   const bool isOfModel = kind == DLxViewEnums::ModelBody || kind == DLxViewEnums::SeparatelyBoundedBody;
   const bool isReference = kind == DLxViewEnums::ReferenceBody;
-  const RSe::Owner owner = isOfModel || isReference ? RSe::Owner(this) : TransientOwner(this);
+  const RSe::Owner owner = isOfModel || isReference ? RSe::Owner(this) : RSe::Unsaved(this);
   auto* list = RSe::New<DLxBodyDisplayList>(owner, this, body, transform, kind, listFlag);
 
   // A child that was emptied gets all bodies at once when it is next needed: with this one alone it would count as
@@ -223,7 +223,7 @@ bool DLxHLRViewNode::OwnListHasBodies() {
 // --- Its children ----------------------------------------------------------------------------------------------------
 
 void DLxHLRViewNode::InitializeRasterNode() {
-  const RSe::Owner owner = TransientOwner(this);
+  const RSe::Owner owner = RSe::Unsaved(this);
   m_rasterNode = RSe::New<DLxHLRRasterNode>(owner, this, DLxViewEnums::ModelBody);
   m_referenceRasterNode = RSe::New<DLxHLRRasterNode>(owner, this, DLxViewEnums::ReferenceBody);
   m_rasterNode3D = RSe::New<DLxHLRRasterNode3D>(owner, RSeRef<DLxHLRViewNode>(this));

@@ -7,11 +7,11 @@
 #include "drawingviews/view/DLxHLRRasterNode3D.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
 #include "drawingviews/view/RetainedViewScopes.h"
-#include "drawingviews/view/TransientOwner.h"
 #include "framework/core/Held.h"
 #include "framework/nodes/TGxPersistentImage.h"
 #include "host/framework/FWxSceneDoc.h"
 #include "host/graphics/values/GRxImage.h"
+#include "host/runtime/RSeNew.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
@@ -177,7 +177,7 @@ bool DLxHLRViewNode::CreateShadedImage(GRxColor background, std::int32_t resolut
   const std::unique_ptr<GRxOffScreen> picture =
       PaintShaded(box, {0, 0, extent.x * dotsPerUnit, extent.y * dotsPerUnit}, background);
   if (!picture) return fail(c_noPicture);
-  const std::unique_ptr<TGxPersistentImage> holder(RSe::New<TGxPersistentImage>(TransientOwner(this)));
+  const std::unique_ptr<TGxPersistentImage> holder(RSe::New<TGxPersistentImage>(RSe::Unsaved(this)));
   GRxImage* image = holder->GetNewBlankImage();
   if (!image) return fail(u"Can't create GRxImage!");
   if (!FillImage(*image, *picture, background)) return fail(u"Invalid Image!");

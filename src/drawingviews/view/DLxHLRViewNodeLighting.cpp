@@ -16,7 +16,7 @@ FWxLightingStyle* DLxHLRViewNode::GetModelLightingStyle(FWxSceneDoc* model) cons
 }
 
 bool DLxHLRViewNode::SetupLightsFromModel(TGxGraphicsContext* graphics, GRxDrawTarget* target) {
-  auto* drawings = RSe::Find<IFxDrawUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxDrawUtil);
+  auto* drawings = RSe::StaticService<IFxDrawUtil>();
   FWxSceneDoc* model = drawings ? drawings->GetDocument(Logical()) : nullptr;
   if (model) FWxThumbnailUtil::SetupLightsForOfflineRendering(graphics, target, model);
   return model;
@@ -38,7 +38,7 @@ void DLxHLRViewNode::CheckLighting(TGxRealizationContext& context) {
   TGxGraphicsContext* graphics = context.GetRenderContext()->GraphicsContext();
   if (style->GetId() != m_lightingStyleId && IsShaded(graphics)) DiscardImage();
 
-  auto* options = RSe::Find<IFxDrawingOptions>(RSe::InterfaceSet(this), UTxGuidForIFxDrawingOptions);
+  auto* options = RSe::Service<IFxDrawingOptions>(this);
   const bool noSpecular = options && !options->QueryLightingOption();
   TGxModelLighting now = onlyFills ? *known : TGxModelLighting();
   bool lightMoved = false;

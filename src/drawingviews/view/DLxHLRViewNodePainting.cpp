@@ -125,7 +125,7 @@ std::unique_ptr<GRxOffScreen> DLxHLRViewNode::_OnRender(TGxRenderContext* contex
     if (TGxDisplayListItem* border = c_pExtra->GetBorderDisplay(this).GetTarget()) withoutBorder.emplace(*border);
   if (m_useSpatialIndex) CheckSpatialDB(graphics, attributes);  // not of a copy that stands in for the list
 
-  const OpenFrame frame(*graphics);
+  const GCOpenFrame frame(*graphics);
   Painting painting(*this, *context, attributes, forImage);
   if (!forImage) painting.AnnounceDeferredItems();
   if (IsShaded(graphics) || IsRasterView()) return painting.DrawWithFaces(box);

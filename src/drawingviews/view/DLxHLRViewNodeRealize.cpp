@@ -141,7 +141,7 @@ void DLxHLRViewNode::Realizing::Draw() {
 
 void DLxHLRViewNode::Realizing::WholeView() {
   const GRx2DRetainedLogicContextHolder retains2D(m_render.GraphicsContext()->GetDrawTarget(), true,
-                                                  TGxDisplayPreferences::GetDisplayPreferences()->GetUse2DRetained());
+                                                  DisplayPreferences().GetUse2DRetained());
   m_view.PrepareRealizationContext();
   bool isBridgeDue = true;
   TGxSpatialDBBridge* bridge = m_context.GetSpatialDBBridge(isBridgeDue);

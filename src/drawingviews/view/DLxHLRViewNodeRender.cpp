@@ -86,7 +86,7 @@ void DLxHLRViewNode::DrawHLRViewNode(TGxRenderContext* context, TGxPrimAttrCtx* 
 }
 
 GRxColor DLxHLRViewNode::DimmedBorderColor() {
-  const FWxColorScheme& scheme = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+  const FWxColorScheme& scheme = CurrentScheme();
   return GRxUtil::MakeRelatedColor(scheme.Get2DSheetBorderColor(), scheme.GetScreenColor(), 1.0, 0.25, 0.75);
 }
 

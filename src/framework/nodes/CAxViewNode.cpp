@@ -26,9 +26,8 @@ void CAxViewNode::Load(RSeStream&) { m_isAsLoaded = true; }
 
 void CAxViewNode::Render(TGxRenderContext* context) {
   const TGxGraphicsContext* graphics = context ? context->GraphicsContext() : nullptr;
-  const TGxDisplayPreferences* preferences = TGxDisplayPreferences::GetDisplayPreferences();
   const bool isShadowPass = graphics && graphics->IsRenderStyleOn(TGxRenderStyle::ShadowPass);
-  if (isShadowPass && !preferences->GetShadowOption(TGxDisplayPreferences::SketchShadow)) return;
+  if (isShadowPass && !DisplayPreferences().GetShadowOption(TGxDisplayPreferences::SketchShadow)) return;
   Observing::Render(context);
 }
 

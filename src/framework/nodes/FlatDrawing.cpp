@@ -18,7 +18,7 @@ constexpr Band c_front{0.051f, 0.2f}, c_back{0.91f, 1.0f};
 const Band* BandOf(std::int32_t kind) {
   if (kind == DepthBand::Annotations) return &c_front;
   if (kind != DepthBand::Imported) return nullptr;
-  return TGxDisplayPreferences::GetDisplayPreferences()->GetDrawOrlaNodeTop() ? &c_front : &c_back;
+  return DisplayPreferences().GetDrawOrlaNodeTop() ? &c_front : &c_back;
 }
 
 void Record(TGxSceneNode& node, TGxRealizationContext& context, const Retained2D& how) {
@@ -45,11 +45,10 @@ void RenderInDepthRange(TGxDisplayListNode* node, TGxRenderContext* context, std
 }
 
 bool IsLeftOutOfShadows(const TGxGraphicsContext* view, std::int32_t kind) {
-  return view && view->IsRenderStyleOn(TGxRenderStyle::ShadowPass) &&
-         !TGxDisplayPreferences::GetDisplayPreferences()->GetShadowOption(kind);
+  return view && view->IsRenderStyleOn(TGxRenderStyle::ShadowPass) && !DisplayPreferences().GetShadowOption(kind);
 }
 
-bool Retains2D() { return TGxDisplayPreferences::GetDisplayPreferences()->GetUse2DRetained(); }
+bool Retains2D() { return DisplayPreferences().GetUse2DRetained(); }
 
 void Realize2D(TGxSceneNode& node, TGxRealizationContext* context, const Retained2D& how) {
   if (!context || !Retains2D()) return RealizeEveryFrame(context);

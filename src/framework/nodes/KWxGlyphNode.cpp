@@ -63,7 +63,7 @@ void KWxGlyphNode::DrawGlyph(GRxDrawTarget* target, const OlGePoint3d& point, co
   target->SetModelingMatrix(toWorld);
   if (burnsThrough) target->SetDepthRange(0.0, 0.1);
   target->SetMarkerStyle(style);
-  const double scale = TGxDisplayPreferences::GetDisplayPreferences()->GetUIScaleFactor();
+  const double scale = DisplayPreferences().GetUIScaleFactor();
   target->DrawMarker2D(point, image, static_cast<float>(scale), false);
 }
 

@@ -8,10 +8,8 @@
 static constexpr UTxLiteralStr c_name = u"TGxMeshSceneObjectMigrator";
 static TGxMeshSceneObjectMigrator s_migrator(c_name);
 
-static IFxMeshUtil* MeshUtil() { return RSe::Find<IFxMeshUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxMeshUtil); }
-
 bool TGxMeshSceneObjectMigrator::Queue(KWxClientFeatureNode& node) {
-  const IFxMeshUtil* util = MeshUtil();
+  const IFxMeshUtil* util = IFxMeshUtil::Find();
   if (!util) return false;
   const WString memberId = util->GetClientId(IFxMeshUtil::MemberClient);
   const WString headId = util->GetClientId(IFxMeshUtil::HeadClient);
@@ -35,7 +33,7 @@ bool TGxMeshSceneObjectMigrator::Queue(KWxClientFeatureNode& node) {
 
 void TGxMeshSceneObjectMigrator::Migrate(RSeSegmentMigrationContext* context) {
   const auto* waiting = dynamic_cast<TGxMeshSceneNodesMigratorContext*>(context);
-  IFxMeshUtil* util = MeshUtil();
+  IFxMeshUtil* util = IFxMeshUtil::Find();
   if (!waiting || !util) return;
   for (const auto& [head, members] : waiting->meshes) util->FixClientFeature(head, members);
 }

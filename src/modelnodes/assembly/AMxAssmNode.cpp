@@ -200,7 +200,7 @@ void AMxAssmNode::BeforeSave(RSeStream&) { ReconnectCachedGraphicsRoot(Disconnec
 void AMxAssmNode::SetLogicalComponentInLoad() {
   if (GetLogicalComponent().HasTarget()) return;
   const RSeInterfaceSet* services = FWx::InterfaceSet(SVxDocUtil::DocumentOf(this));
-  const auto* document = RSe::Find<IFxComponent>(services, UTxGuidForIFxComponent);
+  const auto* document = RSe::Find<IFxComponent>(services);
   if (document && document->GetComponent().HasTarget()) SetLogicalComponent(document->GetComponent());
 }
 

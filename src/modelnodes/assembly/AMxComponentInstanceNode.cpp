@@ -73,8 +73,7 @@ void AMxComponentInstanceNode::SetCompBoundingBox(const BBox& box) {
 
 void AMxComponentInstanceNode::UpdateBoundingBox() {
   if (!m_isBoxInvalid || !c_pExtra->IsTessaly() || IsInstancedNodeUnresolved()) return;
-  const auto* instances =
-      RSe::Find<IFxComponentInstanceUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxComponentInstanceUtil);
+  const auto* instances = RSe::StaticService<IFxComponentInstanceUtil>();
   if (!instances) return;
   const BBox box = instances->GetBox(this);
   SetCompBoundingBox(box.TransformedBy(instances->GetMatrix(this).inverse()));

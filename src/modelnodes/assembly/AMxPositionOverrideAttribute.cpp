@@ -60,8 +60,7 @@ class EditTarget {
     if (const auto* source = dynamic_cast<const EditTargetSource*>(node)) source->GetEditTargetScenePath(m_path);
     m_holdsContext = context.Path().HasSameRootPath(m_path) && context.Path().Size() > m_path.Size();
     m_ruling = m_holdsContext ? m_path.Top() : m_path.Root();
-    if (const auto* assembly = RSe::Find<IFxAssembly>(RSe::InterfaceSet(m_ruling), UTxGuidForIFxAssembly))
-      m_state = assembly->GetPositionalState();
+    if (const auto* assembly = RSe::Service<IFxAssembly>(m_ruling)) m_state = assembly->GetPositionalState();
   }
 
   // The lowest goes first.

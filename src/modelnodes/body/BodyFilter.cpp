@@ -12,8 +12,6 @@ namespace {
 using Role = PMxPartRoleAttr;
 using Style = TGxRenderStyle;
 
-const TGxDisplayPreferences& Preferences() { return *TGxDisplayPreferences::GetDisplayPreferences(); }
-
 bool IsInactive(std::int32_t role) { return role == Role::EnabledInactive || role == Role::Background; }
 bool IsKnown(std::int32_t role) { return role == Role::Active || IsInactive(role); }
 
@@ -29,8 +27,9 @@ std::int32_t MaskByVisualStyle(const TGxGraphicsContext& view, std::int32_t role
                   style && (needsSilhouettes || style->EnabledSilhouettes()));
   }
   const bool isShaded = view.IsRenderStyleOn(Style::Shaded);
-  const bool hasLines = !isShaded || Preferences().EnableInactiveComponentEdges();
-  return IsInactive(role) ? MaskOf(isShaded && Preferences().EnableInactiveComponentShaded(), hasLines, hasLines) : 0;
+  const bool hasLines = !isShaded || DisplayPreferences().EnableInactiveComponentEdges();
+  return IsInactive(role) ? MaskOf(isShaded && DisplayPreferences().EnableInactiveComponentShaded(), hasLines, hasLines)
+                          : 0;
 }
 
 enum EDisplayStyle : std::uint32_t {
@@ -42,9 +41,9 @@ enum EDisplayStyle : std::uint32_t {
 };
 
 bool HasDisplayStyle(std::int32_t role, EDisplayStyle style) {
-  if (role == Role::Active) return Preferences().IsActiveDisplayStyleOn(style);
-  if (role == Role::EnabledInactive) return Preferences().IsEnabledDisplayStyleOn(style);
-  return role == Role::Background && Preferences().IsBackgroundDisplayStyleOn(style);
+  if (role == Role::Active) return DisplayPreferences().IsActiveDisplayStyleOn(style);
+  if (role == Role::EnabledInactive) return DisplayPreferences().IsEnabledDisplayStyleOn(style);
+  return role == Role::Background && DisplayPreferences().IsBackgroundDisplayStyleOn(style);
 }
 
 BodyFilter FilterByDisplayStyles(const TGxGraphicsContext& view, std::int32_t role) {

@@ -26,8 +26,6 @@ using View = TGxGraphicsContext;
 constexpr GRxMaterial c_weldMaterial{{0, 0, 0, 1}, {0, 0, 0, 1}, {1, 0.5f, 0, 1}, {0, 0, 0, 1}, 10};
 constexpr GRxColor WireWeldColor(float opacity) { return {1, 0.6f, 0, opacity}; }
 
-const FWxColorScheme& Scheme() { return *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme(); }
-
 // --- Steps that lists and views have in common -----------------------------------------------------------------------
 
 FaceMatAndEdgeCol ColorsOf(const BodyKind& kind, const Inputs& inputs, View& view) {
@@ -47,7 +45,7 @@ void BecomeWireFrame(BodyLook& look, const Inputs& inputs, const View& view, boo
   const TGxVisualStyle* style = view.GetVisualStyle();
   look.mask = Mask::Edges | Mask::Silhouettes | (isSliced ? Mask::SliceOutline : 0);
   look.colors.edgeColor = GRxUtil::MakePreferenceRelatedColor(
-      WireFrameColor(*inputs.GetDrawAttr()), Scheme().GetScreenAverageColor(),
+      WireFrameColor(*inputs.GetDrawAttr()), CurrentScheme().GetScreenAverageColor(),
       style && style->UseContrastingColorForEdge(), style ? style->GetRenderingMode() : TGxVisualStyle::WithoutCaps);
 }
 
@@ -95,7 +93,7 @@ void SetDashes(BodyLook& look, const View& view, bool isPassOfItsOwn) {
 // --- Steps of views alone --------------------------------------------------------------------------------------------
 
 void FollowView(BodyLook& look, const Inputs& inputs, const View& view) {
-  const auto percent = TGxDisplayPreferences::GetDisplayPreferences()->GetInactiveComponentShadedOpqPercent();
+  const auto percent = DisplayPreferences().GetInactiveComponentShadedOpqPercent();
   if (!inputs.IsActivePart() && view.IsFeatureEnabled(View::FadesInactiveParts))
     look.colors.faceMaterial.SetTransparency(static_cast<float>(percent) / 100);
   const TGxVisualStyle* style = view.GetVisualStyle();
@@ -186,7 +184,7 @@ void PartBodyLook::ColorSharedDrawing(const BodyKind& kind, const Inputs& inputs
   if (draw && kind.isConstructionSurface && !kind.isShrinkWrap && !kind.isQ2V) {
     const KWxWorkPlaneAttribute* workPlane = inputs.GetWorkPlaneAttr();
     const bool hasOwn = workPlane && !workPlane->UseColorScheme();
-    color = hasOwn ? workPlane->GetPlaneMaterial().GetColor() : Scheme().GetWorkPlaneEdgeColor();
+    color = hasOwn ? workPlane->GetPlaneMaterial().GetColor() : CurrentScheme().GetWorkPlaneEdgeColor();
     if (hasOwn) color.alpha = 1;
     changes.ColorOverrideOp = GRxChangeData::TheseColors;
   }

@@ -16,9 +16,6 @@ class SCxSketchNode;
 
 namespace {
 
-FWxColorScheme& Scheme() { return *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme(); }
-const TGxDisplayPreferences& Preferences() { return *TGxDisplayPreferences::GetDisplayPreferences(); }
-
 void TakeStyle(const PMxPartDrawAttr& look, FaceMatAndEdgeCol& colors) {
   colors.facePriority = colors.edgePriority = look.GetPriority().value;
   colors.renderingStyle = look.GetPartMaterial().GetTarget();
@@ -34,8 +31,8 @@ void TakeWorkPlane(const KWxWorkPlaneAttribute* workPlane, FaceMatAndEdgeCol& co
     colors.edgeColor = colors.faceMaterial.GetColor();
     colors.edgeColor.alpha = 1;
   } else {
-    colors.faceMaterial = GRxMaterial(Scheme().GetWorkPlaneColor());
-    colors.edgeColor = Scheme().GetWorkPlaneEdgeColor();
+    colors.faceMaterial = GRxMaterial(CurrentScheme().GetWorkPlaneColor());
+    colors.edgeColor = CurrentScheme().GetWorkPlaneEdgeColor();
   }
 }
 
@@ -54,7 +51,7 @@ FaceMatAndEdgeCol PMxBodyNodeUtil::GenerateMaterial(TGxGraphicsContext* graphics
       TakeStyle(*look, colors);
       const TGxVisualStyle* style = graphics ? graphics->GetVisualStyle() : nullptr;
       colors.edgeColor = GRxUtil::MakePreferenceRelatedColor(
-          colors.edgeColor, Scheme().GetScreenAverageColor(), style && style->UseContrastingColorForEdge(),
+          colors.edgeColor, CurrentScheme().GetScreenAverageColor(), style && style->UseContrastingColorForEdge(),
           style ? style->GetRenderingMode() : TGxVisualStyle::WithoutCaps);
       if (isPlaneLike) {
         TakeWorkPlane(workPlane, colors);
@@ -63,15 +60,16 @@ FaceMatAndEdgeCol PMxBodyNodeUtil::GenerateMaterial(TGxGraphicsContext* graphics
         if (opaque) colors.faceMaterial.SetTransparency(1);
         colors.facePriority = colors.edgePriority = 1;
       } else if (isSubstitute) {
-        colors.faceMaterial.SetTransparency(opaque ? 1 : GRxMaterial(Scheme().GetWorkPlaneColor()).GetTransparency());
+        colors.faceMaterial.SetTransparency(
+            opaque ? 1 : GRxMaterial(CurrentScheme().GetWorkPlaneColor()).GetTransparency());
       }
       break;
     }
     case PMxPartRoleAttr::EnabledInactive:
     case PMxPartRoleAttr::Background:
       TakeStyle(*look, colors);
-      if (!colors.renderingStyle) colors.faceMaterial = GRxMaterial(Scheme().GetEnabledInactiveComponentColor());
-      colors.edgeColor = Preferences().GetInactiveComponentEdgeColor();
+      if (!colors.renderingStyle) colors.faceMaterial = GRxMaterial(CurrentScheme().GetEnabledInactiveComponentColor());
+      colors.edgeColor = DisplayPreferences().GetInactiveComponentEdgeColor();
       colors.edgePriority = 10;
       if (isPlaneLike) {
         const GRxColor edgeColor = colors.edgeColor;
@@ -79,10 +77,10 @@ FaceMatAndEdgeCol PMxBodyNodeUtil::GenerateMaterial(TGxGraphicsContext* graphics
         colors.edgeColor = edgeColor;
         colors.renderingStyle = nullptr;
       }
-      if (Preferences().EnableInactiveComponentShaded() &&
+      if (DisplayPreferences().EnableInactiveComponentShaded() &&
           !(graphics && graphics->IsFeatureEnabled(TGxGraphicsContext::FadesInactiveParts)))
-        colors.faceMaterial.SetTransparency(static_cast<float>(Preferences().GetInactiveComponentShadedOpqPercent()) /
-                                            100);
+        colors.faceMaterial.SetTransparency(
+            static_cast<float>(DisplayPreferences().GetInactiveComponentShadedOpqPercent()) / 100);
       break;
   }
   return colors;
@@ -101,7 +99,7 @@ GRxMaterial PMxBodyNodeUtil::MixMaterials(const GRxMaterial& a, const GRxMateria
 
 bool PMxBodyNodeUtil::IsSliceCappingEnabled(TGxSceneSliceCapAttr* section, bool isPartDocument) {
   if (!section || !section->GetSlicingMode()) return false;
-  if (isPartDocument || Preferences().GetSliceContent()) return true;
+  if (isPartDocument || DisplayPreferences().GetSliceContent()) return true;
   return std::ranges::any_of(section->GetExceptionPaths(), [](const TGxScenePath& path) {
     const TGxSceneNode* whole = path.Top().GetTarget();
     return whole && IsA<SCxSketchNode>(*whole);

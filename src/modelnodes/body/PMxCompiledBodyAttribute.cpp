@@ -61,6 +61,6 @@ bool PMxCompiledBodyAttribute::IsCutBySectionView() const {
 }
 
 bool PMxCompiledBodyAttribute::IsCapped() const {
-  const bool mayCut = m_PartDocument || TGxDisplayPreferences::GetDisplayPreferences()->GetSliceContent();
+  const bool mayCut = m_PartDocument || DisplayPreferences().GetSliceContent();
   return PMxBodyNodeUtil::IsSliceCappingEnabled(m_SCAttr, m_PartDocument) || (IsCutBySectionView() && mayCut);
 }

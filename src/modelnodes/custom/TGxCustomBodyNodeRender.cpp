@@ -42,9 +42,6 @@ using View = TGxGraphicsContext;
 constexpr GRxColor c_grey{0.7529f, 0.7529f, 0.7529f, 1};
 constexpr std::int32_t c_ofInactiveFaces = 2, c_ofStyles = 3, c_aboveAll = 10;  // priorities of colours
 
-const FWxColorScheme& Scheme() { return *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme(); }
-const TGxDisplayPreferences& Preferences() { return *TGxDisplayPreferences::GetDisplayPreferences(); }
-
 // What the part around one occurrence says of it.
 struct Surroundings {
   const PMxPartDrawAttr* draw = nullptr;
@@ -71,7 +68,7 @@ void SetMaterial(FaceMatAndEdgeCol& colors, const GRxMaterial& material, const V
   const TGxVisualStyle* style = view.GetVisualStyle();
   colors.faceMaterial = material;
   colors.edgeColor = GRxUtil::MakePreferenceRelatedColor(
-      material.GetColor(), Scheme().GetScreenAverageColor(), style && style->UseContrastingColorForEdge(),
+      material.GetColor(), CurrentScheme().GetScreenAverageColor(), style && style->UseContrastingColorForEdge(),
       style ? style->GetRenderingMode() : TGxVisualStyle::WithoutCaps);
 }
 
@@ -84,19 +81,19 @@ void SetActiveColors(FaceMatAndEdgeCol& colors, TGxColorMaterialPrimAttr* own, c
 
 void SetInactiveColors(FaceMatAndEdgeCol& colors, std::int32_t role, const View& view) {
   constexpr std::uint32_t c_seeThrough = 0x200000;
-  const float opacity = static_cast<float>(Preferences().GetBackgroundOpaquePercentage()) / 100;
+  const float opacity = static_cast<float>(DisplayPreferences().GetBackgroundOpaquePercentage()) / 100;
   if (role == Role::EnabledInactive) {
-    colors.edgeColor = Scheme().GetEnabledInactiveComponentColor();
+    colors.edgeColor = CurrentScheme().GetEnabledInactiveComponentColor();
     colors.faceMaterial = GRxMaterial(colors.edgeColor);
     if (colors.renderingStyle) SetMaterial(colors, colors.renderingStyle->GetRenderAttributes(), view);
     colors.facePriority = c_ofInactiveFaces;
     colors.edgeColor.alpha = opacity;
-    if (Preferences().IsEnabledDisplayStyleOn(c_seeThrough)) colors.faceMaterial.SetTransparency(opacity);
+    if (DisplayPreferences().IsEnabledDisplayStyleOn(c_seeThrough)) colors.faceMaterial.SetTransparency(opacity);
   } else if (role == Role::Background) {
-    colors.edgeColor = Scheme().GetBackgroundComponentColor();
+    colors.edgeColor = CurrentScheme().GetBackgroundComponentColor();
     colors.faceMaterial = GRxMaterial(colors.edgeColor);
     colors.facePriority = c_aboveAll;
-    if (Preferences().IsBackgroundDisplayStyleOn(c_seeThrough)) colors.faceMaterial.SetTransparency(opacity);
+    if (DisplayPreferences().IsBackgroundDisplayStyleOn(c_seeThrough)) colors.faceMaterial.SetTransparency(opacity);
   }
 }
 
@@ -154,8 +151,8 @@ void TGxCustomBodyNode::Compile(TGxCompileContext* context) {
 
 FWxRenderingStyle* TGxCustomBodyNode::RenderStyle() const {
   if (m_style.HasTarget() || m_styleName.empty()) return m_style.GetTarget();
-  const auto* document = RSe::Find<IFxDocument>(RSe::InterfaceSet(this), UTxGuidForIFxDocument);
-  const auto* styles = RSe::Find<IFxStyles>(RSe::InterfaceSet(this), UTxGuidForIFxStyles);
+  const auto* document = RSe::Service<IFxDocument>(this);
+  const auto* styles = RSe::Service<IFxStyles>(this);
   if (!document || !styles || !styles->GetStylesManager()) return nullptr;
   const IFxDocument::EType type = document->GetDocumentType();
   if (type != IFxDocument::Part && type != IFxDocument::Assembly) return nullptr;
@@ -243,8 +240,8 @@ void TGxCustomBodyNode::ColorSharedDrawing(TGxRealizationContext& context) const
     color = style->GetRenderAttributes().GetColor();
     changes.ColorOverrideOp = GRxChangeData::AsTheMaterialHasThem;
   } else if (role == Role::EnabledInactive || role == Role::Background) {
-    color =
-        role == Role::Background ? Scheme().GetBackgroundComponentColor() : Scheme().GetEnabledInactiveComponentColor();
+    color = role == Role::Background ? CurrentScheme().GetBackgroundComponentColor()
+                                     : CurrentScheme().GetEnabledInactiveComponentColor();
     changes.ColorOverrideOp = GRxChangeData::TheseColors;
   }
   changes.colors.SetColor(color);

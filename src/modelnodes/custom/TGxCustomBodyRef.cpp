@@ -31,8 +31,7 @@ void TGxCustomBodyRef::DecRef() {
   if (m_useCount > 0 && --m_useCount > 0) return;
   if (RSeSolidEntityWrapper* wrapper = m_wrapper.GetTarget()) {
     if (RSeSolidEntityContainer* container = ContainerOf(*wrapper)) container->RemoveWrapper(wrapper);
-    if (auto* layer = RSe::Find<IFxXLayerUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxXLayerUtil))
-      layer->OnDelete(wrapper);
+    if (auto* layer = RSe::StaticService<IFxXLayerUtil>()) layer->OnDelete(wrapper);
     mix::delete_entity(wrapper->GetEntity());
     delete wrapper;
   }

@@ -90,7 +90,7 @@ void KWxInterfaceNeverVisibleAttr::SetUse(bool use) {
 }
 
 bool KWxInterfaceNeverVisibleAttr::IsIgnored() const {
-  const auto* document = RSe::Find<IFxDocument>(RSe::InterfaceSet(this), UTxGuidForIFxDocument);
+  const auto* document = RSe::Service<IFxDocument>(this);
   return document && document->IgnoresNeverVisible();
 }
 

@@ -26,7 +26,7 @@ RSeRef<TGxSceneNode> EditTargetOf(const TGxSceneContext& context) {
   const TGxScenePath* path = target ? target->GetOccurrencePath() : nullptr;
   const TGxSceneNode* top = path ? path->Top().GetTarget() : nullptr;
   if (!top || !top->IsCachedNode()) return top;
-  const auto* assemblies = RSe::Find<IFxAssemblyUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxAssemblyUtil);
+  const auto* assemblies = RSe::StaticService<IFxAssemblyUtil>();
   TGxScenePath live;
   return assemblies && assemblies->GetLivePath(*path, live) ? live.Top() : RSeRef<TGxSceneNode>();
 }
@@ -34,7 +34,7 @@ RSeRef<TGxSceneNode> EditTargetOf(const TGxSceneContext& context) {
 // In an assembly that is what belongs to the edited document, or to the assembly itself.
 bool IsInEditContext(const TGxSceneContext& context) {
   const TGxScenePath& path = context.Path();
-  const auto* document = RSe::Find<IFxDocument>(RSe::InterfaceSet(path.Root()), UTxGuidForIFxDocument);
+  const auto* document = RSe::Service<IFxDocument>(path.Root());
   if (!document) return false;
   if (document->GetDocumentType() != IFxDocument::Assembly) return true;
   const RSeSegment* own = path.Top().GetTargetSegment();

@@ -13,9 +13,6 @@ using Role = PMxPartRoleAttr;
 constexpr std::int32_t c_inactivePriority = 10;
 enum EDisplayStyle : std::uint32_t { AlternateEdgeColor = 0x100000, OwnOpacity = 0x200000 };
 
-const FWxColorScheme& Scheme() { return *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme(); }
-const TGxDisplayPreferences& Preferences() { return *TGxDisplayPreferences::GetDisplayPreferences(); }
-
 void SetOpacity(FaceMatAndEdgeCol& colors, std::int32_t percent) {
   colors.faceMaterial.SetTransparency(static_cast<float>(percent) / 100);
 }
@@ -31,19 +28,20 @@ FaceMatAndEdgeCol FacesOfPart(const PMxPartDrawAttr& look, const GRxMaterial& wi
 FaceMatAndEdgeCol OfActivePart(const PMxPartDrawAttr& look) {
   FaceMatAndEdgeCol colors = FacesOfPart(look, {});
   const GRxColor base = colors.renderingStyle ? colors.faceMaterial.GetColor() : GRxColor(0, 0, 0, 1);
-  colors.edgeColor = Preferences().IsActiveDisplayStyleOn(AlternateEdgeColor)
-                         ? Preferences().GetActiveAlternateEdgeColor()
-                         : GRxUtil::MakeRelatedColor(base, Scheme().GetScreenAverageColor(), 1.0, 0.25, 0.75);
+  colors.edgeColor = DisplayPreferences().IsActiveDisplayStyleOn(AlternateEdgeColor)
+                         ? DisplayPreferences().GetActiveAlternateEdgeColor()
+                         : GRxUtil::MakeRelatedColor(base, CurrentScheme().GetScreenAverageColor(), 1.0, 0.25, 0.75);
   colors.edgePriority = colors.facePriority;
   return colors;
 }
 
 FaceMatAndEdgeCol FacesOfEnabledPart(const PMxPartDrawAttr& look) {
-  return FacesOfPart(look, GRxMaterial(Scheme().GetEnabledInactiveComponentColor()));
+  return FacesOfPart(look, GRxMaterial(CurrentScheme().GetEnabledInactiveComponentColor()));
 }
 
 FaceMatAndEdgeCol FacesOfBackground() {
-  return {.faceMaterial = GRxMaterial(Scheme().GetBackgroundComponentColor()), .facePriority = c_inactivePriority};
+  return {.faceMaterial = GRxMaterial(CurrentScheme().GetBackgroundComponentColor()),
+          .facePriority = c_inactivePriority};
 }
 
 }  // namespace
@@ -53,14 +51,14 @@ FaceMatAndEdgeCol ColorsOfMeshBody(const PMxPartDrawAttr& look, const PMxPartRol
   if (role == Role::Active) return OfActivePart(look);
   if (role != Role::EnabledInactive && role != Role::Background) return {};
   FaceMatAndEdgeCol colors = role == Role::Background ? FacesOfBackground() : FacesOfEnabledPart(look);
-  colors.edgeColor = Preferences().GetInactiveComponentEdgeColor();
-  if (Preferences().EnableInactiveComponentShaded())
-    SetOpacity(colors, Preferences().GetInactiveComponentShadedOpqPercent());
+  colors.edgeColor = DisplayPreferences().GetInactiveComponentEdgeColor();
+  if (DisplayPreferences().EnableInactiveComponentShaded())
+    SetOpacity(colors, DisplayPreferences().GetInactiveComponentShadedOpqPercent());
   return colors;
 }
 
 FaceMatAndEdgeCol ColorsOfClientMesh(const PMxPartDrawAttr& look, const PMxPartRoleAttr* role) {
-  const TGxDisplayPreferences& preferences = Preferences();
+  const TGxDisplayPreferences& preferences = DisplayPreferences();
   FaceMatAndEdgeCol colors;
   switch (role ? role->GetRole() : Role::Active) {
     case Role::Active:
@@ -69,13 +67,13 @@ FaceMatAndEdgeCol ColorsOfClientMesh(const PMxPartDrawAttr& look, const PMxPartR
       colors = FacesOfEnabledPart(look);
       colors.edgeColor = preferences.IsEnabledDisplayStyleOn(AlternateEdgeColor)
                              ? preferences.GetEnabledAlternateEdgeColor()
-                             : Scheme().GetEnabledInactiveComponentColor();
+                             : CurrentScheme().GetEnabledInactiveComponentColor();
       colors.edgePriority = c_inactivePriority;
       if (preferences.IsEnabledDisplayStyleOn(OwnOpacity)) SetOpacity(colors, preferences.GetEnabledOpaquePercentage());
       break;
     case Role::Background:
       colors = FacesOfBackground();
-      colors.edgeColor = Scheme().GetBackgroundComponentColor();
+      colors.edgeColor = CurrentScheme().GetBackgroundComponentColor();
       colors.edgePriority = c_inactivePriority;
       if (preferences.IsBackgroundDisplayStyleOn(OwnOpacity))
         SetOpacity(colors, preferences.GetBackgroundOpaquePercentage());

@@ -232,7 +232,7 @@ void DrawCaps(TGxMeshBodyNode& node, const GRxSlicerCapper& capper, BodyDLSliceC
   IFxMeshUtil* meshes = IFxMeshUtil::Find();
   MIxBlendrixBody* body = meshes ? meshes->GetMeshBody(&node) : nullptr;
   if (!body || capper.CapsItself(object)) return;
-  auto* service = RSe::Find<IFxMeshContext>(RSe::InterfaceSet(node.GetDisplayList()), UTxGuidForIFxMeshContext);
+  auto* service = RSe::Service<IFxMeshContext>(node.GetDisplayList());
   const auto draw = [&](TGxBodyDLCapper::ECaps caps) {
     object.Capper().SetCaps(caps);
     object.Capper().DrawCaps(capper, TGxBodyDLCapper::Source::Direct(body, service), &view, object, nullptr);

@@ -28,13 +28,6 @@ using Mesh = TGxDisplayListIndexedMesh;
 
 constexpr GRxColor c_firstColor{0.8f, 0.7f, 0, 1}, c_sideColor{0.01f, 0.01f, 0.01f, 1};
 
-std::vector<GRxPoint3f> PointsOf(const std::vector<float>& values) {
-  std::vector<GRxPoint3f> points;
-  points.reserve(values.size() / 3);
-  for (std::size_t i = 0; i + 2 < values.size(); i += 3) points.emplace_back(values[i], values[i + 1], values[i + 2]);
-  return points;
-}
-
 // Three segments a triangle. Of one that is not drawn, none is.
 std::vector<std::uint32_t> SidesOf(const std::vector<std::uint32_t>& triangles, std::size_t points) {
   std::vector<std::uint32_t> sides;
@@ -56,7 +49,7 @@ TGxMeshDLNode::TGxMeshDLNode(const MIxMeshData& mesh) : TGxSceneNode(false) {
 
 void TGxMeshDLNode::PopulateMeshDL(const MIxMeshData& mesh) {
   auto* triangles = RSe::New<Mesh>(this);
-  triangles->SetPoints(PointsOf(mesh.GetValues()));
+  triangles->SetPoints(GRxPointsOf(mesh.GetValues()));
   triangles->SetIndices(mesh.GetIndices());
   m_displayList.Add(triangles);
 

@@ -40,7 +40,7 @@ AGxMultiBodyNode::AGxMultiBodyNode(RSeRef<PMxPartNode> part, RSeRef<EExCollector
   SetType(FBx::Surface);
   c_pExtra->CtorInit(this);
   PushAttr<AGxVisibilityAttr>(*this, true)->SetPriority(-1);
-  if (const auto* levels = RSe::Find<IFxLevelsOfDetail>(RSe::InterfaceSet(collector), UTxGuidForIFxLevelsOfDetail)) {
+  if (const auto* levels = RSe::Service<IFxLevelsOfDetail>(collector)) {
     TGxToleranceList tolerances;
     levels->GetTolerances(tolerances);
     m_bodyDL.SetMustBeSavedTolerances(tolerances);
@@ -140,8 +140,7 @@ void AGxMultiBodyNode::ReFacetBeforeSaving() {
 
 void AGxMultiBodyNode::PrepareForProgramaticSave() {
   PopulateBodyDL();
-  const GRxColor color =
-      FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme()->GetSecondarySelectionColor();
+  const GRxColor color = CurrentScheme().GetSecondarySelectionColor();
   m_bodyDL.SetFaceMaterial(GRxMaterial(color), 0);
   m_bodyDL.SetEdgeColor(color, 0);
 }

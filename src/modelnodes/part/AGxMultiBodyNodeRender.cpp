@@ -39,7 +39,6 @@ using View = TGxGraphicsContext;
 
 constexpr std::int32_t c_aboveOwnColors = 10;
 
-const TGxDisplayPreferences& Preferences() { return *TGxDisplayPreferences::GetDisplayPreferences(); }
 bool IsRetained() { return GetQVRSupport() == GRxQVRSupport::Retained; }
 std::int32_t RoleOf(const Role* role) { return role ? role->GetRole() : Role::Active; }
 
@@ -54,10 +53,10 @@ auto RefacetingAtWill(TGxBodyDisplayList& list, bool may) {
 // Of all lines, where the view shows hidden ones and does not want them solid.
 std::optional<std::uint16_t> DashesIn(const View& view) {
   if (!view.IsRenderStyleOn(Style::HiddenLines)) return {};
-  if (!IsRetained() && Preferences().GetSolidLinesForHiddenEdges()) return {};
+  if (!IsRetained() && DisplayPreferences().GetSolidLinesForHiddenEdges()) return {};
   const TGxVisualStyle* style = view.GetVisualStyle();
   const std::uint16_t ofStyle = style ? style->GetHiddenLinePattern() : 0;
-  const std::uint16_t pattern = IsRetained() ? ofStyle : Preferences().GetHiddenLinePattern();
+  const std::uint16_t pattern = IsRetained() ? ofStyle : DisplayPreferences().GetHiddenLinePattern();
   return pattern == 0 || pattern == 0xFFFF ? std::nullopt : std::optional(pattern);
 }
 
@@ -88,7 +87,7 @@ bool AGxMultiBodyNode::DoBlankFace(TGxGraphicsContext* graphics, PMxPartRoleAttr
 }
 
 FaceMatAndEdgeCol AGxMultiBodyNode::GenerateMaterial(PMxPartRoleAttr* role, PMxPartDrawAttr* draw, bool opaque) {
-  const FWxColorScheme& scheme = *FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme();
+  const FWxColorScheme& scheme = CurrentScheme();
   FaceMatAndEdgeCol colors{GRxMaterial(scheme.GetConstructionFaceColor()), scheme.GetConstructionEdgeColor(), 1, 1};
   const bool isInactive = RoleOf(role) == Role::EnabledInactive || RoleOf(role) == Role::Background;
   if (!isInactive && RoleOf(role) != Role::Active) return colors;
@@ -103,7 +102,7 @@ FaceMatAndEdgeCol AGxMultiBodyNode::GenerateMaterial(PMxPartRoleAttr* role, PMxP
   if (isInactive) {
     const GRxColor faded = scheme.GetEnabledInactiveComponentColor();
     if (!colors.renderingStyle) colors.faceMaterial = GRxMaterial(faded);
-    colors.edgeColor = IsRetained() ? Preferences().GetInactiveComponentEdgeColor() : faded;
+    colors.edgeColor = IsRetained() ? DisplayPreferences().GetInactiveComponentEdgeColor() : faded;
     colors.edgePriority = c_aboveOwnColors;
   } else if (opaque) {
     colors.faceMaterial.SetTransparency(1);

@@ -29,7 +29,7 @@ PMxBodyNode::PMxBodyNode(RSeRef<PMxPartNode> part, RSeRef<RDxBody> body, bool in
     : m_partNode(part), m_body(body), m_subType(subType), m_isActive(true) {
   if (init) c_pExtra->CtorInit(this, body);
   PushAttr<KWxUserVisibilityAttr>(*this, -1, true);
-  const auto* levels = RSe::Find<IFxLevelsOfDetail>(RSe::InterfaceSet(body), UTxGuidForIFxLevelsOfDetail);
+  const auto* levels = RSe::Service<IFxLevelsOfDetail>(body);
   if (levels) {
     TGxToleranceList tolerances;
     levels->GetTolerances(tolerances);
@@ -195,8 +195,7 @@ void PMxBodyNode::ReFacetBeforeSaving() {
 
 void PMxBodyNode::PrepareForProgramaticSave() {
   PopulateBodyDL();
-  const GRxColor color =
-      FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme()->GetSecondarySelectionColor();
+  const GRxColor color = CurrentScheme().GetSecondarySelectionColor();
   m_bodyDL.SetFaceMaterial(GRxMaterial(color), 0);
   m_bodyDL.SetEdgeColor(color, 0);
 }

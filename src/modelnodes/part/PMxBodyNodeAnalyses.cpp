@@ -35,28 +35,15 @@ void PMxBodyNode::EndAnalysisHandling(TGxRenderContext* render, BodyAnalyses& an
 
 namespace {
 
-// Below the root; empty when nothing is.
-TGxScenePath EditedOccurrence(const TGxSceneNode& root) {
-  const SmartPtr<TGxAttributeStack> stack = root.GetAttributeStack();
-  const SmartPtr<TGxEditTargetAttr> target = stack ? stack->FindEditTargetAttr() : nullptr;
-  const TGxScenePath* edited = target ? target->GetOccurrencePath() : nullptr;
-  if (!edited || !edited->Top().HasTarget()) return {};
-  if (!edited->Top()->IsCachedNode()) return *edited;
-  TGxScenePath live;
-  if (const auto* assemblies = RSe::Find<IFxAssemblyUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxAssemblyUtil))
-    assemblies->GetLivePath(*edited, live);
-  return live;
-}
-
 // The body's part is being edited where the context stands.
 bool IsEditedInAssembly(const TGxScenePath& path) {
   const TGxScenePath::Node root = path.Root();
-  const auto* document = RSe::Find<IFxDocument>(RSe::InterfaceSet(root), UTxGuidForIFxDocument);
+  const auto* document = RSe::Service<IFxDocument>(root);
   if (!document || document->GetDocumentType() != IFxDocument::Assembly) return false;
   TGxScenePath part = path;
   part.MakeRelativeTo(root);
   part.Pop();
-  return !part.Empty() && part == EditedOccurrence(*root.GetTarget());
+  return !part.Empty() && part == EditedOccurrence(FindAttr<TGxEditTargetAttr>(*root.GetTarget()).get());
 }
 
 }  // namespace
@@ -71,7 +58,7 @@ void PMxBodyNode::ToleranceAnalysisHandling(TGxRenderContext* render, TGxSceneSl
   TGxGraphicsContext* view = render ? render->GraphicsContext() : nullptr;
   if (!view || !HasToleranceAnalysis() || !IsEditedInAssembly(render->Path())) return;
   const auto analysis = FindAttr<TGxToleranceAnalysisAttribute>(*m_partNode.GetTarget());
-  const auto* annotations = RSe::Find<IFx3daUtils>(RSe::InterfaceSet(this), UTxGuidForIFx3daUtils);
+  const auto* annotations = RSe::Service<IFx3daUtils>(this);
   if (!annotations) return;
   std::vector<MIxDualCurrency> faces;
   bool showUnheld = false;

@@ -40,7 +40,7 @@ void PMxBodyNode::Compile(TGxCompileContext* context) {
 
 SmartPtr<PMxCompiledBodyAttribute> PMxBodyNode::GatherInputs(TGxSceneContext& context) {
   const SmartPtr<PMxCompiledBodyAttribute> inputs = new PMxCompiledBodyAttribute(context);
-  const auto* document = RSe::Find<IFxDocumentData>(RSe::InterfaceSet(m_partNode), UTxGuidForIFxDocumentData);
+  const auto* document = RSe::Service<IFxDocumentData>(m_partNode);
   inputs->SetOverrideBodyNode(GetOverrideBodyNode(&context));
   inputs->SetPartDocument(!document || document->IsPartDocument());
   return inputs;
@@ -106,8 +106,7 @@ void PMxBodyNode::HandOver(PMxBodyNode& other, TGxRealizationContext& context) {
   other.RealizeNode(&context);
   if (isOnAnyThread) return;
   if (context.TestFlag2(Realization::OverridesMeshContext))
-    context.CapperContext()->OverrideMeshContext(
-        RSe::Find<IFxMeshContext>(RSe::InterfaceSet(&other), UTxGuidForIFxMeshContext));
+    context.CapperContext()->OverrideMeshContext(RSe::Service<IFxMeshContext>(&other));
   TGxCompiledSceneNode* compiled = context.GetRenderContext()->CompiledSceneNode();
   if (compiled && compiled->SceneNode() == this) *compiled->RecordFlags() |= TGxCompiledSceneNode::OverrideRealized;
 }

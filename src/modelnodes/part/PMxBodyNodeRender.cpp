@@ -21,8 +21,6 @@
 
 #include <optional>
 
-static const TGxDisplayPreferences& Preferences() { return *TGxDisplayPreferences::GetDisplayPreferences(); }
-
 // --- Steps that realizing takes too ----------------------------------------------------------------------------------
 
 PMxBodyNode::DrawingSettingsKept::DrawingSettingsKept(PMxBodyNode& node, TGxGraphicsContext& view)
@@ -43,7 +41,8 @@ void PMxBodyNode::RefacetAtwill(TGxRenderContext* render, PMxPartRoleAttr* role)
   const bool isForQuality = render->GraphicsContext()->GetDerivedDeviceTolerance() < 1;
   m_bodyDL.SetRefacetAtWill(path.Size() < c_deep || isEditedInPlace || isForQuality || path.Top() != this ||
                             m_subType == Weldment);
-  if (isForQuality && Preferences().GetFacetingOptions() & TGxDisplayPreferences::ActivatesForQuality) Activate();
+  if (isForQuality && DisplayPreferences().GetFacetingOptions() & TGxDisplayPreferences::ActivatesForQuality)
+    Activate();
 }
 
 static BodyFilter FilterOf(const TGxGraphicsContext* graphics, const PMxPartRoleAttr* role) {
@@ -107,11 +106,11 @@ std::int32_t PMxBodyNode::GetDrawHints(TGxRenderContext* context) {
 // Whether a body throws a shadow is up to the user, for surfaces and for what can be seen through.
 static bool HasShadow(const PMxBodyNode& node, const BodyLook& look) {
   if (node.IsConstructionSurface() && !node.IsShrinkWrap() &&
-      !Preferences().GetShadowOption(TGxDisplayPreferences::SurfaceBodyShadow))
+      !DisplayPreferences().GetShadowOption(TGxDisplayPreferences::SurfaceBodyShadow))
     return false;
   const bool isThere = (look.HasFaces() && look.colors.faceMaterial.GetTransparency() > 0) ||
                        (look.mask & BodyDrawMask::Edges && look.colors.edgeColor.alpha > 0);
-  return isThere || Preferences().GetShadowOption(TGxDisplayPreferences::TransparentBodyShadow);
+  return isThere || DisplayPreferences().GetShadowOption(TGxDisplayPreferences::TransparentBodyShadow);
 }
 
 void PMxBodyNode::Render(TGxRenderContext* context) {
@@ -165,7 +164,7 @@ void PMxBodyNode::DrawEdges(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attrib
 // Lines that are drawn by themselves, to be highlighted, follow the faces as they are.
 template <class Draw>
 static bool AsTheyAre(TGxBodyDisplayList& list, Draw draw) {
-  const std::uint32_t options = TGxDisplayPreferences::GetDisplayPreferences()->GetFacetingOptions();
+  const std::uint32_t options = DisplayPreferences().GetFacetingOptions();
   const bool mayRefacet = options & TGxDisplayPreferences::EdgesLeaveRefaceting && list.GetRefacetAtWill();
   const Held refaceting(list.GetRefacetAtWill(), mayRefacet, [&](bool may) { list.SetRefacetAtWill(may); });
   draw();

@@ -147,7 +147,7 @@ void PMxBodyNode::DetectInstancing(TGxRealizationContext& context) {
   TGxGraphicsContext& view = *render.GraphicsContext();
   if (!view.IsFeatureEnabled(TGxGraphicsContext::DetectsInstancing) || !context.TestFlag(Realization::MayRetain))
     return;
-  const auto* document = RSe::Find<IFxDocument>(RSe::InterfaceSet(render.Path().Root()), UTxGuidForIFxDocument);
+  const auto* document = RSe::Service<IFxDocument>(render.Path().Root());
   if (!document || document->GetDocumentType() != IFxDocument::Assembly) return;
   if (TestSceneFlag(c_hasManyInstances | c_hasFewInstances | c_isBeingCounted)) return;
 

@@ -25,7 +25,7 @@ bool PMxBodyNode::c_bColorTagChanges = false;
 static std::optional<bool> IsUsedUp(const PMxBodyNode& node) {
   const NMxBodyManager* manager = NMxPartResultUtil::GetBodyManager(RSe::DatabaseOf(node.GetBody()), true);
   if (!manager || manager->IsEmptyBodyManager()) return std::nullopt;
-  const auto* bodies = RSe::Find<IFxBodyManagerUtil>(RSe::StaticInterfaceSet(), UTxGuidForIFxBodyManagerUtil);
+  const auto* bodies = RSe::StaticService<IFxBodyManagerUtil>();
   return bodies && bodies->IsConsumed(node.GetPartNode(), node.GetNodeId());
 }
 
@@ -64,7 +64,7 @@ bool PMxBodyNode::MayRenewFaces(std::size_t all, std::size_t renewed) {
   const TGxDisplayList* shown = m_bodyDL.GetBuilder()->GetFaceList();
   if (!m_isActive || !shown || shown->Size() == 0) return false;
   if (mix::get_attrib(m_modelerBody, mix::ATTRIB_MIX_RenderData)) return false;
-  const double share = TGxDisplayPreferences::GetDisplayPreferences()->GetIncrInvalidateThresh();
+  const double share = DisplayPreferences().GetIncrInvalidateThresh();
   c_bColorTagChanges = share < 0;
   return static_cast<double>(renewed) <= static_cast<double>(all) * std::abs(share);
 }

@@ -61,8 +61,7 @@ void PMxPartNode::SetMaterial(const GRxMaterial& material) {
 void PMxPartNode::SetLogicalComponentInLoad() {
   const RSeSegment* segment = RSe::SegmentOf(this);
   if (GetLogicalComponent().Value() || !segment || segment->Name() != u"PmGraphicsSegment") return;
-  if (const auto* document = RSe::Find<IFxComponent>(RSe::InterfaceSet(this), UTxGuidForIFxComponent))
-    SetLogicalComponent(document->GetComponent());
+  if (const auto* document = RSe::Service<IFxComponent>(this)) SetLogicalComponent(document->GetComponent());
 }
 
 // --- Bodies ----------------------------------------------------------------------------------------------------------

@@ -121,9 +121,7 @@ void KWxPointCloudBaseNode::RestoreSelStatus() {
   m_wholeSelections.count = m_pointSelections.count = m_planeSelections.count = 0;
 }
 
-const GRxColor& KWxPointCloudBaseNode::SelectionColor() {
-  return FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme()->GetPrimarySelectionColor();
-}
+const GRxColor& KWxPointCloudBaseNode::SelectionColor() { return CurrentScheme().GetPrimarySelectionColor(); }
 
 Frustum KWxPointCloudBaseNode::GetCursorHoverBox(TGxSelectionContextBase* context, std::int32_t radius,
                                                  OlGeVector3d offset) {

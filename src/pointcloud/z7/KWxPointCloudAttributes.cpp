@@ -13,7 +13,7 @@ enum ENavigationLevel : std::uint32_t { AtRest = 0, Slow = 1, VerySlow = 2, Fast
 
 ENavigationLevel NavigationLevelOf(const TGxGraphicsContext* view) {
   if (!view || !view->GetIsAnimating()) return AtRest;
-  const double wanted = TGxDisplayPreferences::GetDisplayPreferences()->GetMinFrameRate() * 0.5;  // frames a second
+  const double wanted = DisplayPreferences().GetMinFrameRate() * 0.5;  // frames a second
   if (wanted < 0.001) return Middling;
   const double fast = std::max(10.0, wanted), slow = std::min(4.0, wanted);
   const double rate = view->GetLastDrawTime() > 0 ? 1000.0 / view->GetLastDrawTime() : 1000.0;

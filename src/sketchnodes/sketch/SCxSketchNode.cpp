@@ -214,7 +214,7 @@ void SCxSketchNode::OnUpdateCompiledAttributes(TGxCompiledPrimAttribute* compile
 }
 
 static bool IsInDrawing(const RSeRefBase& sketch) {
-  const auto* document = RSe::Find<IFxDocument>(RSe::InterfaceSet(sketch), UTxGuidForIFxDocument);
+  const auto* document = RSe::Service<IFxDocument>(sketch);
   return document && document->GetDocumentType() == IFxDocument::Drawing;
 }
 
@@ -280,7 +280,7 @@ UTxResult SCxSketchNode::PostRestore(RSeMetaContext&) {
 UTxResult SCxSketchNode::PostRestoreMigrate(RSeMetaContext& context) {
   const bool lacksConstraintList = context.GetMT()->Version() < c_firstWithConstraintList;
   PostRestore(context);
-  if (lacksConstraintList && RSe::Find<IFxSegments>(RSe::InterfaceSet(this), UTxGuidForIFxSegments))
+  if (lacksConstraintList && RSe::Service<IFxSegments>(this))
     QueueForMigration(this, RSe::SegmentOf(this), {RSeMeta<SCxSketchNode>::Get(), c_firstWithConstraintList});
   if (lacksConstraintList || m_sketch.HasTarget()) QueueForNodeId(this, RSe::SegmentOf(this));
   return {};

@@ -72,7 +72,7 @@ KWxTextStyleMgrAttribute::KWxTextStyleMgrAttribute(const TGxAttributePriority& p
 
 TGxTextStyleManager* KWxTextStyleMgrAttribute::GetTextStyleManager() {
   const RSeRef<RSeIDed> owner = m_node.HasTarget() ? RSeRef<RSeIDed>(m_node) : RSeRef<RSeIDed>(m_sketch);
-  auto* standard = RSe::Find<IFxStandardUtil>(RSe::InterfaceSet(owner), UTxGuidForIFxStandardUtil);
+  auto* standard = RSe::Service<IFxStandardUtil>(owner);
   return standard ? standard->GetTextStyleManager(owner) : nullptr;
 }
 

@@ -39,7 +39,7 @@ void Merge(std::span<const SmartPtr<Imposed>> outermostFirst, Imposed& merged) {
 }
 
 SmartPtr<TGxPrimitiveAttr> Dimmed(const GRxColor& own, std::int32_t priority) {
-  const GRxColor screen = FWxColorSchemePreferences::GetColorSchemePreferences()->GetCurrentScheme()->GetScreenColor();
+  const GRxColor screen = CurrentScheme().GetScreenColor();
   const GRxColor color = GRxUtil::MakeRelatedColor(own, screen, 1.0, 0.65, 0.8);
   auto* attribute = RSe::New<TGxColorMaterialPrimAttr>(nullptr, color, priority);
   attribute->SetMaterial(GRxMaterial(color));

@@ -44,11 +44,7 @@ void SketchNodeBase::PushUserVisibility() {
   PushAttr<KWxUserVisibilityAttr>(*this, m_visibilityCache ? -1 : 1, m_visibilityCache);
 }
 
-RSe::Owner SketchNodeBase::ForOneOccurrence() const {
-  RSe::Owner owner(this);
-  owner.storage = RSe::Transient;
-  return owner;
-}
+RSe::Owner SketchNodeBase::ForOneOccurrence() const { return RSe::Unsaved(this); }
 
 void SketchNodeBase::ShowConstraints(TGxDLNodePrimAttrStack& stack, TGxDisplayList& constraints, bool visible) {
   constraints.GetAttributes(true);

@@ -102,15 +102,15 @@ TEST(FWxSceneDoc, OffersItsServicesToWhatLiesInIt) {
     SVxDocUtil::SetActiveDocument(&document);
     EXPECT_EQ(SVxDocUtil::DocumentOf(node), &document);
     const RSeInterfaceSet* set = RSe::InterfaceSet(node);
-    EXPECT_EQ(RSe::Find<IFxDocument>(set, UTxGuidForIFxDocument)->GetDocumentType(), IFxDocument::Assembly);
-    EXPECT_FALSE(RSe::Find<IFxDocumentData>(set, UTxGuidForIFxDocumentData)->IsPartDocument());
-    EXPECT_EQ(RSe::Find<IFxSegments>(set, UTxGuidForIFxSegments)->GetSegment(), segment);
-    EXPECT_NE(RSe::Find<IFxMeshContext>(set, UTxGuidForIFxMeshContext)->GetBlendrixContext(), nullptr);
+    EXPECT_EQ(RSe::Find<IFxDocument>(set)->GetDocumentType(), IFxDocument::Assembly);
+    EXPECT_FALSE(RSe::Find<IFxDocumentData>(set)->IsPartDocument());
+    EXPECT_EQ(RSe::Find<IFxSegments>(set)->GetSegment(), segment);
+    EXPECT_NE(RSe::Find<IFxMeshContext>(set)->GetBlendrixContext(), nullptr);
     EXPECT_FALSE(document.SceneRoot().HasTarget());
 
     // A document may lack a service.
     FWx::InterfaceSet(&document)->Remove(UTxGuidForIFxDocument);
-    EXPECT_EQ(RSe::Find<IFxDocument>(set, UTxGuidForIFxDocument), nullptr);
+    EXPECT_EQ(RSe::Find<IFxDocument>(set), nullptr);
     EXPECT_EQ(SVxDocUtil::DocumentOf(node), &document);
   }
   EXPECT_EQ(SVxDocUtil::DocumentOf(node), nullptr);

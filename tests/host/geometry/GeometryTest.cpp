@@ -181,37 +181,3 @@ TEST(OlGeLine3d, MeetsOnlyWhatIsNear) {
   EXPECT_FALSE(x.intersectWith(OlGeLine3d({3, 1, 0.1}, OlGeVector3d(0, -5, 0)), point));
   EXPECT_FALSE(x.intersectWith(OlGeLine3d({3, 0, 0}, OlGeVector3d(-2, 0, 0)), point));
 }
-
-TEST(OlGeClipBoundary2d, ClipsPolygons) {
-  const OlGeClipBoundary2d frame({10, 5}, {0, 0});
-  using Points = std::vector<OlGePoint2d>;
-  const struct {
-    const char* what;
-    Points polygon, clipped;
-    std::int32_t condition;
-  } cases[] = {
-      {"inside, closed", {{1, 1}, {2, 1}, {2, 2}, {1, 1}}, {{1, 1}, {2, 1}, {2, 2}}, OlGeClipBoundary2d::Inside},
-      {"rectangle",
-       {{-5, 1}, {20, 1}, {20, 4}, {-5, 4}},
-       {{0, 1}, {10, 1}, {10, 4}, {0, 4}},
-       OlGeClipBoundary2d::Clipped},
-      {"the frame itself",
-       {{0, 0}, {10, 0}, {10, 5}, {0, 5}},
-       {{0, 0}, {10, 0}, {10, 5}, {0, 5}},
-       OlGeClipBoundary2d::Inside},
-      {"outside", {{11, 1}, {12, 1}, {12, 2}}, {}, OlGeClipBoundary2d::Outside},
-      {"touching a side", {{10, 1}, {12, 1}, {12, 2}, {10, 2}}, {}, OlGeClipBoundary2d::Outside},
-      {"nothing", {}, {}, OlGeClipBoundary2d::Outside},
-  };
-  for (const auto& c : cases) {
-    Points clipped;
-    std::int32_t condition = -1;
-    frame.clipPolygon(c.polygon, clipped, condition);
-    EXPECT_EQ(condition, c.condition) << c.what;
-    ASSERT_EQ(clipped.size(), c.clipped.size()) << c.what;
-    // The polygon may begin at another corner.
-    const auto start = std::find(clipped.begin(), clipped.end(), c.clipped.empty() ? OlGePoint2d() : c.clipped.front());
-    std::rotate(clipped.begin(), start, clipped.end());
-    EXPECT_TRUE(clipped == c.clipped) << c.what;
-  }
-}

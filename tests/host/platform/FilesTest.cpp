@@ -15,14 +15,7 @@ using Bytes = std::vector<std::uint8_t>;
 
 // A folder with one file in it.
 struct Files : testing::Test {
-  Files() {
-    GetTempPath(folder);
-    folder += u"files/";
-    CreateFolder(folder);
-    file = folder + u"old.bmp";
-    EXPECT_TRUE(ReplaceFile(file, old));
-  }
-  ~Files() override { DeleteFolder(folder); }
+  Files() { EXPECT_TRUE(ReplaceFile(file, old)); }
 
   void ExpectUntouched(std::ptrdiff_t entries = 1) {
     Bytes bytes;
@@ -32,7 +25,8 @@ struct Files : testing::Test {
   }
 
   const Bytes old{1, 2, 3};
-  WString folder, file;
+  const ScratchFolder scratch;
+  const WString folder = scratch.path, file = folder + u"old.bmp";
 };
 
 TEST_F(Files, AreReplacedWithTheirRights) {

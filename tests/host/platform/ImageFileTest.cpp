@@ -13,17 +13,6 @@ namespace {
 
 using Bytes = std::vector<std::uint8_t>;
 
-struct TemporaryFolder {
-  WString path;
-  TemporaryFolder() {
-    GetTempPath(path);
-    path += u"image-file-test" + UTxGUID::New().ToText();
-    EXPECT_TRUE(CreateFolder(path));
-  }
-  ~TemporaryFolder() { EXPECT_TRUE(DeleteFolder(path)); }
-  WString operator/(const char16_t* name) const { return path + u"\\" + name; }
-};
-
 // Smooth, so that a JPEG keeps it nearly: red grows to the right, green upwards, alpha too.
 Bytes Gradient(std::int32_t width, std::int32_t height) {
   Bytes rgba;
@@ -45,7 +34,7 @@ Bytes ReadBytes(const WString& path) {
 }  // namespace
 
 TEST(ImageFile, ComesBackAsItWasWritten) {
-  const TemporaryFolder folder;
+  const ScratchFolder folder;
   const Bytes picture = Gradient(37, 21);
   const struct {
     const char16_t* name;
@@ -53,10 +42,10 @@ TEST(ImageFile, ComesBackAsItWasWritten) {
     bool alpha;
   } cases[] = {{u"a.png", 0, true}, {u"b.PNG", 0, true}, {u"c.jpg", 12, false}, {u"d.JPEG", 12, false}};
   for (const auto& c : cases) {
-    ASSERT_TRUE(WriteImageFile(folder / c.name, 37, 21, picture.data(), 254));
+    ASSERT_TRUE(WriteImageFile(folder.path + c.name, 37, 21, picture.data(), 254));
     std::int32_t width = 0, height = 0;
     Bytes read;
-    ASSERT_TRUE(ReadImageFile(folder / c.name, width, height, read));
+    ASSERT_TRUE(ReadImageFile(folder.path + c.name, width, height, read));
     EXPECT_EQ(width, 37);
     EXPECT_EQ(height, 21);
     ASSERT_EQ(read.size(), picture.size());
@@ -65,19 +54,19 @@ TEST(ImageFile, ComesBackAsItWasWritten) {
       worst = std::max(worst, std::abs(read[i] - (i % 4 == 3 && !c.alpha ? 255 : picture[i])));
     EXPECT_LE(worst, c.tolerance) << ToUtf8(c.name);
   }
-  EXPECT_FALSE(WriteImageFile(folder / u"e.gif", 37, 21, picture.data(), 96));
-  EXPECT_FALSE(WriteImageFile(folder / u"no\\folder.png", 37, 21, picture.data(), 96));
-  EXPECT_FALSE(WriteImageFile(folder / u"f.png", 0, 21, picture.data(), 96));
+  EXPECT_FALSE(WriteImageFile(folder.path + u"e.gif", 37, 21, picture.data(), 96));
+  EXPECT_FALSE(WriteImageFile(folder.path + u"no\\folder.png", 37, 21, picture.data(), 96));
+  EXPECT_FALSE(WriteImageFile(folder.path + u"f.png", 0, 21, picture.data(), 96));
 }
 
 TEST(ImageFile, RecordsTheResolution) {
-  const TemporaryFolder folder;
+  const ScratchFolder folder;
   const Bytes picture = Gradient(2, 3);
-  ASSERT_TRUE(WriteImageFile(folder / u"a.png", 2, 3, picture.data(), 254));
-  ASSERT_TRUE(WriteImageFile(folder / u"a.jpg", 2, 3, picture.data(), 254));
-  ASSERT_TRUE(WriteImageFile(folder / u"a.bmp", 2, 3, picture.data(), 254));
-  const Bytes png = ReadBytes(folder / u"a.png"), jpg = ReadBytes(folder / u"a.jpg"),
-              bmp = ReadBytes(folder / u"a.bmp");
+  ASSERT_TRUE(WriteImageFile(folder.path + u"a.png", 2, 3, picture.data(), 254));
+  ASSERT_TRUE(WriteImageFile(folder.path + u"a.jpg", 2, 3, picture.data(), 254));
+  ASSERT_TRUE(WriteImageFile(folder.path + u"a.bmp", 2, 3, picture.data(), 254));
+  const Bytes png = ReadBytes(folder.path + u"a.png"), jpg = ReadBytes(folder.path + u"a.jpg"),
+              bmp = ReadBytes(folder.path + u"a.bmp");
   const Bytes perMetre = {'p', 'H', 'Y', 's', 0, 0, 0x27, 0x10, 0, 0, 0x27, 0x10, 1};  // 10000 a metre
   EXPECT_TRUE(std::equal(perMetre.begin(), perMetre.end(), png.begin() + 37));
   EXPECT_EQ(Bytes(jpg.begin() + 13, jpg.begin() + 18), (Bytes{1, 0, 254, 0, 254}));
@@ -88,11 +77,11 @@ TEST(ImageFile, RecordsTheResolution) {
 }
 
 TEST(ImageFile, DamagedOnesAreRefusedOrWhole) {
-  const TemporaryFolder folder;
+  const ScratchFolder folder;
   std::mt19937 random(11);
   for (const char16_t* name : {u"a.png", u"a.jpg"}) {
-    ASSERT_TRUE(WriteImageFile(folder / name, 64, 48, Gradient(64, 48).data(), 96));
-    const Bytes whole = ReadBytes(folder / name);
+    ASSERT_TRUE(WriteImageFile(folder.path + name, 64, 48, Gradient(64, 48).data(), 96));
+    const Bytes whole = ReadBytes(folder.path + name);
     int refused = 0;
     for (int i = 0; i < 4000; ++i) {
       Bytes damaged = whole;
@@ -117,17 +106,17 @@ TEST(ImageFile, DamagedOnesAreRefusedOrWhole) {
 }
 
 TEST(GdiPlus, SavesTheTopRowFirst) {
-  const TemporaryFolder folder;
+  const ScratchFolder folder;
   Bytes pixels = {1, 2, 3, 255, 0, 0, 0, 255, 7, 8, 9, 128, 0, 0, 0, 255};  // blue, green, red, alpha
   GpBitmap* bitmap = nullptr;
   ASSERT_EQ(GdipCreateBitmapFromScan0(2, 2, 8, PixelFormat32bppARGB, pixels.data(), &bitmap), 0);
   EXPECT_EQ(GdipBitmapSetResolution(bitmap, 300, 300), 0);
-  EXPECT_EQ(GdipSaveImageToFile(bitmap, folder / u"picture", &c_pngEncoder, nullptr), 0);
-  EXPECT_NE(GdipSaveImageToFile(bitmap, folder / u"none\\picture", &c_pngEncoder, nullptr), 0);
+  EXPECT_EQ(GdipSaveImageToFile(bitmap, folder.path + u"picture", &c_pngEncoder, nullptr), 0);
+  EXPECT_NE(GdipSaveImageToFile(bitmap, folder.path + u"none\\picture", &c_pngEncoder, nullptr), 0);
   EXPECT_EQ(GdipDisposeImage(bitmap), 0);
   std::int32_t width, height;
   Bytes rgba;
-  ASSERT_TRUE(ReadImageFile(folder / u"picture", width, height, rgba));
+  ASSERT_TRUE(ReadImageFile(folder.path + u"picture", width, height, rgba));
   EXPECT_EQ(Bytes(rgba.begin(), rgba.begin() + 4), (Bytes{9, 8, 7, 128}));
 }
 

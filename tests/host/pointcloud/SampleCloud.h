@@ -43,12 +43,6 @@ Numbers NumbersOf(const Points& points) {
 // A folder for the files of one test.
 class CloudFiles {
  public:
-  CloudFiles() {
-    GetTempPath(folder);
-    EXPECT_TRUE(CreateFolder(folder += UTxGUID::New().ToText() + u"/"));
-  }
-  ~CloudFiles() { DeleteFolder(folder); }
-
   WString Write(const WString& name, std::vector<CellPoint> points, const OlGeVector3d& offset = {}) const {
     OlPointFile file{
         .id = UTxGUID::FromName(name), .offset = {offset.x, offset.y, offset.z}, .points = std::move(points)};
@@ -60,5 +54,6 @@ class CloudFiles {
   }
   static void Cut(const WString& path, std::uintmax_t size) { std::filesystem::resize_file(ToNativePath(path), size); }
 
-  WString folder;
+  const ScratchFolder scratch;
+  const WString folder = scratch.path;
 };

@@ -2,6 +2,7 @@
 
 #include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeRow.h"
+#include "tests/support/Objects.h"
 
 #include <gtest/gtest.h>
 
@@ -33,11 +34,7 @@ struct CloneTest : testing::Test {
   RSeSegment* target = database.CreateSegment(u"Copies");
   RSeCloneCommander commander;
 
-  std::size_t Copies() const {
-    std::size_t count = 0;
-    for (target->StartWalk(); target->NextPlacement();) ++count;
-    return count;
-  }
+  std::size_t Copies() const { return ObjectsIn(target).size(); }
 };
 
 TEST_F(CloneTest, CarriesReferencesOverInAnyOrder) {

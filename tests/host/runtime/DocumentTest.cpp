@@ -2,6 +2,7 @@
 
 #include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeNotifier.h"
+#include "tests/support/Objects.h"
 
 #include <gtest/gtest.h>
 
@@ -54,13 +55,6 @@ void Fill(RSeDatabase& database, std::int32_t shapeCount, std::int32_t groupCoun
   first->AddRoot(RSeRef<RSeIDed>(shapes[1]));
   second->AddRoot(RSeRef<RSeIDed>());
   second->AddRoot(RSeRef<RSeIDed>(shapes[0]));
-}
-
-std::vector<RSeVMeta*> ObjectsIn(RSeSegment* segment) {
-  std::vector<RSeVMeta*> objects;
-  segment->StartWalk();
-  while (const RSePlacement* placement = segment->NextPlacement()) objects.push_back(placement->Object());
-  return objects;
 }
 
 template <class T>
