@@ -4,7 +4,7 @@
 #include "app/model/MachineParts.h"
 #include "bench/AssemblyScene.h"
 #include "bench/Measure.h"
-#include "host/modeler/MIxPartition.h"
+#include "host/modeler/bodies/MIxPartition.h"
 #include "host/platform/Files.h"
 
 #include <filesystem>

@@ -1,6 +1,6 @@
 #include "bench/Cloth.h"
 
-#include "host/modeler/MIxMake.h"
+#include "host/modeler/bodies/MIxMake.h"
 
 #include <cmath>
 

@@ -2,9 +2,9 @@
 
 #include "app/drafting/Dimensions.h"
 #include "app/drafting/Symbols.h"
-#include "host/framework/NMxThreadUtil.h"
+#include "host/framework/model/NMxThreadUtil.h"
 #include "host/geometry/OlGeCurve3d.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/runtime/RSeGeometryData.h"
 #include "host/runtime/RSeRow.h"
 

@@ -5,7 +5,7 @@
 #include "app/drafting/TextStyles.h"
 #include "app/model/StaleAnnotations.h"
 #include "bodydl/solid/TGxBodyDLNode.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/runtime/RSeNew.h"
 #include "host/runtime/RSeNotifier.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"

@@ -6,7 +6,7 @@
 #include "app/model/Document.h"
 #include "app/model/Part.h"
 #include "framework/nodes/KWx3daViewNode.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
 

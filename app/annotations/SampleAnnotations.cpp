@@ -2,7 +2,7 @@
 
 #include "app/model/Document.h"
 #include "app/model/Part.h"
-#include "host/framework/NMxThreadUtil.h"
+#include "host/framework/model/NMxThreadUtil.h"
 
 #include <numbers>
 

@@ -4,7 +4,7 @@
 #include "app/model/Announce.h"
 #include "app/model/Features.h"
 #include "host/cachedgraphics/UFRxDocument.h"
-#include "host/framework/FWxRenderingStyle.h"
+#include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/runtime/RSeNotifier.h"
 #include "host/runtime/RSeRow.h"
 

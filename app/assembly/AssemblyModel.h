@@ -1,7 +1,7 @@
 #pragma once
 
-#include "host/framework/IFxAssembly.h"
-#include "host/framework/ModelObjects.h"
+#include "host/framework/model/ModelObjects.h"
+#include "host/framework/services/IFxAssembly.h"
 #include "host/graphics/values/GRxColor.h"
 #include "host/runtime/RSeNew.h"
 #include "host/runtime/RSeTransactions.h"

@@ -2,7 +2,7 @@
 
 #include "app/assembly/Assembly.h"
 #include "app/model/EditTarget.h"
-#include "host/framework/IFxComponentInstanceUtil.h"
+#include "host/framework/services/IFxComponentInstanceUtil.h"
 #include "modelnodes/assembly/ComponentPatternNodes.h"
 
 namespace {

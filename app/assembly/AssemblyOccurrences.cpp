@@ -6,7 +6,7 @@
 #include "app/model/Announce.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
-#include "host/framework/FWxSceneDoc.h"
+#include "host/framework/documents/FWxSceneDoc.h"
 #include "host/scene/nodes/TGxSceneTagMap.h"
 #include "modelnodes/assembly/AMxNodeOverrideAttribute.h"
 #include "modelnodes/assembly/AMxPositionOverrideAttribute.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bodydl/engine/PMxPartDrawAttr.h"
-#include "host/framework/AmRxOverrides.h"
+#include "host/framework/model/AmRxOverrides.h"
 #include "modelnodes/assembly/AMxAssmNode.h"
 
 // Down to the instance with the last id; empty when there is none.

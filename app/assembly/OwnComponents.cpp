@@ -8,7 +8,7 @@
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
-#include "host/modeler/MIxPartition.h"
+#include "host/modeler/bodies/MIxPartition.h"
 #include "host/runtime/RSeRow.h"
 #include "modelnodes/assembly/OwnComponentNodes.h"
 #include "modelnodes/glyphs/KWxVirtualComponentGlyphNode.h"

@@ -2,7 +2,7 @@
 
 #include "app/model/MachineParts.h"
 #include "app/model/Places.h"
-#include "host/modeler/MIxPartition.h"
+#include "host/modeler/bodies/MIxPartition.h"
 
 #include <cmath>
 #include <numbers>

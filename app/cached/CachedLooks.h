@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/framework/FWxRenderingStyle.h"
+#include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/geometry/OlGeMatrix3d.h"
 #include "host/graphics/values/GRxColor.h"
 #include "host/utility/UFRxPassiveOccPath.h"

@@ -10,8 +10,8 @@
 #include "app/work/WorkGeometry.h"
 #include "framework/core/Children.h"
 #include "framework/nodes/KWxClientFeatureNode.h"
-#include "host/modeler/MIxPartition.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/MIxPartition.h"
+#include "host/modeler/bodies/mix.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
 
 #include <numbers>

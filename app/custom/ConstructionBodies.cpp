@@ -5,9 +5,9 @@
 #include "app/model/Part.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
-#include "host/framework/ModelObjects.h"
-#include "host/modeler/MIxPartition.h"
-#include "host/modeler/mix.h"
+#include "host/framework/model/ModelObjects.h"
+#include "host/modeler/bodies/MIxPartition.h"
+#include "host/modeler/bodies/mix.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "host/geometry/BBox.h"
-#include "host/graphics/values/GRxTextStyle.h"
+#include "host/graphics/images/GRxTextStyle.h"
 #include "host/utility/WString.h"
 
 class TGxDisplayList;

@@ -1,6 +1,6 @@
 #include "app/drafting/TextStyles.h"
 
-#include "host/framework/IFxStandardUtil.h"
+#include "host/framework/services/IFxStandardUtil.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeMetaType.h"
 #include "host/runtime/RSeNew.h"

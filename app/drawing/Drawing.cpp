@@ -4,7 +4,7 @@
 #include "app/drawing/SheetSource.h"
 #include "app/view/Canvas.h"
 #include "framework/core/Children.h"
-#include "host/framework/FWxLightingStyle.h"
+#include "host/framework/documents/FWxLightingStyle.h"
 
 // Of shaded views that are drawn without a window: printed, stored or exported.
 static void AddLighting(FWxSceneDoc& document, RSeSegment* segment) {

@@ -2,8 +2,8 @@
 
 #include "annotations/sheet/DLxSheetInstanceNode.h"
 #include "app/drawing/SheetItems.h"
-#include "host/framework/FWxSceneDoc.h"
-#include "host/framework/IFxDrawing.h"
+#include "host/framework/documents/FWxSceneDoc.h"
+#include "host/framework/services/IFxDrawing.h"
 #include "host/runtime/RSeDatabase.h"
 
 // A drawing document with one sheet, whose origin is its lower left corner. The items and their nodes lie in the

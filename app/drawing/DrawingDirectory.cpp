@@ -2,8 +2,8 @@
 
 #include "annotations/sheet/DLxTextStyleManager.h"
 #include "app/model/Features.h"
-#include "host/framework/IFxStandardUtil.h"
-#include "host/modeler/MIxPartition.h"
+#include "host/framework/services/IFxStandardUtil.h"
+#include "host/modeler/bodies/MIxPartition.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
 #include "host/runtime/RSeRow.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "host/framework/FBxLayerStyle.h"
-#include "host/framework/ModelObjects.h"
+#include "host/framework/model/ModelObjects.h"
+#include "host/framework/styles/FBxLayerStyle.h"
 
 #include <vector>
 

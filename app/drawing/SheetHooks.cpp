@@ -11,7 +11,7 @@
 #include "app/drawing/ItemFilling.h"
 #include "app/drawing/SheetItems.h"
 #include "framework/attributes/NodeAttributes.h"
-#include "host/framework/IFxDrawing.h"
+#include "host/framework/services/IFxDrawing.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
 #include "host/scene/nodes/TGxSceneTagMap.h"

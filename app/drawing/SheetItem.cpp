@@ -6,7 +6,7 @@
 #include "annotations/imported/SheetGraphicsNodes.h"
 #include "annotations/sheet/SketchRegionNodes.h"
 #include "app/drawing/SheetItems.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/runtime/RSeNotifier.h"
 #include "host/scene/nodes/TGxSceneTagMap.h"
 

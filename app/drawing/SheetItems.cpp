@@ -10,7 +10,7 @@
 #include "annotations/sheet/SketchRegionNodes.h"
 #include "annotations/sheet/StructureNodes.h"
 #include "app/model/Features.h"
-#include "host/modeler/MIxMake.h"
+#include "host/modeler/bodies/MIxMake.h"
 #include "host/runtime/RSeRow.h"
 
 namespace {

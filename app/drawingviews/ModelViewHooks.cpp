@@ -8,7 +8,7 @@
 #include "drawingviews/view/DLxBodyDisplayList.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
 #include "framework/attributes/NodeAttributes.h"
-#include "host/framework/IFxDrawingViews.h"
+#include "host/framework/services/IFxDrawingViews.h"
 #include "host/scene/retained/TGxRenderDataUtil.h"
 #include "host/scene/retained/TGxSpatialDBBridge.h"
 #include "modelnodes/part/PMxBodyNode.h"

@@ -1,8 +1,8 @@
 #include "app/drawingviews/PreciseLines.h"
 
-#include "host/modeler/MIxCut.h"
-#include "host/modeler/MIxTessellate.h"
-#include "host/modeler/QMMesh.h"
+#include "host/modeler/bodies/MIxTessellate.h"
+#include "host/modeler/meshes/MIxCut.h"
+#include "host/modeler/meshes/QMMesh.h"
 #include "host/rtree/CRTree.h"
 #include "host/rtree/CRTreeTraverser.h"
 

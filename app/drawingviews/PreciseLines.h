@@ -2,7 +2,7 @@
 
 #include "host/geometry/OlGeMatrix3d.h"
 #include "host/geometry/OlGeRegion.h"
-#include "host/modeler/MIxENTITY.h"
+#include "host/modeler/bodies/MIxENTITY.h"
 
 #include <cstdint>
 #include <optional>

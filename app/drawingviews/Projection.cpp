@@ -8,7 +8,7 @@
 #include "app/drawingviews/PreciseLines.h"
 #include "app/drawingviews/ViewedModel.h"
 #include "drawingviews/view/DLxViewEnums.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayList.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/drawing/SheetView.h"
-#include "host/modeler/MIxDualCurrency.h"
+#include "host/modeler/bodies/MIxDualCurrency.h"
 
 #include <cstdint>
 #include <vector>

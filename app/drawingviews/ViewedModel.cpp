@@ -7,7 +7,7 @@
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "cachedgraphics/scene/KwTgCachedGraphicsUtil.h"
 #include "framework/attributes/NodeAttributes.h"
-#include "host/framework/FWxRenderingStyle.h"
+#include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/runtime/RSeNotifier.h"
 #include "host/scene/nodes/TGxVisitor.h"
 #include "host/scene/retained/TGxCachedGraphicsSceneNode.h"

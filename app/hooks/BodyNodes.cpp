@@ -8,9 +8,9 @@
 #include "bodydl/solid/TGxBodyDLEntity.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
-#include "host/framework/ModelObjects.h"
-#include "host/modeler/MIxEntityTag.h"
-#include "host/modeler/mix.h"
+#include "host/framework/model/ModelObjects.h"
+#include "host/modeler/bodies/MIxEntityTag.h"
+#include "host/modeler/bodies/mix.h"
 #include "modelnodes/part/BodySpecialHandlers.h"
 
 namespace {

@@ -5,8 +5,8 @@
 #include "framework/core/Children.h"
 #include "framework/outlines/KWxComponentNode.h"
 #include "framework/outlines/PMxPatternOutline.h"
-#include "host/modeler/MIxFACET.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/MIxFACET.h"
+#include "host/modeler/bodies/mix.h"
 
 #include <numbers>
 

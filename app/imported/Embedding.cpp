@@ -1,9 +1,9 @@
 #include "app/imported/Embedding.h"
 
 #include "annotations/imported/KWxOleImageNode.h"
-#include "host/framework/FWxOleUtil.h"
-#include "host/graphics/values/GRxImage.h"
-#include "host/graphics/values/GRxImageProvider.h"
+#include "host/framework/documents/FWxOleUtil.h"
+#include "host/graphics/images/GRxImage.h"
+#include "host/graphics/images/GRxImageProvider.h"
 #include "host/platform/ImageFile.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"

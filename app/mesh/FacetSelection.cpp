@@ -2,7 +2,7 @@
 
 #include "app/mesh/MeshFolder.h"
 #include "app/view/Canvas.h"
-#include "host/modeler/MIxMeshFacetSelector.h"
+#include "host/modeler/meshes/MIxMeshFacetSelector.h"
 #include "host/scene/lists/TGxSelection.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/view/FWxColorScheme.h"

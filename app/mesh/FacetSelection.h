@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/view/Picking.h"
-#include "host/modeler/MIxMeshFittingData.h"
+#include "host/modeler/meshes/MIxMeshFittingData.h"
 #include "modelnodes/mesh/TGxMeshBodyNode.h"
 
 #include <optional>

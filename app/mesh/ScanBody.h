@@ -1,8 +1,8 @@
 #pragma once
 
-#include "host/framework/ModelObjects.h"
+#include "host/framework/model/ModelObjects.h"
 #include "host/graphics/values/GRxColor.h"
-#include "host/modeler/QMTxBlendrixBody.h"
+#include "host/modeler/meshes/QMTxBlendrixBody.h"
 #include "host/scene/lists/TGxSharedArrays.h"
 
 // Triangles as a scanner or a file gives them: they may be open or cracked, and an index may lead nowhere.

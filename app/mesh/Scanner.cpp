@@ -1,9 +1,9 @@
 #include "app/mesh/Scanner.h"
 
-#include "host/framework/IFxMeshUtil.h"
+#include "host/framework/services/IFxMeshUtil.h"
 #include "host/graphics/targets/GRxUtil.h"
-#include "host/modeler/MIxFACET.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/MIxFACET.h"
+#include "host/modeler/bodies/mix.h"
 
 #include <algorithm>
 #include <array>

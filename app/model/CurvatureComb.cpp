@@ -2,7 +2,7 @@
 
 #include "bodydl/analysis/TGxAnalysisStyle.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/mix.h"
 
 #include <numbers>
 

@@ -1,8 +1,8 @@
 #include "app/model/Document.h"
 
 #include "app/drafting/TextStyles.h"
-#include "host/framework/IFxLevelsOfDetail.h"
-#include "host/modeler/MIxPartition.h"
+#include "host/framework/services/IFxLevelsOfDetail.h"
+#include "host/modeler/bodies/MIxPartition.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/view/TGxToleranceList.h"
 

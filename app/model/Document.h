@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/framework/FWxSceneDoc.h"
+#include "host/framework/documents/FWxSceneDoc.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/scene/nodes/TGxGroupNode.h"
 

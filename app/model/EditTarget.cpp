@@ -1,7 +1,7 @@
 #include "app/model/EditTarget.h"
 
 #include "framework/attributes/NodeAttributes.h"
-#include "host/framework/FWxSceneDoc.h"
+#include "host/framework/documents/FWxSceneDoc.h"
 #include "host/scene/nodes/TGxGroupNode.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 

@@ -1,8 +1,8 @@
 #include "app/model/Freeform.h"
 
-#include "host/modeler/MIxMake.h"
-#include "host/modeler/MIxPartition.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/MIxMake.h"
+#include "host/modeler/bodies/MIxPartition.h"
+#include "host/modeler/bodies/mix.h"
 
 #include <cmath>
 #include <numbers>

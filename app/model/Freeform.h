@@ -2,7 +2,7 @@
 
 #include "host/geometry/OlGeMatrix3d.h"
 #include "host/geometry/OlGePoint2d.h"
-#include "host/modeler/TSxENTITY.h"
+#include "host/modeler/bodies/TSxENTITY.h"
 #include "host/runtime/RSeRef.h"
 
 #include <span>

@@ -1,10 +1,10 @@
 #include "app/model/Icons.h"
 
+#include "host/graphics/images/GRxFont.h"
+#include "host/graphics/images/GRxImage.h"
+#include "host/graphics/images/GRxMarkerStyle.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/values/GRxDevice.h"
-#include "host/graphics/values/GRxFont.h"
-#include "host/graphics/values/GRxImage.h"
-#include "host/graphics/values/GRxMarkerStyle.h"
 
 #include <algorithm>
 

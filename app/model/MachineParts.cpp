@@ -1,8 +1,8 @@
 #include "app/model/MachineParts.h"
 
-#include "host/framework/NMxThreadUtil.h"
-#include "host/modeler/MIxMake.h"
-#include "host/modeler/mix.h"
+#include "host/framework/model/NMxThreadUtil.h"
+#include "host/modeler/bodies/MIxMake.h"
+#include "host/modeler/bodies/mix.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "host/geometry/OlGeMatrix3d.h"
-#include "host/modeler/MIxENTITY.h"
-#include "host/modeler/MIxProfile.h"
+#include "host/modeler/bodies/MIxENTITY.h"
+#include "host/modeler/shapes/MIxProfile.h"
 #include "host/runtime/RSeRef.h"
 
 #include <cstdint>

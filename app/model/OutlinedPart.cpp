@@ -5,7 +5,7 @@
 #include "app/model/Features.h"
 #include "framework/outlines/KWxComponentNode.h"
 #include "framework/outlines/PMxPatternOutline.h"
-#include "host/modeler/MIxMake.h"
+#include "host/modeler/bodies/MIxMake.h"
 #include "host/runtime/RSeNew.h"
 
 namespace {

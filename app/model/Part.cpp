@@ -6,9 +6,9 @@
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
-#include "host/framework/ModelObjects.h"
-#include "host/modeler/MIxRecipe.h"
-#include "host/modeler/mix.h"
+#include "host/framework/model/ModelObjects.h"
+#include "host/modeler/bodies/mix.h"
+#include "host/modeler/shapes/MIxRecipe.h"
 #include "host/runtime/RSeTransactions.h"
 
 // Cached scenes tell styles apart by their names.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/modeler/MIxMake.h"
+#include "host/modeler/bodies/MIxMake.h"
 #include "host/runtime/RSeNotifier.h"
 #include "modelnodes/part/PMxBodyNode.h"
 #include "modelnodes/part/PMxPartNode.h"

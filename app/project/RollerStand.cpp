@@ -15,7 +15,7 @@
 #include "app/work/WorkLooks.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/platform/Files.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
 #include "sketchnodes/sketch/SketchAttributes.h"

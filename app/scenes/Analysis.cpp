@@ -13,8 +13,8 @@
 #include "bodydl/tspline/TGxTSBodyDLNode.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
-#include "host/modeler/MIxPartition.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/MIxPartition.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/walk/TGxSceneViewObserver.h"
 

@@ -4,9 +4,9 @@
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
 #include "framework/attributes/NodeAttributes.h"
-#include "host/framework/NMxThreadUtil.h"
-#include "host/modeler/MIxPartition.h"
-#include "host/modeler/mix.h"
+#include "host/framework/model/NMxThreadUtil.h"
+#include "host/modeler/bodies/MIxPartition.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 
 namespace {

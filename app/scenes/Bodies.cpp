@@ -4,7 +4,7 @@
 #include "app/model/Part.h"
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
-#include "host/modeler/MIxPartition.h"
+#include "host/modeler/bodies/MIxPartition.h"
 
 #include <numbers>
 

@@ -11,7 +11,7 @@
 #include "app/view/Picking.h"
 #include "bodydl/solid/TGxBodyDLEntity.h"
 #include "framework/attributes/NodeAttributes.h"
-#include "host/modeler/MIxPartition.h"
+#include "host/modeler/bodies/MIxPartition.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/lists/TGxDisplayListBuilder.h"
 #include "host/scene/lists/TGxDisplayListIndexedMesh.h"

@@ -5,8 +5,8 @@
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
 #include "framework/attributes/NodeAttributes.h"
-#include "host/modeler/MIxPartition.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/MIxPartition.h"
+#include "host/modeler/bodies/mix.h"
 
 SCENE(decal, "pictures on faces: flat, wrapped around them, and projected") {
   Document document;

@@ -8,7 +8,7 @@
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
 #include "app/view/Picking.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/mix.h"
 
 #include <numbers>
 #include <stdexcept>

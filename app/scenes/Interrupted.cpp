@@ -3,8 +3,8 @@
 #include "app/model/UserSettings.h"
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
-#include "host/modeler/MIxFACET.h"
-#include "host/modeler/MIxPartition.h"
+#include "host/modeler/bodies/MIxFACET.h"
+#include "host/modeler/bodies/MIxPartition.h"
 
 namespace {
 

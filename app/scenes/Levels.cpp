@@ -5,7 +5,7 @@
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
 #include "framework/core/Children.h"
-#include "host/modeler/MIxPartition.h"
+#include "host/modeler/bodies/MIxPartition.h"
 
 #include <algorithm>
 #include <array>

@@ -7,7 +7,7 @@
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
 #include "framework/attributes/NodeAttributes.h"
-#include "host/modeler/MIxPartition.h"
+#include "host/modeler/bodies/MIxPartition.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 
 #include <filesystem>

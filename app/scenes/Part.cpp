@@ -7,9 +7,9 @@
 #include "app/view/Picking.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
-#include "host/framework/NMxThreadUtil.h"
-#include "host/modeler/MIxPartition.h"
-#include "host/modeler/mix.h"
+#include "host/framework/model/NMxThreadUtil.h"
+#include "host/modeler/bodies/MIxPartition.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 
 // In all the ways that a view may show it.

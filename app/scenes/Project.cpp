@@ -1,6 +1,6 @@
 #include "app/project/ProjectSession.h"
 #include "app/scenes/Scenes.h"
-#include "host/graphics/values/GRxImage.h"
+#include "host/graphics/images/GRxImage.h"
 
 #include <spawn.h>
 #include <sys/wait.h>

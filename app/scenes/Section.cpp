@@ -4,7 +4,7 @@
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
 #include "framework/attributes/NodeAttributes.h"
-#include "host/modeler/MIxPartition.h"
+#include "host/modeler/bodies/MIxPartition.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 
 SCENE(section, "a flange and a ring, cut by one plane and by two, with capped and hatched cuts") {

@@ -9,7 +9,7 @@
 #include "framework/core/Held.h"
 #include "framework/core/Registry.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
-#include "host/modeler/MIxPartition.h"
+#include "host/modeler/bodies/MIxPartition.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"

@@ -2,8 +2,8 @@
 #include "app/model/Part.h"
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
-#include "host/framework/ModelObjects.h"
-#include "host/modeler/MIxPartition.h"
+#include "host/framework/model/ModelObjects.h"
+#include "host/modeler/bodies/MIxPartition.h"
 
 #include <numbers>
 

@@ -7,7 +7,7 @@
 #include "app/model/Document.h"
 #include "app/model/MachineParts.h"
 #include "app/model/Part.h"
-#include "host/graphics/values/GRxImage.h"
+#include "host/graphics/images/GRxImage.h"
 #include "host/runtime/RSeNew.h"
 
 namespace {

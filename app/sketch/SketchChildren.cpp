@@ -5,9 +5,9 @@
 
 #include "app/sketch/SketchNodes.h"
 #include "framework/core/Children.h"
-#include "host/framework/FWxSceneDoc.h"
-#include "host/graphics/values/GRxImage.h"
-#include "host/graphics/values/GRxImageProvider.h"
+#include "host/framework/documents/FWxSceneDoc.h"
+#include "host/graphics/images/GRxImage.h"
+#include "host/graphics/images/GRxImageProvider.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/nodes/TGxSceneTagMap.h"

@@ -2,7 +2,7 @@
 
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
-#include "host/modeler/MIxSlice.h"
+#include "host/modeler/bodies/MIxSlice.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxRealizationContext.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/modeler/MIxENTITY.h"
+#include "host/modeler/bodies/MIxENTITY.h"
 #include "host/scene/walk/TGxSceneViewObserver.h"
 
 class GRxSlicerCapper;

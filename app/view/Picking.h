@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/modeler/MIxDualCurrency.h"
+#include "host/modeler/bodies/MIxDualCurrency.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/walk/TGxSceneViewObserver.h"
 

@@ -1,8 +1,8 @@
 #include "app/work/ComponentMeasures.h"
 
 #include "framework/core/Children.h"
-#include "host/modeler/MIxFACET.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/MIxFACET.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/scene/nodes/TGxSceneContext.h"
 #include "host/scene/nodes/TGxSceneTagMap.h"
 #include "modelnodes/assembly/AMxAssmNode.h"

@@ -2,8 +2,8 @@
 
 #include "app/work/WorkFeatures.h"
 #include "framework/outlines/KWxComponentNode.h"
-#include "host/modeler/MIxFACET.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/MIxFACET.h"
+#include "host/modeler/bodies/mix.h"
 #include "sketchnodes/work/KWxTransientWorkplaneNode.h"
 
 #include <vector>

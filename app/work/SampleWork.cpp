@@ -1,7 +1,7 @@
 #include "app/work/SampleWork.h"
 
 #include "app/model/Document.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/mix.h"
 
 #include <algorithm>
 #include <cmath>

@@ -4,9 +4,9 @@
 #include "app/model/Features.h"
 #include "app/work/ComponentMeasures.h"
 #include "host/geometry/OlGePlane.h"
-#include "host/modeler/MIxDualCurrency.h"
-#include "host/modeler/MIxEntityTag.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/MIxDualCurrency.h"
+#include "host/modeler/bodies/MIxEntityTag.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/runtime/RSeRow.h"
 #include "host/runtime/RSeTransactions.h"
 

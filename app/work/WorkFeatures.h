@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/framework/ModelObjects.h"
+#include "host/framework/model/ModelObjects.h"
 #include "host/geometry/BBox.h"
 #include "host/graphics/values/GRxColor.h"
 #include "host/runtime/RSeNew.h"

@@ -2,8 +2,8 @@
 
 #include "app/work/CentreOfGravity.h"
 #include "framework/outlines/KWxComponentNode.h"
-#include "host/framework/FWxSceneDoc.h"
-#include "host/modeler/mix.h"
+#include "host/framework/documents/FWxSceneDoc.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/scene/nodes/TGxSceneTagMap.h"
 #include "sketchnodes/work/KWxCOGNode.h"
 #include "sketchnodes/work/KWxUCSNode.h"

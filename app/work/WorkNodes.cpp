@@ -9,7 +9,7 @@
 #include "app/work/WorkLooks.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
-#include "host/framework/FWxSceneDoc.h"
+#include "host/framework/documents/FWxSceneDoc.h"
 #include "host/scene/lists/TGxDisplayList.h"
 #include "sketchnodes/work/KWxUCSNode.h"
 #include "sketchnodes/work/KWxWorkaxisNode.h"

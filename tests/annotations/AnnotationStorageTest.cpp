@@ -4,7 +4,7 @@
 #include "framework/core/Children.h"
 #include "framework/nodes/KWx3daViewNode.h"
 #include "framework/outlines/KWxComponentNode.h"
-#include "host/framework/ModelObjects.h"
+#include "host/framework/model/ModelObjects.h"
 #include "host/runtime/RSeMigration.h"
 #include "host/runtime/RSeRow.h"
 #include "modelnodes/assembly/OwnComponentNodes.h"

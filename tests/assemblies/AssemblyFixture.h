@@ -2,8 +2,8 @@
 
 #include "app/assembly/Workspace.h"
 #include "app/model/Places.h"
-#include "host/modeler/MIxFACET.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/MIxFACET.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/platform/CStringArray.h"
 #include "host/platform/Files.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"

@@ -4,7 +4,7 @@
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/cachedgraphics/UFRxInstance.h"
 #include "host/cachedgraphics/UFRxOccurrence.h"
-#include "host/framework/IFxComponentInstanceUtil.h"
+#include "host/framework/services/IFxComponentInstanceUtil.h"
 #include "host/runtime/RSeClone.h"
 #include "host/scene/nodes/TGxDisplayListNode.h"
 #include "host/scene/nodes/TGxVisitor.h"

@@ -2,7 +2,7 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "host/cachedgraphics/UFRxOccurrence.h"
-#include "host/framework/AmRxOverrides.h"
+#include "host/framework/model/AmRxOverrides.h"
 #include "host/runtime/RSeClone.h"
 #include "modelnodes/assembly/AMxNodeOverrideAttribute.h"
 #include "modelnodes/assembly/AMxPositionOverrideAttribute.h"

@@ -1,6 +1,6 @@
 #include "app/model/Part.h"
 #include "bodydl/engine/BodyDLDraw.h"
-#include "host/modeler/MIxFACET.h"
+#include "host/modeler/bodies/MIxFACET.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxDisplayPreferences.h"

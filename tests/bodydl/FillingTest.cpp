@@ -1,4 +1,4 @@
-#include "host/modeler/MIxFACET.h"
+#include "host/modeler/bodies/MIxFACET.h"
 #include "host/scene/lists/TGxDisplayListMesh.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"

@@ -1,6 +1,6 @@
 #include "bodydl/caps/BLxSourceMeshMap.h"
 #include "bodydl/engine/BodyDLMerge.h"
-#include "host/framework/PMxMultiColorStylePrimAttr.h"
+#include "host/framework/styles/PMxMultiColorStylePrimAttr.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayListCoalescedItem.h"

@@ -13,7 +13,7 @@
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Children.h"
 #include "framework/nodes/KWxClientFeatureNode.h"
-#include "host/framework/FWxRenderingStyle.h"
+#include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/pointcloud/cells/OlPointFile.h"
 #include "host/scene/nodes/TGxCustomGraphicsNodes.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"

@@ -4,7 +4,7 @@
 #include "cachedgraphics/scene/PMxCachedGraphicsPartNode.h"
 #include "cachedgraphics/scene/SCxCachedGraphicsSketchNode.h"
 #include "host/cachedgraphics/CGxCacheFile.h"
-#include "host/framework/IFxAssemblyUtil.h"
+#include "host/framework/documents/IFxAssemblyUtil.h"
 #include "sketchnodes/work/KWxWorkplaneNode.h"
 #include "tests/cachedgraphics/MetaFixture.h"
 

@@ -5,7 +5,7 @@
 #include "cachedgraphics/update/CachedProxyNodes.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/attributes/WorkFeatureAttributes.h"
-#include "host/framework/FWxMaterialStyle.h"
+#include "host/framework/styles/FWxMaterialStyle.h"
 #include "host/scene/nodes/TGxCustomGraphicsNodes.h"
 #include "host/scene/nodes/TGxDisplayListNode.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"

@@ -1,8 +1,8 @@
 // What is collected of live and cached scenes, and how scene paths become occurrence paths.
 #include "cachedgraphics/base/CachedAttributes.h"
 #include "cachedgraphics/update/KwTgPathUtil.h"
-#include "host/framework/IFxAssembly.h"
-#include "host/framework/IFxAssemblyUtil.h"
+#include "host/framework/documents/IFxAssemblyUtil.h"
+#include "host/framework/services/IFxAssembly.h"
 #include "modelnodes/assembly/OwnComponentNodes.h"
 #include "sketchnodes/sketch/SCxRigidSetInstanceNode.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"

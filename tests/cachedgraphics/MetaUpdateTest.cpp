@@ -3,7 +3,7 @@
 #include "cachedgraphics/scene/PMxCachedGraphicsPartNode.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/nodes/KWxClientFeatureNode.h"
-#include "host/framework/IFxAssemblyUtil.h"
+#include "host/framework/documents/IFxAssemblyUtil.h"
 #include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
 #include "sketchnodes/work/KWxWorkplaneNode.h"
 #include "tests/cachedgraphics/MetaFixture.h"

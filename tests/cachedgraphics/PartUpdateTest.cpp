@@ -15,7 +15,7 @@
 #include "cachedgraphics/update/PMxCachedGraphicsUpdateHandler.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/nodes/KWxClientFeatureNode.h"
-#include "host/framework/IFxAssemblyUtil.h"
+#include "host/framework/documents/IFxAssemblyUtil.h"
 #include "host/platform/ImageFile.h"
 #include "host/scene/nodes/TGxCustomGraphicsNodes.h"
 #include "host/scene/nodes/TGxDataUtil.h"

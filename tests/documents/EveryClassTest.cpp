@@ -1,6 +1,6 @@
 // Every stored class, with its references led astray. A class is here as soon as it is registered. If its case
 // overflows the stack, walks go through a reference that its row does not call Followed().
-#include "host/modeler/MIxPartition.h"
+#include "host/modeler/bodies/MIxPartition.h"
 #include "host/runtime/RSeCodec.h"
 #include "host/scene/lists/TGxDisplayList.h"
 #include "tests/documents/Samples.h"

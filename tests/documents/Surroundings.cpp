@@ -12,7 +12,7 @@
 #include "framework/core/Children.h"
 #include "framework/nodes/KWxClientFeatureNode.h"
 #include "host/cachedgraphics/CGxCacheFile.h"
-#include "host/modeler/MIxPartition.h"
+#include "host/modeler/bodies/MIxPartition.h"
 #include "host/platform/Files.h"
 
 #include <stdexcept>

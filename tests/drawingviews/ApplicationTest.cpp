@@ -9,8 +9,8 @@
 #include "app/model/Document.h"
 #include "app/model/Part.h"
 #include "drawingviews/view/DLxHLRViewNode.h"
-#include "host/framework/FWxLightingStyle.h"
-#include "host/modeler/mix.h"
+#include "host/framework/documents/FWxLightingStyle.h"
+#include "host/modeler/bodies/mix.h"
 #include "tests/support/Settings.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #include "tests/drawingviews/ExactSolids.h"
 
 #include "app/model/Places.h"
-#include "host/modeler/MIxMake.h"
+#include "host/modeler/bodies/MIxMake.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,7 +2,7 @@
 
 #include "host/geometry/OlGeMatrix3d.h"
 #include "host/geometry/OlGePoint2d.h"
-#include "host/modeler/MIxENTITY.h"
+#include "host/modeler/bodies/MIxENTITY.h"
 #include "host/runtime/RSeRef.h"
 
 #include <map>

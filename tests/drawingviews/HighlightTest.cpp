@@ -1,6 +1,6 @@
 #include "host/geometry/OlGeCurve3d.h"
-#include "host/modeler/MIxDualCurrency.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/MIxDualCurrency.h"
+#include "host/modeler/bodies/mix.h"
 #include "tests/drawingviews/ViewFixture.h"
 
 namespace {

@@ -3,11 +3,11 @@
 #include "app/model/Document.h"
 #include "app/model/MachineParts.h"
 #include "host/geometry/OlGePlane.h"
-#include "host/modeler/MIxCut.h"
-#include "host/modeler/MIxDualCurrency.h"
-#include "host/modeler/MIxMake.h"
-#include "host/modeler/MIxPartition.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/MIxDualCurrency.h"
+#include "host/modeler/bodies/MIxMake.h"
+#include "host/modeler/bodies/MIxPartition.h"
+#include "host/modeler/bodies/mix.h"
+#include "host/modeler/meshes/MIxCut.h"
 #include "tests/drawingviews/ExactSolids.h"
 
 #include <gtest/gtest.h>

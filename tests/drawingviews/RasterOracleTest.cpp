@@ -2,7 +2,7 @@
 
 #include "app/view/Picking.h"
 #include "drawingviews/view/DLxHLRBodyDataNode.h"
-#include "host/modeler/MIxDualCurrency.h"
+#include "host/modeler/bodies/MIxDualCurrency.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "tests/drawingviews/ViewFixture.h"
 

@@ -3,7 +3,7 @@
 #include "drawingviews/view/DLxSyncRetainedNodeContext.h"
 #include "drawingviews/view/RetainedViewScopes.h"
 #include "framework/nodes/TGxPersistentImage.h"
-#include "host/framework/IFxDrawing.h"
+#include "host/framework/services/IFxDrawing.h"
 #include "host/rtree/CRTree.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/walk/TGxOccurrenceTree.h"

@@ -1,7 +1,7 @@
 #include "drawingviews/view/DLxEdgeVisibilityList.h"
 #include "framework/core/Children.h"
 #include "framework/nodes/TGxPersistentImage.h"
-#include "host/framework/IFxDLx1999MigrateUtil.h"
+#include "host/framework/services/IFxDLx1999MigrateUtil.h"
 #include "host/runtime/RSeCodec.h"
 #include "host/runtime/RSeMigration.h"
 #include "tests/drawingviews/ViewFixture.h"

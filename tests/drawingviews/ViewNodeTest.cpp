@@ -3,7 +3,7 @@
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/nodes/TGxPersistentImage.h"
 #include "host/cachedgraphics/UFRxDocument.h"
-#include "host/framework/FWxRenderingStyle.h"
+#include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxXMLContext.h"
 #include "tests/drawingviews/ViewFixture.h"

@@ -3,8 +3,8 @@
 #include "app/model/Document.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
-#include "host/framework/IFxMeshUtil.h"
-#include "host/framework/ModelObjects.h"
+#include "host/framework/model/ModelObjects.h"
+#include "host/framework/services/IFxMeshUtil.h"
 #include "host/runtime/RSeClone.h"
 
 #include <gtest/gtest.h>

@@ -8,7 +8,7 @@
 #include "framework/outlines/PMxBodyOutline.h"
 #include "framework/outlines/PMxPatternOutline.h"
 #include "host/cachedgraphics/UFRxDocument.h"
-#include "host/framework/IFxRemoveZSKDataFromGraphicsSegmentUtil.h"
+#include "host/framework/services/IFxRemoveZSKDataFromGraphicsSegmentUtil.h"
 #include "host/graphics/targets/GRxRecordingTarget.h"
 #include "host/runtime/RSeMigration.h"
 #include "host/scene/view/TGxGraphicsContext.h"

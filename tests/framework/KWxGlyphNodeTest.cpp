@@ -2,10 +2,10 @@
 
 #include "app/model/Document.h"
 #include "framework/core/Registry.h"
+#include "host/graphics/images/GRxMarkerStyle.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/targets/GRxRecordingTarget.h"
 #include "host/graphics/values/GRxDevice.h"
-#include "host/graphics/values/GRxMarkerStyle.h"
 #include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/nodes/TGxInstanceNode.h"

@@ -7,8 +7,8 @@
 #include "framework/nodes/KWxClientFeatureNode.h"
 #include "framework/nodes/TGxPersistentImage.h"
 #include "framework/outlines/KWxComponentNode.h"
-#include "host/modeler/MIxMake.h"
-#include "host/modeler/MIxPartition.h"
+#include "host/modeler/bodies/MIxMake.h"
+#include "host/modeler/bodies/MIxPartition.h"
 #include "host/runtime/RSeMetaContext.h"
 #include "host/scene/view/TGxXMLContext.h"
 

@@ -1,5 +1,5 @@
 #include "framework/core/Children.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/mix.h"
 #include "tests/support/PartFixture.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/outlines/PMxBodyOutline.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/mix.h"
 #include "modelnodes/assembly/AMxNodeOverrideAttribute.h"
 #include "modelnodes/part/ModelAttributes.h"
 #include "tests/support/PartFixture.h"

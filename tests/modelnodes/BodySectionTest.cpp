@@ -2,7 +2,7 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
-#include "host/modeler/IFxMeshContext.h"
+#include "host/modeler/meshes/IFxMeshContext.h"
 #include "host/scene/nodes/TGxCapperContext.h"
 #include "host/scene/nodes/TGxCompiledSceneNode.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"

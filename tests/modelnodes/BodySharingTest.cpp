@@ -2,7 +2,7 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Children.h"
-#include "host/framework/IFxDocument.h"
+#include "host/framework/model/IFxDocument.h"
 #include "host/graphics/values/ISpatialLODNode.h"
 #include "host/scene/nodes/TGxCompiledSceneNode.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"

@@ -12,7 +12,7 @@
 #include "bodydl/analysis/TGxZebraAnalysisStyle.h"
 #include "bodydl/solid/TGxBodyDLNode.h"
 #include "framework/attributes/NodeAttributes.h"
-#include "host/framework/NMxThreadUtil.h"
+#include "host/framework/model/NMxThreadUtil.h"
 #include "host/runtime/RSeMigration.h"
 #include "tests/support/OldPart.h"
 #include "tests/support/Settings.h"

@@ -3,7 +3,7 @@
 #include "bodydl/solid/TGxBodyDLEntity.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/nodes/TGxPersistentImage.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/runtime/RSeClone.h"
 #include "host/scene/lists/TGxDisplayListMesh.h"
 #include "modelnodes/part/BodySpecialHandlers.h"

@@ -1,6 +1,6 @@
-#include "host/modeler/MIxMake.h"
-#include "host/modeler/MIxPartition.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/MIxMake.h"
+#include "host/modeler/bodies/MIxPartition.h"
+#include "host/modeler/bodies/mix.h"
 #include "modelnodes/part/FaceEdgeIndex.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #include "app/model/Freeform.h"
 #include "framework/core/Children.h"
-#include "host/framework/ModelObjects.h"
-#include "host/modeler/mix.h"
+#include "host/framework/model/ModelObjects.h"
+#include "host/modeler/bodies/mix.h"
 #include "tests/support/PartFixture.h"
 
 #include <gtest/gtest.h>

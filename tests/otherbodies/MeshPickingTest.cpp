@@ -2,9 +2,9 @@
 #include "app/mesh/Scanner.h"
 #include "app/model/MachineParts.h"
 #include "app/view/Canvas.h"
-#include "host/framework/IFxMeshUtil.h"
-#include "host/modeler/MIxMeshFacetSelector.h"
-#include "host/modeler/QMMesh.h"
+#include "host/framework/services/IFxMeshUtil.h"
+#include "host/modeler/meshes/MIxMeshFacetSelector.h"
+#include "host/modeler/meshes/QMMesh.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "tests/otherbodies/MeshFixture.h"
 

@@ -1,6 +1,6 @@
 #include "app/mesh/Scanner.h"
-#include "host/framework/IFxMeshUtil.h"
-#include "host/modeler/MIxMeshData.h"
+#include "host/framework/services/IFxMeshUtil.h"
+#include "host/modeler/meshes/MIxMeshData.h"
 #include "host/runtime/RSeCodec.h"
 #include "modelnodes/mesh/MeshAttributes.h"
 #include "modelnodes/mesh/MeshItems.h"

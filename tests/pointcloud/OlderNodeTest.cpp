@@ -1,4 +1,4 @@
-#include "host/framework/SVxApp.h"
+#include "host/framework/documents/SVxApp.h"
 #include "host/graphics/values/GRxDriverSettings.h"
 #include "host/runtime/RSeNotifier.h"
 #include "tests/pointcloud/CloudFixture.h"

@@ -1,6 +1,6 @@
 // What the nodes ask of their hooks, and when.
 #include "framework/attributes/VisibilityAttributes.h"
-#include "host/framework/IFxPreventPaintingUtil.h"
+#include "host/framework/services/IFxPreventPaintingUtil.h"
 #include "host/scene/lists/TGxDisplayListBuilder.h"
 #include "host/scene/lists/TGxDisplayListSymbols.h"
 #include "host/scene/nodes/TGxRenderContext.h"

@@ -6,9 +6,9 @@
 #include "bodydl/solid/TGxBodyDisplayList.h"
 #include "host/graphics/targets/GRxRecordingTarget.h"
 #include "host/graphics/values/GRxDevice.h"
-#include "host/modeler/MIxMake.h"
-#include "host/modeler/MIxPartition.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/MIxMake.h"
+#include "host/modeler/bodies/MIxPartition.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
 // A body in a document, the display list that shows it, and a view that looks at all of it.

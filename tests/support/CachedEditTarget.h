@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/attributes/NodeAttributes.h"
-#include "host/framework/IFxAssemblyUtil.h"
+#include "host/framework/documents/IFxAssemblyUtil.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/retained/TGxCachedGraphicsSceneNode.h"

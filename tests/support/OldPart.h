@@ -3,8 +3,8 @@
 #include "bodydl/solid/TGxBodyDLEntity.h"
 #include "framework/core/Children.h"
 #include "framework/outlines/PMxFeatureOutline.h"
-#include "host/framework/ModelObjects.h"
-#include "host/modeler/mix.h"
+#include "host/framework/model/ModelObjects.h"
+#include "host/modeler/bodies/mix.h"
 #include "tests/support/OldVersion.h"
 #include "tests/support/PartFixture.h"
 

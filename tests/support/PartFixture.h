@@ -4,7 +4,7 @@
 #include "app/model/Part.h"
 #include "host/graphics/targets/GRxRecordingTarget.h"
 #include "host/graphics/values/GRxDevice.h"
-#include "host/modeler/MIxPartition.h"
+#include "host/modeler/bodies/MIxPartition.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/walk/TGxSceneWalk.h"
 

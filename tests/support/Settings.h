@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/modeler/MIxFACET.h"
+#include "host/modeler/bodies/MIxFACET.h"
 #include "host/scene/view/TGxDebugPreferences.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/utility/UTxState.h"

@@ -1,6 +1,6 @@
 // The nodes by themselves: what they ask of their hooks, and what they draw.
-#include "host/modeler/MIxMake.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/MIxMake.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"

@@ -4,7 +4,7 @@
 #include "app/work/SampleWork.h"
 #include "app/work/WorkLooks.h"
 #include "app/work/WorkPicking.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/platform/Files.h"
 #include "host/runtime/RSeTransactions.h"
 #include "host/scene/view/TGxSceneManager.h"

@@ -1,9 +1,9 @@
 #include "host/graphics/software/GRxPainter.h"
 
+#include "host/graphics/images/GRxFont.h"
+#include "host/graphics/images/GRxMarkerStyle.h"
 #include "host/graphics/software/GRxPen.h"
 #include "host/graphics/software/GRxSymbols.h"
-#include "host/graphics/values/GRxFont.h"
-#include "host/graphics/values/GRxMarkerStyle.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "host/graphics/images/GRxFrame.h"
+#include "host/graphics/images/GRxPicture.h"
 #include "host/graphics/software/GRxRasterTexture.h"
-#include "host/graphics/values/GRxFrame.h"
-#include "host/graphics/values/GRxPicture.h"
 
 #include <array>
 #include <cstdint>

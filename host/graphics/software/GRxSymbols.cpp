@@ -1,6 +1,6 @@
 #include "host/graphics/software/GRxSymbols.h"
 
-#include "host/graphics/values/GRxMarkerStyle.h"
+#include "host/graphics/images/GRxMarkerStyle.h"
 
 #include <algorithm>
 #include <cmath>

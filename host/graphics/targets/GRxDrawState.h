@@ -3,13 +3,13 @@
 #include "host/geometry/BBox.h"
 #include "host/geometry/OlGeMatrix3d.h"
 #include "host/geometry/OlGePlane.h"
+#include "host/graphics/images/GRxPicture.h"
+#include "host/graphics/images/GRxTextStyle.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/values/GRxCamera.h"
 #include "host/graphics/values/GRxLight.h"
 #include "host/graphics/values/GRxLineStyle.h"
 #include "host/graphics/values/GRxMaterial.h"
-#include "host/graphics/values/GRxPicture.h"
-#include "host/graphics/values/GRxTextStyle.h"
 #include "host/platform/CRect.h"
 
 #include <memory>

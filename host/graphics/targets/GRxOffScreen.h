@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/graphics/values/GRxFrame.h"
+#include "host/graphics/images/GRxFrame.h"
 #include "host/platform/CDC.h"
 #include "host/utility/WString.h"
 

@@ -1,6 +1,8 @@
 #include "host/graphics/targets/GRxStateTarget.h"
 
 #include "host/geometry/BBox.h"
+#include "host/graphics/images/GRxImage.h"
+#include "host/graphics/images/GRxMarkerStyle.h"
 #include "host/graphics/targets/GRxCallText.h"
 #include "host/graphics/targets/GRxLogicalContext.h"
 #include "host/graphics/targets/GRxOffScreen.h"
@@ -8,8 +10,6 @@
 #include "host/graphics/values/GRxCurveCache.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/graphics/values/GRxGeometryResource.h"
-#include "host/graphics/values/GRxImage.h"
-#include "host/graphics/values/GRxMarkerStyle.h"
 #include "host/graphics/values/GRxPointCloud.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "host/graphics/images/GRxGraphicsFactory.h"
 #include "host/graphics/targets/GRxDrawState.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
-#include "host/graphics/values/GRxGraphicsFactory.h"
 
 #include <string>
 #include <unordered_map>

@@ -1,8 +1,8 @@
 #include "host/scene/attributes/TGxPrimAttrs.h"
 
+#include "host/graphics/images/GRxMarkerStyle.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/values/GRxCamera.h"
-#include "host/graphics/values/GRxMarkerStyle.h"
 #include "host/platform/CRect.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxScreenSpacePrimAttr.h"

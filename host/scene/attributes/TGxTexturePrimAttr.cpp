@@ -1,7 +1,7 @@
 #include "host/scene/attributes/TGxTexturePrimAttr.h"
 
+#include "host/graphics/images/GRxImage.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
-#include "host/graphics/values/GRxImage.h"
 #include "host/scene/view/TGxFields.h"
 #include "host/scene/view/TGxSceneManager.h"
 #include "host/scene/view/TGxTextureStyleManager.h"

@@ -1,7 +1,7 @@
 #include "host/scene/lists/TGxDisplayListSymbols.h"
 
+#include "host/graphics/images/GRxTextStyle.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
-#include "host/graphics/values/GRxTextStyle.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDLContext.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"

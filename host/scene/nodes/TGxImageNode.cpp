@@ -1,7 +1,7 @@
 #include "host/scene/nodes/TGxImageNode.h"
 
+#include "host/graphics/images/GRxImageProvider.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
-#include "host/graphics/values/GRxImageProvider.h"
 #include "host/runtime/RSeRow.h"
 #include "host/scene/lists/TGxPickRegion.h"
 #include "host/scene/nodes/TGxRenderContext.h"

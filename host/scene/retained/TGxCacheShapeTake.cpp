@@ -1,7 +1,7 @@
 // Making a shape of the render list that a live node records.
 
+#include "host/graphics/images/GRxFont.h"
 #include "host/graphics/targets/GRxStateTarget.h"
-#include "host/graphics/values/GRxFont.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/scene/nodes/TGxCompileContext.h"
 #include "host/scene/nodes/TGxCompiledAttribute.h"

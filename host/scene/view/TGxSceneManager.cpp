@@ -1,7 +1,7 @@
 #include "host/scene/view/TGxSceneManager.h"
 
-#include "host/graphics/values/GRxImageUtils.h"
-#include "host/graphics/values/GRxMarkerStyle.h"
+#include "host/graphics/images/GRxImageUtils.h"
+#include "host/graphics/images/GRxMarkerStyle.h"
 #include "host/scene/view/TGxTextStyleManager.h"
 #include "host/scene/view/TGxTextureStyleManager.h"
 

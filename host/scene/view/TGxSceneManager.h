@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/graphics/values/GRxGraphicsFactory.h"
+#include "host/graphics/images/GRxGraphicsFactory.h"
 
 #include <cstdint>
 #include <memory>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/graphics/values/GRxTextStyle.h"
+#include "host/graphics/images/GRxTextStyle.h"
 #include "host/runtime/RSeVMeta.h"
 
 #include <map>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "host/graphics/values/GRxHeldImage.h"
-#include "host/graphics/values/GRxImage.h"
+#include "host/graphics/images/GRxHeldImage.h"
+#include "host/graphics/images/GRxImage.h"
 
 #include <array>
 #include <cstdint>

@@ -2,10 +2,10 @@
 
 #include "annotations/imported/KWxOleImageNode.h"
 #include "framework/core/Held.h"
-#include "host/framework/FWxOleUtil.h"
+#include "host/framework/documents/FWxOleUtil.h"
+#include "host/graphics/images/GRxGraphicsFactory.h"
+#include "host/graphics/images/GRxImage.h"
 #include "host/graphics/values/GRxColor.h"
-#include "host/graphics/values/GRxGraphicsFactory.h"
-#include "host/graphics/values/GRxImage.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 

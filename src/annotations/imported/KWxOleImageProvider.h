@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/core/Export.h"
-#include "host/graphics/values/GRxImageProvider.h"
+#include "host/graphics/images/GRxImageProvider.h"
 
 class KWxOleImageNode;
 struct HostBitmap;

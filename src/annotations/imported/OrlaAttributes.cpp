@@ -1,7 +1,7 @@
 #include "annotations/imported/OrlaAttributes.h"
 
 #include "framework/core/Registry.h"
-#include "host/framework/IFxStandardUtil.h"
+#include "host/framework/services/IFxStandardUtil.h"
 
 KWTG_REGISTER_BOOL_ATTR(KWxOrlaNodeVisAttribute, TGxOccSpecAttribute)
 

@@ -3,7 +3,7 @@
 #include "annotations/sheet/DLxTextStyleManager.h"
 #include "framework/core/Registry.h"
 #include "framework/nodes/FlatDrawing.h"
-#include "host/framework/FWxSceneDoc.h"
+#include "host/framework/documents/FWxSceneDoc.h"
 #include "host/runtime/RSeGeometryData.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
 

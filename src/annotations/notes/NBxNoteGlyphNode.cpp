@@ -2,7 +2,7 @@
 
 #include "framework/core/Children.h"
 #include "framework/core/Registry.h"
-#include "host/framework/ModelObjects.h"
+#include "host/framework/model/ModelObjects.h"
 
 template <>
 struct RSeRow<NBxNoteGlyphNode> {

@@ -3,7 +3,7 @@
 #include "annotations/sheet/DLxSectionViewCutterNode.h"
 #include "annotations/sheet/DLxViewNode.h"
 #include "annotations/sheet/StructureNodes.h"
-#include "host/framework/IFxDrawing.h"
+#include "host/framework/services/IFxDrawing.h"
 #include "host/runtime/RSeMetaType.h"
 
 DLxLogicalContext::DLxLogicalContext(DLxAnnotationInstanceNode* node)

@@ -5,7 +5,7 @@
 #include "annotations/sheet/WithheldItems.h"
 #include "framework/core/Held.h"
 #include "framework/core/Registry.h"
-#include "host/framework/SVxApp.h"
+#include "host/framework/documents/SVxApp.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/nodes/TGxRenderContext.h"

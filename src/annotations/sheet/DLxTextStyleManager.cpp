@@ -4,7 +4,7 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Describe.h"
 #include "framework/core/Registry.h"
-#include "host/framework/ModelObjects.h"
+#include "host/framework/model/ModelObjects.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/view/TGxDLNodePrimAttrStack.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/framework/ModelObjects.h"
+#include "host/framework/model/ModelObjects.h"
 #include "host/platform/Ole.h"
 
 // What whoever receives the drawing calls of a sheet, as an exporter does, may ask about the thing that is being drawn.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/core/SegmentMigration.h"
-#include "host/framework/IFxDocument.h"
+#include "host/framework/model/IFxDocument.h"
 #include "host/runtime/RSeMetaContext.h"
 #include "host/runtime/RSeStream.h"
 

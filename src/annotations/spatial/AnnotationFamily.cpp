@@ -1,7 +1,7 @@
 #include "annotations/spatial/AnnotationFamily.h"
 
 #include "framework/core/Registry.h"
-#include "host/framework/FWxSceneDoc.h"
+#include "host/framework/documents/FWxSceneDoc.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
 KWTG_REGISTER_PLAIN(KWx3DNoteNode, KWx3DAnnotationNode)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "host/geometry/OlGeMatrix3d.h"
-#include "host/graphics/values/GRxImage.h"
+#include "host/graphics/images/GRxImage.h"
 
 class TGxAnalysisColorMapper;
 struct GRxColor;

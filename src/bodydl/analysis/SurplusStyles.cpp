@@ -2,8 +2,8 @@
 
 #include "bodydl/analysis/TGxAnalysisSetup.h"
 #include "framework/core/SegmentMigration.h"
-#include "host/framework/FBxStylesManager.h"
-#include "host/framework/IFxDocument.h"
+#include "host/framework/model/IFxDocument.h"
+#include "host/framework/styles/FBxStylesManager.h"
 #include "host/runtime/RSeSegment.h"
 
 #include <set>

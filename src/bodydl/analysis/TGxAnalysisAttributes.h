@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bodydl/analysis/TGxAnalysisSetup.h"
-#include "host/framework/FBxStyleRef.h"
+#include "host/framework/styles/FBxStyleRef.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/nodes/TGxAttribute.h"
 

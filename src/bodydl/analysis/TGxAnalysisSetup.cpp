@@ -3,8 +3,8 @@
 #include "bodydl/analysis/AnalysisClassId.h"
 #include "bodydl/analysis/SurplusStyles.h"
 #include "framework/core/Registry.h"
-#include "host/framework/ATxAttribManager.h"
-#include "host/modeler/mix.h"
+#include "host/framework/model/ATxAttribManager.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/utility/UTx.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 
 #include "bodydl/analysis/TGxAnalysisStyle.h"
 #include "bodydl/analysis/TaggedObjects.h"
-#include "host/modeler/MIxDualCurrency.h"
+#include "host/modeler/bodies/MIxDualCurrency.h"
 
 class RSeCloneCommander;
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/core/Export.h"
-#include "host/framework/FWxStyle.h"
+#include "host/framework/styles/FWxStyle.h"
 #include "host/scene/view/TGxValue.h"
 #include "host/utility/UTxResult.h"
 

@@ -3,7 +3,7 @@
 #include "bodydl/analysis/AnalysisClassId.h"
 #include "bodydl/analysis/ColorRamp.h"
 #include "framework/core/Registry.h"
-#include "host/graphics/values/GRxLightRoom.h"
+#include "host/graphics/images/GRxLightRoom.h"
 #include "host/scene/view/TGxFields.h"
 
 #include <algorithm>

@@ -6,7 +6,7 @@
 #include "bodydl/solid/TGxBodyDLEntity.h"
 #include "framework/core/Registry.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/scene/lists/TGxDisplayListMesh.h"
 
 #include <cmath>

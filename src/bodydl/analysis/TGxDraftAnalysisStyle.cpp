@@ -3,10 +3,10 @@
 #include "bodydl/analysis/AnalysisClassId.h"
 #include "bodydl/analysis/ColorRamp.h"
 #include "framework/core/Registry.h"
-#include "host/framework/ATxAttribManager.h"
-#include "host/framework/FBxStylesManager.h"
+#include "host/framework/model/ATxAttribManager.h"
+#include "host/framework/styles/FBxStylesManager.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/mix.h"
 
 #include <utility>
 

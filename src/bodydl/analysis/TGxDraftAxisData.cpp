@@ -2,8 +2,8 @@
 
 #include "bodydl/analysis/TGxDraftAnalysisStyle.h"
 #include "bodydl/analysis/TaggedObjects.h"
-#include "host/framework/ATxAttribManager.h"
-#include "host/modeler/mix.h"
+#include "host/framework/model/ATxAttribManager.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/runtime/RSeSegment.h"
 
 TGxDraftAxisData::TGxDraftAxisData(const TGxDraftAxisData& other)

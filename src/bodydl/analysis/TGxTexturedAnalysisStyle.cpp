@@ -2,9 +2,9 @@
 
 #include "bodydl/analysis/AnalysisClassId.h"
 #include "framework/core/Registry.h"
+#include "host/graphics/images/GRxGraphicsFactory.h"
+#include "host/graphics/images/GRxImage.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
-#include "host/graphics/values/GRxGraphicsFactory.h"
-#include "host/graphics/values/GRxImage.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/view/TGxSceneManager.h"
 #include "host/scene/view/TGxTextureStyleManager.h"

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "framework/core/Export.h"
-#include "host/framework/ModelTolerance.h"
+#include "host/framework/model/ModelTolerance.h"
 #include "host/graphics/values/GRxColor.h"
-#include "host/modeler/MIxDualCurrency.h"
+#include "host/modeler/bodies/MIxDualCurrency.h"
 #include "host/scene/nodes/TGxAttribute.h"
 
 #include <map>

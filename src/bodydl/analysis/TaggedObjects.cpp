@@ -1,6 +1,6 @@
 #include "bodydl/analysis/TaggedObjects.h"
 
-#include "host/framework/ATxAttribManager.h"
+#include "host/framework/model/ATxAttribManager.h"
 #include "host/runtime/RSeTransactions.h"
 
 namespace {

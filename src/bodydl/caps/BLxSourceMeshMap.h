@@ -3,7 +3,7 @@
 #include "bodydl/engine/PMxPartDrawAttrData.h"
 #include "host/graphics/values/GRxGeometryResource.h"
 #include "host/graphics/values/GRxTransactedNonRSeData.h"
-#include "host/modeler/QMTxBlendrixBody.h"
+#include "host/modeler/meshes/QMTxBlendrixBody.h"
 #include "host/runtime/RSeTransactions.h"
 
 #include <compare>

@@ -2,7 +2,7 @@
 
 #include "bodydl/caps/TGxBodyDLCapper.h"
 #include "bodydl/engine/ListSliceCapObject.h"
-#include "host/modeler/IFxMeshContext.h"
+#include "host/modeler/meshes/IFxMeshContext.h"
 
 class BLxSourceMeshMap;
 class BodyDLEngine;

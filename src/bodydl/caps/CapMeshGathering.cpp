@@ -1,6 +1,6 @@
 #include "bodydl/caps/CapMeshGathering.h"
 
-#include "host/modeler/MIxMeshData.h"
+#include "host/modeler/meshes/MIxMeshData.h"
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/lists/TGxDisplayListIndexedMesh.h"
 #include "host/scene/lists/TGxDisplayListMesh.h"

@@ -2,7 +2,7 @@
 
 #include "bodydl/engine/BodyDLEngine.h"
 #include "bodydl/engine/BodyDLWalk.h"
-#include "host/framework/PMxMultiColorStylePrimAttr.h"
+#include "host/framework/styles/PMxMultiColorStylePrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/attributes/TGxTexturePrimAttr.h"
 #include "host/scene/lists/TGxDisplayListCoalescedItem.h"

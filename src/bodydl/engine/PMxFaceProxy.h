@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/core/Export.h"
-#include "host/framework/NMxFeatureId.h"
+#include "host/framework/model/NMxFeatureId.h"
 #include "host/scene/lists/TGxDLModelProxy.h"
 #include "host/utility/UFRxPassiveOccPath.h"
 

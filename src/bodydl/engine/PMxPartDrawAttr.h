@@ -1,8 +1,8 @@
 #pragma once
 
 #include "framework/core/Export.h"
-#include "host/framework/FBxStyleRef.h"
-#include "host/framework/FWxRenderingStyle.h"
+#include "host/framework/styles/FBxStyleRef.h"
+#include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/scene/nodes/TGxAttribute.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 

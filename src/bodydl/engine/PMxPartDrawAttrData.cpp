@@ -1,7 +1,7 @@
 #include "bodydl/engine/PMxPartDrawAttrData.h"
 
 #include "bodydl/engine/PMxPartDrawAttr.h"
-#include "host/framework/FWxRenderingStyle.h"
+#include "host/framework/styles/FWxRenderingStyle.h"
 
 #include <cmath>
 

@@ -2,7 +2,7 @@
 
 #include "host/geometry/OlGePlane.h"
 #include "host/graphics/values/GRxEnhancedMeshUtils.h"
-#include "host/modeler/MIxTriangulate.h"
+#include "host/modeler/shapes/MIxTriangulate.h"
 #include "host/scene/lists/TGxDisplayListMesh.h"
 
 #include <algorithm>

@@ -4,7 +4,7 @@
 #include "bodydl/engine/TGxBodyDLSpecialHandler.h"
 #include "bodydl/solid/TGxBodyDLLODSet.h"
 #include "host/graphics/values/GRxTransactedNonRSeData.h"
-#include "host/modeler/MIxENTITY.h"
+#include "host/modeler/bodies/MIxENTITY.h"
 #include "host/scene/view/TGxValue.h"
 
 #include <span>

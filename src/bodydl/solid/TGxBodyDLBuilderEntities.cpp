@@ -3,8 +3,8 @@
 #include "bodydl/solid/TGxBodyDLEntity.h"
 #include "bodydl/solid/TGxBodyDLEntityMap.h"
 #include "bodydl/solid/TGxBodyDLFaceter.h"
-#include "host/modeler/MIxPartition.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/MIxPartition.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/scene/view/TGxDebugPreferences.h"
 #include "host/scene/view/TGxToleranceList.h"
 

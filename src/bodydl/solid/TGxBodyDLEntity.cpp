@@ -2,8 +2,8 @@
 
 #include "framework/core/Registry.h"
 #include "framework/core/SegmentMigration.h"
-#include "host/modeler/MIxPartition.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/MIxPartition.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/platform/CStringArray.h"
 #include "host/utility/UTxUtil.h"
 

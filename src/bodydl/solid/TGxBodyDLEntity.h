@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bodydl/engine/BodyEntity.h"
-#include "host/modeler/MIxDualCurrency.h"
+#include "host/modeler/bodies/MIxDualCurrency.h"
 
 // One face, edge or vertex of a solid body. Belongs to the face, edge or vertex list that it stands in. Its identity is
 // active while it is bound to the live entity, else passive: the entity's id in its partition.

@@ -2,7 +2,7 @@
 
 #include "bodydl/engine/IndexedEntries.h"
 #include "framework/core/Export.h"
-#include "host/modeler/MIxDualCurrency.h"
+#include "host/modeler/bodies/MIxDualCurrency.h"
 #include "host/runtime/RSeRef.h"
 
 class TGxBodyDLEntity;

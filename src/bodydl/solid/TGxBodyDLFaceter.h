@@ -2,7 +2,7 @@
 
 #include "framework/core/Export.h"
 #include "host/geometry/BBox.h"
-#include "host/modeler/MIxENTITY.h"
+#include "host/modeler/bodies/MIxENTITY.h"
 
 #include <cstdint>
 #include <memory>

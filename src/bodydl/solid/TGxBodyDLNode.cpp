@@ -5,7 +5,7 @@
 #include "framework/core/Describe.h"
 #include "framework/core/Registry.h"
 #include "host/graphics/values/GRxMaterial.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/TGxGraphicsContext.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bodydl/solid/TGxBodyDisplayList.h"
-#include "host/framework/FBx.h"
+#include "host/framework/styles/FBx.h"
 #include "host/scene/nodes/TGxSceneNode.h"
 
 // Shows a body of the modeller, or some of its faces with their edges, at a place of its own.

@@ -5,7 +5,7 @@
 #include "bodydl/solid/BodyDLCutting.h"
 #include "bodydl/solid/TGxBodyDLEntity.h"
 #include "bodydl/solid/TGxBodyDisplayList.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/scene/nodes/TGxCapperContext.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/view/TGxDisplayPreferences.h"

@@ -3,7 +3,7 @@
 #include "bodydl/solid/TGxBodyDLBuilder.h"
 #include "bodydl/solid/TGxBodyDLEntity.h"
 #include "bodydl/solid/TGxBodyDLEntityMap.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/scene/lists/TGxDisplayListMesh.h"
 #include "host/scene/lists/TGxDisplayListPolyLine.h"
 #include "host/scene/view/TGxDisplayPreferences.h"

@@ -3,7 +3,7 @@
 #include "bodydl/solid/BodyEdgeBends.h"
 #include "bodydl/solid/BodyFaceMesh.h"
 #include "host/geometry/BBox.h"
-#include "host/modeler/MIxFACET.h"
+#include "host/modeler/bodies/MIxFACET.h"
 #include "host/runtime/RSeNew.h"
 
 #include <optional>

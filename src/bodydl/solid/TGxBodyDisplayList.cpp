@@ -4,7 +4,7 @@
 #include "bodydl/solid/TGxBodyDLEntity.h"
 #include "framework/core/Registry.h"
 #include "framework/core/SegmentMigration.h"
-#include "host/framework/FBxLayerStyle.h"
+#include "host/framework/styles/FBxLayerStyle.h"
 #include "host/platform/CStringArray.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"

@@ -1,7 +1,7 @@
 #include "bodydl/tspline/EntityLooks.h"
 
 #include "bodydl/engine/BodyEntity.h"
-#include "host/modeler/TSxENTITY.h"
+#include "host/modeler/bodies/TSxENTITY.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"

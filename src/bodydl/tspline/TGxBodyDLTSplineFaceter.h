@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/core/Export.h"
-#include "host/modeler/TSxENTITY.h"
+#include "host/modeler/bodies/TSxENTITY.h"
 
 #include <cstdint>
 #include <memory>

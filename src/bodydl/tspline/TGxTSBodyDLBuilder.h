@@ -3,7 +3,7 @@
 #include "bodydl/engine/BodyDLEngine.h"
 #include "bodydl/engine/TGxBodyDLSpecialHandler.h"
 #include "bodydl/tspline/TGxTSBodyDLLODSet.h"
-#include "host/modeler/TSxENTITY.h"
+#include "host/modeler/bodies/TSxENTITY.h"
 #include "host/scene/view/TGxValue.h"
 
 #include <map>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bodydl/engine/BodyEntity.h"
-#include "host/modeler/TSxENTITY.h"
+#include "host/modeler/bodies/TSxENTITY.h"
 
 #include <map>
 

@@ -11,7 +11,7 @@
 #include "host/graphics/targets/GRxLogicalContext.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
 #include "host/graphics/values/TGxQVRRenderItemData.h"
-#include "host/modeler/MIxMeshData.h"
+#include "host/modeler/meshes/MIxMeshData.h"
 #include "host/scene/nodes/TGxCapperContext.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"

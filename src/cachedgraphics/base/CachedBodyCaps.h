@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/framework/FBx.h"
+#include "host/framework/styles/FBx.h"
 #include "host/geometry/BBox.h"
 
 #include <functional>

@@ -4,7 +4,7 @@
 #include "cachedgraphics/scene/PMxCachedGraphicsPartNode.h"
 #include "framework/core/Registry.h"
 #include "host/cachedgraphics/UFRxDocument.h"
-#include "host/framework/FWxSceneDoc.h"
+#include "host/framework/documents/FWxSceneDoc.h"
 #include "host/scene/nodes/TGxVisitor.h"
 
 KWTG_REGISTER_TRANSIENT(AMxCachedGraphicsInstanceNode, TGxInstanceNode)

@@ -7,7 +7,7 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Registry.h"
-#include "host/framework/IFxAssemblyUtil.h"
+#include "host/framework/documents/IFxAssemblyUtil.h"
 #include "host/scene/nodes/TGxCompileContext.h"
 #include "host/scene/nodes/TGxCompiledSceneNode.h"
 #include "host/scene/nodes/TGxInstanceNode.h"

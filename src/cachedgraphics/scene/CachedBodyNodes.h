@@ -1,7 +1,7 @@
 #pragma once
 
 #include "cachedgraphics/scene/CachedGroupNodes.h"
-#include "host/framework/FBx.h"
+#include "host/framework/styles/FBx.h"
 
 #include <memory>
 

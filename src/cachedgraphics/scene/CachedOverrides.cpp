@@ -8,7 +8,7 @@
 #include "framework/core/Children.h"
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/cachedgraphics/UFRxOccurrence.h"
-#include "host/framework/FWxSceneDoc.h"
+#include "host/framework/documents/FWxSceneDoc.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
 #include "modelnodes/assembly/AMxAssmNode.h"
 #include "modelnodes/assembly/AMxNodeOverrideAttribute.h"

@@ -11,7 +11,7 @@
 #include "framework/core/Registry.h"
 #include "host/cachedgraphics/CGxCacheFile.h"
 #include "host/cachedgraphics/UFRxDocument.h"
-#include "host/framework/FWxSceneDoc.h"
+#include "host/framework/documents/FWxSceneDoc.h"
 #include "host/scene/nodes/TGxCompileContext.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"

@@ -7,8 +7,8 @@
 #include "cachedgraphics/scene/PMxCachedGraphicsPartNode.h"
 #include "framework/core/IsA.h"
 #include "host/cachedgraphics/UFRxDocument.h"
-#include "host/framework/FWxSceneDoc.h"
-#include "host/framework/ModelObjects.h"
+#include "host/framework/documents/FWxSceneDoc.h"
+#include "host/framework/model/ModelObjects.h"
 #include "host/runtime/RSeNew.h"
 
 class KWxWeldbeadInstanceNode;

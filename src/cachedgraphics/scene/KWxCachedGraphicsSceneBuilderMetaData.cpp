@@ -7,8 +7,8 @@
 #include "cachedgraphics/scene/SCxCachedGraphicsSketchNode.h"
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/cachedgraphics/UFRxLWNotification.h"
-#include "host/framework/FWxSceneDoc.h"
-#include "host/framework/IFxAssemblyUtil.h"
+#include "host/framework/documents/FWxSceneDoc.h"
+#include "host/framework/documents/IFxAssemblyUtil.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/retained/TGxCachedGraphicsPreviewSceneNode.h"
 

@@ -5,7 +5,7 @@
 #include "cachedgraphics/scene/PMxCachedGraphicsPartNode.h"
 #include "cachedgraphics/scene/SCxCachedGraphicsSketchNode.h"
 #include "host/cachedgraphics/UFRxDocument.h"
-#include "host/framework/FWxSceneDoc.h"
+#include "host/framework/documents/FWxSceneDoc.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/retained/TGxCachedGraphicsPreviewSceneNode.h"
 

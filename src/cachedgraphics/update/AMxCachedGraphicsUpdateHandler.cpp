@@ -9,7 +9,7 @@
 #include "cachedgraphics/scene/KWxCachedGraphicsSceneBuilder.h"
 #include "cachedgraphics/update/AMxCachedGraphicsDataCollector.h"
 #include "host/cachedgraphics/UFRxDocument.h"
-#include "host/framework/FWxSceneDoc.h"
+#include "host/framework/documents/FWxSceneDoc.h"
 #include "modelnodes/assembly/AMxAssmNode.h"
 
 #include <algorithm>

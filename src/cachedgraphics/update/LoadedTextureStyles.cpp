@@ -1,6 +1,6 @@
 #include "cachedgraphics/update/LoadedTextureStyles.h"
 
-#include "host/framework/FWxRenderingStyle.h"
+#include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/view/TGxSceneManager.h"
 #include "host/scene/view/TGxTextureStyleManager.h"

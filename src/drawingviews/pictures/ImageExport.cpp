@@ -1,8 +1,8 @@
 #include "drawingviews/pictures/ImageExport.h"
 
 #include "framework/core/Held.h"
-#include "host/graphics/values/GRxImage.h"
-#include "host/graphics/values/GRxImageUtils.h"
+#include "host/graphics/images/GRxImage.h"
+#include "host/graphics/images/GRxImageUtils.h"
 #include "host/platform/GdiPlus.h"
 
 #include <algorithm>

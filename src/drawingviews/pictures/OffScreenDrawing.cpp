@@ -2,10 +2,10 @@
 
 #include "drawingviews/targets/DeviceTiles.h"
 #include "drawingviews/targets/DrawTargetScopes.h"
+#include "host/graphics/images/GRxGraphicsFactory.h"
+#include "host/graphics/images/GRxImage.h"
+#include "host/graphics/images/GRxTextStyle.h"
 #include "host/graphics/targets/GRxLogicalContext.h"
-#include "host/graphics/values/GRxGraphicsFactory.h"
-#include "host/graphics/values/GRxImage.h"
-#include "host/graphics/values/GRxTextStyle.h"
 #include "host/scene/view/TGxSceneManager.h"
 
 #include <utility>

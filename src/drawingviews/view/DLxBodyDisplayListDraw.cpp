@@ -6,7 +6,7 @@
 #include "drawingviews/view/DLxHLRViewNode.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Held.h"
-#include "host/framework/FWxRenderingStyle.h"
+#include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/graphics/values/ISpatialLODNode.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/nodes/TGxAttributeStack.h"

@@ -11,7 +11,7 @@
 #include "framework/core/Held.h"
 #include "framework/nodes/TGxPersistentImage.h"
 #include "host/cachedgraphics/UFRxDocument.h"
-#include "host/framework/FWxSceneDoc.h"
+#include "host/framework/documents/FWxSceneDoc.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/retained/TGxRenderDataUtil.h"
 #include "host/scene/retained/TGxSpatialDBBridge.h"

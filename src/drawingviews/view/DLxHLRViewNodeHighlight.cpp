@@ -8,7 +8,7 @@
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
 #include "drawingviews/view/DLxHLRViewPassContext.h"
 #include "framework/core/Held.h"
-#include "host/modeler/MIxDualCurrency.h"
+#include "host/modeler/bodies/MIxDualCurrency.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/retained/TGxPreviewContext.h"
 

@@ -10,7 +10,7 @@
 #include "drawingviews/view/RetainedViewScopes.h"
 #include "framework/core/Held.h"
 #include "framework/nodes/TGxPersistentImage.h"
-#include "host/framework/FWxSceneDoc.h"
+#include "host/framework/documents/FWxSceneDoc.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/retained/TGxCachedGraphicsSceneNode.h"

@@ -6,7 +6,7 @@
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
 #include "drawingviews/view/DLxSyncRetainedNodeContext.h"
 #include "framework/attributes/NodeAttributes.h"
-#include "host/framework/FWxSceneDoc.h"
+#include "host/framework/documents/FWxSceneDoc.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/retained/TGxCachedGraphicsSceneNode.h"

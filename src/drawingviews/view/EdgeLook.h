@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/framework/FBxLayerStyle.h"
+#include "host/framework/styles/FBxLayerStyle.h"
 
 // How a drawing view shows one kind of edges: as their layer says, or without one thin and blue.
 struct EdgeLook {

@@ -1,8 +1,8 @@
 #include "framework/nodes/KWxGlyphNode.h"
 
 #include "framework/core/Registry.h"
+#include "host/graphics/images/GRxMarkerStyle.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
-#include "host/graphics/values/GRxMarkerStyle.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"

@@ -2,7 +2,7 @@
 
 #include "framework/core/Children.h"
 #include "framework/nodes/KWxClientFeatureNode.h"
-#include "host/framework/IFxMeshUtil.h"
+#include "host/framework/services/IFxMeshUtil.h"
 #include "host/runtime/RSeSegment.h"
 
 static constexpr UTxLiteralStr c_name = u"TGxMeshSceneObjectMigrator";

@@ -1,7 +1,7 @@
 #include "framework/nodes/TGxPersistentImage.h"
 
 #include "framework/core/Registry.h"
-#include "host/graphics/values/GRxImageProvider.h"
+#include "host/graphics/images/GRxImageProvider.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/view/TGxSceneManager.h"
 

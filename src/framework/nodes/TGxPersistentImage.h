@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/core/Export.h"
-#include "host/graphics/values/GRxImage.h"
+#include "host/graphics/images/GRxImage.h"
 #include "host/runtime/RSeRef.h"
 
 #include <array>

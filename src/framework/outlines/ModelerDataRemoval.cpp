@@ -1,7 +1,7 @@
 #include "framework/outlines/ModelerDataRemoval.h"
 
 #include "framework/outlines/PMxPatternOutline.h"
-#include "host/framework/IFxRemoveZSKDataFromGraphicsSegmentUtil.h"
+#include "host/framework/services/IFxRemoveZSKDataFromGraphicsSegmentUtil.h"
 
 #include <utility>
 

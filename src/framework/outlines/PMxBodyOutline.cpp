@@ -1,7 +1,7 @@
 #include "framework/outlines/PMxBodyOutline.h"
 
 #include "framework/core/Registry.h"
-#include "host/framework/ModelObjects.h"
+#include "host/framework/model/ModelObjects.h"
 
 template <>
 struct RSeRow<PMxBodyOutline> {

@@ -4,7 +4,7 @@
 #include "framework/outlines/KWxComponentNode.h"
 #include "framework/outlines/OutlineBudget.h"
 #include "framework/outlines/PMxFeatureOutlineCollector.h"
-#include "host/framework/ModelObjects.h"
+#include "host/framework/model/ModelObjects.h"
 
 template <>
 struct RSeRow<PMxFeatureOutline> {

@@ -3,7 +3,7 @@
 #include "framework/core/IsA.h"
 #include "framework/core/Registry.h"
 #include "host/cachedgraphics/UFRxOccurrence.h"
-#include "host/framework/AmRxOverrides.h"
+#include "host/framework/model/AmRxOverrides.h"
 #include "host/runtime/RSeMigration.h"
 #include "modelnodes/assembly/AMxAssmNode.h"
 #include "modelnodes/assembly/DumpLines.h"

@@ -1,7 +1,7 @@
 #include "modelnodes/assembly/AMxOverrideAttributeBase.h"
 
 #include "framework/core/Registry.h"
-#include "host/framework/AmRxOverrides.h"
+#include "host/framework/model/AmRxOverrides.h"
 #include "modelnodes/assembly/AMxAssmNode.h"
 
 KWTG_REGISTER_FIELDS(AMxOverrideAttributeBase, TGxOccSpecAttribute, RSeField(&AMxOverrideAttributeBase::m_occurrence),

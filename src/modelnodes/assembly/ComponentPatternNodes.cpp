@@ -2,7 +2,7 @@
 
 #include "framework/core/Describe.h"
 #include "framework/core/Registry.h"
-#include "host/framework/ModelObjects.h"
+#include "host/framework/model/ModelObjects.h"
 #include "host/scene/nodes/TGxVisitor.h"
 #include "modelnodes/assembly/DumpLines.h"
 

@@ -5,8 +5,8 @@
 #include "framework/core/Children.h"
 #include "framework/core/Describe.h"
 #include "framework/core/Registry.h"
-#include "host/framework/ModelObjects.h"
-#include "host/modeler/mix.h"
+#include "host/framework/model/ModelObjects.h"
+#include "host/modeler/bodies/mix.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
 KWTG_REGISTER_PLAIN(KWxWeldbeadNode, KWxComponentNode)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/core/Export.h"
-#include "host/framework/PMxColorStylePrimAttr.h"
+#include "host/framework/styles/PMxColorStylePrimAttr.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/targets/GRxLogicalContext.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"

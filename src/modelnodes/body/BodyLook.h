@@ -1,7 +1,7 @@
 #pragma once
 
 #include "bodydl/engine/BodyDLDraw.h"
-#include "host/framework/FBx.h"
+#include "host/framework/styles/FBx.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
 #include "modelnodes/body/PMxBodyNodeUtil.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/core/Export.h"
-#include "host/framework/FBx.h"
+#include "host/framework/styles/FBx.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
 
 class TGxBodyDisplayList;

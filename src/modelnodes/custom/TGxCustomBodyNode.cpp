@@ -6,7 +6,7 @@
 #include "framework/core/Describe.h"
 #include "framework/core/Registry.h"
 #include "framework/core/SegmentMigration.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/runtime/RSeSegment.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "modelnodes/custom/TGxCustomBodyRef.h"

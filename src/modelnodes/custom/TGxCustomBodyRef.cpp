@@ -1,9 +1,9 @@
 #include "modelnodes/custom/TGxCustomBodyRef.h"
 
 #include "framework/core/Registry.h"
-#include "host/framework/IFxXLayerUtil.h"
-#include "host/modeler/RSeSolidEntityWrapper.h"
-#include "host/modeler/mix.h"
+#include "host/framework/services/IFxXLayerUtil.h"
+#include "host/modeler/bodies/RSeSolidEntityWrapper.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/runtime/RSeNew.h"
 #include "host/runtime/RSeSegment.h"
 

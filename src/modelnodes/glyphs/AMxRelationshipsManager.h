@@ -1,8 +1,8 @@
 #pragma once
 
 #include "framework/core/Export.h"
-#include "host/framework/RDxOrlaGeomPath.h"
-#include "host/modeler/MIxDualCurrency.h"
+#include "host/framework/model/RDxOrlaGeomPath.h"
+#include "host/modeler/bodies/MIxDualCurrency.h"
 #include "host/utility/UFRxPassiveOccPath.h"
 
 #include <map>

@@ -4,7 +4,7 @@
 #include "framework/core/Registry.h"
 #include "framework/core/SegmentMigration.h"
 #include "framework/nodes/FlatDrawing.h"
-#include "host/graphics/values/GRxMarkerStyle.h"
+#include "host/graphics/images/GRxMarkerStyle.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxDisplayPreferences.h"

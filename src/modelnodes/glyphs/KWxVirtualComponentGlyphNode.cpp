@@ -1,7 +1,7 @@
 #include "modelnodes/glyphs/KWxVirtualComponentGlyphNode.h"
 
 #include "framework/core/Registry.h"
-#include "host/graphics/values/GRxMarkerStyle.h"
+#include "host/graphics/images/GRxMarkerStyle.h"
 
 KWTG_REGISTER_PLAIN(KWxVirtualComponentGlyphNode, KWxGlyphNode)
 KWTG_HOOK(KWxVirtualComponentGlyphNode, c_pExtra)

@@ -3,7 +3,7 @@
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Registry.h"
-#include "host/framework/IFxAssemblyUtil.h"
+#include "host/framework/documents/IFxAssemblyUtil.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/platform/CWnd.h"

@@ -2,7 +2,7 @@
 
 #include "framework/core/Observing.h"
 #include "host/graphics/values/GRxColor.h"
-#include "host/modeler/MIxMeshUtil.h"
+#include "host/modeler/meshes/MIxMeshUtil.h"
 #include "host/runtime/RSeTransactions.h"
 #include "host/scene/nodes/TGxDisplayListNode.h"
 

@@ -3,7 +3,7 @@
 #include "bodydl/engine/BodyDLRealize.h"
 #include "framework/core/Describe.h"
 #include "framework/core/Registry.h"
-#include "host/modeler/MIxMeshData.h"
+#include "host/modeler/meshes/MIxMeshData.h"
 #include "host/platform/CStringArray.h"
 #include "host/scene/lists/TGxDLContext.h"
 #include "host/scene/nodes/TGxDataUtil.h"

@@ -1,6 +1,6 @@
 #include "modelnodes/mesh/TGxMeshSelectData.h"
 
-#include "host/framework/IFxMeshUtil.h"
+#include "host/framework/services/IFxMeshUtil.h"
 #include "modelnodes/mesh/TGxMeshBodyNode.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "framework/core/Export.h"
-#include "host/modeler/MIxMeshFacetSelector.h"
-#include "host/modeler/MIxMeshFittingData.h"
+#include "host/modeler/meshes/MIxMeshFacetSelector.h"
+#include "host/modeler/meshes/MIxMeshFittingData.h"
 #include "host/runtime/RSeTransactions.h"
 
 #include <memory>

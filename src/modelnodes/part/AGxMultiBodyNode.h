@@ -3,7 +3,7 @@
 #include "bodydl/solid/TGxBodyDisplayList.h"
 #include "framework/core/Hook.h"
 #include "framework/core/Observing.h"
-#include "host/framework/FBx.h"
+#include "host/framework/styles/FBx.h"
 #include "host/scene/nodes/TGxSceneNode.h"
 #include "modelnodes/body/BodyAnalyses.h"
 #include "modelnodes/body/PMxBodyNodeUtil.h"

@@ -1,7 +1,7 @@
 #include "modelnodes/part/BodySpecialHandlers.h"
 
 #include "bodydl/solid/TGxBodyDLEntity.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/attributes/TGxTexturePrimAttr.h"
 #include "host/scene/lists/TGxDisplayListMesh.h"

@@ -1,7 +1,7 @@
 #include "modelnodes/part/FaceEdgeIndex.h"
 
-#include "host/modeler/MIxDualCurrency.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/MIxDualCurrency.h"
+#include "host/modeler/bodies/mix.h"
 
 #include <algorithm>
 

@@ -2,7 +2,7 @@
 
 #include "bodydl/engine/IndexedEntries.h"
 #include "framework/core/Export.h"
-#include "host/modeler/MIxENTITY.h"
+#include "host/modeler/bodies/MIxENTITY.h"
 #include "host/runtime/RSeCodec.h"
 
 #include <map>

@@ -2,7 +2,7 @@
 
 #include "bodydl/solid/TGxBodyDisplayList.h"
 #include "framework/outlines/KWxComponentNode.h"
-#include "host/framework/FBx.h"
+#include "host/framework/styles/FBx.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "modelnodes/body/BodyAnalyses.h"
 #include "modelnodes/part/FaceEdgeIndex.h"

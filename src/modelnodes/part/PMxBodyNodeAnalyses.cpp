@@ -2,8 +2,8 @@
 
 #include "bodydl/analysis/TGxToleranceAnalysisAttribute.h"
 #include "framework/attributes/NodeAttributes.h"
-#include "host/framework/IFx3daUtils.h"
-#include "host/framework/IFxAssemblyUtil.h"
+#include "host/framework/documents/IFxAssemblyUtil.h"
+#include "host/framework/services/IFx3daUtils.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/nodes/TGxRenderContext.h"

@@ -1,7 +1,7 @@
 // A body node's entities: live ones of the modeller, or the identities by which they are found again.
 
-#include "host/modeler/MIxPartition.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/MIxPartition.h"
+#include "host/modeler/bodies/mix.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
 namespace {

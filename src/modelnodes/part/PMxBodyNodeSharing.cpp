@@ -4,7 +4,7 @@
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Held.h"
-#include "host/framework/IFxDocument.h"
+#include "host/framework/model/IFxDocument.h"
 #include "host/graphics/values/ISpatialLODNode.h"
 #include "host/scene/nodes/TGxCompiledSceneNode.h"
 #include "host/scene/nodes/TGxRealizationContext.h"

@@ -4,7 +4,7 @@
 #include "framework/core/Registry.h"
 #include "framework/core/SegmentMigration.h"
 #include "framework/outlines/PMxBodyOutline.h"
-#include "host/framework/ModelObjects.h"
+#include "host/framework/model/ModelObjects.h"
 #include "host/platform/CStringArray.h"
 #include "host/runtime/RSeRow.h"
 #include "host/utility/UTxUtil.h"

@@ -4,7 +4,7 @@
 //   0 to 5  no node for the centre of gravity below it
 
 #include "framework/core/SegmentMigration.h"
-#include "host/framework/ModelObjects.h"
+#include "host/framework/model/ModelObjects.h"
 #include "modelnodes/part/PMxBodyNode.h"
 #include "modelnodes/part/PMxPartNode.h"
 

@@ -1,6 +1,6 @@
 #include "pointcloud/legacy/KWxCachedDataCleaner.h"
 
-#include "host/framework/SVxApp.h"
+#include "host/framework/documents/SVxApp.h"
 #include "host/platform/Files.h"
 
 #include <memory>

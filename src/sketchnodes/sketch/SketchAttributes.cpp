@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "framework/core/Registry.h"
-#include "host/framework/IFxStandardUtil.h"
-#include "host/framework/ModelObjects.h"
+#include "host/framework/model/ModelObjects.h"
+#include "host/framework/services/IFxStandardUtil.h"
 
 KWTG_REGISTER_BOOL_ATTR(KWxSketchNodeVisAttribute, TGxOccSpecAttribute)
 KWTG_REGISTER_BOOL_ATTR(KWxSketch3dNodeVisAttribute, TGxOccSpecAttribute)

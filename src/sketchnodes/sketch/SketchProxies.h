@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "framework/nodes/ModelProxy.h"
-#include "host/framework/ModelObjects.h"
+#include "host/framework/model/ModelObjects.h"
 
 // What leads from the items of a sketch to its model objects. The application attaches them; an item counts its proxy.
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/core/Observing.h"
-#include "host/framework/ModelObjects.h"
+#include "host/framework/model/ModelObjects.h"
 #include "host/platform/CStringArray.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "sketchnodes/work/WorkGlyphNode.h"

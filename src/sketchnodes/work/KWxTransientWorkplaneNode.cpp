@@ -1,7 +1,7 @@
 #include "sketchnodes/work/KWxTransientWorkplaneNode.h"
 
 #include "framework/core/Registry.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/FWxColorScheme.h"

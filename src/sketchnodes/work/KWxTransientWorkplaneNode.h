@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "framework/core/Hook.h"
-#include "host/modeler/MIxENTITY.h"
+#include "host/modeler/bodies/MIxENTITY.h"
 #include "sketchnodes/work/WorkGlyphNode.h"
 
 // A plane on a face for the time of a command, in front of the model. Never stored.

@@ -2,7 +2,7 @@
 
 #include "framework/attributes/WorkFeatureAttributes.h"
 #include "framework/core/Observing.h"
-#include "host/framework/ModelObjects.h"
+#include "host/framework/model/ModelObjects.h"
 #include "host/geometry/OlGeMatrix3d.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/scene/nodes/TGxDisplayListNode.h"

@@ -1,7 +1,7 @@
+#include "host/graphics/images/GRxImage.h"
+#include "host/graphics/images/GRxMarkerStyle.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/values/GRxDevice.h"
-#include "host/graphics/values/GRxImage.h"
-#include "host/graphics/values/GRxMarkerStyle.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 #include "host/geometry/BBox.h"
+#include "host/graphics/images/GRxImage.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/targets/GRxDrawTargetStack.h"
 #include "host/graphics/targets/GRxOffScreen.h"
 #include "host/graphics/values/GRxDevice.h"
-#include "host/graphics/values/GRxImage.h"
 #include "host/platform/ImageFile.h"
 
 #include <gtest/gtest.h>

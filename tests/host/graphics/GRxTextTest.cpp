@@ -1,6 +1,6 @@
+#include "host/graphics/images/GRxFont.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/values/GRxDevice.h"
-#include "host/graphics/values/GRxFont.h"
 #include "tests/support/WoundArea.h"
 
 #include <gtest/gtest.h>

@@ -1,9 +1,9 @@
 #include "FacetedBody.h"
 #include "host/geometry/OlGePlane.h"
-#include "host/modeler/IFxMeshContext.h"
-#include "host/modeler/MIxMeshData.h"
-#include "host/modeler/MIxMeshUtil.h"
-#include "host/modeler/QMTxBlendrixBody.h"
+#include "host/modeler/meshes/IFxMeshContext.h"
+#include "host/modeler/meshes/MIxMeshData.h"
+#include "host/modeler/meshes/MIxMeshUtil.h"
+#include "host/modeler/meshes/QMTxBlendrixBody.h"
 
 #include <memory>
 #include <random>

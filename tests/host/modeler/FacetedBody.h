@@ -1,9 +1,9 @@
 #pragma once
 
-#include "host/modeler/MIxFACET.h"
-#include "host/modeler/MIxMake.h"
-#include "host/modeler/MIxPartition.h"
-#include "host/modeler/mix.h"
+#include "host/modeler/bodies/MIxFACET.h"
+#include "host/modeler/bodies/MIxMake.h"
+#include "host/modeler/bodies/MIxPartition.h"
+#include "host/modeler/bodies/mix.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
 #include "FacetedBody.h"
-#include "host/modeler/TSxENTITY.h"
+#include "host/modeler/bodies/TSxENTITY.h"
 
 #include <cmath>
 

@@ -1,6 +1,6 @@
 #include "FacetedBody.h"
-#include "host/modeler/MIxTriangulate.h"
-#include "host/modeler/TSxENTITY.h"
+#include "host/modeler/bodies/TSxENTITY.h"
+#include "host/modeler/shapes/MIxTriangulate.h"
 
 #include <cmath>
 #include <functional>

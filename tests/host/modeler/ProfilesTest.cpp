@@ -1,5 +1,5 @@
 #include "FacetedBody.h"
-#include "host/modeler/MIxSlice.h"
+#include "host/modeler/bodies/MIxSlice.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,9 +1,0 @@
-#pragma once
-
-#include "host/framework/IFxDocument.h"
-
-// What an assembly document offers to everything in it.
-class IFxAssembly : public IFxNamedInterface<UTxGuidForIFxAssembly> {
- public:
-  virtual UTxGUID GetPositionalState() const = 0;  // the one in force; null: the components stand as they were placed
-};

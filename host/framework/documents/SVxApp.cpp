@@ -1,0 +1,27 @@
+#include "host/framework/documents/SVxApp.h"
+
+#include "host/runtime/RSeNotifier.h"
+#include "host/runtime/RSeRow.h"
+
+template <>
+struct RSeRow<SVxApp> {
+  using Parent = RSeIDed;
+  static constexpr UTxLiteralStr name = u"SVxApp";
+  static constexpr bool transient = true;
+};
+RSE_REGISTER(SVxApp)
+
+SVxApp* SVxApp::Get() {
+  static auto* app = new SVxApp;  // outlives every static that follows it
+  return app;
+}
+
+void SVxApp::End() {
+  RSeEvent event(this, RSeEvent::ApplicationEnds, true);
+  RSeNotifier::NotifyOf(event);
+}
+
+FWxPreferences* SVxUtil::GetPreferences() {
+  static auto* preferences = new FWxPreferences;
+  return preferences;
+}

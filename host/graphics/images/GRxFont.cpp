@@ -1,0 +1,217 @@
+#include "host/graphics/images/GRxFont.h"
+
+#include "host/utility/UTx.h"
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_OUTLINE_H
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <optional>
+
+namespace {
+
+constexpr double c_curveTolerance = 0.002;  // of the height of capitals
+
+// In steps of a hundred, as fonts have them.
+std::int32_t NearestWeight(std::int32_t weight) {
+  return weight <= 0 ? 400 : (std::clamp(weight, 100, 900) + 50) / 100 * 100;
+}
+
+// By how much strokes grow. Bold ones are half as wide again as the tenth of the height that normal ones have.
+double Boldness(std::int32_t weight) { return (weight - 400) / 300.0 * 0.05; }
+
+// Characters that fonts for drawings have at another place.
+char32_t StandIn(char32_t character) {
+  switch (character) {
+    case U'\u27c2':  // perpendicular
+    case U'\u22a5':
+      return U'\u23ca';
+    case U'\u2225':  // parallel
+      return U'\u2afd';
+    case U'\u2032':  // minutes
+      return U'\'';
+    case U'\u2033':  // seconds
+      return U'"';
+    default:
+      return character;
+  }
+}
+
+GRxFont::Outline Box(char32_t character) {
+  constexpr double c_advance = 0.8, c_left = 0.1, c_right = 0.7, c_stroke = 0.1;
+  if (character == U' ') return {{}, c_advance};
+  const OlGeLoop outer{{c_left, 0}, {c_right, 0}, {c_right, 1}, {c_left, 1}};
+  const OlGeLoop inner{{c_left + c_stroke, c_stroke},
+                       {c_left + c_stroke, 1 - c_stroke},
+                       {c_right - c_stroke, 1 - c_stroke},
+                       {c_right - c_stroke, c_stroke}};
+  return {{outer, inner}, c_advance};
+}
+
+// Turns the curves of an outline into loops of straight sides.
+class Tracer {
+ public:
+  static std::vector<OlGeLoop> Trace(FT_Outline& outline, double unit) {
+    static constexpr FT_Outline_Funcs c_steps{
+        [](const FT_Vector* to, void* self) {
+          static_cast<Tracer*>(self)->m_loops.push_back({static_cast<Tracer*>(self)->Point(to)});
+          return 0;
+        },
+        [](const FT_Vector* to, void* self) { return static_cast<Tracer*>(self)->Curve({to}); },
+        [](const FT_Vector* a, const FT_Vector* to, void* self) {
+          return static_cast<Tracer*>(self)->Curve({a, to});
+        },
+        [](const FT_Vector* a, const FT_Vector* b, const FT_Vector* to, void* self) {
+          return static_cast<Tracer*>(self)->Curve({a, b, to});
+        },
+        0,
+        0};
+    Tracer tracer(unit);
+    FT_Outline_Decompose(&outline, &c_steps, &tracer);
+    return std::move(tracer.m_loops);
+  }
+
+ private:
+  explicit Tracer(double unit) : m_unit(unit) {}
+
+  OlGePoint2d Point(const FT_Vector* p) const {
+    return {static_cast<double>(p->x) * m_unit, static_cast<double>(p->y) * m_unit};
+  }
+
+  // A Bezier curve of any degree from the last point on.
+  int Curve(std::initializer_list<const FT_Vector*> further) {
+    std::vector<OlGePoint2d> controls{m_loops.back().back()};
+    for (const FT_Vector* point : further) controls.push_back(Point(point));
+    double bend = 0;
+    for (std::size_t i = 2; i < controls.size(); ++i) {
+      const OlGeVector2d first = controls[i - 1] - controls[i - 2], second = controls[i] - controls[i - 1];
+      bend = std::max(bend, std::hypot(second.x - first.x, second.y - first.y));
+    }
+    const auto degree = static_cast<double>(further.size());
+    const double steps =
+        std::clamp(std::ceil(std::sqrt(degree * (degree - 1) * bend / (8 * c_curveTolerance))), 1.0, 64.0);
+    for (double step = 1; step <= steps; ++step) m_loops.back().push_back(PointOn(controls, step / steps));
+    return 0;
+  }
+
+  static OlGePoint2d PointOn(std::vector<OlGePoint2d> p, double t) {
+    for (; p.size() > 1; p.pop_back()) {
+      for (std::size_t i = 0; i + 1 < p.size(); ++i)
+        p[i] = {std::lerp(p[i].x, p[i + 1].x, t), std::lerp(p[i].y, p[i + 1].y, t)};
+    }
+    return p.front();
+  }
+
+  double m_unit;
+  std::vector<OlGeLoop> m_loops;
+};
+
+// Every font that has been in use: letters that were set point into them.
+struct Fonts {
+  std::mutex mutex;
+  WString file{GRxFont::c_defaultFile};
+  std::map<WString, GRxFont> byFile;
+  GRxFont* inUse = nullptr;  // null: not opened yet
+
+  static Fonts& Get() {
+    static Fonts fonts;
+    return fonts;
+  }
+};
+
+}  // namespace
+
+GRxGlyph::GRxGlyph(std::span<const OlGeLoop> outline, double advance)
+    : ink(outline, OlGeRegion::NonZero), advance(advance) {
+  if (!ink.points.empty()) low = high = ink.points.front();
+  for (const OlGePoint2d& p : ink.points) {
+    low = {std::min(low.x, p.x), std::min(low.y, p.y)};
+    high = {std::max(high.x, p.x), std::max(high.y, p.y)};
+  }
+}
+
+class GRxFont::File {
+ public:
+  explicit File(const WString& path) {
+    if (FT_Init_FreeType(&m_library) || FT_New_Face(m_library, ToNativePath(path).c_str(), 0, &m_face)) return;
+    const FT_GlyphSlot capital = Load(U'H');
+    if (capital && capital->metrics.horiBearingY > 0) m_unit = 1.0 / static_cast<double>(capital->metrics.horiBearingY);
+  }
+  ~File() { FT_Done_FreeType(m_library); }  // and its face
+  File(const File&) = delete;
+  File& operator=(const File&) = delete;
+
+  bool IsReadable() const { return m_unit > 0; }
+  bool Has(char32_t character) const { return IsReadable() && Index(character); }
+
+  std::optional<Outline> Read(char32_t character, double boldness) {
+    const FT_GlyphSlot glyph = IsReadable() ? Load(character) : nullptr;
+    if (!glyph) return {};
+    Outline outline{{}, static_cast<double>(glyph->metrics.horiAdvance) * m_unit + boldness};
+    if (boldness != 0) FT_Outline_Embolden(&glyph->outline, std::lround(boldness / m_unit));
+    outline.loops = Tracer::Trace(glyph->outline, m_unit);
+    for (OlGeLoop& loop : outline.loops) {
+      for (OlGePoint2d& point : loop) point.y /= 1 + boldness;  // it has grown upwards
+    }
+    return outline;
+  }
+
+ private:
+  FT_UInt Index(char32_t character) const {  // 0: none
+    const FT_UInt own = FT_Get_Char_Index(m_face, character);
+    return own ? own : FT_Get_Char_Index(m_face, StandIn(character));
+  }
+
+  FT_GlyphSlot Load(char32_t character) {
+    const FT_UInt index = Index(character);
+    if (!index || FT_Load_Glyph(m_face, index, FT_LOAD_NO_SCALE)) return nullptr;
+    return m_face->glyph->format == FT_GLYPH_FORMAT_OUTLINE ? m_face->glyph : nullptr;
+  }
+
+  FT_Library m_library = nullptr;
+  FT_Face m_face = nullptr;
+  double m_unit = 0;  // of the file, in heights of a capital
+};
+
+void GRxFont::SetFile(const WString& path) {
+  Fonts& fonts = Fonts::Get();
+  const std::lock_guard lock(fonts.mutex);
+  fonts.file = path;
+  fonts.inUse = nullptr;
+}
+
+GRxFont& GRxFont::Get() {
+  Fonts& fonts = Fonts::Get();
+  const std::lock_guard lock(fonts.mutex);
+  if (!fonts.inUse) fonts.inUse = &fonts.byFile.try_emplace(fonts.file, fonts.file).first->second;
+  return *fonts.inUse;
+}
+
+GRxFont::GRxFont(const WString& path) : m_file(std::make_unique<File>(path)) {
+  if (m_file->IsReadable()) return;
+  std::fprintf(stderr, "The font %s cannot be read, so letters are boxes. The package fonts-osifont has one.\n",
+               ToUtf8(path).c_str());
+}
+
+GRxFont::~GRxFont() = default;
+
+const GRxGlyph& GRxFont::Glyph(char32_t character, std::int32_t weight) {
+  const std::pair key(character, NearestWeight(weight));
+  const std::lock_guard lock(m_mutex);
+  if (const auto found = m_glyphs.find(key); found != m_glyphs.end()) return found->second;
+  const Outline outline = ReadOutline(character, weight);
+  return m_glyphs.try_emplace(key, outline.loops, outline.advance).first->second;
+}
+
+GRxFont::Outline GRxFont::ReadOutline(char32_t character, std::int32_t weight) {
+  const std::lock_guard lock(m_mutex);
+  return m_file->Read(character, Boldness(NearestWeight(weight))).value_or(Box(character));
+}
+
+bool GRxFont::Has(char32_t character) {
+  const std::lock_guard lock(m_mutex);
+  return m_file->Has(character);
+}

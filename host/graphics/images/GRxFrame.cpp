@@ -1,0 +1,42 @@
+#include "host/graphics/images/GRxFrame.h"
+
+#include "host/graphics/values/GRxFloat4.h"
+
+#include <algorithm>
+#include <cstring>
+
+CRect GRxFrame::SamplesOf(const CRect& pixels) const {
+  const CRect inside = pixels.Intersect(CRect(0, 0, width / samples, height / samples));
+  if (inside.IsEmpty()) return {};
+  return CRect(inside.left * samples, inside.top * samples, inside.right * samples, inside.bottom * samples);
+}
+
+GRxFrame GRxFrame::Averaged() const {
+  GRxFrame result(width / samples, height / samples, 0);
+  const float share = 1.0f / static_cast<float>(samples * samples);
+  for (std::int32_t y = 0; y < result.height; ++y) {
+    for (std::int32_t x = 0; x < result.width; ++x) {
+      GRxFloat4 sum{};
+      float nearest = 1;
+      for (std::int32_t row = 0; row < samples; ++row) {
+        const std::size_t first = At(x * samples, y * samples + row);
+        for (std::size_t i = first; i < first + samples; ++i) {
+          sum += GRxUnpackColor(colors[i]);
+          nearest = std::min(nearest, depths[i]);
+        }
+      }
+      result.colors[result.At(x, y)] = GRxPackColor(sum * share);
+      result.depths[result.At(x, y)] = nearest;
+    }
+  }
+  return result;
+}
+
+std::vector<std::uint8_t> GRxFrame::ToImage() const {
+  const std::size_t row = std::size_t{4} * width;
+  std::vector<std::uint8_t> image(row * height);
+  for (std::int32_t y = 0; y < height; ++y) {
+    std::memcpy(image.data() + row * (height - 1 - y), colors.data() + At(0, y), row);
+  }
+  return image;
+}

@@ -1,0 +1,130 @@
+#pragma once
+
+#include "host/geometry/OlGeMatrix3d.h"
+#include "host/geometry/OlGePoint2d.h"
+#include "host/modeler/bodies/MIxENTITY.h"
+#include "host/modeler/shapes/MIxRefinement.h"
+#include "host/runtime/RSeRef.h"
+#include "host/utility/UTxResult.h"
+
+#include <memory>
+#include <span>
+#include <string_view>
+#include <vector>
+
+class MIxPartition;
+struct MIxFaceMesh;
+
+// Turning faces into triangles and edges into points. Neighbouring faces share the points of their common edge exactly.
+// One pass:
+//
+//   initialize_faceter()                        may come again after an unfinished pass
+//   MIxSetActivePartition, nop_bb_begin()       also alone, before tessellate_edge
+//   MIxFACET(output)                            the output owns it
+//   make_mesh_mgr(output, partition)
+//     each face: set_refinement, simplify_face
+//     compute(faces) or facet_face(face)
+//     each face: restore_face, set_entity_refinement
+//   nop_bb_end()
+//   clean_mesh_mgr(manager)                     the output may be gone by now
+//   terminate_faceter()
+namespace mix {
+
+// Receives the triangles. For each face: begin, counts, the points 0, 1, 2 ..., indices, one call an edge, end.
+class MixTriMesh {
+ public:
+  virtual ~MixTriMesh() = default;
+  virtual bool OnCounts(std::int32_t, std::int32_t points, std::int32_t indices) = 0;
+  virtual std::int32_t OnPoint(std::int32_t index, const OlGePoint3d& point, const OlGeVector3d& normal,
+                               const OlGePoint2d& uv) = 0;  // answers the index
+  virtual void OnIndex(std::int32_t, std::int32_t corner, std::int32_t point) = 0;
+
+  // Points a and b lie at the edge's ends, `first` to `last` between them, numbered from a to b; -1 when there are
+  // none.
+  virtual void OnEdge(const MIxEDGE& edge, std::int32_t a, std::int32_t first, std::int32_t last, std::int32_t b) = 0;
+  virtual void OnBeginFace(const MIxFACE& face) = 0;
+  virtual void OnEndFace() = 0;
+};
+
+inline constexpr std::uint32_t c_timeIsUp = 0xe015032e;
+
+// Turns lists of faces into triangles.
+class MIxFACET {
+ public:
+  explicit MIxFACET(MixTriMesh* output);
+  ~MIxFACET();
+  MIxFACET(const MIxFACET&) = delete;
+  MIxFACET& operator=(const MIxFACET&) = delete;
+
+  // For this face, or all faces of this body, until set again.
+  void set_refinement(const MIxENTITY& entity, double tolerance, double angle, std::int32_t kind, double maxEdgeLength,
+                      bool);
+
+  // All faces in order. One that fails is announced without points, the others follow, and the answer is the first
+  // error. Only a time-out ends the run; then the answer is c_timeIsUp, unless a face failed before.
+  UTxResult compute(std::span<const MIxFACE> faces);
+
+ private:
+  MixTriMesh* m_output;
+  std::unique_ptr<MIxFaceMesh> m_mesh;  // kept from face to face
+};
+
+// Where facet_face reports to; made and cleaned in pairs.
+class MixTriMeshMgr;
+MixTriMeshMgr* make_mesh_mgr(MixTriMesh* output, const RSeRef<MIxPartition>& partition);
+void clean_mesh_mgr(MixTriMeshMgr* manager);
+
+UTxResult facet_face(const MIxFACE& face);  // one face, with the same calls as compute
+void set_entity_refinement(const MIxENTITY& entity, const Refinement& refinement, bool);
+
+// Points along an edge, its ends included, never more than maxPoints. Larger tolerances give fewer.
+void tessellate_edge(const MIxEDGE& edge, std::vector<OlGePoint3d>& points, double tolerance, std::int32_t maxPoints,
+                     const OlGeMatrix3d* transform = nullptr);
+
+// The frame of a pass. Nothing here needs it; each call is noted in the log, when one is set.
+void initialize_faceter();
+void terminate_faceter();
+void nop_bb_begin();
+void nop_bb_end();
+void simplify_face(const MIxFACE& face, double size);
+void restore_face(const MIxFACE& face);
+void set_faceter_log(std::vector<std::string_view>* log);  // not owned; null ends it
+
+// Gives a run a time limit. Time only runs out when it is forced to.
+class zsk_timer_interrupt_enabler {
+ public:
+  zsk_timer_interrupt_enabler(bool enabled, double timeout, bool, bool, bool);
+  ~zsk_timer_interrupt_enabler();
+  zsk_timer_interrupt_enabler(const zsk_timer_interrupt_enabler&) = delete;
+  zsk_timer_interrupt_enabler& operator=(const zsk_timer_interrupt_enabler&) = delete;
+
+  bool SuccessToEnable() const { return m_enabled; }
+  bool IsTimeout() const { return m_timedOut; }  // asked after the run
+
+  static void ForceTimeoutAfter(std::int32_t faces);  // of the next enabled runs; -1 ends it
+
+  // Asked before each face.
+  static bool TimeIsUp();
+
+ private:
+  bool m_enabled;
+  bool m_timedOut = false;
+  std::int32_t m_facesLeft;  // negative: no end
+  zsk_timer_interrupt_enabler* m_outer;
+};
+
+}  // namespace mix
+
+// Names the partition that is worked on. At most one lives at a time.
+class MIxSetActivePartition {
+ public:
+  explicit MIxSetActivePartition(const RSeRef<MIxPartition>& partition);
+  ~MIxSetActivePartition();
+  MIxSetActivePartition(const MIxSetActivePartition&) = delete;
+  MIxSetActivePartition& operator=(const MIxSetActivePartition&) = delete;
+
+  static RSeRef<MIxPartition> Current();  // empty when none is named
+
+ private:
+  RSeRef<MIxPartition> m_partition;
+};

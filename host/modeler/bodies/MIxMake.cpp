@@ -1,0 +1,138 @@
+#include "host/modeler/bodies/MIxMake.h"
+
+#include "host/modeler/bodies/MIxPartition.h"
+#include "host/modeler/bodies/MIxShape.h"
+#include "host/modeler/bodies/mix.h"
+
+#include <algorithm>
+#include <array>
+
+namespace mix {
+namespace {
+
+MIxBODY Make(const RSeRef<MIxPartition>& partition, MIxRecipe recipe) {
+  const MIxShape* shape = partition.GetTarget() ? partition->Add(std::move(recipe)) : nullptr;
+  return shape ? MIxBODY(shape->HandleOf(MIxKind::Body, 0)) : MIxBODY();
+}
+
+void MakeCounterClockwise(std::vector<OlGePoint2d>& polygon) {
+  if (MIxIsClockwise(polygon)) std::reverse(polygon.begin() + 1, polygon.end());
+}
+
+MIxRecipe RecipeOf(MIxExtrusion extrusion, const OlGeMatrix3d& placement = {}) {
+  MakeCounterClockwise(extrusion.outline);
+  return {.kind = MIxRecipe::Extrusion, .placement = placement, .extrusion = std::move(extrusion)};
+}
+
+MIxRecipe RecipeOf(MIxRevolution revolution, const OlGeMatrix3d& placement = {}) {
+  MakeCounterClockwise(revolution.profile);
+  return {.kind = MIxRecipe::Revolution, .placement = placement, .revolution = std::move(revolution)};
+}
+
+bool AreJoinedAlike(const MIxShape& a, const MIxShape& b) {
+  return a.faces.size() == b.faces.size() && a.edges.size() == b.edges.size() &&
+         a.vertices.size() == b.vertices.size() && a.coedges == b.coedges;
+}
+
+// Lines and circles are told by their ends and the point half way.
+bool HaveSameCurve(const MIxShape::Edge& a, const MIxShape::Edge& b) {
+  return a.fewestSteps == b.fewestSteps && std::ranges::all_of(std::array{0.0, 0.5, 1.0}, [&](double t) {
+           return a.curve->evalPoint(t).distanceTo(b.curve->evalPoint(t)) == 0;
+         });
+}
+
+// Also those that stay as they are, but whose edges take other steps from now on.
+std::vector<MIxFACE> FacesThatDiffer(const MIxShape& before, const MIxShape& after) {
+  std::vector<bool> differs(before.faces.size());
+  for (const MIxShape::Coedge& coedge : before.coedges) {
+    const MIxShape::Edge &was = before.edges[coedge.edge], &is = after.edges[coedge.edge];
+    if (!HaveSameCurve(was, is) || !HaveSameCurve(before.edges[was.leader], after.edges[is.leader]))
+      differs[coedge.face] = true;
+  }
+  std::vector<MIxFACE> faces;
+  for (std::int32_t i = 0; i < std::ssize(differs); ++i)
+    if (differs[i]) faces.emplace_back(before.HandleOf(MIxKind::Face, i));
+  return faces;
+}
+
+FaceChanges Resize(const MIxBODY& body, MIxRecipe recipe) {
+  const MIxFound found(body);
+  if (!found.Is(MIxKind::Body) || found.shape->Recipe().kind != recipe.kind) return {};
+  MIxShape& shape = *found.shape;
+  recipe.placement = shape.Recipe().placement;
+  const MIxShape resized(shape.Partition(), recipe);
+  if (!resized.IsGood() || !AreJoinedAlike(shape, resized)) return {};
+
+  FaceChanges changes;
+  changes.all = get_all_faces(body);
+  changes.modified = FacesThatDiffer(shape, resized);
+  return shape.Partition()->Change(shape, std::move(recipe)) ? changes : FaceChanges();
+}
+
+}  // namespace
+
+MIxBODY make_box(const RSeRef<MIxPartition>& partition, const OlGeVector3d& size, const OlGeMatrix3d& placement) {
+  return Make(partition, {.kind = MIxRecipe::Box, .sizes = {size.x, size.y, size.z}, .placement = placement});
+}
+
+MIxBODY make_cone(const RSeRef<MIxPartition>& partition, double bottomRadius, double topRadius, double height,
+                  const OlGeMatrix3d& placement) {
+  return Make(partition, {.kind = MIxRecipe::Cone, .sizes = {bottomRadius, topRadius, height}, .placement = placement});
+}
+
+MIxBODY make_torus(const RSeRef<MIxPartition>& partition, double ringRadius, double tubeRadius,
+                   const OlGeMatrix3d& placement) {
+  return Make(partition, {.kind = MIxRecipe::Torus, .sizes = {ringRadius, tubeRadius}, .placement = placement});
+}
+
+MIxBODY make_quads(const RSeRef<MIxPartition>& partition, std::span<const OlGePoint3d> points,
+                   std::span<const std::uint32_t> corners, const OlGeMatrix3d& placement) {
+  return Make(partition, {.kind = MIxRecipe::Quads,
+                          .placement = placement,
+                          .points = {points.begin(), points.end()},
+                          .corners = {corners.begin(), corners.end()}});
+}
+
+MIxBODY make_extrusion(const RSeRef<MIxPartition>& partition, MIxExtrusion extrusion, const OlGeMatrix3d& placement) {
+  return Make(partition, RecipeOf(std::move(extrusion), placement));
+}
+
+MIxBODY make_revolution(const RSeRef<MIxPartition>& partition, MIxRevolution revolution,
+                        const OlGeMatrix3d& placement) {
+  return Make(partition, RecipeOf(std::move(revolution), placement));
+}
+
+MIxBODY make_empty(const RSeRef<MIxPartition>& partition) { return Make(partition, {.kind = MIxRecipe::Empty}); }
+
+FaceChanges set_hole(const MIxBODY& box, double radius) {
+  const MIxFound found(box);
+  if (!found.Is(MIxKind::Body) || found.shape->Recipe().kind != MIxRecipe::Box) return {};
+  MIxShape& shape = *found.shape;
+  const auto hole = [&] { return MIxFACE(shape.HandleOf(MIxKind::Face, 6)); };
+
+  FaceChanges changes;
+  const bool had = shape.Recipe().holeRadius > 0;
+  if (had && radius == 0) changes.deleted.push_back(hole());
+  MIxRecipe recipe = shape.Recipe();
+  if (recipe.holeRadius != radius) {
+    recipe.holeRadius = radius;
+    if (!shape.Partition()->Change(shape, std::move(recipe))) return {};
+    for (std::int32_t i = 0; i < 2; ++i) changes.modified.emplace_back(shape.HandleOf(MIxKind::Face, i));
+    if (radius > 0) (had ? changes.modified : changes.added).push_back(hole());
+  }
+  changes.all = get_all_faces(box);
+  return changes;
+}
+
+FaceChanges resize(const MIxBODY& body, MIxExtrusion extrusion) { return Resize(body, RecipeOf(std::move(extrusion))); }
+FaceChanges resize(const MIxBODY& body, MIxRevolution revolution) {
+  return Resize(body, RecipeOf(std::move(revolution)));
+}
+FaceChanges resize(const MIxBODY& body, MIxRecipe former) { return Resize(body, std::move(former)); }
+
+MIxRecipe get_recipe(const MIxBODY& body) {
+  const MIxFound found(body);
+  return found.Is(MIxKind::Body) ? found.shape->Recipe() : MIxRecipe();
+}
+
+}  // namespace mix

@@ -1,0 +1,264 @@
+#include "host/modeler/meshes/MIxCut.h"
+
+#include "host/modeler/meshes/QMMesh.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <numeric>
+#include <utility>
+
+namespace {
+
+struct Flattener {
+  OlGePoint3d origin;
+  OlGeVector3d u, v;
+
+  explicit Flattener(const OlGePlane& plane) { plane.getCoordSystem(origin, u, v); }
+  OlGePoint2d operator()(const OlGePoint3d& p) const {
+    return {(p - origin).dotProduct(u), (p - origin).dotProduct(v)};
+  }
+  OlGePoint3d operator()(const OlGePoint2d& p) const { return origin + u * p.x + v * p.y; }
+};
+
+// A triangle's part of the border, from the side where it goes below the plane to the one where it comes up again. A
+// side is named by its two points, the lower number first, so both its triangles mean the same.
+struct Segment {
+  std::uint64_t from, to;
+  bool operator<(const Segment& other) const { return from < other.from; }
+};
+
+std::vector<Segment> FindSegments(const QMM::MESH& mesh, const std::vector<double>& heights) {
+  std::vector<Segment> segments;
+  for (std::size_t i = 0; i + 2 < mesh.triangles.size(); i += 3) {
+    const std::uint32_t* corner = &mesh.triangles[i];
+    const bool below[] = {heights[corner[0]] < 0, heights[corner[1]] < 0, heights[corner[2]] < 0};
+    if (below[0] == below[1] && below[1] == below[2]) continue;
+    Segment segment;
+    for (int k = 0; k < 3; ++k) {
+      const int next = (k + 1) % 3;
+      if (below[k] == below[next]) continue;
+      const auto [low, high] = std::minmax(corner[k], corner[next]);
+      (below[next] ? segment.from : segment.to) = std::uint64_t{low} << 32 | high;
+    }
+    segments.push_back(segment);
+  }
+  std::sort(segments.begin(), segments.end());
+  return segments;
+}
+
+// The loops go around all that has the body just below the plane. Where a face lies in the plane and looks up, the body
+// ends there, and nothing was cut.
+void DropFlatFaces(const QMM::MESH& mesh, const std::vector<double>& heights, const Flattener& flatten,
+                   std::vector<MIxLoop>& loops) {
+  const std::size_t count = loops.size();
+  for (std::size_t i = 0; i + 2 < mesh.triangles.size(); i += 3) {
+    const std::uint32_t* corner = &mesh.triangles[i];
+    if (heights[corner[0]] != 0 || heights[corner[1]] != 0 || heights[corner[2]] != 0) continue;
+    MIxLoop hole;
+    for (int k : {2, 1, 0}) hole.push_back(flatten(mesh.points[corner[k]]));
+    if (MIxAreaOf(hole) < 0) loops.push_back(std::move(hole));
+  }
+  if (loops.size() > count) loops = OlGeRegion(loops, OlGeRegion::Positive).Loops();
+}
+
+// Points count as on the plane as far as single precision can tell, and those on it as above.
+std::vector<double> HeightsAbove(const OlGePlane& plane, const QMM::MESH& mesh) {
+  std::vector<double> heights(mesh.points.size());
+  for (std::size_t i = 0; i < heights.size(); ++i) {
+    heights[i] = plane.signedDistanceTo(mesh.points[i]);
+    if (std::abs(heights[i]) < 1e-7 * mesh.size) heights[i] = 0;
+  }
+  return heights;
+}
+
+double Distance(const OlGePoint2d& a, const OlGePoint2d& b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
+// The border from segment to segment, as loops where it comes back and as chains where it does not.
+struct Border {
+  std::vector<MIxLoop> loops, chains;
+
+  Border(const QMM::MESH& mesh, const std::vector<double>& heights, const Flattener& flatten) {
+    const auto meet = [&](std::uint64_t side) {
+      const auto low = static_cast<std::uint32_t>(side >> 32), high = static_cast<std::uint32_t>(side);
+      if (heights[low] == 0) return flatten(mesh.points[low]);  // to the last bit, as DropFlatFaces finds it
+      if (heights[high] == 0) return flatten(mesh.points[high]);
+      const double share = heights[low] / (heights[low] - heights[high]);
+      return flatten(mesh.points[low] + (mesh.points[high] - mesh.points[low]) * share);
+    };
+    const auto isSame = [&](const OlGePoint2d& a, const OlGePoint2d& b) { return Distance(a, b) <= 1e-9 * mesh.size; };
+
+    const std::vector<Segment> segments = FindSegments(mesh, heights);
+    std::vector<bool> used(segments.size());
+    const auto findFrom = [&](std::uint64_t side) {
+      std::size_t i = std::lower_bound(segments.begin(), segments.end(), Segment{side, 0}) - segments.begin();
+      while (i < segments.size() && segments[i].from == side && used[i]) ++i;
+      return i < segments.size() && segments[i].from == side ? i : segments.size();
+    };
+    for (const std::size_t start : LooseEndsFirst(segments)) {
+      if (used[start]) continue;
+      MIxLoop line;
+      std::uint64_t end = 0;
+      for (std::size_t at = start; at != segments.size(); at = findFrom(end)) {
+        used[at] = true;
+        const OlGePoint2d point = meet(segments[at].from);
+        if (line.empty() || !isSame(line.back(), point)) line.push_back(point);
+        end = segments[at].to;
+        if (end == segments[start].from) break;
+      }
+      if (end != segments[start].from) {
+        line.push_back(meet(end));
+        chains.push_back(std::move(line));
+        continue;
+      }
+      while (line.size() > 1 && isSame(line.front(), line.back())) line.pop_back();
+      if (line.size() > 2) loops.push_back(std::move(line));
+    }
+  }
+
+  // Goes on from the end of each chain to the nearest beginning within the gap.
+  void Bridge(double gap) {
+    std::multimap<double, std::size_t> beginnings;  // by x, of the chains that nothing leads to
+    for (std::size_t i = 0; i < chains.size(); ++i) beginnings.emplace(chains[i].front().x, i);
+    for (MIxLoop& chain : chains)
+      while (!chain.empty()) {
+        const OlGePoint2d end = chain.back();
+        const auto distanceOf = [&](const auto& entry) { return Distance(chains[entry.second].front(), end); };
+        const auto beyond = beginnings.upper_bound(end.x + gap);
+        const auto nearest = std::ranges::min_element(beginnings.lower_bound(end.x - gap), beyond, {}, distanceOf);
+        if (nearest == beyond || distanceOf(*nearest) > gap) break;
+        const bool closes = &chains[nearest->second] == &chain;
+        const MIxLoop next = std::exchange(chains[nearest->second], {});
+        beginnings.erase(nearest);
+        if (closes) loops.push_back(next);
+        else chain.insert(chain.end(), next.begin(), next.end());
+      }
+    std::erase_if(chains, [](const MIxLoop& chain) { return chain.empty(); });
+  }
+
+ private:
+  // Indices of all segments; those that no other leads to come first.
+  static std::vector<std::size_t> LooseEndsFirst(const std::vector<Segment>& segments) {
+    std::vector<std::uint64_t> reached;
+    for (const Segment& segment : segments) reached.push_back(segment.to);
+    std::ranges::sort(reached);
+    std::vector<std::size_t> order(segments.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_partition(
+        order, [&](std::size_t i) { return !std::ranges::binary_search(reached, segments[i].from); });
+    return order;
+  }
+};
+
+bool Encloses(const MIxLoop& loop, const OlGePoint2d& p) {
+  bool isInside = false;
+  for (std::size_t i = 0; i < loop.size(); ++i) {
+    const OlGePoint2d &a = loop[i], &b = loop[(i + 1) % loop.size()];
+    if ((a.y > p.y) != (b.y > p.y) && p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y)) isInside = !isInside;
+  }
+  return isInside;
+}
+
+}  // namespace
+
+double MIxAreaOf(const MIxLoop& loop) {
+  double area = 0;
+  for (std::size_t i = 2; i < loop.size(); ++i) {
+    const OlGeVector2d a = loop[i - 1] - loop[0], b = loop[i] - loop[0];
+    area += (a.x * b.y - a.y * b.x) / 2;
+  }
+  return area;
+}
+
+bool MIxIntersect(const QMM::MESH& mesh, const OlGePlane& plane, std::vector<MIxLoop>& loops) {
+  const std::vector<double> heights = HeightsAbove(plane, mesh);
+  const Flattener flatten(plane);
+  Border border(mesh, heights, flatten);
+  if (!border.chains.empty()) return false;
+  loops = std::move(border.loops);
+  DropFlatFaces(mesh, heights, flatten, loops);
+  return true;
+}
+
+void MIxIntersectScan(const QMM::MESH& mesh, const OlGePlane& plane, std::vector<MIxLoop>& loops,
+                      std::vector<OlGePoint3d>& outline) {
+  constexpr double c_widestCrack = 0.005;  // of the box's diagonal
+  const std::vector<double> heights = HeightsAbove(plane, mesh);
+  const Flattener flatten(plane);
+  Border border(mesh, heights, flatten);
+  border.Bridge(c_widestCrack * mesh.size);
+
+  const auto trace = [&](const MIxLoop& line, std::size_t segments) {
+    for (std::size_t i = 0; i < segments; ++i)
+      outline.insert(outline.end(), {flatten(line[i]), flatten(line[(i + 1) % line.size()])});
+  };
+  for (const MIxLoop& loop : border.loops) trace(loop, loop.size());
+  for (const MIxLoop& chain : border.chains) trace(chain, chain.size() - 1);
+
+  // A cap over a bore whose wall has a hole would hide the bore.
+  loops = std::move(border.loops);
+  std::erase_if(loops, [&](const MIxLoop& loop) {
+    const auto isInside = [&](const MIxLoop& chain) { return Encloses(loop, chain[chain.size() / 2]); };
+    return loop.size() < 3 || std::ranges::any_of(border.chains, isInside);
+  });
+  DropFlatFaces(mesh, heights, flatten, loops);
+}
+
+void MIxClip(std::vector<MIxLoop>& loops, const OlGePoint2d& a, const OlGePoint2d& b) {
+  const double length = std::hypot(b.x - a.x, b.y - a.y);
+  if (length == 0) return;
+  const OlGeVector2d along{(b.x - a.x) / length, (b.y - a.y) / length};
+  const auto height = [&](const OlGePoint2d& p) { return along.x * (p.y - a.y) - along.y * (p.x - a.x); };
+  const auto position = [&](const OlGePoint2d& p) { return along.x * (p.x - a.x) + along.y * (p.y - a.y); };
+
+  // Loops that cross the line fall into chains, each from where it comes in to where it goes out again.
+  std::vector<MIxLoop> kept, chains;
+  for (MIxLoop& loop : loops) {
+    const std::size_t count = loop.size();
+    std::size_t outside = 0;
+    while (outside < count && height(loop[outside]) >= 0) ++outside;
+    if (outside == count) {
+      kept.push_back(std::move(loop));
+      continue;
+    }
+    for (std::size_t i = 0; i < count; ++i) {
+      const OlGePoint2d &p = loop[(outside + i) % count], &q = loop[(outside + i + 1) % count];
+      const double from = height(p), to = height(q);
+      if (from >= 0) chains.back().push_back(p);
+      if ((from >= 0) == (to >= 0)) continue;
+      const double share = from / (from - to);
+      const OlGePoint2d crossing{p.x + (q.x - p.x) * share, p.y + (q.y - p.y) * share};
+      if (to >= 0) chains.emplace_back();
+      chains.back().push_back(crossing);
+    }
+  }
+
+  // Along the line the region ends and begins in turn: where it goes out first, it comes in first.
+  std::vector<std::size_t> ends(chains.size()), begins(chains.size()), next(chains.size());
+  for (std::size_t i = 0; i < chains.size(); ++i) ends[i] = begins[i] = i;
+  std::sort(ends.begin(), ends.end(),
+            [&](std::size_t i, std::size_t j) { return position(chains[i].back()) < position(chains[j].back()); });
+  std::sort(begins.begin(), begins.end(),
+            [&](std::size_t i, std::size_t j) { return position(chains[i].front()) < position(chains[j].front()); });
+  for (std::size_t i = 0; i < chains.size(); ++i) next[ends[i]] = begins[i];
+  for (std::size_t start = 0; start < chains.size(); ++start) {
+    MIxLoop loop;
+    for (std::size_t i = start; !chains[i].empty(); i = next[i]) {
+      for (const OlGePoint2d& point : chains[i])
+        if (loop.empty() || point != loop.back()) loop.push_back(point);
+      chains[i].clear();
+    }
+    while (loop.size() > 1 && loop.front() == loop.back()) loop.pop_back();
+    if (loop.size() > 2) kept.push_back(std::move(loop));
+  }
+  loops = std::move(kept);
+}
+
+void MIxFill(std::span<const MIxLoop> loops, const OlGePlane& plane, QMM::MESH& flat) {
+  OlGeRegion region(loops, OlGeRegion::Positive);
+  const Flattener flatten(plane);
+  flat.points.clear();
+  for (const OlGePoint2d& point : region.points) flat.points.push_back(flatten(point));
+  flat.loopEnds = std::move(region.loopEnds);
+  flat.triangles = std::move(region.triangles);
+}

@@ -1,0 +1,141 @@
+#include "host/modeler/meshes/QMMesh.h"
+
+#include "host/geometry/BBox.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+namespace QMM {
+namespace {
+
+bool IsFinite(const OlGePoint3d& point) { return std::isfinite(point.x + point.y + point.z); }
+
+// Points by the cubes they lie in. A cube is much larger than the distance asked for, so most look-ups take one.
+class PointGrid {
+ public:
+  PointGrid(std::span<const OlGePoint3d> points, double distance)
+      : m_points(points), m_distance(distance), m_next(points.size(), c_none) {
+    BBox box;
+    for (const OlGePoint3d& point : points)
+      if (IsFinite(point)) box.Extend(point);
+    m_cube = std::max(16 * distance, box.Diagonal() / (1 << 20));
+    // Flat sides often lie at round coordinates; the shift keeps them off the cubes' sides.
+    m_origin = box.min - OlGeVector3d(0.37, 0.37, 0.37) * m_cube;
+    m_cubes.resize(std::bit_ceil(2 * points.size() + 1));
+  }
+
+  // An entered point within the distance, or c_none.
+  std::uint32_t Find(const OlGePoint3d& p) const {
+    const OlGeVector3d reach(m_distance, m_distance, m_distance);
+    const Place low = PlaceOf(p - reach), high = PlaceOf(p + reach);
+    for (std::uint64_t x = low.x; x <= high.x; ++x)
+      for (std::uint64_t y = low.y; y <= high.y; ++y)
+        for (std::uint64_t z = low.z; z <= high.z; ++z)
+          for (std::uint32_t i = m_cubes[SlotOf({x, y, z})].first; i != c_none; i = m_next[i])
+            if (m_points[i].distanceTo(p) <= m_distance) return i;
+    return c_none;
+  }
+
+  void Enter(std::uint32_t index) {
+    const Place place = PlaceOf(m_points[index]);
+    Cube& cube = m_cubes[SlotOf(place)];
+    cube.key = place.Key();
+    m_next[index] = cube.first;
+    cube.first = index;
+  }
+
+  static constexpr std::uint32_t c_none = ~0u;
+
+ private:
+  struct Place {
+    std::uint64_t x, y, z;
+    std::uint64_t Key() const { return x << 42 | y << 21 | z; }
+  };
+  struct Cube {
+    std::uint64_t key = 0;
+    std::uint32_t first = c_none;
+  };
+
+  Place PlaceOf(const OlGePoint3d& p) const {
+    const OlGeVector3d offset = (p - m_origin) / m_cube;
+    const auto whole = [](double value) { return static_cast<std::uint64_t>(std::max(0.0, value)); };
+    return {whole(offset.x), whole(offset.y), whole(offset.z)};
+  }
+  std::size_t SlotOf(const Place& place) const {  // the cube's, or a free one
+    const std::uint64_t key = place.Key();
+    std::size_t slot = key * 0x9e3779b97f4a7c15ull >> 20;
+    do slot = (slot + 1) & (m_cubes.size() - 1);
+    while (m_cubes[slot].first != c_none && m_cubes[slot].key != key);
+    return slot;
+  }
+
+  std::span<const OlGePoint3d> m_points;
+  double m_distance, m_cube;
+  OlGePoint3d m_origin;
+  std::vector<std::uint32_t> m_next;  // in the same cube
+  std::vector<Cube> m_cubes;          // a hash table, at most half full
+};
+
+}  // namespace
+
+std::vector<std::uint32_t> FindEqualPoints(std::span<const OlGePoint3d> points, double distance) {
+  PointGrid grid(points, distance);
+  std::vector<std::uint32_t> equal(points.size());
+  for (std::uint32_t i = 0; i < points.size(); ++i) {
+    equal[i] = IsFinite(points[i]) ? grid.Find(points[i]) : i;
+    if (equal[i] != PointGrid::c_none) continue;
+    equal[i] = i;
+    grid.Enter(i);
+  }
+  return equal;
+}
+
+void ReplacePoints(MESH& mesh, std::span<const std::uint32_t> replacement) {
+  constexpr std::uint32_t c_unused = ~0u;
+  std::vector<std::uint32_t> numbers(mesh.points.size(), c_unused);
+  std::vector<OlGePoint3d> points;
+  std::size_t kept = 0;
+  for (std::size_t i = 0; i + 2 < mesh.triangles.size(); i += 3) {
+    std::uint32_t corners[3];
+    for (int k = 0; k < 3; ++k) corners[k] = replacement[mesh.triangles[i + k]];
+    if (corners[0] == corners[1] || corners[1] == corners[2] || corners[2] == corners[0]) continue;
+    for (std::uint32_t corner : corners) {
+      if (numbers[corner] == c_unused) {
+        numbers[corner] = static_cast<std::uint32_t>(points.size());
+        points.push_back(mesh.points[corner]);
+      }
+      mesh.triangles[kept++] = numbers[corner];
+    }
+  }
+  mesh.triangles.resize(kept);
+  mesh.points = std::move(points);
+  mesh.facets = nullptr;
+}
+
+std::vector<std::uint32_t> FindOpenPoints(const MESH& mesh) {
+  // Each side under its lower point first, the last bit telling its direction: neighbours end up side by side.
+  std::vector<std::uint64_t> sides;
+  sides.reserve(mesh.triangles.size());
+  for (std::size_t i = 0; i < mesh.triangles.size(); ++i) {
+    const std::uint64_t a = mesh.triangles[i], b = mesh.triangles[i % 3 == 2 ? i - 2 : i + 1];
+    sides.push_back(a < b ? a << 32 | b << 1 : b << 32 | a << 1 | 1);
+  }
+  std::sort(sides.begin(), sides.end());
+  std::vector<std::uint32_t> open;
+  for (std::size_t i = 0; i < sides.size();) {
+    std::size_t end = i;
+    std::ptrdiff_t balance = 0;
+    for (; end < sides.size() && sides[end] >> 1 == sides[i] >> 1; ++end) balance += sides[end] & 1 ? 1 : -1;
+    if (balance != 0) {
+      open.push_back(static_cast<std::uint32_t>(sides[i] >> 32));
+      open.push_back(static_cast<std::uint32_t>(sides[i]) >> 1);
+    }
+    i = end;
+  }
+  std::sort(open.begin(), open.end());
+  open.erase(std::unique(open.begin(), open.end()), open.end());
+  return open;
+}
+
+}  // namespace QMM

@@ -1,0 +1,70 @@
+#include "host/modeler/meshes/QMTxBlendrixBody.h"
+
+#include "host/geometry/BBox.h"
+#include "host/modeler/meshes/QMMesh.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+QMTxBlendrixBody::QMTxBlendrixBody(QMTxBlendrixContext* context) : m_context(context) {}
+QMTxBlendrixBody::~QMTxBlendrixBody() = default;
+
+// As a scan: one point in place of its copies, and every triangle in its place.
+static std::unique_ptr<QMM::MESH> Weld(std::span<const float> values, std::span<const std::uint32_t> indices) {
+  constexpr double c_equal = 1e-6;  // of the box's diagonal
+
+  auto mesh = std::make_unique<QMM::MESH>();
+  mesh->points.reserve(values.size() / 3);
+  for (std::size_t i = 0; i + 2 < values.size(); i += 3)
+    mesh->points.push_back({values[i], values[i + 1], values[i + 2]});
+  const auto isUsable = [&](std::uint32_t index) {
+    return index < mesh->points.size() && std::isfinite(mesh->points[index].asVector().length());
+  };
+  const auto forEachUsable = [&](auto f) {
+    for (std::size_t i = 0; i + 2 < indices.size(); i += 3)
+      if (std::ranges::all_of(indices.subspan(i, 3), isUsable)) f(i);
+  };
+
+  BBox box;
+  forEachUsable([&](std::size_t i) {
+    for (const std::uint32_t index : indices.subspan(i, 3)) box.Extend(mesh->points[index]);
+  });
+  mesh->size = box.Diagonal();
+  if (!(mesh->size > 0)) return nullptr;
+
+  const std::vector<std::uint32_t> equal = QMM::FindEqualPoints(mesh->points, c_equal * mesh->size);
+  mesh->triangles.resize(indices.size() / 3 * 3);
+  forEachUsable([&](std::size_t i) {
+    const std::uint32_t a = equal[indices[i]], b = equal[indices[i + 1]], c = equal[indices[i + 2]];
+    if (a != b && b != c && c != a) mesh->triangles[i] = a, mesh->triangles[i + 1] = b, mesh->triangles[i + 2] = c;
+  });
+  for (OlGePoint3d& point : mesh->points)
+    if (!std::isfinite(point.asVector().length())) point = box.min;  // no triangle with an area has it
+  return mesh;
+}
+
+void QMTxBlendrixBody::InitializeMesh(std::span<const float> values, std::span<const std::uint32_t> indices) {
+  std::unique_ptr<QMM::MESH> mesh = Weld(values, indices);
+  if (mesh) {
+    std::vector<std::uint32_t> same(mesh->points.size());
+    std::iota(same.begin(), same.end(), 0);
+    QMM::ReplacePoints(*mesh, same);  // drops what has no area
+  }
+  SetMesh(std::move(mesh));
+}
+
+void QMTxBlendrixBody::InitializeScan(std::span<const float> values, std::span<const std::uint32_t> indices) {
+  SetMesh(Weld(values, indices));
+  if (m_mesh) m_mesh->isScan = true;
+}
+
+void QMTxBlendrixBody::SetMesh(std::unique_ptr<QMM::MESH> mesh) {
+  m_mesh = mesh && !(mesh->triangles.empty() && mesh->outline.empty()) ? std::move(mesh) : nullptr;
+}
+
+void QMTxBlendrixBody::InvalidateMesh() { m_mesh.reset(); }
+
+std::int32_t QMTxBlendrixBody::GetTriangleCount() const {
+  return m_mesh ? static_cast<std::int32_t>(m_mesh->triangles.size() / 3) : 0;
+}
