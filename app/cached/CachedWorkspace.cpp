@@ -49,6 +49,20 @@ void PublishColor(Document& part) {
     part.SceneDoc().RenderingStyle(look->GetPartMaterial());
 }
 
+// Whether an assembly that was saved after the cache still means by each id what the cache does. Edits never give an id
+// away again, but a file may be replaced by another, and the cache may have known instances that were never saved.
+bool KeepsItsIds(const CGx::CacheFile& cache, const CGx::CacheFile::Document& cached, const WString& folder) {
+  Workspace aside(folder);
+  const std::optional<Assembly> assembly = aside.OpenAssembly(cached.path);
+  return !assembly || std::ranges::all_of(cached.instances, [&](const CGx::CacheFile::Instance& instance) {
+    const auto* model = RSe::Cast<InstanceModel>(assembly->Model().Find(instance.id));
+    if (!model) return true;
+    if (instance.flags & CGx::CacheFile::Instance::Local) return !model->File();
+    return instance.document >= cache.documents.size() ||
+           (model->File() && model->File()->Name() == cache.documents[instance.document].path);
+  });
+}
+
 // Whoever collects metadata takes a drag for an override, and a cache would keep it for good.
 class DragsSetAside {
  public:
@@ -347,9 +361,10 @@ bool CachedWorkspace::FitsRecords(const CGx::CacheFile& cache) {
   return std::ranges::all_of(cache.documents, [&](const CGx::CacheFile::Document& document) {
     if (document.type != UFRxDocument::Assembly) return true;
     const UFRxDocument& record = Record(document.path);
+    if (record.Type() == UFRxDocument::Unknown)
+      return FileStamp(PathOf(document.path)) == document.stamp || KeepsItsIds(cache, document, PathOf({}));
     const FWxSceneDoc* loaded = record.SceneDoc(UFRxDocument::OnlyIfLoaded);
-    return record.Type() == UFRxDocument::Unknown ||
-           (record.Stamp() == document.stamp && !(loaded && loaded->IsDirty(true)));
+    return record.Stamp() == document.stamp && !(loaded && loaded->IsDirty(true));
   });
 }
 

@@ -84,6 +84,23 @@ TEST_F(OpeningTest, SubAssemblyThatWasSavedLaterIsLoaded) {
   EXPECT_EQ(cached.PartsRead(), Parts{"spacer.part"});
 }
 
+// The same ids then name other parts, parts in place of assemblies, and assemblies in place of parts.
+TEST(Opening, SubAssemblyWhoseFileIsReplacedByAnotherShowsThatOne) {
+  const std::pair<WString, WString> copies[] = {{u"shaft.assembly", u"hinge.assembly"},
+                                                {u"hinge.assembly", Gearbox::c_name},
+                                                {Gearbox::c_name, u"hinge.assembly"}};
+  for (const auto& [from, to] : copies) {
+    SCOPED_TRACE(ToUtf8(from));
+    const CopiedRig folder;
+    const Workspace files(folder.path);
+    std::filesystem::copy_file(ToUtf8(files.PathOf(from)), ToUtf8(files.PathOf(to)),
+                               std::filesystem::copy_options::overwrite_existing);
+    LiveSession live(folder.path);
+    CachedSession cached(folder.path);
+    ExpectSame(cached.window, live.window);
+  }
+}
+
 TEST_F(OpeningTest, CacheDoesNotClaimAStateThatWasNotSaved) {
   {
     CachedWorkspace workspace(folder.path);
