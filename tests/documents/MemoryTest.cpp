@@ -58,9 +58,7 @@ TEST(Memory, ThatRunsOutAtAnyMomentLeavesNoHalfDocument) {
     t_requestsToGrant = -1;
     whole.Restore(sample.bytes);
     const std::int64_t requests = -1 - t_requestsToGrant;
-    constexpr std::int64_t c_moments = 100;  // spread over those of a large document; the first is tried at all
-    const std::int64_t step = &recipe == &Recipes().front() ? 1 : requests / c_moments + 1;
-    for (std::int64_t granted = 0; granted < requests; granted += step) {
+    for (std::int64_t granted = 0; granted < requests; ++granted) {
       RSeDatabase database;
       t_requestsToGrant = granted;
       try {
