@@ -1,8 +1,7 @@
 #include "app/assembly/SampleAssemblies.h"
 
-#include "app/model/MachineParts.h"
+#include "app/assembly/SampleParts.h"
 #include "app/model/Places.h"
-#include "host/modeler/bodies/MIxPartition.h"
 
 #include <cmath>
 #include <numbers>
@@ -10,28 +9,6 @@
 namespace {
 
 using std::numbers::pi;
-
-constexpr GRxColor c_paint{0.3f, 0.54f, 0.8f, 1}, c_iron{0.55f, 0.59f, 0.64f, 1}, c_steel{0.8f, 0.82f, 0.85f, 1};
-constexpr GRxColor c_brass{0.88f, 0.68f, 0.32f, 1}, c_oak{0.76f, 0.62f, 0.45f, 1};
-
-// A new part document of one colour.
-class NewPart : public Part {
- public:
-  NewPart(Workspace& workspace, const WString& name, const GRxColor& color) : NewPart(workspace.New(name)) {
-    SetColor(color);
-  }
-
-  template <class Shape>
-  NewPart& With(const Shape& shape, const OlGeMatrix3d& place = {}) {
-    Add(MakeBody(partition, shape, place));
-    return *this;
-  }
-
-  const RSeRef<MIxPartition> partition;
-
- private:
-  explicit NewPart(Document& document) : Part(document), partition(document.Partition()) {}
-};
 
 MIxRevolution Ring(double bore, double diameter, double length) {
   return {{{bore / 2, 0}, {diameter / 2, 0}, {diameter / 2, length}, {bore / 2, length}}};
@@ -49,11 +26,6 @@ constexpr Flange c_cap{
     .diameter = 7.4, .thickness = 0.6, .bore = 2.1, .hub = 3.4, .length = 1.2, .boltCircle = 6, .boltHole = 0.66};
 constexpr HexBolt c_bolt{.diameter = 0.6, .length = 1.8, .threadLength = 1.3};
 constexpr double c_shaftsAt[] = {-Gearbox::c_centreDistance / 2, Gearbox::c_centreDistance / 2};
-
-std::vector<OlGePoint2d> Octagon(double x, double y, double corner) {
-  return {{x - corner, -y}, {x, corner - y},  {x, y - corner},  {x - corner, y},
-          {corner - x, y},  {-x, y - corner}, {-x, corner - y}, {corner - x, -y}};
-}
 
 void MakeHousing(Workspace& workspace) {
   constexpr double x = Gearbox::c_halfLength, y = Gearbox::c_halfWidth, c_wall = 0.7, c_rim = 1.6;

@@ -1,6 +1,7 @@
 #include "app/drawing/SampleDrawings.h"
 
 #include "annotations/sheet/DLxSketchNode.h"
+#include "app/drawing/SampleForms.h"
 #include "app/model/Places.h"
 
 #include <algorithm>
@@ -199,15 +200,8 @@ void AddDetailView(Drawing& drawing, const Cut& cut) {
 
 void AddForms(Drawing& drawing) {
   const BBox frame = drawing.Paper().Frame();
-  drawing.AddForms({.owner = u"Northfield Pumps",
-                    .title = u"Welded flange",
-                    .number = u"NP-2041-00",
-                    .revision = u"B",
-                    .drawnBy = u"M. Okafor",
-                    .approvedBy = u"L. Brandt",
-                    .date = u"2026-03-12",
-                    .tolerances = u"ISO 2768-mK"});
-  drawing.Add<PartsList>({P(frame.max.x - Title::c_width, frame.min.y + Title::c_height),
+  drawing.AddForms(SampleTitle(u"Welded flange", u"NP-2041-00", u"2026-03-12", u"B"));
+  drawing.Add<PartsList>({AboveTitle(drawing),
                           {{1, u"Plate", u"NP-2041-01", u"S235JR"},
                            {1, u"Hub", u"NP-2041-02", u"S355J2"},
                            {1, u"Bush", u"NP-2041-03", u"CuSn8"}}});

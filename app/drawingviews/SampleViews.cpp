@@ -1,6 +1,7 @@
 #include "app/drawingviews/SampleViews.h"
 
 #include "annotations/sheet/DLxSketchNode.h"
+#include "app/drawing/SampleForms.h"
 #include "app/drawingviews/ModelView.h"
 #include "app/model/MachineParts.h"
 #include "app/model/Places.h"
@@ -92,17 +93,9 @@ PMxBodyNode& BearingBlock::AddBush() {
 }
 
 void BearingBlock::DrawOn(Drawing& drawing) const {
-  drawing.AddForms({.owner = u"Northfield Pumps",
-                    .title = u"Bearing block",
-                    .number = u"NP-2107-00",
-                    .revision = u"A",
-                    .drawnBy = u"M. Okafor",
-                    .approvedBy = u"L. Brandt",
-                    .date = u"2026-04-02",
-                    .tolerances = u"ISO 2768-mK"});
+  drawing.AddForms(SampleTitle(u"Bearing block", u"NP-2107-00", u"2026-04-02"));
   drawing.Add<PartsList>(
-      {P(drawing.Paper().Frame().max.x - Title::c_width, drawing.Paper().Frame().min.y + Title::c_height),
-       {{1, u"Bracket", u"NP-2107-01", u"EN-GJL-250"}, {1, u"Bush", u"NP-2107-02", u"CuSn8"}}});
+      {AboveTitle(drawing), {{1, u"Bracket", u"NP-2107-01", u"EN-GJL-250"}, {1, u"Bush", u"NP-2107-02", u"CuSn8"}}});
   AddFrontView(drawing);
   AddTopView(drawing);
   AddSideViews(drawing);

@@ -18,6 +18,8 @@ static void SaveAll(Workspace& workspace, Drawing& drawing) {
   Require(workspace.SaveAll() && ReplaceFile(workspace.PathOf(c_drawing), drawing.Save()), workspace);
 }
 
+static void AimAtStand(CanvasView& view) { view.From({0.6, -1, 0.5}, BBox({-18, -15, -3}, {18, 15, 10})).Zoom(1.3); }
+
 void ProjectSession::CreateFiles(const WString& folder, std::size_t scannedPoints) {
   DeleteFolder(folder);
   CachedWorkspace workspace(folder);
@@ -31,12 +33,12 @@ void ProjectSession::CreateFiles(const WString& folder, std::size_t scannedPoint
 ProjectSession::ProjectSession(const WString& folder, Canvas& canvas)
     : m_workspace(folder), m_stand(m_workspace.OpenLightWeight(RollerStand::c_name)) {
   Require(true, m_workspace);
-  Aim(m_cachedView.emplace(canvas, CachedWindow, &m_stand->Root()));
+  AimAtStand(m_cachedView.emplace(canvas, CachedWindow, &m_stand->Root()));
   m_stand->ShowIn(m_cachedView->Walk(), m_cachedView->Context());
   m_cachedView->Draw();
   m_readFirst = m_workspace.FilesRead();
 
-  Aim(m_liveView.emplace(canvas, AssemblyWindow, &m_stand->Root()));
+  AimAtStand(m_liveView.emplace(canvas, AssemblyWindow, &m_stand->Root()));
   m_liveView->Walk().LeaveOut([](const TGxScenePath& above, const RSeRef<TGxSceneNode>& node) {
     return above.Size() == 1 && node->IsCachedNode();
   });
@@ -49,10 +51,6 @@ ProjectSession::ProjectSession(const WString& folder, Canvas& canvas)
 
   m_model.emplace(RollerStand::c_name, *m_workspace.Open(RollerStand::c_name));
   m_sheetView.emplace(canvas, SheetWindow, m_drawing.emplace(sheet));
-}
-
-CanvasView& ProjectSession::Aim(CanvasView& view) {
-  return view.From({0.6, -1, 0.5}, BBox({-18, -15, -3}, {18, 15, 10})).Zoom(1.3);
 }
 
 CanvasView& ProjectSession::View(EWindow window) {

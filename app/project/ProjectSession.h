@@ -27,8 +27,6 @@ class ProjectSession {
   void Save();
 
  private:
-  CanvasView& Aim(CanvasView& view);
-
   CachedWorkspace m_workspace;
   std::unique_ptr<CachedAssembly> m_stand;
   std::vector<WString> m_readFirst;

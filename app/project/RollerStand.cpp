@@ -1,8 +1,9 @@
 #include "app/project/RollerStand.h"
 
 #include "app/annotations/PartAnnotations.h"
-#include "app/assembly/Workspace.h"
+#include "app/assembly/SampleParts.h"
 #include "app/drawing/Drawing.h"
+#include "app/drawing/SampleForms.h"
 #include "app/drawingviews/ModelView.h"
 #include "app/mesh/MeshFolder.h"
 #include "app/mesh/Scanner.h"
@@ -104,25 +105,13 @@ void MakeBracket(Workspace& workspace) {
 
 template <class Shape>
 WString MakePart(Workspace& workspace, const WString& name, const Shape& shape, const GRxColor& color) {
-  Document& document = workspace.New(name);
-  Part part(document);
-  part.SetColor(color);
-  part.Add(MakeBody(document.Partition(), shape));
+  NewPart(workspace, name, color).With(shape);
   return name;
 }
 
 // Bought, and known only by a scan of it.
 WString MakeBase(Workspace& workspace) {
-  constexpr double x = c_toe + 1.5, y = c_outerFace + 1.2, c_corner = 0.8;
-  const MIxExtrusion plate{{{x - c_corner, -y},
-                            {x, c_corner - y},
-                            {x, y - c_corner},
-                            {x - c_corner, y},
-                            {c_corner - x, y},
-                            {-x, y - c_corner},
-                            {-x, c_corner - y},
-                            {c_corner - x, -y}},
-                           c_base};
+  const MIxExtrusion plate{Octagon(c_toe + 1.5, c_outerFace + 1.2, 0.8), c_base};
   Document casting;
   Scan scan = ScanCasting(MakeBody(casting.Partition(), plate), 0.6, 0.02);
   scan.colors.clear();
@@ -133,8 +122,6 @@ WString MakeBase(Workspace& workspace) {
   MeshFolder(document).Import(std::move(scan));
   return name;
 }
-
-constexpr GRxColor c_steel{0.8f, 0.82f, 0.85f, 1}, c_brass{0.88f, 0.68f, 0.32f, 1};
 
 WString MakeBearing(Workspace& workspace) {
   const WString name = u"bearing.assembly";
@@ -184,16 +171,8 @@ void RollerStand::Make(Workspace& workspace, std::size_t scannedPoints) {
 
 void RollerStand::DrawOn(Drawing& drawing) {
   using namespace sheet;
-  drawing.AddForms({.owner = u"Northfield Pumps",
-                    .title = u"Roller stand",
-                    .number = u"NP-3310-00",
-                    .revision = u"A",
-                    .drawnBy = u"M. Okafor",
-                    .approvedBy = u"L. Brandt",
-                    .date = u"2026-05-11",
-                    .tolerances = u"ISO 2768-mK"});
-  const BBox frame = drawing.Paper().Frame();
-  drawing.Add<PartsList>({P(frame.max.x - Title::c_width, frame.min.y + Title::c_height),
+  drawing.AddForms(SampleTitle(u"Roller stand", u"NP-3310-00", u"2026-05-11"));
+  drawing.Add<PartsList>({AboveTitle(drawing),
                           {{1, u"Base", u"NP-3310-01", u"EN-GJL-250"},
                            {2, u"Bearing", u"NP-3310-10"},
                            {1, u"Roller", u"NP-3310-02", u"C45"},

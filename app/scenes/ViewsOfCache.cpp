@@ -2,6 +2,7 @@
 #include "app/cached/CachedAssembly.h"
 #include "app/cached/CachedWorkspace.h"
 #include "app/drawing/Drawing.h"
+#include "app/drawing/SampleForms.h"
 #include "app/drawingviews/ModelView.h"
 #include "app/drawingviews/ViewPicks.h"
 #include "app/scenes/Scenes.h"
@@ -56,15 +57,9 @@ SCENE(cacheddrawing, "a sheet of a gearbox from its graphics cache, with bodies 
   const ViewedModel model(Gearbox::c_name, *workspace.Open(Gearbox::c_name), gearbox.get());
 
   Drawing drawing;
-  drawing.AddForms({.owner = u"Northfield Pumps",
-                    .title = u"Gearbox",
-                    .number = u"NP-3300-00",
-                    .revision = u"A",
-                    .drawnBy = u"M. Okafor",
-                    .approvedBy = u"L. Brandt",
-                    .date = u"2026-04-09",
-                    .tolerances = u"ISO 2768-mK",
-                    .scale = u"1:2"});
+  sheet::Title title = SampleTitle(u"Gearbox", u"NP-3300-00", u"2026-04-09");
+  title.scale = u"1:2";
+  drawing.AddForms(title);
   const Projection front = Seen({0, -1, 0}, {11.5, 21, 0}, u"Front");
   Projection top = Seen({0, 0, 1}, {11.5, 10, 0}, u"Top"), shaded = Seen({0.5, -1, 0.6}, {30, 17, 0}, u"Pictorial");
   top.up = OlGeVector3d::kYAxis;

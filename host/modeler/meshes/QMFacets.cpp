@@ -1,5 +1,7 @@
 #include "host/modeler/meshes/QMFacets.h"
 
+#include "host/geometry/OlGeSlabs.h"
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -11,16 +13,7 @@ namespace QMM {
 namespace {
 
 bool RayMeets(const BBox& box, const OlGePoint3d& from, const OlGeVector3d& direction, double margin) {
-  double enter = 0, leave = std::numeric_limits<double>::infinity();
-  const auto slab = [&](double start, double step, double low, double high) {
-    low -= margin, high += margin;
-    if (step == 0) return low <= start && start <= high;
-    const auto [first, second] = std::minmax({(low - start) / step, (high - start) / step});
-    enter = std::max(enter, first), leave = std::min(leave, second);
-    return enter <= leave;
-  };
-  return slab(from.x, direction.x, box.min.x, box.max.x) && slab(from.y, direction.y, box.min.y, box.max.y) &&
-         slab(from.z, direction.z, box.min.z, box.max.z);
+  return OlGeLineMeetsBox(box, margin, from, direction, std::numeric_limits<double>::infinity());
 }
 
 // The triangle counts as a hair larger, or a ray might slip between two.

@@ -1,5 +1,6 @@
 #include "host/scene/lists/TGxPickRegion.h"
 
+#include "host/geometry/OlGeSlabs.h"
 #include "host/graphics/values/GRxCamera.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
 #include "host/scene/lists/TGxPickQuery.h"
@@ -100,18 +101,7 @@ bool TGxPickRegion::MayMeet(const BBox& box) const {
 
   // The part of the segment within the box, grown by the widest aperture that counts there.
   const double farthest = box.Center().distanceTo(m_eye) + box.Diagonal() / 2;
-  const double margin = ApertureAt(farthest);
-  const OlGeVector3d along = m_end - m_start;
-  double enter = 0, leave = 1;
-  const auto slab = [&](double start, double step, double low, double high) {
-    low -= margin, high += margin;
-    if (step == 0) return low <= start && start <= high;
-    const auto [first, second] = std::minmax({(low - start) / step, (high - start) / step});
-    enter = std::max(enter, first), leave = std::min(leave, second);
-    return enter <= leave;
-  };
-  return slab(m_start.x, along.x, box.min.x, box.max.x) && slab(m_start.y, along.y, box.min.y, box.max.y) &&
-         slab(m_start.z, along.z, box.min.z, box.max.z);
+  return OlGeLineMeetsBox(box, ApertureAt(farthest), m_start, m_end - m_start, 1);
 }
 
 // --- Points, segments, triangles -------------------------------------------------------------------------------------
