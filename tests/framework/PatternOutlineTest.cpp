@@ -38,15 +38,25 @@ TEST(PatternOutline, ShowsOnlySomeOfVeryManyOccurrences) {
   row.AddMember(&seed);
   rows.AddMember(&row);
 
+  for (const std::uint32_t count : {30'000u, 35'000u, 59'000u}) {
+    row.SetOccurrenceCount(count);
+    row.Draw(&view, {}, nullptr);
+    const auto inFirstHalf =
+        std::ranges::count_if(target.places, [&](const OlGePoint3d& place) { return 2 * place.x < count; });
+    EXPECT_NEAR(target.places.size(), 30'000, 1000);
+    EXPECT_NEAR(inFirstHalf, 15'000, 500);
+    target.places.clear();
+  }
+  row.SetOccurrenceCount(UINT32_MAX);
   row.Draw(&view, {}, nullptr);
-  EXPECT_NEAR(target.places.size(), 4000, 500);
+  EXPECT_NEAR(target.places.size(), 30'000, 1000);
   EXPECT_NEAR(target.places[target.places.size() / 2].x / UINT32_MAX, 0.5, 0.01);
   EXPECT_EQ(target.places.back().x, UINT32_MAX - 1.0);
   EXPECT_EQ(row.GetBox().max.x, UINT32_MAX);
 
   target.places.clear();
   rows.Draw(&view, {}, nullptr);
-  EXPECT_NEAR(target.places.size(), 4000, 500);
+  EXPECT_NEAR(target.places.size(), 30'000, 1000);
 }
 
 TEST(PatternOutline, RunsAlongRowsOfARectangle) {

@@ -1,7 +1,5 @@
 #include "framework/outlines/OutlineBudget.h"
 
-#include <algorithm>
-
 namespace {
 
 constinit thread_local std::int32_t t_budgets = 0;
@@ -23,7 +21,6 @@ bool OutlineBudget::Spend(std::int64_t points) {
 
 std::int64_t OutlineBudget::Left() const { return t_left; }
 
-std::int64_t OutlineBudget::Stride(std::int64_t remaining, std::int64_t costOfOne) const {
-  const std::int64_t affordable = std::max<std::int64_t>(t_left / costOfOne, 1);
-  return std::max<std::int64_t>(remaining / affordable, 1);
+std::int64_t OutlineBudget::Affordable(std::int64_t costOfOne) const {
+  return std::max<std::int64_t>(t_left / costOfOne, 1);
 }

@@ -223,13 +223,22 @@ bool PMxRectangularPatternOutline::IsLinear() const {
 }
 
 OlGeMatrix3d PMxRectangularPatternOutline::GetOccurenceTransform(std::uint32_t occurrence) const {
-  if (IsLinear()) return c_pExtra->GetOccurenceTransform(m_Direction1, m_Direction2, occurrence);
+  const Direction &a = m_Direction1, &b = m_Direction2;
+  if (IsLinear())
+    return c_pExtra->GetOccurenceTransform(a.isEnabled, a.count, a.spacing, a.isFitted, a.hookFlags[0], a.hookFlags[1],
+                                           a.hookFlags[2], a.vector, b.isEnabled, b.count, b.spacing, b.isFitted,
+                                           b.hookFlags[0], b.hookFlags[1], b.hookFlags[2], b.vector, occurrence);
   const bool isStored = occurrence >= 2 && occurrence - 2 < m_Transforms.size();
   return isStored ? m_Transforms[occurrence - 2] : OlGeMatrix3d();
 }
 
-OlGeMatrix3d PMxRectangularPatternOutline::Extra::GetOccurenceTransform(const Direction& first, const Direction& second,
-                                                                        std::uint32_t occurrence) {
+OlGeMatrix3d PMxRectangularPatternOutline::Extra::GetOccurenceTransform(
+    const bool& isEnabled1, const std::uint32_t& count1, const double& spacing1, const bool& isFitted1, const bool&,
+    const bool&, const bool&, const OlGeVector3d& vector1, const bool& isEnabled2, const std::uint32_t& count2,
+    const double& spacing2, const bool& isFitted2, const bool&, const bool&, const bool&, const OlGeVector3d& vector2,
+    const std::uint32_t& occurrence) {
+  const Direction first{isEnabled1, count1, spacing1, vector1, isFitted1},
+      second{isEnabled2, count2, spacing2, vector2, isFitted2};
   if (!occurrence || occurrence > std::uint64_t{first.count} * second.count) return {};
   const auto offset = [](const Direction& direction, std::uint32_t steps) {
     if (!direction.isEnabled) return OlGeVector3d();

@@ -130,8 +130,15 @@ class KWTG_API PMxRectangularPatternOutline::Extra
     : public HookChain<PMxRectangularPatternOutline::Extra, PMxRectangularPatternOutline::c_pExtra> {
  public:
   virtual void Refresh(PMxRectangularPatternOutline*) {}
-  // Of linear patterns; along the first direction, then row by row along the second.
-  virtual OlGeMatrix3d GetOccurenceTransform(const Direction& first, const Direction& second, std::uint32_t occurrence);
+  // Of linear patterns; along the first direction, then row by row along the second. Both are told as in
+  // Direction.
+  virtual OlGeMatrix3d GetOccurenceTransform(const bool& isEnabled1, const std::uint32_t& count1,
+                                             const double& spacing1, const bool& isFitted1, const bool& hookFlag1a,
+                                             const bool& hookFlag1b, const bool& hookFlag1c,
+                                             const OlGeVector3d& vector1, const bool& isEnabled2,
+                                             const std::uint32_t& count2, const double& spacing2, const bool& isFitted2,
+                                             const bool& hookFlag2a, const bool& hookFlag2b, const bool& hookFlag2c,
+                                             const OlGeVector3d& vector2, const std::uint32_t& occurrence);
   virtual OlGeMatrix3d GetTransform() { return {}; }  // outlines do not ask
   virtual bool IsTessaly() const { return false; }
 };
