@@ -175,6 +175,20 @@ TEST_F(FacetingTest, WhatCannotBeTessellatedIsRefused) {
   }
 }
 
+// A document may ask for any.
+TEST_F(FacetingTest, NoLevelIsFinerThanAViewCouldWantIt) {
+  ShownBody rod([](const auto& partition) { return mix::make_cone(partition, 0.02, 0.02, 1); });
+  const auto triangles = [&](const BodyLevelSpec& spec) {
+    return rod.builder.NumberOfFacetsInLevel(FillLevel(rod, spec));
+  };
+  EXPECT_EQ(triangles({1e-12}), triangles({1e-5}));
+  EXPECT_EQ(triangles({0}), triangles({1e-5}));
+  EXPECT_EQ(triangles({0.001, 1e-9}), triangles({0.001, 0.002}));
+  EXPECT_GT(triangles({0.001, 0.002}), triangles({0.001, 0.004}));
+  preferences.SetMaxFacetingMagnification(100);
+  EXPECT_GT(triangles({1e-6}), triangles({1e-5}));
+}
+
 // Time is no fault of the level's: the next attempt may have more of it.
 TEST_F(FacetingTest, WhenTimeRunsOutTheRestIsMissing) {
   ShownBody box;

@@ -1,15 +1,14 @@
 #include "bodydl/analysis/AnalysisPass.h"
 
 #include "bodydl/analysis/TGxAnalysisAttributes.h"
+#include "bodydl/engine/ViewTolerance.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/attributes/TGxTexturePrimAttr.h"
-#include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
 
 #include <algorithm>
-#include <cmath>
 
 AnalysisPass::Attributes AnalysisPass::InForce(const TGxSceneContext& context) {
   Attributes shown;
@@ -33,21 +32,11 @@ void AnalysisPass::LookUpFaces() const {
   }
 }
 
-// The user may want finer facets than the styles do.
-static double LimitFacetLength(double length) {
-  const std::uint32_t options = DisplayPreferences().GetFacetingOptions();
-  const std::uint32_t halvings = (options & TGxDisplayPreferences::FacetLength) >> 12;
-  const double limit = std::ldexp(1.0, -static_cast<int>(halvings));
-  return halvings && (length == 0 || length > limit) ? limit : length;
-}
-
 void AnalysisPass::AskForFacetLength(TGxGraphicsContext& view) const {
-  // Of a body's diagonal. Finer facets show nothing new, and a document could ask for millions on each face.
-  constexpr double c_finestFacet = 0.002;
   double length = 0;
   for (const TGxAnalysisStyleAttribute* analysis : m_analyses) {
     const double wanted = analysis->GetStyle()->GetMaxFacetLength();
-    if (wanted > 0 && (length == 0 || wanted < length)) length = std::max(wanted, c_finestFacet);
+    if (wanted > 0 && (length == 0 || wanted < length)) length = std::max(wanted, FinestFacetLength());
   }
   view.SetMaxFacetLength(LimitFacetLength(length));
 }

@@ -13,6 +13,8 @@ constexpr double c_finestTolerance = 0.0003;  // of a body's diagonal, at the us
 constexpr double c_leastModelTolerance = 1e-5;
 constexpr double c_levelForView = 0.5;  // a level lasts while the view comes nearer
 
+double FinestOfViews() { return c_finestTolerance / DisplayPreferences().GetMaxFacetingMagnification(); }
+
 // How much coarser things may be that lie as far away as the body, compared to those at the camera's target.
 double DepthFactor(const GRxCamera& camera, const BBox& body, const OlGeMatrix3d& modelToWorld) {
   const double distance = camera.GetDistance();
@@ -25,11 +27,27 @@ double DepthFactor(const GRxCamera& camera, const BBox& body, const OlGeMatrix3d
 
 }  // namespace
 
+double FinestTolerance() {
+  constexpr double c_finestOfApplications = 1e-5;  // for the levels that they have saved
+  return std::min(c_finestOfApplications, c_levelForView * FinestOfViews());
+}
+
+double FinestFacetLength() {
+  constexpr double c_finestFacet = 0.002;
+  return LimitFacetLength(c_finestFacet);
+}
+
+double LimitFacetLength(double length) {
+  const std::uint32_t options = DisplayPreferences().GetFacetingOptions();
+  const std::uint32_t halvings = (options & TGxDisplayPreferences::FacetLength) >> 12;
+  const double limit = std::ldexp(1.0, -static_cast<int>(halvings));
+  return halvings && (length == 0 || length > limit) ? limit : length;
+}
+
 double FractionalTolerance(const TGxGraphicsContext& view, const BBox& body, const OlGeMatrix3d& modelToWorld) {
   const double tolerance = view.GetModelTolerance() * DepthFactor(view.GetCamera(), body, modelToWorld);
   const double diagonal = body.Diagonal() > 0 ? body.Diagonal() : 1;
-  const double finest = c_finestTolerance / DisplayPreferences().GetMaxFacetingMagnification();
-  return c_levelForView * std::max(finest, std::max(c_leastModelTolerance, tolerance) / diagonal);
+  return c_levelForView * std::max(FinestOfViews(), std::max(c_leastModelTolerance, tolerance) / diagonal);
 }
 
 ViewRay ComputeViewRay(const TGxGraphicsContext& view, const OlGeMatrix3d& modelToWorld) {

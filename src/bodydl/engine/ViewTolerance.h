@@ -10,6 +10,12 @@ class TGxGraphicsContext;
 // of the body's box. With perspective, bodies far away may be coarser.
 KWTG_API double FractionalTolerance(const TGxGraphicsContext& view, const BBox& body, const OlGeMatrix3d& modelToWorld);
 
+// The finest facets that a view can ask for under the user's settings, as fractions of the diagonal. Finer ones show
+// nothing new, and a document could ask for millions on each face.
+KWTG_API double FinestTolerance();
+KWTG_API double FinestFacetLength();
+KWTG_API double LimitFacetLength(double length);  // 0: no limit. The user may want a shorter one.
+
 // What a view sees, roughly: the surroundings of a segment, in the space of the model.
 struct ViewRay {
   OlGeLineSeg3d segment;

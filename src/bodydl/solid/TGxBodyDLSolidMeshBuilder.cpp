@@ -1,5 +1,6 @@
 #include "bodydl/solid/TGxBodyDLSolidMeshBuilder.h"
 
+#include "bodydl/engine/ViewTolerance.h"
 #include "bodydl/solid/TGxBodyDLBuilder.h"
 #include "bodydl/solid/TGxBodyDLEntity.h"
 #include "bodydl/solid/TGxBodyDLEntityMap.h"
@@ -13,14 +14,20 @@
 
 // --- Level items -----------------------------------------------------------------------------------------------------
 
+// What is 0 or less is no limit.
+static double FacetLengthOf(const TGxBodyDLBuilder& builder, std::int32_t level) {
+  const double length = builder.GetMaxFacetLengthForLevel(level);
+  return length > 0 ? std::max(length, FinestFacetLength()) * builder.GetDiagonal() : 0;
+}
+
 BodyLevelItems::BodyLevelItems(TGxBodyDLBuilder& builder, std::int32_t level)
     : builder(&builder),
       level(level),
       place(builder.PlaceOfItems(level)),
       handlers(static_cast<std::uint32_t>(builder.GetSpecialHandlerMaskForLevel(level))),
       isEnhanced(builder.Levels().IsEnhanced(level)),
-      tolerance(builder.GetChordalToleranceForLevel(level)),
-      maxFacetLength(std::max(0.0, builder.GetMaxFacetLengthForLevel(level)) * builder.GetDiagonal()) {}
+      tolerance(std::max(builder.GetToleranceForLevel(level), FinestTolerance()) * builder.GetDiagonal()),
+      maxFacetLength(FacetLengthOf(builder, level)) {}
 
 TGxBodyDLEntity* BodyLevelItems::FindUnfilled(const MIxENTITY& entity) const {
   const TGxBodyDLEntityMap* map = builder->GetEntityMap();
