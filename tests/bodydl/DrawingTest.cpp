@@ -61,10 +61,17 @@ TEST_F(DrawingTest, SingleEntitiesAreDrawnAndFilledWithoutTheRest) {
   EXPECT_EQ(draw({edge}, 0).segments, 1u);
   EXPECT_EQ(draw({face}, BodyDrawMask::Edges).segments, 4u);
   EXPECT_EQ(draw({face}, BodyDrawMask::Edges).triangles, 0u);
+  box.list.InvalidateEntity(edge);
+  EXPECT_EQ(draw({edge}, 0).segments, 1u) << "an edge that changed alone";
 
   const MIxDualCurrency stranger(0, 4711);
   EXPECT_FALSE(box.list.DrawFace(stranger, &box.view, box.view.GetPrimAttrCtx()));
   EXPECT_FALSE(box.list.Draw(std::vector{face, stranger}, &box.view, box.view.GetPrimAttrCtx()));
+
+  box.list.DeleteFace(mix::get_all_faces(box.body).front(), false);
+  box.target.calls.clear();
+  EXPECT_FALSE(box.list.Draw(std::vector{face}, &box.view, box.view.GetPrimAttrCtx(), BodyDrawMask::Edges));
+  EXPECT_EQ(Drawn(box.target).segments, 0u) << "of a face that is not there";
 }
 
 TEST_F(DrawingTest, SilhouettesAreWhereTheSurfaceTurnsAway) {

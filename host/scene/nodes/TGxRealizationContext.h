@@ -44,6 +44,8 @@ class TGxRealizationReport {
   TGX_GET(std::int32_t, ActiveLOD, -1)  // -1: none
   TGX_BOTH(bool, IsActiveLODComplete, false)
   TGX_GET(std::uint32_t, ActiveLODIncFacetCount, 0)
+  // Set wherever a level is named: until the node is realized with ForceRefaceting, it may stand in for a finer one.
+  TGX_BOTH(bool, HasRunOutOfTime, false)
   TGX_BOTH(bool, IsLODNode, false)
   // Under the same attributes the node would draw the same elsewhere, moved.
   TGX_BOTH(bool, SuitsOtherPlaces, false)

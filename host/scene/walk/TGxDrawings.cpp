@@ -36,6 +36,7 @@ void TGxDrawing::Add(const Level& recording) {
 
 // A node that has got a new level may choose otherwise than before: what was learnt against that is forgotten.
 void TGxDrawing::Learn(TGxRecording& recording, double tolerance) {
+  if (isOutOfTime) return;
   recording.finest = std::min(recording.finest, tolerance);
   recording.coarsest = std::max(recording.coarsest, tolerance);
   for (const Level& other : m_levels) {

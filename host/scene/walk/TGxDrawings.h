@@ -65,14 +65,17 @@ class TGxDrawing {
   const Level& LevelAt(double tolerance) const;  // null where the node has to be asked
   const Level& Find(std::int32_t level) const;   // null for one that is not recorded
 
-  void Add(const Level& recording);  // in place of the former one of its level
-  void Learn(TGxRecording& recording, double tolerance);
+  void Add(const Level& recording);                       // in place of the former one of its level
+  void Learn(TGxRecording& recording, double tolerance);  // unless it is out of time
   void Drop(std::span<const std::int32_t> levels);
 
   std::map<std::int32_t, CompactLODInfo>* LevelMap() { return &m_map; }
 
   bool suitsOtherPlaces = false;  // as all its levels do
-  std::uint32_t madeIn = 0;       // the update of the occurrences that its first recording followed
+  // The node has run out of time: the levels that it names may stand in for finer ones. So nothing is learnt from them,
+  // and nobody who draws one is done with it, until an idle frame records what is wanted to the end.
+  bool isOutOfTime = false;
+  std::uint32_t madeIn = 0;  // the update of the occurrences that its first recording followed
   std::uint32_t tendedIn = 0;
 
  private:

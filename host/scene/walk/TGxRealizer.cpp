@@ -102,13 +102,15 @@ void TGxRealizer::ChooseLevel(TGxShown& shown) {
   if (!level) {
     m_recorder.Ask(shown, Realization::EnsureLevel);
     level = shown.drawing->Find(m_recorder.LevelChosen());
+    shown.drawing->isOutOfTime = m_recorder.HasRunOutOfTime() || (level && level->ranOutOfTime);
+    if (shown.drawing->isOutOfTime && m_isIdle) return RecordToTheEnd(shown);
     if (level) shown.drawing->Learn(*level, tolerance);
   }
 
-  if (level && level->ranOutOfTime && m_isIdle) return RecordToTheEnd(shown);
-  const bool isToFill =
-      !level || (!level->info.isComplete && !level->ranOutOfTime && std::exchange(level->askedIn, m_frame) != m_frame);
+  const bool isToFill = !level || (!level->info.isComplete && std::exchange(level->askedIn, m_frame) != m_frame);
   if (!isToFill) return Show(shown, level);
+  // The level that ran out of time is gone, and its number may be another's by now.
+  if (level && level->ranOutOfTime) shown.drawing->Drop({&level->level, 1});
   Record(shown, shown.sort == TGxCut::Cut ? Realization::Realize : Realization::EnsureAndPopulate);
 }
 
@@ -130,6 +132,7 @@ void TGxRealizer::Record(TGxShown& shown, TGxRecorder::Action action, bool force
     recording = shown.drawing->Find(m_recorder.LevelChosen());
     if (!recording) return Record(shown, Realization::Realize);
   }
+  shown.drawing->isOutOfTime = m_recorder.HasRunOutOfTime() || recording->ranOutOfTime;
   shown.drawing->Learn(*recording, ToleranceOf(shown));
   Show(shown, recording);
 }
@@ -140,16 +143,17 @@ void TGxRealizer::RecordToTheEnd(TGxShown& shown) {
 }
 
 void TGxRealizer::Show(TGxShown& shown, const TGxDrawing::Level& wanted) {
-  shown.isOutOfTime = wanted->ranOutOfTime;
+  shown.isOutOfTime = shown.drawing->isOutOfTime && !wanted->HoldsAt(ToleranceOf(shown));
   // One without levels cannot be moved.
   const bool keepsCoarserForm =
-      shown.isOutOfTime && shown.recording && shown.list && (shown.recording->hasLevels || shown.isMovementCurrent);
+      wanted->ranOutOfTime && shown.recording && shown.list && (shown.recording->hasLevels || shown.isMovementCurrent);
   if (!keepsCoarserForm && shown.recording != wanted) {
     shown.recording = wanted;
     shown.isMovementCurrent = false;
   }
   shown.hasSettledLevel = wanted->hasLevels && wanted->info.isComplete;
-  if (!wanted->info.isComplete && !std::exchange(shown.isDue, true)) m_due.push_back(&shown);
+  const bool isDone = wanted->info.isComplete && !shown.isOutOfTime;
+  if (!isDone && !std::exchange(shown.isDue, true)) m_due.push_back(&shown);
   if (std::exchange(shown.isMovementCurrent, true)) return;
 
   const TGxRecording& recording = *shown.recording;

@@ -27,6 +27,7 @@ class TGxRecorder {
   std::shared_ptr<TGxRecording> Record(TGxShown& shown, Action action, bool forceRefaceting = false);
   void Ask(TGxShown& shown, Action action);                                  // for what draws nothing
   std::int32_t LevelChosen() const { return m_realization.GetActiveLOD(); }  // in the last call; -1: none
+  bool HasRunOutOfTime() const { return m_realization.HasRunOutOfTime(); }   // then or before
 
   void Render(TGxShown& shown);
 

@@ -42,7 +42,7 @@ struct alignas(64) TGxShown {
   bool picksNothing = false;
   bool isBoxToCheck = false;  // after its next draw
   bool isMovementCurrent = false;
-  bool isOutOfTime = false;  // its last recording was, which an idle frame makes up for
+  bool isOutOfTime = false;  // what it draws stands in for something finer, which an idle frame makes up for
 
   OlGeMatrix3d place;     // the net transform
   OlGeMatrix3d movement;  // from where the recording was made to here

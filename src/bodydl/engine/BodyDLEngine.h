@@ -91,6 +91,10 @@ class KWTG_API BodyDLEngine {
   // The items of one entity only, for drawing or picking it.
   virtual void PopulateEntity(BodyEntity* entity, std::int32_t level) = 0;
 
+  // Once time has run out, coarser levels stand in for those that are asked for, until somebody forces the latter.
+  virtual bool HasRunOutOfTime() const { return false; }
+  virtual void SetForceRefaceting(bool /*force*/) {}
+
   // Those made by subdividing that were not chosen for a while. Their indices go into the context, which may be null.
   virtual void DeleteOldCribbedLODs(TGxRealizationContext* context) = 0;
 

@@ -29,7 +29,8 @@ void DoRealization(TGxSceneNode& node, TGxRealizationContext& context) {
 }
 
 LevelToRealize::LevelToRealize(BodyDLEngine& engine, const TGxRealizationContext& context)
-    : m_view(*context.GetRenderContext()->GraphicsContext()), m_level(context.GetActiveLOD()) {
+    : m_engine(engine), m_view(*context.GetRenderContext()->GraphicsContext()), m_level(context.GetActiveLOD()) {
+  m_engine.SetForceRefaceting(context.TestFlag(TGxRealizationContext::ForceRefaceting));
   const bool wantsItAttached = m_view.TestFlagAll(TGxGraphicsContext::LevelAttached);
   m_view.SetFlag(TGxGraphicsContext::LevelAttached, false);
   if (m_level < 0) m_level = engine.EnsureLevelOfDetail(&m_view);
@@ -40,8 +41,14 @@ LevelToRealize::LevelToRealize(BodyDLEngine& engine, const TGxRealizationContext
 
 // A level that no draw has taken means nothing to the next body.
 LevelToRealize::~LevelToRealize() {
+  m_engine.SetForceRefaceting(false);
   if (auto* attached = dynamic_cast<TGxGCAttachedInt*>(m_view.GetAttachment(TGxGCAttachment::ChosenLevel)))
     attached->SetValue(-1);
+}
+
+void ChooseActiveLevel(BodyDLEngine& engine, TGxRealizationContext& context) {
+  context.SetActiveLOD(engine.EnsureLevelOfDetail(context.GetRenderContext()->GraphicsContext()));
+  context.HasRunOutOfTime(engine.HasRunOutOfTime());
 }
 
 bool PopulateActiveLevel(BodyDLEngine& engine, TGxRealizationContext& context, bool capsChanged) {
@@ -57,6 +64,7 @@ bool PopulateActiveLevel(BodyDLEngine& engine, TGxRealizationContext& context, b
 void ReportActiveLevel(const BodyDLEngine& engine, TGxRealizationContext& context) {
   context.IsActiveLODComplete(engine.IsLODComplete(context.GetActiveLOD()));
   context.SetActiveLODIncFacetCount(engine.GetIncFacetCount(context.GetActiveLOD()));
+  context.HasRunOutOfTime(engine.HasRunOutOfTime());
 }
 
 // What is cut, and silhouettes, are of one place only.
@@ -89,7 +97,7 @@ void RealizeBody(TGxSceneNode& node, BodyDLEngine& engine, std::int32_t displayM
   switch (action) {
     case Realization::EnsureLevel:
       prepare();
-      return context.SetActiveLOD(engine.EnsureLevelOfDetail(view));
+      return ChooseActiveLevel(engine, context);
     case Realization::Realize: {
       prepare();
       const LevelToRealize level(engine, context);
@@ -101,7 +109,7 @@ void RealizeBody(TGxSceneNode& node, BodyDLEngine& engine, std::int32_t displayM
     }
     case Realization::EnsureAndPopulate:
       prepare();
-      context.SetActiveLOD(engine.EnsureLevelOfDetail(view));
+      ChooseActiveLevel(engine, context);
       context.IsLODNode(true);
       if (!PopulateActiveLevel(engine, context, capsChanged())) return;
       context.SetRealizeAction(Realization::Realize);

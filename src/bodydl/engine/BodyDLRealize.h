@@ -35,6 +35,7 @@ KWTG_API void RealizeBody(TGxSceneNode& node, BodyDLEngine& engine, std::int32_t
 
 // The level of one realization: the context's, else the one that suits the view. A draw chooses for itself, and takes
 // another where the body may not be faceted at will; so while this lives, a view that wants it has the level attached.
+// It is filled to the end where the context says so.
 class KWTG_API LevelToRealize {
  public:
   LevelToRealize(BodyDLEngine& engine, const TGxRealizationContext& context);
@@ -45,9 +46,13 @@ class KWTG_API LevelToRealize {
   std::int32_t Get() const { return m_level; }
 
  private:
+  BodyDLEngine& m_engine;
   TGxGraphicsContext& m_view;
   std::int32_t m_level;
 };
+
+// The level that suits the view becomes the context's active one.
+KWTG_API void ChooseActiveLevel(BodyDLEngine& engine, TGxRealizationContext& context);
 
 // Fills the context's active level unless the view has all of it. True when the view's list of it is stale.
 KWTG_API bool PopulateActiveLevel(BodyDLEngine& engine, TGxRealizationContext& context, bool capsChanged);

@@ -66,32 +66,42 @@ bool BodyLevelTable::IsNear(const BodyLevelSpec& level, const BodyLevelSpec& req
   return sameLimit && level.HasHandlersOf(request);
 }
 
-std::int32_t BodyLevelTable::FindLevel(const BodyLevelSpec& request, bool completeRequired, bool simplifiedAllowed,
-                                       bool spacingTest) const {
+template <class Suits>
+std::int32_t BodyLevelTable::FindAmong(double wanted, Suits suits) const {
   std::int32_t coarser = -1, finer = -1;
   double coarserTolerance = 100000, finerTolerance = 0;
-  bool sawBogus = false;
   ForEachInOrder([&](std::int32_t index, const BodyLevel& level) {
-    if (completeRequired && !level.isComplete) return;
-    if (!simplifiedAllowed && level.isSimplified) return;
-    if (spacingTest && !IsNear(level.spec, request)) return;
-    if (level.isBogus) {
-      sawBogus = true;
-      return;
-    }
+    if (!suits(level)) return;
     // One that matches exactly counts as coarser, a second one as finer.
     const double tolerance = level.spec.tolerance;
-    if (tolerance >= request.tolerance && tolerance < coarserTolerance) {
+    if (tolerance >= wanted && tolerance < coarserTolerance) {
       coarser = index;
       coarserTolerance = tolerance;
-    } else if (tolerance <= request.tolerance && tolerance > finerTolerance) {
+    } else if (tolerance <= wanted && tolerance > finerTolerance) {
       finer = index;
       finerTolerance = tolerance;
     }
   });
-  if (finer >= 0) return finer;
-  if (coarser >= 0) return coarser;
-  return sawBogus && spacingTest ? FindLevel(request, completeRequired, simplifiedAllowed, false) : -1;
+  return finer >= 0 ? finer : coarser;
+}
+
+std::int32_t BodyLevelTable::FindLevel(const BodyLevelSpec& request, bool completeRequired, bool simplifiedAllowed,
+                                       bool spacingTest) const {
+  bool sawBogus = false;
+  const std::int32_t found = FindAmong(request.tolerance, [&](const BodyLevel& level) {
+    if (completeRequired && !level.isComplete) return false;
+    if (!simplifiedAllowed && level.isSimplified) return false;
+    if (spacingTest && !IsNear(level.spec, request)) return false;
+    sawBogus |= level.isBogus;
+    return !level.isBogus;
+  });
+  return found < 0 && sawBogus && spacingTest ? FindLevel(request, completeRequired, simplifiedAllowed, false) : found;
+}
+
+std::int32_t BodyLevelTable::FindCompleteBogusLevel(const BodyLevelSpec& request, bool simplifiedAllowed) const {
+  return FindAmong(request.tolerance, [&](const BodyLevel& level) {
+    return level.isBogus && level.isComplete && (simplifiedAllowed || !level.isSimplified);
+  });
 }
 
 bool BodyLevelRequest::WantsWrap() const { return mayWrap && BodyLevelTable::IsInWrapRange(spec.tolerance); }
@@ -133,19 +143,38 @@ std::int32_t BodyLevelTable::FindSavedLevel(const BodyLevelSpec& request) const 
   return chosen->spec.HasHandlersOf(request) ? static_cast<std::int32_t>(chosen - m_levels.data()) : -1;
 }
 
-std::int32_t BodyLevelTable::FindSuitableSavedLOD(const BodyLevelSpec& request) const {
-  if (request.maxFacetLength > 0 || request.handlerMask) return -1;
+template <class Suits>
+std::int32_t BodyLevelTable::FindNearest(double tolerance, Suits suits) const {
   std::int32_t nearest = -1;
   double distance = 1e50;
   for (std::int32_t i = 0; i < GetNumLevels(); ++i) {
     const BodyLevel& level = m_levels[i];
-    if (!level.isValid || level.isBogus || !(level.isMustBeSaved || level.isComplete)) continue;
-    const double away = std::abs(request.tolerance - level.spec.tolerance);
-    if (away >= distance) continue;
+    const double away = std::abs(tolerance - level.spec.tolerance);
+    if (!level.isValid || away >= distance || !suits(level)) continue;
     nearest = i;
     distance = away;
   }
+  return nearest;
+}
+
+std::int32_t BodyLevelTable::FindSuitableSavedLOD(const BodyLevelSpec& request) const {
+  if (request.maxFacetLength > 0 || request.handlerMask) return -1;
+  const std::int32_t nearest = FindNearest(request.tolerance, [](const BodyLevel& level) {
+    return !level.isBogus && (level.isMustBeSaved || level.isComplete);
+  });
   return IsComplete(nearest) ? nearest : -1;
+}
+
+std::int32_t BodyLevelTable::FindStandIn(const BodyLevelRequest& request) const {
+  const BodyLevelSpec& spec = request.spec;
+  if (spec.maxFacetLength > 0 || spec.handlerMask) return -1;
+  for (const bool isBogus : {false, true}) {
+    const std::int32_t complete = FindNearest(spec.tolerance, [&](const BodyLevel& level) {
+      return level.isComplete && level.isBogus == isBogus && (request.mayWrap || !level.isSimplified);
+    });
+    if (complete >= 0) return complete;
+  }
+  return FindNearest(spec.tolerance, [](const BodyLevel& level) { return level.isMustBeSaved; });
 }
 
 std::int32_t BodyLevelTable::FindSimplifiedLOD() const {

@@ -102,11 +102,17 @@ class KWTG_API BodyLevelTable {
   // A bogus level near the request: making another would give the same.
   std::int32_t FindBogusLevel(const BodyLevelSpec& request) const;
 
+  // The same choice among complete bogus levels, which show the rest of the body at least.
+  std::int32_t FindCompleteBogusLevel(const BodyLevelSpec& request, bool simplifiedAllowed) const;
+
   // Among complete saved levels; -1 when the request needs a finer one.
   std::int32_t FindSavedLevel(const BodyLevelSpec& request) const;
 
   // The nearest saved or complete level, when that is complete.
   std::int32_t FindSuitableSavedLOD(const BodyLevelSpec& request) const;
+
+  // When there is no time to fill another: the nearest complete level, else the nearest saved one.
+  std::int32_t FindStandIn(const BodyLevelRequest& request) const;
 
   std::int32_t FindSimplifiedLOD() const;                         // coarse enough for wrapping
   std::int32_t FindLastComplete(std::int32_t except = -1) const;  // valid, with the highest index
@@ -154,6 +160,10 @@ class KWTG_API BodyLevelTable {
   static bool IsNear(const BodyLevelSpec& level, const BodyLevelSpec& request);
   template <class Visit>
   void ForEachInOrder(Visit visit) const;  // visit(index, level) for valid levels
+  template <class Suits>
+  std::int32_t FindAmong(double tolerance, Suits suits) const;  // suits(level): for valid levels, as the next
+  template <class Suits>
+  std::int32_t FindNearest(double tolerance, Suits suits) const;
 
   const Rules* m_rules;
 };

@@ -60,7 +60,6 @@ bool BodyDLCutting::TakesPassWithoutDrawing(std::int32_t mask) const {
     WantCapBody();
   } else if (IsInSectionState(View::SecondCappingPass)) {
     const TGxDisplayList* faces = DrawnFaces(m_builder, m_level);
-    m_builder.ShowLevel(m_level);
     if (faces && faces->HasDrawableItems())
       TGxBodyDisplayList::CollectCaps(m_realization, m_builder, &m_view, &m_attributes, mask);
   } else if (IsInSectionState(View::FirstCappingPass)) {

@@ -25,6 +25,8 @@ constexpr float c_memoryLimit = 0.75f;                 // share of the memory in
 constexpr std::uint64_t c_greatestCribbing = 1 << 28;  // MiB
 constexpr std::int32_t c_cribbedLevelAge = 100;        // frames that a subdivided level outlives its last use
 
+constexpr std::uint32_t c_timed = TGxGraphicsContext::MayInterruptFaceting | TGxGraphicsContext::FacetingTimerArmed;
+
 enum EDebugNumber : std::int32_t { FacetRatioClass = 1, UsesLastLevel = 10, ChecksMemory = 12 };
 
 float MemoryUse(std::uint32_t extraMegabytes) {
@@ -79,6 +81,11 @@ std::int32_t TGxBodyDLBuilder::FindSavedInstead(const BodyLevelSpec& spec) const
   return prefersSaved ? m_lods.FindSuitableSavedLOD(spec) : -1;
 }
 
+// A level made for this view would stay empty.
+bool TGxBodyDLBuilder::HasNoTimeToFill(const TGxGraphicsContext& view) const {
+  return m_isActive && OnceBeenInterrupted() && view.TestFlagAny(c_timed);
+}
+
 std::int32_t TGxBodyDLBuilder::EnsureLevelOfDetail(TGxGraphicsContext* view) {
   if (!view) return -1;
   std::int32_t level = TakeAttachedLevel(*view);
@@ -87,7 +94,10 @@ std::int32_t TGxBodyDLBuilder::EnsureLevelOfDetail(TGxGraphicsContext* view) {
     return level;
   }
   const BodyLevelRequest request = RequestOf(*view, view->GetDrawTarget()->GetModelingMatrix(), MayFacet(*view));
-  if (!view->TestFlagAll(TGxGraphicsContext::FacetsToTheEnd)) level = FindSavedInstead(request.spec);
+  if (!view->TestFlagAll(TGxGraphicsContext::FacetsToTheEnd)) {
+    level = FindSavedInstead(request.spec);
+    if (level < 0 && HasNoTimeToFill(*view)) level = m_lods.FindStandIn(request);
+  }
   if (level < 0) level = EnsureLevel(request);
   level = LastLevelIfWanted(level, m_lods, request.spec.tolerance);
   SetZSKInterruptMode(view, level);
@@ -141,8 +151,9 @@ std::int32_t TGxBodyDLBuilder::QueryLevel(const BodyLevelRequest& request) const
 
 // Without the modeller: what there is.
 std::int32_t TGxBodyDLBuilder::FindPassive(const BodyLevelRequest& request, bool maySubdivide) const {
-  const std::int32_t level = maySubdivide ? m_lods.FindNearestCribbedLevel(request.spec) : -1;
-  return level >= 0 ? level : m_lods.FindLevel(request.spec, true, request.mayWrap, false);
+  std::int32_t level = maySubdivide ? m_lods.FindNearestCribbedLevel(request.spec) : -1;
+  if (level < 0) level = m_lods.FindLevel(request.spec, true, request.mayWrap, false);
+  return level >= 0 ? level : m_lods.FindCompleteBogusLevel(request.spec, request.mayWrap);
 }
 
 // A level near the request that is filled, or can be without the modeller.
@@ -355,8 +366,7 @@ void TGxBodyDLBuilder::SetZSKInterruptMode(const TGxGraphicsContext* view, std::
     m_interruptMode = Forced;
     return;
   }
-  constexpr std::uint32_t timed = TGxGraphicsContext::MayInterruptFaceting | TGxGraphicsContext::FacetingTimerArmed;
-  m_interruptMode = static_cast<std::uint8_t>(view->Flags() & timed);
+  m_interruptMode = static_cast<std::uint8_t>(view->Flags() & c_timed);
 }
 
 void TGxBodyDLBuilder::ResetZSKInterruptMode(TGxGraphicsContext* view) {

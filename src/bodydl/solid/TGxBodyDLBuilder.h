@@ -77,7 +77,8 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   // Appends the entities of a body, or all for 0. True when there are any in the vector.
   bool GetDLEntities(std::uint32_t bodyId, std::vector<TGxBodyDLEntity*>& entities) const;
 
-  // Entities that stay another builder's.
+  // Entities that stay another builder's. Both number their levels apart: take over its level set first, or the level
+  // shown may be a coarser one.
   void AddRemoteDLEntities(std::span<TGxBodyDLEntity* const> entities);
   // Shows in the target the faces and edges of one of the bodies that this builder holds.
   void AddAsRemoteFacesEdges(std::uint32_t bodyId, std::span<const std::uint32_t> bodyIds, TGxBodyDLBuilder& target);
@@ -115,7 +116,8 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
 
   bool GetRefacetAtWill() const { return m_refacetAtWill; }
   void SetRefacetAtWill(bool refacet);  // the user's setting may force it on
-  void SetForceRefaceting(bool force);  // also forgets an interruption
+  bool HasRunOutOfTime() const override { return OnceBeenInterrupted(); }
+  void SetForceRefaceting(bool force) override;  // also forgets an interruption
 
   // Levels made without the modeller, by subdividing the items of a coarser one.
   bool IsCribbedLevel(std::int32_t level) const { return m_lods.GetSourceLOD(level) >= 0; }
@@ -220,6 +222,7 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   std::int32_t FindSubdivided(const BodyLevelRequest& request) const;
   bool MaySubdivide() const { return CanCribWithinMemory() && m_lods.HasEnhancedLevel(); }
   std::int32_t FindSavedInstead(const BodyLevelSpec& spec) const;
+  bool HasNoTimeToFill(const TGxGraphicsContext& view) const;
   std::int32_t TryCribbing(const BodyLevelSpec& spec);
   Cribbing CribbingOf(std::int32_t level) const;
   template <class Drops>

@@ -57,6 +57,7 @@ void TGxBodyDLRenderer::Draw(std::int32_t mask, TGxGraphicsContext* graphics, TG
   if (!HasEntities(m_builder)) return;
   TGxRealizationContext* pass = CuttingPass(*graphics);
   const std::int32_t level = LevelToDraw(m_builder, graphics, pass);
+  m_builder.ShowLevel(level);  // whatever is drawn of it: who realizes the body asks which one it was
   const bool needsAll = pass && graphics->SectionState() & TGxGraphicsContext::CompleteLevelsOnly;
   if (needsAll && !m_builder.IsLODComplete(level)) return;
 
@@ -72,6 +73,7 @@ void TGxBodyDLRenderer::Draw(std::int32_t mask, TGxGraphicsContext* graphics, TG
 namespace {
 
 struct WantedEntity {
+  MIxDualCurrency identity;
   TGxBodyDLEntity* entity;      // null: not in the list
   TGxBodyDLEntity* filledWith;  // may be null: drawn only when it is filled already
 };
@@ -80,9 +82,9 @@ struct WantedEntity {
 WantedEntity Find(const TGxBodyDLBuilder& builder, const MIxDualCurrency& identity, bool populateItself) {
   TGxBodyDLEntity* entity = builder.GetEntityItem(identity);
   const MIxCOEDGE coedge = entity && entity->IsEdge() ? mix::get_first_coedge(identity.GetEntity()) : MIxCOEDGE();
-  if (coedge.IsNULL()) return {entity, entity};
+  if (coedge.IsNULL()) return {identity, entity, entity};
   TGxBodyDLEntity* face = builder.GetEntityItem({mix::get_face(coedge), MIxDualCurrency::c_anyType});
-  return {entity, face || !populateItself ? face : entity};
+  return {identity, entity, face || !populateItself ? face : entity};
 }
 
 // Draws entities at the level that suits the view, and fills what they need. Several are merged once, at the end.
@@ -92,7 +94,11 @@ void DrawEntities(TGxBodyDLBuilder& builder, std::span<const WantedEntity> wante
   const std::int32_t level = builder.EnsureLevelOfDetail(graphics);
   const std::uint32_t facetCount = builder.GetIncFacetCount(level);
   const bool areSeveral = wanted.size() > 1;
-  for (const WantedEntity& each : wanted) builder.PopulateLevelOfDetail(each.filledWith, level, areSeveral);
+  for (const WantedEntity& each : wanted) {
+    if (!each.filledWith) continue;
+    builder.PopulateLevelOfDetail(each.filledWith, level, areSeveral);
+    builder.PopulateLevelOfDetail(each.entity, level, areSeveral);  // the face may have had its triangles already
+  }
   if (areSeveral && builder.GetIncFacetCount(level) != facetCount) {
     builder.CheckCompleteness(level);
     builder.BuildCoalescedDLs(level);
@@ -106,6 +112,16 @@ void DrawEntities(TGxBodyDLBuilder& builder, std::span<const WantedEntity> wante
   for (const WantedEntity& each : wanted) DrawBodyEntity(builder, *each.entity, mask, graphics, attributes);
 }
 
+std::vector<MIxDualCurrency> EdgesOfFaces(std::span<const WantedEntity> found) {
+  std::vector<MIxDualCurrency> edges;
+  for (const WantedEntity& each : found) {
+    if (!each.entity->IsFace()) continue;
+    for (const MIxEDGE& edge : mix::get_all_edges(MIxFACE(each.identity.GetEntity())))
+      edges.emplace_back(edge, MIxDualCurrency::c_anyType);
+  }
+  return edges;
+}
+
 }  // namespace
 
 bool TGxBodyDLRenderer::Draw(const MIxDualCurrency& identity, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes,
@@ -113,7 +129,7 @@ bool TGxBodyDLRenderer::Draw(const MIxDualCurrency& identity, TGxGraphicsContext
   const WantedEntity wanted = Find(m_builder, identity, populateItself);
   if (!wanted.entity) return false;
   DrawEntities(m_builder, {&wanted, 1}, mode, graphics, attributes);
-  DrawEdgesOf({&identity, 1}, graphics, attributes, mode);
+  if (mode & BodyDrawMask::Edges) Draw(EdgesOfFaces({&wanted, 1}), graphics, attributes, 0);
   return true;
 }
 
@@ -123,18 +139,8 @@ bool TGxBodyDLRenderer::Draw(std::span<const MIxDualCurrency> identities, TGxGra
   for (const MIxDualCurrency& identity : identities)
     if (const WantedEntity found = Find(m_builder, identity, true); found.entity) wanted.push_back(found);
   if (!wanted.empty()) DrawEntities(m_builder, wanted, mode, graphics, attributes);
-  DrawEdgesOf(identities, graphics, attributes, mode);
+  if (mode & BodyDrawMask::Edges) Draw(EdgesOfFaces(wanted), graphics, attributes, 0);
   return wanted.size() == identities.size();
-}
-
-void TGxBodyDLRenderer::DrawEdgesOf(std::span<const MIxDualCurrency> faces, TGxGraphicsContext* graphics,
-                                    TGxPrimAttrCtx* attributes, std::int32_t mode) {
-  if (!(mode & BodyDrawMask::Edges)) return;
-  std::vector<MIxDualCurrency> edges;
-  for (const MIxDualCurrency& face : faces)
-    for (const MIxEDGE& edge : mix::get_all_edges(MIxFACE(face.GetEntity())))
-      edges.emplace_back(edge, MIxDualCurrency::c_anyType);
-  Draw(edges, graphics, attributes, 0);
 }
 
 bool TGxBodyDisplayList::DrawFace(const MIxDualCurrency& face, TGxGraphicsContext* graphics,

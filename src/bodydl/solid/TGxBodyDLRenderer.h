@@ -29,8 +29,5 @@ class KWTG_API TGxBodyDLRenderer {
             std::int32_t mode);
 
  private:
-  void DrawEdgesOf(std::span<const MIxDualCurrency> faces, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes,
-                   std::int32_t mode);
-
   TGxBodyDLBuilder& m_builder;
 };

@@ -134,14 +134,12 @@ void PMxBodyNode::RealizeInPlace(TGxRealizationContext& context) {
   PopulateWhenNeeded();
   if (action == Realization::Realize) RealizeLevel(context);
   else if (action == Realization::EnsureAndPopulate) RealizeWhenChanged(context);
-  else if (action == Realization::EnsureLevel) context.SetActiveLOD(m_bodyDL.GetBuilder()->EnsureLevelOfDetail(&view));
+  else if (action == Realization::EnsureLevel) ChooseActiveLevel(*m_bodyDL.GetBuilder(), context);
   else if (action == Realization::RealizeWithoutList) _Realize(&context);
 }
 
 void PMxBodyNode::RealizeLevel(TGxRealizationContext& context) {
   TGxBodyDLBuilder& builder = *m_bodyDL.GetBuilder();
-  const Held refaceting(false, context.TestFlag(Realization::ForceRefaceting),
-                        [&](bool force) { builder.SetForceRefaceting(force); });
   const LevelToRealize chosen(builder, context);
   context.IsLODNode(true);
   const std::int32_t drawn = DoRealization(&context);
@@ -162,7 +160,7 @@ void PMxBodyNode::RealizeWhenChanged(TGxRealizationContext& context) {
   TGxBodyDLBuilder& builder = *m_bodyDL.GetBuilder();
   {
     const TGxBodyDLBuilder::InterruptScope interrupt(builder, view);
-    context.SetActiveLOD(builder.EnsureLevelOfDetail(view));
+    ChooseActiveLevel(builder, context);
     context.IsLODNode(true);
     context.DisplayMode(TGxRealizationReport::DisplaysBody);
     if (context.IsRealizeHiddenline()) {
