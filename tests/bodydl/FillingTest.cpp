@@ -248,6 +248,17 @@ TEST_F(FillingTest, CoarseViewsShareTheItemsOfAnotherLevel) {
   EXPECT_TRUE(box.list.IsConsistent());
 }
 
+TEST_F(FillingTest, AFarBodyIsStillCheapAfterAnEdit) {
+  preferences.SetMinIcosaWrapTolerance(0.05);
+  ShownBody ball([](const auto& partition) { return mix::make_torus(partition, 0, 1); });
+  const std::int32_t whole = ball.builder.NumberOfFacetsInLevel(ball.Prepare(0.001));
+  ball.Prepare(0.2);
+  ball.list.InvalidateEntity({mix::get_all_faces(ball.body).front(), MIxDualCurrency::c_anyType});
+  EXPECT_TRUE(ball.list.IsConsistent());
+  EXPECT_LT(ball.builder.NumberOfFacetsInLevel(ball.Prepare(0.2)), whole / 4);
+  EXPECT_EQ(ball.builder.NumberOfFacetsInLevel(ball.Prepare(0.001)), whole);
+}
+
 // Without the modeller finer levels come from subdividing, while there is memory, and go when nobody looks.
 TEST_F(FillingTest, PassiveBodiesAreSubdivided) {
   preferences.SetFacetingOptions(TGxDisplayPreferences::ChecksCribbingMemory);

@@ -184,7 +184,18 @@ TEST_F(MultiBodyTest, ThePartPreparesItForSavingAndItLoadsPassive) {
   EXPECT_TRUE(node.IsDisplayListValid());
 }
 
-using WrapperTest = OtherBodiesTest;
+class WrapperTest : public OtherBodiesTest {
+ protected:
+  // The first of the bodies alone, in place of all.
+  PMxBodyNodeWrapper& ShowFirst(PMxBodyNode& all) {
+    std::vector<std::uint32_t> ids;
+    all.GetNodeIds(ids);
+    all.SetInvisible(nullptr, false);
+    auto* wrapper = RSe::New<PMxBodyNodeWrapper>(RSe::TransientSegment(), &all, ids[0]);
+    part.Node().AddChild(wrapper);
+    return *wrapper;
+  }
+};
 
 TEST_F(WrapperTest, ShowsOneBodyAndLeavesTheOthersList) {
   PMxBodyNode& all = AddSeveralBodies(document, {Cube(), mix::make_box(document.Partition(), {1, 1, 1})});
@@ -210,6 +221,39 @@ TEST_F(WrapperTest, ShowsOneBodyAndLeavesTheOthersList) {
   Document loaded(part.Save());
   Part(loaded).Node().Invalidate(true, TGxSceneNode::Rebuild);
   EXPECT_NEAR(ShownArea(loaded), 30, 1e-6);
+}
+
+TEST_F(WrapperTest, ShowsABodyThatNoViewHasDrawnBefore) {
+  PMxBodyNodeWrapper& wrapper = ShowFirst(AddSeveralBodies(document, {Cube(), Cube(3)}));
+  EXPECT_NEAR(ShownArea(document), 24, 1e-6);
+  wrapper.Destroy(false);
+}
+
+TEST_F(WrapperTest, ShowsWhatThereIsOfABodyWithAFaceThatFails) {
+  const MIxBODY plate = mix::make_box(document.Partition(), {8, 6, 1});
+  mix::set_hole(plate, 2);
+  PMxBodyNode& all = AddSeveralBodies(document, {plate});
+  all.PopulateWhenNeeded();
+  mix::set_hole(plate, 0);  // the wall of the hole is gone, and nobody has told the node
+  const double rest = ShownArea(document);
+  EXPECT_GT(rest, 0);
+  PMxBodyNodeWrapper& wrapper = ShowFirst(all);
+  EXPECT_NEAR(ShownArea(document), rest, 1e-6);
+  wrapper.Destroy(false);
+}
+
+// From there a coarse wrap stands for a body.
+TEST_F(WrapperTest, IsSeenFromAfarBesideTheOthers) {
+  preferences.SetMinIcosaWrapTolerance(0.05);
+  PMxBodyNode& all = AddSeveralBodies(document, {mix::make_torus(document.Partition(), 3, 1), Cube()});
+  RecordedView(document).Frame();
+  PMxBodyNodeWrapper& wrapper = ShowFirst(all);
+  all.SetVisible(nullptr, false);
+  RecordedView view(document);
+  view.context.SetModelTolerance(20);
+  const std::size_t both = view.Frame(GRxPrimitive::Triangles).size();
+  wrapper.Destroy(false);
+  EXPECT_GT(both, view.Frame(GRxPrimitive::Triangles).size());
 }
 
 }  // namespace

@@ -354,7 +354,6 @@ bool BodyDLEngine::TryPopulatingBySimplifying(std::int32_t level) {
 }
 
 bool BodyDLEngine::GenerateSimplifiedLOD(std::int32_t level) {
-  EntityListsChange();
   const std::int32_t source = Levels().FindLastComplete(level);
   if (source < 0 || (Levels().IsMustBeSaved(level) && !Levels().IsMustBeSaved(source))) return false;
   for (TGxDisplayList* list : {GetFaceList(), GetEdgeList()})
@@ -444,6 +443,12 @@ void BodyDLEngine::InvalidateBatchOf(const BodyEntity& entity) {
 }
 
 void BodyDLEngine::DropAllMerged() {
+  // A wrap ends with what it went around: its level would keep the items of the fine one.
+  for (std::int32_t i = 0; i < Levels().GetNumLevels(); ++i) {
+    if (!Levels().IsValid(i) || !Levels().At(i)->isSimplified) continue;
+    ScrubLevel(i);
+    Levels().SetSimplified(i, false);
+  }
   Levels().ClearAllCoalesced();
   InitializeCoalescedDL(GetCoalescedFaceDL());
   InitializeCoalescedDL(GetCoalescedEdgeDL());

@@ -1,6 +1,7 @@
 #include "modelnodes/part/PMxBodyNodeWrapper.h"
 
 #include "framework/core/Registry.h"
+#include "host/scene/view/TGxGraphicsContext.h"
 
 template <>
 struct RSeRow<PMxBodyNodeWrapper> {
@@ -12,9 +13,16 @@ struct RSeRow<PMxBodyNodeWrapper> {
 };
 KWTG_REGISTER(PMxBodyNodeWrapper)
 
-// The wrapper of a node that is still to be filled would have the hook fill it too, with all the bodies.
+// The wrapper of a node that is still to be filled would have the hook fill it too, with all the bodies. And it shows
+// no levels but those that the node has, which may be none before its first draw.
 static RSeRef<PMxBodyNode> Filled(RSeRef<PMxBodyNode> node) {
-  node->PopulateWhenNeeded();
+  if (node->IsActive() && !node->IsDisplayListValid()) node->PopulateBodyDL();
+  TGxBodyDLBuilder& builder = *node->GetBodyDL()->GetBuilder();
+  if (builder.Levels().HasValidCompleteLevel()) return node;
+  constexpr double c_tolerance = 0.02;  // of the diagonal
+  TGxGraphicsContext anyView;
+  anyView.SetModelTolerance(c_tolerance * builder.GetDiagonal());
+  builder.PopulateLevelOfDetail(builder.EnsureLevelOfDetail(&anyView));
   return node;
 }
 
