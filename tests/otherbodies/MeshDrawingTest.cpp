@@ -1,4 +1,5 @@
 #include "app/mesh/Scanner.h"
+#include "bodydl/analysis/TGxClientGraphicsTexturePrimAttr.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "host/framework/services/IFxMeshUtil.h"
@@ -8,6 +9,7 @@
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/nodes/TGxSpatialDLNode.h"
 #include "host/scene/view/FWxColorScheme.h"
 #include "modelnodes/mesh/KWxMeshDLNode.h"
 #include "modelnodes/mesh/TGxMeshDLNode.h"
@@ -135,6 +137,49 @@ TEST_F(MeshTest, BodiesAndClientMeshesFollowTheirRoleEachInTheirOwnWay) {
   EXPECT_FLOAT_EQ(Triangles().state->material.GetTransparency(), 0.6f);
 }
 
+// The map of the mesh or that of its list, unless the mesh has another texture.
+TEST_F(MeshTest, TheColorMapOfAClientIsAsOpaqueAsThePartButNotTintedByIt) {
+  part.SetColor({0, 1, 0, 0.5f});
+  cube.SetVisible(false, nullptr);
+  auto* client = RSe::New<KWxMeshDLNode>(document.Graphics());
+  part.Node().AddChild(client);
+  const auto addMap = [&](TGxDisplayListItem& item) {
+    const RSeRef<TGxClientGrColorMapper> map = RSe::New<TGxClientGrColorMapper>(document.Graphics());
+    item.PushAttribute(RSe::New<TGxClientGraphicsTexturePrimAttr>(&item, map, 1));
+  };
+  const auto shown = [&] {
+    Refresh();
+    return Triangles().state->material;
+  };
+  auto* mesh = RSe::New<Mesh>(client);
+  mesh->SetPoints(CubeScan().points);
+  mesh->SetIndices(CubeScan().triangles);
+  client->GetDisplayList()->Add(mesh);
+  EXPECT_EQ(shown().GetColor().green, 1);
+  EXPECT_EQ(shown().GetColor().red, 0);
+  GRxMaterial neutral;
+  neutral.SetTransparency(0.5f);
+  addMap(*mesh);
+  EXPECT_EQ(shown(), neutral);
+  mesh->SetAttributes(nullptr);
+  addMap(*client->GetDisplayList().GetTarget());
+  EXPECT_EQ(shown(), neutral);
+  mesh->PushAttribute(RSe::New<TGxTexturePrimAttr>(mesh, 1));
+  EXPECT_EQ(shown().GetColor().red, 0);
+}
+
+TEST_F(MeshTest, NodesOfListsNeedAContextAndAViewToDraw) {
+  TGxRenderContext withoutView;
+  const std::initializer_list<TGxDisplayListNode*> nodes = {
+      &cube, RSe::New<KWxMeshDLNode>(document.Graphics()), RSe::New<TGxSpatialDLNode>(document.Graphics()),
+      RSe::New<TGxCustomGraphicsGroupDLNode>(document.Graphics())};
+  for (TGxDisplayListNode* node : nodes) {
+    node->OnRender(nullptr, nullptr);
+    node->OnRender(&withoutView, nullptr);
+    node->OnSelect(nullptr, node->GetDisplayList().GetTarget(), nullptr);
+  }
+}
+
 TEST_F(MeshTest, HidingTakesJustWhatIsBelow) {
   folder.Add(feature, CubeScan());
   folder.Import(CubeScan());
@@ -212,24 +257,29 @@ TEST_F(MeshTest, TheFeaturesTextureStandsInPlaceOfThoseOfItems) {
   EXPECT_EQ(group.PushTextureImage(PictureFile(20).Path()), 1);
   EXPECT_TRUE(!group.GetTextureImage(-1) && !group.GetTextureImage(2));
 
-  const auto redsOf = [&](std::int32_t ofFeature) {
-    feature.SetTextureImageId(ofFeature);
-    cube.ClearDisplayList();
-    for (const std::int32_t image : {0, -1, 5}) {
-      auto* mesh = RSe::New<Mesh>(&cube, Mesh::MeshBodyTriangles);
-      mesh->SetPoints(CubeScan().points);
-      mesh->SetIndices(CubeScan().triangles);
-      mesh->SetColors(CubeScan().colors);
-      cube.Add(mesh, image);
-    }
-    Refresh();
+  cube.ClearDisplayList();
+  for (const std::int32_t image : {0, -1, 5}) {
+    auto* mesh = RSe::New<Mesh>(&cube, Mesh::MeshBodyTriangles);
+    mesh->SetPoints(CubeScan().points);
+    mesh->SetIndices(CubeScan().triangles);
+    mesh->SetColors(CubeScan().colors);
+    cube.Add(mesh, image);
+  }
+  const auto redsIn = [](RecordedView& shown) {
     std::vector<int> reds;
-    for (const GRxPrimitive& drawn : view.Frame(GRxPrimitive::Triangles)) reds.push_back(RedOfTexture(drawn));
+    for (const GRxPrimitive& drawn : shown.Frame(GRxPrimitive::Triangles)) reds.push_back(RedOfTexture(drawn));
     return reds;
   };
-  EXPECT_EQ(redsOf(-1), (std::vector{10, -1, -1}));
-  EXPECT_EQ(redsOf(1), (std::vector{20, 20, 20}));
-  EXPECT_EQ(redsOf(1), (std::vector{20, 20, 20}));
+  const std::vector<int> ofItems{10, -1, -1}, ofFeature(3, 20);
+  for (const std::int32_t image : {-1, 1, 1, -1}) {
+    SCOPED_TRACE(image);
+    feature.SetTextureImageId(image);
+    Document savedBeforeItShows(document.Save());
+    Refresh();
+    EXPECT_EQ(redsIn(view), image < 0 ? ofItems : ofFeature);
+    RecordedView viewOfLoaded(savedBeforeItShows);
+    EXPECT_EQ(redsIn(viewOfLoaded), image < 0 ? ofItems : ofFeature);
+  }
   EXPECT_EQ(MeshTextureCount(), before + 2);
   cube.Terminate();
   EXPECT_EQ(MeshTextureCount(), before);
@@ -274,7 +324,13 @@ TEST_F(MeshTest, ACutShowsItsOutlineAndCapsWhatCloses) {
     scan.colors.resize(24);
     return scan;
   };
-  Scan cracked = CubeScan(), bore = CubeScan();
+  const auto insideOut = [](Scan scan) {
+    for (std::size_t i = 0; i < scan.triangles.size(); i += 3) std::swap(scan.triangles[i], scan.triangles[i + 1]);
+    return scan;
+  };
+  Scan cracked = CubeScan(), bore = CubeScan(), withCollapsed = CubeScan();
+  withCollapsed.triangles.insert(withCollapsed.triangles.end(), {1, 1, 1});
+  withCollapsed.colors.resize(13);
   for (std::size_t i = 12; i < 18; ++i) {  // the front stands off
     GRxPoint3f point = cracked.points[cracked.triangles[i]];
     point.y -= 0.002f;
@@ -291,6 +347,8 @@ TEST_F(MeshTest, ACutShowsItsOutlineAndCapsWhatCloses) {
                {"open elsewhere", without(CubeScan(), 1), 4, 8},
                {"open at the cut", without(CubeScan(), 2), 0, 6},
                {"cracked", cracked, 4, 8},
+               {"inside out", insideOut(withCollapsed), 4, 8},
+               {"the wall of an open bore", insideOut(without(CubeScan(), 1)), 0, 8},
                {"one of two closes", both(CubeScan(), without(CubeScan(-3), 2)), 4, 14},
                {"with a bore", both(CubeScan(), bore), 3, 12},
                {"with an open bore", both(CubeScan(), without(bore, 2)), 0, 11}};

@@ -119,7 +119,7 @@ std::vector<std::uint32_t> FindOpenPoints(const MESH& mesh) {
   sides.reserve(mesh.triangles.size());
   for (std::size_t i = 0; i < mesh.triangles.size(); ++i) {
     const std::uint64_t a = mesh.triangles[i], b = mesh.triangles[i % 3 == 2 ? i - 2 : i + 1];
-    sides.push_back(a < b ? a << 32 | b << 1 : b << 32 | a << 1 | 1);
+    if (a != b) sides.push_back(a < b ? a << 32 | b << 1 : b << 32 | a << 1 | 1);
   }
   std::sort(sides.begin(), sides.end());
   std::vector<std::uint32_t> open;

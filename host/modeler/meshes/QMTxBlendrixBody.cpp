@@ -54,9 +54,27 @@ void QMTxBlendrixBody::InitializeMesh(std::span<const float> values, std::span<c
   SetMesh(std::move(mesh));
 }
 
+// Of a closed mesh; negative when its triangles face inwards.
+static double VolumeOf(const QMM::MESH& mesh) {
+  double volume = 0;
+  const auto at = [&](std::size_t i) { return mesh.points[mesh.triangles[i]] - mesh.points.front(); };
+  for (std::size_t i = 0; i + 2 < mesh.triangles.size(); i += 3)
+    volume += at(i).dotProduct(at(i + 1).crossProduct(at(i + 2)));
+  return volume / 6;
+}
+
+// A cut closes what lies behind the triangles. An open mesh stays as it is: it may be the wall of a bore.
+static void TurnOutwards(QMM::MESH& mesh) {
+  if (!(VolumeOf(mesh) < 0) || !QMM::FindOpenPoints(mesh).empty()) return;
+  for (std::size_t i = 0; i + 2 < mesh.triangles.size(); i += 3)
+    std::swap(mesh.triangles[i + 1], mesh.triangles[i + 2]);
+}
+
 void QMTxBlendrixBody::InitializeScan(std::span<const float> values, std::span<const std::uint32_t> indices) {
   SetMesh(Weld(values, indices));
-  if (m_mesh) m_mesh->isScan = true;
+  if (!m_mesh) return;
+  m_mesh->isScan = true;
+  TurnOutwards(*m_mesh);
 }
 
 void QMTxBlendrixBody::SetMesh(std::unique_ptr<QMM::MESH> mesh) {

@@ -56,6 +56,7 @@ void TGxCustomGraphicsGroupDLNode::InitSlicerCapper(GRxSlicerCapper1Q1H3Q& cappe
 }
 
 void TGxCustomGraphicsGroupDLNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes) {
+  if (!context || !context->GraphicsContext()) return;
   TGxSceneSliceCapAttr* section = m_allowSlicing ? context->SliceAttribute() : nullptr;
   if (!section || !section->GetSlicingMode()) return TGxDisplayListNode::OnRender(context, attributes);
   GRxSlicerCapper1Q1H3Q capper;

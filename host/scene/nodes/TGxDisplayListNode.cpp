@@ -95,10 +95,12 @@ BBox TGxDisplayListNode::BoundingBox(TGxSceneContext* context) {
 void TGxDisplayListNode::RealizeNode(TGxRealizationContext* context) { TGxSceneNode::RealizeNode(context); }
 
 void TGxDisplayListNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes) {
-  if (TGxDisplayList* list = m_displayList.GetTarget()) list->Draw(context->GraphicsContext(), attributes);
+  TGxGraphicsContext* graphics = context ? context->GraphicsContext() : nullptr;
+  if (TGxDisplayList* list = graphics ? m_displayList.GetTarget() : nullptr) list->Draw(graphics, attributes);
 }
 
 void TGxDisplayListNode::OnSelect(TGxSelectionContextBase* context, TGxDisplayList* list, TGxPrimAttrCtx*) {
+  if (!context || !list) return;
   TGxDisplayListSelector plain;
   TGxDisplayListSelector& selector = m_selector ? *m_selector : plain;
   const std::int32_t state = context->PickState();

@@ -53,13 +53,14 @@ void TGxSpatialDLNode::OnRender(CRTree&, TGxDisplayList*, TGxRenderContext* cont
 }
 
 void TGxSpatialDLNode::OnSelect(TGxSelectionContextBase* context, TGxDisplayList* list, TGxPrimAttrCtx* attributes) {
-  if (!m_useSpatialIndex || list != GetDisplayList().GetTarget())
+  if (!context || !m_useSpatialIndex || list != GetDisplayList().GetTarget())
     return TGxDisplayListNode::OnSelect(context, list, attributes);
   CheckSpatialDB(context->GraphicsContext(), attributes);
   OnSelect(context, &Index().Tree(), attributes);
 }
 
 void TGxSpatialDLNode::OnSelect(TGxSelectionContextBase* context, CRTree*, TGxPrimAttrCtx*) {
+  if (!context) return;
   TGxDisplayListSelector plain;
   TGxDisplayListSelector& selector = m_selector ? *m_selector : plain;
   const std::int32_t state = context->PickState();

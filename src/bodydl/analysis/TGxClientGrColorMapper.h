@@ -5,8 +5,8 @@
 
 class TGxClientGraphicsTexturePrimAttr;
 
-// The colours of client graphics by the number that each vertex carries. Filled by the client; every change shows at
-// the next draw.
+// The colours of client graphics by the number that each vertex carries. Filled by the client. A change shows once the
+// node that draws with the map is invalidated (`Appearance`): until then open views replay what they recorded.
 class KWTG_API TGxClientGrColorMapper : public RSeIDed {
   RSE_CLASS(TGxClientGrColorMapper)
  public:

@@ -48,7 +48,7 @@ BBox DLxHLRRasterNode::OnBoundingBox(TGxSceneContext* context, TGxPrimAttrCtx* a
 }
 
 void DLxHLRRasterNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes) {
-  if (TGxDisplayList* list = m_displayList.GetTarget()) list->Draw(context->GraphicsContext(), attributes);
+  TGxDisplayListNode::OnRender(context, attributes);  // past the index: it is no new content
 }
 
 void DLxHLRRasterNode::OnRender(CRTree& index, TGxDisplayList* list, TGxRenderContext* context,

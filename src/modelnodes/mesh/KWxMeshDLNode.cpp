@@ -1,5 +1,6 @@
 #include "modelnodes/mesh/KWxMeshDLNode.h"
 
+#include "bodydl/analysis/TGxClientGraphicsTexturePrimAttr.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Registry.h"
@@ -48,15 +49,30 @@ FaceMatAndEdgeCol ColorsAt(const TGxSceneContext& context) {
   return look ? ColorsOfClientMesh(*look, role) : FaceMatAndEdgeCol();
 }
 
-// While it lives, the indexed meshes of a list have these colours on top of their own attributes.
+// Whether the triangles are shown in the colours of a client's map, their own or that of the list.
+bool HasColorMap(TGxDisplayList& list, TGxDisplayListIndexedMesh& mesh) {
+  if (mesh.IsLines()) return false;
+  TGxPrimAttrCtx inForce;
+  TGxPrimAttrCtx::Scope scope(inForce, nullptr);
+  scope.Apply(list.GetAttributes().get());
+  scope.Apply(mesh.GetAttributes().get());
+  return RSe::Cast<TGxClientGraphicsTexturePrimAttr>(inForce.Find(TGxPrimitiveAttrType::Texture));
+}
+
+// While it lives, the indexed meshes of a list have these colours on top of their own attributes. The colours of a map
+// are multiplied with those of the material, so they get its opacity alone.
 class Colored {
  public:
-  Colored(const TGxDisplayList* list, const FaceMatAndEdgeCol& colors) : m_meshes(IndexedMeshesOf(list)) {
+  Colored(TGxDisplayList* list, const FaceMatAndEdgeCol& colors) : m_meshes(IndexedMeshesOf(list)) {
+    GRxMaterial neutral;
+    neutral.SetTransparency(colors.faceMaterial.GetTransparency());
     const SmartPtr<TGxPrimitiveAttr> faces = new TGxColorMaterialPrimAttr(colors.faceMaterial, colors.facePriority);
+    const SmartPtr<TGxPrimitiveAttr> mapped = new TGxColorMaterialPrimAttr(neutral, colors.facePriority);
     const SmartPtr<TGxPrimitiveAttr> lines = new TGxColorMaterialPrimAttr(colors.edgeColor, colors.edgePriority);
     for (TGxDisplayListIndexedMesh* mesh : m_meshes) {
+      const bool isMapped = HasColorMap(*list, *mesh);
       mesh->MarkAttributes();
-      mesh->PushAttribute(mesh->GetStyle() == TGxDisplayListIndexedMesh::LineMesh ? lines : faces);
+      mesh->PushAttribute(mesh->GetStyle() == TGxDisplayListIndexedMesh::LineMesh ? lines : isMapped ? mapped : faces);
     }
   }
   ~Colored() {
@@ -84,7 +100,7 @@ bool KWxMeshDLNode::IsShownIn(const TGxGraphicsContext& view) const {
 }
 
 void KWxMeshDLNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes) {
-  if (!IsShownIn(*context->GraphicsContext())) return;
+  if (!context || !context->GraphicsContext() || !IsShownIn(*context->GraphicsContext())) return;
   if (m_onlyInEditContext && !IsInEditContext(*context)) return;
 
   if (TGxSceneSliceCapAttr* section = SectionOfMesh(*context, GetAllowSlicing())) {

@@ -112,9 +112,11 @@ class KWTG_API TGxMeshBodyNode : public Observing<TGxMeshBodyNode, TGxDisplayLis
   TGxMeshSelectData* SelectData();  // null when the hook makes none
   TGxMeshSelectData* Selecting();   // the same with its selector ready; null without one
 
-  void DressItems(TGxDisplayList& list, PMxPartDrawAttr* look);
+  void BindColors(TGxDisplayList& list, PMxPartDrawAttr* look);
   bool IsColoredAsFeature(PMxPartDrawAttr* look) const;
-  void ApplyTexture(TGxDisplayListItem& item, std::int32_t imageIndex);
+  void SetTextures(TGxDisplayList& list);
+  void SetTexture(TGxDisplayListItem& item, std::int32_t imageIndex);  // none without an image of that index
+  std::int32_t TextureOf(std::int32_t imageIndex);
   void ReleaseTextures();
   void DrawWhole(TGxRenderContext& context, TGxPrimAttrCtx* attributes);
 

@@ -65,6 +65,12 @@ void SetMaterial(TGxDisplayList& list, const FaceMatAndEdgeCol& colors) {
   material->SetPriority(colors.facePriority);
 }
 
+// Null for items of other kinds: lines and what else the application adds.
+Mesh* TrianglesAt(const TGxDisplayList& list, std::int32_t index) {
+  Mesh* mesh = IndexedMeshAt(list, index);
+  return mesh && mesh->GetStyle() == Mesh::MeshBodyTriangles ? mesh : nullptr;
+}
+
 TGxTextureStyle* Textures() {
   return TGxDataUtil::GetSceneManager()->GetTextureStyleManager()->GetStyle(TGxTextureStyleManager::Environment);
 }
@@ -123,6 +129,7 @@ void TGxMeshBodyNode::RealizeNode(TGxRealizationContext* context) {
 // --- Rendering -------------------------------------------------------------------------------------------------------
 
 void TGxMeshBodyNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx*) {
+  if (!context || !context->GraphicsContext()) return;
   TGxGraphicsContext& view = *context->GraphicsContext();
   TGxPrimAttrCtx* attributes = view.GetPrimAttrCtx();
   const Inputs inputs = InputsAt(*context);
@@ -131,7 +138,10 @@ void TGxMeshBodyNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx*) {
 
   TGxDisplayList* list = m_displayList.GetTarget();
   const bool hasItems = list && list->Size() > 0;
-  if (list) DressItems(*list, inputs.look);
+  if (list) {
+    BindColors(*list, inputs.look);
+    SetTextures(*list);
+  }
   if (hasItems) SetMaterial(*list, colors);
   PMxColorStylePrimAttr style(colors.renderingStyle, 0);
   TGxMeshAspectsPrimAttr withoutFaces(false, true, 0);
@@ -157,20 +167,14 @@ void TGxMeshBodyNode::DrawWhole(TGxRenderContext& context, TGxPrimAttrCtx* attri
 
 // --- Colours and textures of the items -------------------------------------------------------------------------------
 
-// The feature's texture stands in place of those of the items. The first item without facet colours ends the pass.
-void TGxMeshBodyNode::DressItems(TGxDisplayList& list, PMxPartDrawAttr* look) {
-  const TGxMeshFeatureNode* feature = m_parent.GetTarget();
-  const bool isTextured = feature && feature->GetTextureImageId() != TGxMeshFeatureNode::c_noTexture;
-  if (isTextured) ApplyTexture(list, feature->GetTextureImageId());
-
+// The first item without facet colours ends the pass.
+void TGxMeshBodyNode::BindColors(TGxDisplayList& list, PMxPartDrawAttr* look) {
   const std::int32_t binding = IsColoredAsFeature(look) ? Mesh::PerPoint : Mesh::PerFacet;
   for (std::int32_t i = 0; i < list.Size(); ++i) {
-    Mesh* mesh = IndexedMeshAt(list, i);
-    if (!mesh || mesh->GetStyle() != Mesh::MeshBodyTriangles) continue;
+    Mesh* mesh = TrianglesAt(list, i);
+    if (!mesh) continue;
     if (!mesh->HasFacetColors()) return;
     mesh->SetColorBinding(binding);
-    if (!isTextured && feature && i < std::ssize(m_itemTextures))
-      ApplyTexture(*mesh, m_itemTextures[static_cast<std::size_t>(i)]);
   }
 }
 
@@ -181,25 +185,45 @@ bool TGxMeshBodyNode::IsColoredAsFeature(PMxPartDrawAttr* look) const {
   return (!occurrence || occurrence->Empty()) && m_parent.GetTarget() && m_parent->IsStyleAsMeshFeature();
 }
 
-// The number of a texture is looked up at each draw: the stored one is another process's, and whoever added the image
-// to the style may have gone since.
-void TGxMeshBodyNode::ApplyTexture(TGxDisplayListItem& item, std::int32_t imageIndex) {
-  constexpr std::int32_t c_priority = 1;
-  TGxMeshGroupNode* group = m_parent->GetParent().GetTarget();
-  GRxImage* image = group ? group->GetTextureImage(imageIndex) : nullptr;
-  if (!image) return;
-  SmartPtr<TGxTexturePrimAttr> texture = RSe::Cast<TGxTexturePrimAttr>(item.FindAttribute(Type::Texture).get());
-  if (!texture) item.PushAttribute(texture = RSe::New<TGxTexturePrimAttr>(&item, c_priority));
-  texture->SetStyleId(TGxTextureStyleManager::Environment);
-
-  std::int32_t id = Textures() ? Textures()->Find(*image) : -1;
-  if (id < 0) {
-    id = texture->AddTextureImage(image);
-    if (id < 0) return;
-    m_registeredTextures.push_back(id);
-    group->SetHandleTextureImageRelease(imageIndex, false);
+// The feature's texture stands in place of those of the items.
+void TGxMeshBodyNode::SetTextures(TGxDisplayList& list) {
+  constexpr std::int32_t c_none = TGxMeshFeatureNode::c_noTexture;
+  const TGxMeshFeatureNode* feature = m_parent.GetTarget();
+  const std::int32_t ofAll = feature ? feature->GetTextureImageId() : c_none;
+  SetTexture(list, ofAll);
+  for (std::int32_t i = 0; i < list.Size(); ++i) {
+    const bool hasOwn = ofAll == c_none && i < std::ssize(m_itemTextures);
+    if (Mesh* mesh = TrianglesAt(list, i))
+      SetTexture(*mesh, hasOwn ? m_itemTextures[static_cast<std::size_t>(i)] : c_none);
   }
-  texture->SetTextureID(id);
+}
+
+// What the item has of other styles is not for this node to change.
+void TGxMeshBodyNode::SetTexture(TGxDisplayListItem& item, std::int32_t imageIndex) {
+  constexpr std::int32_t c_style = TGxTextureStyleManager::Environment, c_priority = 1;
+  const std::int32_t id = TextureOf(imageIndex);
+  const SmartPtr<TGxPrimAttrStack> attributes = item.GetAttributes();
+  for (std::int32_t i = 0; attributes && i < attributes->Size(); ++i) {
+    auto* texture = RSe::Cast<TGxTexturePrimAttr>(attributes->At(i).get());
+    if (!texture || texture->GetStyleId() != c_style) continue;
+    if (id >= 0) texture->SetTextureID(id);
+    else attributes->Remove(texture);
+    return;
+  }
+  if (id >= 0) item.PushAttribute(RSe::New<TGxTexturePrimAttr>(&item, id, c_style, nullptr, c_priority));
+}
+
+// Looked up at each draw: a stored number is another process's, and whoever added the image to the style may have gone
+// since. Negative where the group has no image.
+std::int32_t TGxMeshBodyNode::TextureOf(std::int32_t imageIndex) {
+  TGxMeshGroupNode* group = m_parent.GetTarget() ? m_parent->GetParent().GetTarget() : nullptr;
+  GRxImage* image = group ? group->GetTextureImage(imageIndex) : nullptr;
+  TGxTextureStyle* textures = image ? Textures() : nullptr;
+  if (!textures) return -1;
+  if (const std::int32_t known = textures->Find(*image); known >= 0) return known;
+  m_registeredTextures.push_back(textures->AddImage(image));
+  group->SetHandleTextureImageRelease(imageIndex, false);
+  return m_registeredTextures.back();
 }
 
 void TGxMeshBodyNode::ReleaseTextures() {
