@@ -411,6 +411,14 @@ TEST_F(TSplines, ACutBodyKeepsTheColoursOfItsTwoSides) {
   for (const GRxCall& call : target.calls)
     if (!call.primitives.empty()) cullings.push_back(call.state->faceCulling);
   EXPECT_EQ(cullings, (std::vector<std::int32_t>{1, 2}));
+
+  TGxTSBodyDLNode restored(static_cast<const RSeStream*>(nullptr));
+  restored.SetFaceColors();  // documents hold nothing of the body
+
+  setting = false;
+  node.SetFaceColors();
+  const SmartPtr<TGxPrimAttrStack> faces = node.GetTSBodyDisplayList()->GetAttributes(BodyGroup::Faces, true);
+  EXPECT_FALSE(faces->Find(TGxPrimitiveAttrType::MultiPass)) << "one colour for both";
 }
 
 TEST_F(TSplines, TheOutlineOfACutIsNotBehindTheFaces) {

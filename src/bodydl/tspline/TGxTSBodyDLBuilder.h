@@ -38,7 +38,8 @@ class KWTG_API TGxTSBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   void AddFace(const TSxENTITY& face, TGxDLModelProxy* proxy, std::int32_t userData, bool needsTexture);
   void AddEdge(const TSxEDGE& edge, TGxDLModelProxy* proxy, std::int32_t userData, bool isFaceted);
   void AddVertex(const TSxVERTEX& vertex, TGxDLModelProxy* proxy, std::int32_t userData, bool isFaceted);
-  void AddRemoteDLEntities(std::span<TGxTSBodyDLEntity* const> entities);  // that stay another builder's
+  // Entities that stay another builder's. Both number their levels apart, so the level shown may be a coarser one.
+  void AddRemoteDLEntities(std::span<TGxTSBodyDLEntity* const> entities);
 
   void DeleteFace(const TSxENTITY& face) { DeleteEntity(face); }
   void DeleteEdge(const TSxENTITY& edge) { DeleteEntity(edge); }

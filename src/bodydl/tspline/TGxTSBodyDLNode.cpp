@@ -85,12 +85,15 @@ void TGxTSBodyDLNode::SetDefaultLook() {
 }
 
 void TGxTSBodyDLNode::SetFaceColors() {
+  const SmartPtr<TGxPrimAttrStack> faces = m_bodyDL.GetAttributes(BodyGroup::Faces, true);
+  if (!faces) return;  // as in Render
+  if (const auto old = faces->Find(TGxPrimitiveAttrType::MultiPass)) faces->Remove(old.get());
+
   constexpr float c_shininess = 55;
   GRxMaterial front(CurrentScheme().GetTSplineFrontFaceColor());
   front.SetShininess(c_shininess);
   if (!bUseBackFaceMaterial) return m_bodyDL.SetFaceMaterial(front, 0);
 
-  const SmartPtr<TGxPrimAttrStack> faces = m_bodyDL.GetAttributes(BodyGroup::Faces, true);
   const SmartPtr<TGxMultiPassPrimAttr> passes = RSe::New<TGxMultiPassPrimAttr>(faces.get(), 1);
   const auto addPass = [&](std::int32_t culling, const GRxMaterial& material) {
     const SmartPtr<TGxPrimAttrStack> pass = RSe::New<TGxPrimAttrStack>(faces.get());
@@ -100,7 +103,6 @@ void TGxTSBodyDLNode::SetFaceColors() {
   };
   addPass(1, front);
   addPass(2, GRxMaterial(CurrentScheme().GetTSplineBackFaceColor()));
-  if (const auto old = faces->Find(TGxPrimitiveAttrType::MultiPass)) faces->Remove(old.get());
   faces->Push(passes);
 }
 
