@@ -1,5 +1,7 @@
 #include "host/modeler/shapes/MIxSurface.h"
 
+#include "host/geometry/OlGePlane.h"
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -11,8 +13,17 @@ double Turn(double y, double x) {  // from 0 to 2 pi
   return angle < 0 ? angle + 2 * std::numbers::pi : angle;
 }
 
-// A pole has no normal of its own; it takes that of a point this little inside.
-OlGePoint2d Inside(const OlGePoint2d& uv) { return {uv.x * (1 - 2e-6) + 1e-6, uv.y * (1 - 2e-6) + 1e-6}; }
+// A pole has no normal of its own; it takes that of a point a little inside.
+OlGePoint2d Inside(const OlGePoint2d& uv, double share = 1e-6) {
+  return {uv.x * (1 - 2 * share) + share, uv.y * (1 - 2 * share) + share};
+}
+
+OlGeVector3d AnyAcross(const OlGeVector3d& direction) {
+  OlGePoint3d unused;
+  OlGeVector3d u, v;
+  if (direction.length() > 0) OlGePlane({}, direction).getCoordSystem(unused, u, v);
+  return direction.length() > 0 ? u : OlGeVector3d::kZAxis;
+}
 
 }  // namespace
 
@@ -28,9 +39,10 @@ OlGeVector3d MIxSurface::NormalOf(const Point& point) const {
 }
 
 OlGeVector3d MIxSurface::NormalAt(const OlGePoint2d& uv, const Point& there) const {
-  const OlGeVector3d normal = NormalOf(there);
-  if (normal.length() > 0) return normal;
-  return NormalOf(At(Inside(uv)));
+  OlGeVector3d normal = NormalOf(there);
+  for (const double share : {1e-6, 1e-4, 1e-2, 0.5})  // near a border that folds back there may be none either
+    if (normal.length() == 0) normal = NormalOf(At(Inside(uv, share)));
+  return normal.length() > 0 ? normal : AnyAcross(there.du);
 }
 
 MIxSurface::Curvatures MIxSurface::CurvaturesAt(const OlGePoint2d& uv) const {
@@ -128,22 +140,75 @@ struct Bernstein {
 
 }  // namespace
 
-MIxPatch::MIxPatch(const Net& net) : m_net(net) {
-  constexpr int c_grid = 4;
-  for (int i = 0; i <= c_grid; ++i)
-    for (int j = 0; j <= c_grid; ++j) {
-      const OlGePoint2d uv{double(i) / c_grid, double(j) / c_grid};
-      const Point p = At(uv);
-      const OlGeVector3d normal = NormalAt(uv, p);
-      const double bend = std::abs(p.duu.dotProduct(normal)) + 2 * std::abs(p.duv.dotProduct(normal)) +
-                          std::abs(p.dvv.dotProduct(normal));
-      m_bend = std::max(m_bend, bend);
-      m_box.Extend(p.position);
+namespace {
+
+// Finds how strongly a patch bends, on a grid. Near corners where more or fewer than four quads meet the normal may
+// turn quickly; the grid gets finer there, as long as the patch may bend more between its points than at them.
+class BendSearch {
+ public:
+  explicit BendSearch(const MIxPatch& patch) : m_patch(patch) {
+    Look grid[c_cells + 1][c_cells + 1];
+    for (int i = 0; i <= c_cells; ++i)
+      for (int j = 0; j <= c_cells; ++j) grid[i][j] = LookAt({double(i) / c_cells, double(j) / c_cells});
+    for (int i = 0; i < c_cells; ++i)
+      for (int j = 0; j < c_cells; ++j)
+        Search({double(i) / c_cells, double(j) / c_cells}, 1.0 / c_cells,
+               {grid[i][j], grid[i + 1][j], grid[i][j + 1], grid[i + 1][j + 1]}, c_finer);
+  }
+
+  static constexpr int c_cells = 4, c_finer = 4;  // each way, and how often they may be halved
+  double bend = 0;
+  BBox box;
+
+ private:
+  struct Look {
+    OlGeVector3d normal;
+    double most = 0;  // that the patch would bend if the normal lay worst
+  };
+
+  Look LookAt(const OlGePoint2d& uv) {
+    const MIxSurface::Point p = m_patch.At(uv);
+    const OlGeVector3d normal = m_patch.NormalAt(uv, p);
+    const auto along = [&](const OlGeVector3d& derivative) { return std::abs(derivative.dotProduct(normal)); };
+    bend = std::max(bend, along(p.duu) + 2 * along(p.duv) + along(p.dvv));
+    box.Extend(p.position);
+    return {normal, p.duu.length() + 2 * p.duv.length() + p.dvv.length()};
+  }
+
+  // In a cell from that corner on. Its corners are given row by row.
+  void Search(const OlGePoint2d& corner, double size, const std::array<Look, 4>& corners, int finer) {
+    double most = 0, turn = 0;
+    for (const Look& look : corners) {
+      most = std::max(most, look.most);
+      for (const Look& other : corners) turn = std::max(turn, (look.normal - other.normal).length());
     }
-  m_bend *= 1.25;  // the derivatives change little between the points of the grid
-  const double bulge = m_bend / (8 * c_grid * c_grid);
+    const double possible = most * std::min(turn, 1.0);
+    if (possible <= bend) return;
+    if (finer == 0) {
+      bend = possible;
+      return;
+    }
+    const double half = size / 2;
+    const auto at = [&](int i, int j) { return OlGePoint2d{corner.x + i * half, corner.y + j * half}; };
+    const Look low = LookAt(at(1, 0)), left = LookAt(at(0, 1)), middle = LookAt(at(1, 1)), right = LookAt(at(2, 1)),
+               high = LookAt(at(1, 2));
+    Search(at(0, 0), half, {corners[0], low, left, middle}, finer - 1);
+    Search(at(1, 0), half, {low, corners[1], middle, right}, finer - 1);
+    Search(at(0, 1), half, {left, middle, corners[2], high}, finer - 1);
+    Search(at(1, 1), half, {middle, right, high, corners[3]}, finer - 1);
+  }
+
+  const MIxPatch& m_patch;
+};
+
+}  // namespace
+
+MIxPatch::MIxPatch(const Net& net) : m_net(net) {
+  const BendSearch found(*this);
+  m_bend = 1.25 * found.bend;  // the derivatives change little between the points of the grid
+  const double bulge = m_bend / (8 * BendSearch::c_cells * BendSearch::c_cells);
   const OlGeVector3d margin(bulge, bulge, bulge);
-  m_box = BBox(m_box.min - margin, m_box.max + margin);
+  m_box = BBox(found.box.min - margin, found.box.max + margin);
 }
 
 MIxSurface::Point MIxPatch::At(const OlGePoint2d& uv) const {

@@ -1,5 +1,6 @@
 #include "FacetedBody.h"
 #include "host/modeler/bodies/TSxENTITY.h"
+#include "host/modeler/shapes/MIxQuadPatches.h"
 
 #include <cmath>
 
@@ -101,6 +102,64 @@ TEST(Freeform, EachPatchIsAsFineAsItNeeds) {
     EXPECT_GT(faces[0].indices.size(), 4 * faces[30].indices.size());
     EXPECT_GT(VolumeOfClosed(faces), 0);
   }
+}
+
+// Each triangle becomes three quads.
+struct Cage {
+  std::vector<OlGePoint3d> points;
+  std::vector<std::uint32_t> corners;
+
+  Cage(std::vector<OlGePoint3d> of, const std::vector<std::uint32_t>& triangles) : points(std::move(of)) {
+    std::map<std::pair<std::uint32_t, std::uint32_t>, std::uint32_t> middles;
+    const auto add = [&](const OlGePoint3d& point) {
+      points.push_back(point);
+      return static_cast<std::uint32_t>(points.size() - 1);
+    };
+    const auto between = [&](std::uint32_t a, std::uint32_t b) {
+      const auto [middle, isNew] = middles.try_emplace(std::minmax(a, b));
+      if (isNew) middle->second = add(points[a] + (points[b] - points[a]) / 2);
+      return middle->second;
+    };
+    for (std::size_t i = 0; i < triangles.size(); i += 3) {
+      const std::uint32_t a = triangles[i], b = triangles[i + 1], c = triangles[i + 2];
+      const std::uint32_t ab = between(a, b), bc = between(b, c), ca = between(c, a);
+      const std::uint32_t all = add(points[a] + ((points[b] - points[a]) + (points[c] - points[a])) / 3);
+      corners.insert(corners.end(), {a, ab, all, ca, b, bc, all, ab, c, ca, all, bc});
+    }
+  }
+};
+
+double LargestBendOf(const MIxPatch& patch) {
+  constexpr int c_grid = 40;
+  double largest = 0;
+  for (int i = 0; i <= c_grid; ++i)
+    for (int j = 0; j <= c_grid; ++j) {
+      const OlGePoint2d uv{double(i) / c_grid, double(j) / c_grid};
+      const MIxSurface::Point p = patch.At(uv);
+      const OlGeVector3d normal = patch.NormalAt(uv, p);
+      largest = std::max(largest, std::abs(p.duu.dotProduct(normal)) + 2 * std::abs(p.duv.dotProduct(normal)) +
+                                      std::abs(p.dvv.dotProduct(normal)));
+    }
+  return largest;
+}
+
+// The triangles of a patch are as small as its bend asks. That of a flat tetrahedron is largest in a small spot.
+TEST(Freeform, APatchKnowsHowMuchItBendsWhereItsNormalTurnsQuickly) {
+  for (const double height : {0.02, 0.5, 3.0}) {
+    const Cage cage({{0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {1, 1, height}}, {0, 2, 1, 0, 1, 3, 1, 2, 3, 2, 0, 3});
+    const MIxQuadPatches patches(cage.points, cage.corners, MIxQuadPatches::EdgesOf(cage.corners));
+    for (std::int32_t quad = 0; quad < 12; ++quad) {
+      const MIxPatch patch(patches.PatchOf(quad));
+      EXPECT_LE(LargestBendOf(patch), patch.Bend()) << height << ", quad " << quad;
+    }
+  }
+}
+
+TEST(Freeform, EveryNormalIsAUnitVectorAlsoAlongFoldedAndFlattenedQuads) {
+  const Cage cage({{4, -2, 0}, {6, 0, 0}, {4, 0, 0}, {2, 0, 0}, {1, 0, 0}, {3, 0, 0}, {5, 0, 0}, {3, 2, 0}},
+                  {0, 1, 2, 0, 2, 3, 3, 2, 4, 2, 1, 6, 2, 6, 4, 4, 6, 5, 5, 6, 7, 4, 5, 7});
+  MIxPartition partition;
+  EXPECT_EQ(Facet(mix::make_quads(&partition, cage.points, cage.corners), {.tolerance = 0.01}).faces.size(), 24u);
 }
 
 TEST(Freeform, NormalsOutliveAFold) {
