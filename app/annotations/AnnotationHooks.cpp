@@ -44,10 +44,8 @@ class BodyObserver : public RSeOneObjectObserver {
 const class : KWx3DAnnotationNode::Extra {
   void OnInitialize(KWx3DAnnotationNode& node, RSeRef<RSeIDed>) const override {
     const Annotation* annotation = ContentOf(node.Get3DAnnotation());
-    if (!annotation) return;
-    node.Enable2DComponent(annotation->kind == Annotation::WindowText);
-    if (RDxBody* body = node.GetObserver() ? nullptr : annotation->body.GetTarget())
-      node.SetObserver(new BodyObserver(node, *body));
+    if (!annotation || node.GetObserver()) return;
+    if (RDxBody* body = annotation->body.GetTarget()) node.SetObserver(new BodyObserver(node, *body));
   }
   void OnTerminate(KWx3DAnnotationNode& node) const override {
     BodyObserver* observer = BodyObserver::Of(node);

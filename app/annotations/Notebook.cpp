@@ -49,7 +49,6 @@ static class : NBxNoteGlyphNode::Extra {
     constexpr RSeEventSet c_changed = RSeEventSet{2} << 2 * RSeEvent::ObjectChanged;
     if (!FolderShownBy(glyph)) return;
     if (!std::exchange(m_hasIcon, true)) SupplyIcon(NBxNoteGlyphNode::c_picture, u"N", {0.85f, 0.5f, 0.05f, 1});
-    glyph->Enable2DComponent(true);
     glyph->SetLocation(FolderShownBy(glyph)->point);
     RSeNotifier::NotifyOnEventTo(folder, c_changed, glyph);
   }

@@ -170,9 +170,9 @@ TEST(NoteGlyph, KeepsItsSizeAndIsPickedOnItsPictureOnly) {
   const OlGePoint3d point(1, 2, 3);
   Notebook(document).Pin(u"Deburr", {}).Offset(point.asVector());
   Document loaded(document.Save());
-  for (const double zoom : {0.1, 10.0}) {
-    Canvas canvas(1, 1, c_width, c_height);
-    CanvasView view(canvas, 0, loaded.SceneRoot());
+  Canvas canvas(1, 1, c_width, c_height);
+  CanvasView view(canvas, 0, loaded.SceneRoot());
+  for (const double zoom : {10.0, 0.1}) {
     view.From(c_above, {{0, 1, 2}, {2, 3, 4}});
     view.Context().GetCamera().SetFieldOfView(-4 / zoom, 4 / zoom, -3 / zoom, 3 / zoom);
     view.Draw();
@@ -188,6 +188,31 @@ TEST(NoteGlyph, KeepsItsSizeAndIsPickedOnItsPictureOnly) {
     EXPECT_EQ(drawn.max - drawn.min, OlGeVector3d(15, 15, 0)) << zoom;
     for (const OlGeVector3d& off : {picked.min - drawn.min, picked.max - drawn.max})
       EXPECT_LE(std::max(std::abs(off.x), std::abs(off.y)), 1) << zoom;
+  }
+}
+
+TEST(NoteGlyph, OfAPlacedPartIsPickedOnItsPictureInPerspective) {
+  Document document;
+  NBxNoteGlyphNode& glyph = Notebook(document).Pin(u"Deburr", {});
+  glyph.GetParent()->RemoveChild(&glyph);
+  Canvas canvas(1, 1, c_width, c_height);
+  for (const double z : {-60.0, 12.0}) {
+    auto* placed = RSe::New<TGxInstanceNode>(document.Graphics(), OlGeMatrix3d::translation({0, 0, z}), &glyph);
+    document.SceneRoot()->AddChild(placed);
+    CanvasView view(canvas, 0, document.SceneRoot());
+    view.From({0, 0, 1}, {{-4, -3, -1}, {4, 3, 1}}, {0, 1, 0});
+    GRxWorldCamera& camera = view.Context().GetCamera();
+    camera.SetPositionTargetUpVector({0, 0, 20}, {}, {0, 1, 0});
+    camera.SetProjectionType(GRxCamera::Perspective);
+    camera.SetDepthLimits(-1, -200);
+    view.Draw();
+    const auto [x, y] = PlaceOf(view, {0, 0, z});
+    const auto isPicked = [&, left = x, bottom = y](double pixels) {
+      return !PickAt(view, {left + pixels / c_width, bottom + pixels / c_height}).empty();
+    };
+    EXPECT_TRUE(isPicked(12)) << z;
+    EXPECT_FALSE(isPicked(24)) << z;
+    document.SceneRoot()->RemoveChild(placed);
   }
 }
 

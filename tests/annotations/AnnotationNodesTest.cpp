@@ -16,6 +16,7 @@
 #include "modelnodes/assembly/AMxComponentInstanceNode.h"
 #include "modelnodes/part/ModelAttributes.h"
 #include "tests/support/CachedEditTarget.h"
+#include "tests/support/LoggedView.h"
 #include "tests/support/Settings.h"
 
 #include <optional>
@@ -118,6 +119,23 @@ TEST(TextAnnotation, IsBoundedWhereItIsDrawnWithoutWhatIsOnTheScreen) {
   context.Push(RSe::New<TGxInstanceNode>(document.Graphics(), OlGeMatrix3d::translation({100, 0, 0}), &node));
   context.Push(&node);
   EXPECT_EQ(node.BoundingBox(&context).max, OlGePoint3d(101, 11, 0));
+}
+
+TEST(TextAnnotation, ShowsWhatItHasInTheWindowWhereverItsRestIs) {
+  for (const bool isFixedFirst : {true, false}) {
+    Document document;
+    auto& node = Make<KWx3daTextNode>(document);
+    document.SceneRoot()->AddChild(&node);
+    TGxDisplayList& list = *node.GetDisplayList().GetTarget();
+    for (const bool isFixed : {isFixedFirst, !isFixedFirst}) {
+      auto* part = RSe::New<TGxDisplayList>(&list);
+      const double x = isFixed ? 0 : 1000;
+      Figure().Line({x, 0, 0}, {x + 20, 0, 0}).AddTo(*part, TextStylesOf(list));
+      if (isFixed) part->PushAttribute(RSe::New<TGxScreenSpacePrimAttr>(part, 0.5, 0.5, 0));
+      list.Add(part);
+    }
+    EXPECT_FALSE(LoggedView(document.SceneRoot()).Frame().empty()) << isFixedFirst;
+  }
 }
 
 TEST(AnnotationItem, IsBoundedWithTheFontsOfItsDocument) {

@@ -51,10 +51,10 @@ CRect NBxGlyphNode::GetRect(GRxDrawTarget* target, const OlGeMatrix3d& toWorld) 
   return {at.x, at.y - (style->GetHeight() - 1), at.x + (style->GetWidth() - 1), at.y};
 }
 
-NBxGlyphNode::Edges NBxGlyphNode::EdgesOn(GRxDrawTarget& target) {
-  const CRect rect = GetRect(&target, OlGeMatrix3d::kIdentity);
+NBxGlyphNode::Edges NBxGlyphNode::EdgesOn(GRxDrawTarget& target, const OlGeMatrix3d& toWorld) {
+  const CRect rect = GetRect(&target, toWorld);
   double depth = 0;
-  target.WorldToDevice(GetLocation(), depth);
+  target.WorldToDevice(toWorld * GetLocation(), depth);
   const auto inWorld = [&](double x, double y) { return target.DeviceToWorld(OlGePoint2d(x, y), depth); };
   const OlGePoint3d corner = inWorld(rect.left, rect.bottom);
   return {inWorld(rect.left, rect.top) - corner, inWorld(rect.right, rect.bottom) - corner};
@@ -92,8 +92,9 @@ void NBxGlyphNode::Render(TGxRenderContext* context) {
 void NBxGlyphNode::Select(TGxSelectionContextBase* context) {
   TGxGraphicsContext* view = context ? context->GraphicsContext() : nullptr;
   if (!view) return;
-  const Edges edges = EdgesOn(*view->GetDrawTarget());
-  const OlGeBoundedPlane picture(context->NetXform() * GetLocation(), edges.up, edges.across);
+  const OlGeMatrix3d& toWorld = context->NetXform();
+  const Edges edges = EdgesOn(*view->GetDrawTarget(), toWorld);
+  const OlGeBoundedPlane picture(toWorld * GetLocation(), edges.up, edges.across);
   OlGePoint3d hit;
   if (picture.intersectWith(OlGeLine3d(context->PickPoint(), context->PickDirection()), hit)) OnSelected(context, hit);
   else OnNotSelected(context, OlGePoint3d());

@@ -36,7 +36,8 @@ class KWTG_API NBxGlyphNode : public TGxSceneNode {
   void Render(TGxRenderContext* context) override;
   void Select(TGxSelectionContextBase* context) override;  // whether it can draw or not
   BBox BoundingBox(TGxSceneContext* context) override;
-  const std::type_info& GetTypeId() const override;  // this class's for derived ones too
+  bool Has2DComponent() const override { return true; }  // the box holds for one camera only
+  const std::type_info& GetTypeId() const override;      // this class's for derived ones too
   void OnInitialize(RSeRef<RSeIDed> model) override;
   void OnTerminate() override;
 
@@ -53,7 +54,7 @@ class KWTG_API NBxGlyphNode : public TGxSceneNode {
   struct Edges {
     OlGeVector3d up, across;
   };
-  Edges EdgesOn(GRxDrawTarget& target);
+  Edges EdgesOn(GRxDrawTarget& target, const OlGeMatrix3d& toWorld = OlGeMatrix3d::kIdentity);
   GRxMarkerStyle* StyleFor(GRxDrawTarget& target);
 
   std::unique_ptr<GRxMarkerStyle> m_style;  // made when it is first needed

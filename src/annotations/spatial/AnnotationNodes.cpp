@@ -33,7 +33,9 @@ BBox KWx3daTextNode::OnBoundingBox(TGxSceneContext* context, TGxPrimAttrCtx* att
   BBox box;
   for (std::int32_t i = 0; i < list->Size(); ++i) {
     TGxDisplayListItem* item = list->GetItem(i).GetTarget();
-    if (item && !item->FindAttribute(TGxPrimitiveAttrType::ScreenSpace)) box.Extend(item->BoundingBox(&request));
+    if (!item) continue;
+    const BBox asked = item->BoundingBox(&request);  // by which a view learns what is fixed to its window
+    if (!item->FindAttribute(TGxPrimitiveAttrType::ScreenSpace)) box.Extend(asked);
   }
   const OlGeMatrix3d& net = context ? context->NetXform() : OlGeMatrix3d::kIdentity;
   return box.TransformedBy(list->GetTransform() ? net * *list->GetTransform() : net);
