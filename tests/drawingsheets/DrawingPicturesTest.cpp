@@ -1,13 +1,19 @@
 #include "annotations/emblems/TableNodes.h"
+#include "annotations/sheet/DLxDisplayListUtils.h"
+#include "annotations/sheet/DLxSketchNode.h"
+#include "annotations/sheet/DLxViewNode.h"
+#include "annotations/sheet/WithheldItems.h"
 #include "app/drafting/Hatching.h"
 #include "app/drawing/Printer.h"
 #include "app/drawing/SampleDrawings.h"
 #include "app/drawing/SheetView.h"
 #include "host/platform/Files.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "tests/drawingsheets/SheetFixture.h"
 #include "tests/drawingsheets/SheetScreen.h"
 #include "tests/support/AnotherProcess.h"
 
+#include <ctime>
 #include <set>
 
 namespace {
@@ -107,7 +113,47 @@ TEST_P(PictureTest, AHighlightCoversItsWholeNodeAndLeavesNoTrace) {
   EXPECT_TRUE(screen.Frame() == plain);
 }
 
-using DrawingTest = SheetTest;
+class DrawingTest : public SheetTest {
+ protected:
+  static constexpr GRxColor c_red{1, 0, 0, 1};
+
+  // With a border at 5, which looks like the other line at 10.
+  template <class View>
+  void HighlightBorderOf(bool isHiddenBefore, bool isEditedMeanwhile) {
+    static RSeRef<TGxDisplayListItem> border;
+    struct : View::Extra {
+      bool IsTessaly() const override { return true; }
+      RSeRef<TGxDisplayListItem> GetBorderDisplay(View*) override { return border; }
+    } hook;
+    auto& view = Bare<View>();
+    for (const double y : {10.0, 5.0}) {
+      border = New<TGxDisplayListLine>(P(5, y), P(30, y));
+      border->PushAttribute(New<TGxColorMaterialPrimAttr>(c_red, 0));
+      view.GetDisplayList()->AddFront(border);
+    }
+    if (isHiddenBefore) DLxDisplayListUtils::SetItemVisibility(border, false, 1, true);
+
+    SheetScreen screen(drawing);
+    screen.Frame();
+    view.DrawViewBorder(&graphics, true, true);
+    if (isEditedMeanwhile) view.Invalidate(false, TGxSceneNode::Geometry);
+    screen.Frame();
+    view.DrawViewBorder(&graphics, false, false);
+    SheetScreen another(drawing);
+    for (SheetScreen* each : {&screen, &another}) {
+      each->Frame();
+      EXPECT_FALSE(each->ColorAt(P(20, 5)) == c_red);
+      EXPECT_TRUE(each->ColorAt(P(20, 10)) == c_red);
+    }
+    view.Destroy(true);
+  }
+};
+
+TEST_F(DrawingTest, TheBorderOfAViewGoesWithItsHighlightInEveryWindowAndAlone) {
+  HighlightBorderOf<DLxDraftViewNode>(true, true);
+  HighlightBorderOf<DLxDraftViewNode>(false, false);
+  HighlightBorderOf<DLxViewNode>(false, false);
+}
 
 TEST_F(DrawingTest, TheCatalogueHasEveryClassOfEmblemAndEachIsPickedOnItsLines) {
   DrawAllSymbols(drawing);
@@ -155,6 +201,38 @@ TEST_F(DrawingTest, APrintIsTrueToSizeAndHasOnlyTheDrawingOnIt) {
   EXPECT_NEAR(wide.max.x - wide.min.x, 0.5 * millimetre, 1);
   EXPECT_NEAR(narrow.max.x - narrow.min.x, 0.25 * millimetre, 1);
   EXPECT_NEAR(letter.max.y - letter.min.y, 3.5 * millimetre, 1.5);
+}
+
+TEST_F(DrawingTest, AHiddenSheetBoundaryIsStillHiddenAfterPrinting) {
+  for (const bool isHiddenByLayer : {true, false}) {
+    Drawing sheet;
+    const auto boundary = sheet.SheetNode().GetDisplayList()->FindItem(SheetItemId::Boundary);
+    if (isHiddenByLayer) {
+      boundary->PushAttribute(RSe::New<TGxLayerPrimAttr>(boundary, sheet.Directory().Style(Layer::Outline), 1, 1.0));
+      sheet.ShowLayer(Layer::Outline, false);
+    } else {
+      DLxDisplayListUtils::SetItemVisibility(boundary, false, 1, true);
+    }
+    const Pixels before = SheetScreen(sheet).Frame();
+    PrintedPage(sheet, 20);
+    EXPECT_TRUE(SheetScreen(Drawing(sheet.Save())).Frame() == before) << isHiddenByLayer;
+  }
+}
+
+// It took eighty times as long.
+TEST_F(DrawingTest, ConstructionLinesDoNotHoldUpThePrinter) {
+  const auto timeToPrint = [&](std::uint32_t idOfEachOther) {
+    constexpr int c_lines = 40'000;
+    auto& sketch = Bare<DLxSketchNode>();
+    for (int i = 0; i < c_lines; ++i) AddLine(sketch.GetDisplayList(), 20.0 * i / c_lines, i % 2 ? idOfEachOther : 0);
+    const std::clock_t start = std::clock();
+    PrintedPage(drawing, 20);
+    const std::clock_t end = std::clock();
+    sketch.Destroy(true);
+    return end - start;
+  };
+  const std::clock_t plain = timeToPrint(0);
+  EXPECT_LT(timeToPrint(SheetItemId::Construction), 6 * plain);
 }
 
 TEST_F(DrawingTest, EachPassPrintsItsOwnClassesOnly) {

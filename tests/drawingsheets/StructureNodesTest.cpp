@@ -274,9 +274,13 @@ TEST_F(StructureTest, ACuttingLineFollowsItsSketchAlsoAfterLoading) {
   Drawing loaded(drawing.Save());
   for (Drawing* each : {&drawing, &loaded}) {
     sheet::Sketch* sketch = each->Items<sheet::Sketch>()[0];
-    TGxSceneNode& cutter = *each->Items<sheet::Cutter>()[0]->Node();
+    auto& cutter = NodeOf<DLxSectionViewCutterNode>(*each->Items<sheet::Cutter>()[0]);
     const double before = BoxOf(cutter).max.y;
-    sketch->Edit([](sheet::Curves& content) { content.curves[0].points[1].y += 3; });
+    const auto lengthen = [](sheet::Curves& content) { content.curves[0].points[1].y += 3; };
+    sketch->Edit(lengthen);
+    EXPECT_NEAR(BoxOf(cutter).max.y, before + 3, 1e-5);
+    cutter.SetSketchInstance({});
+    sketch->Edit(lengthen);
     EXPECT_NEAR(BoxOf(cutter).max.y, before + 3, 1e-5);
     cutter.Destroy(false);
     sketch->Refresh();  // nobody listens any more

@@ -157,6 +157,22 @@ void TGxDisplayList::RemoveAll(bool destroy) {
   for (const RSeRef<TGxDisplayListItem>& item : items) Release(item, destroy);
 }
 
+std::vector<TGxDisplayList::Taken> TGxDisplayList::TakeAll(std::uint32_t id) {
+  const auto isMeant = [id](const RSeRef<TGxDisplayListItem>& item) {
+    const TGxDisplayListItem* child = item.GetTarget();
+    return child && child->GetId() == id;
+  };
+  std::vector<Taken> taken;
+  for (std::int32_t i = 0; i < Size(); ++i)
+    if (const RSeRef<TGxDisplayListItem>& item = m_slots[static_cast<std::size_t>(i)]; isMeant(item))
+      taken.push_back({item, KeepsSlots() ? i : -1, Owns(*item.GetTarget())});
+  if (taken.empty()) return taken;
+  if (KeepsSlots()) std::replace_if(m_slots.begin(), m_slots.end(), isMeant, RSeRef<TGxDisplayListItem>());
+  else m_slots.erase_if(isMeant);
+  for (const Taken& each : taken) Release(each.item, false);
+  return taken;
+}
+
 void TGxDisplayList::Compact() {
   if (!KeepsSlots()) m_slots.erase_if([](const RSeRef<TGxDisplayListItem>& item) { return !item.HasTarget(); });
 }

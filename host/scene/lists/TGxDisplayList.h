@@ -48,6 +48,14 @@ class TGxDisplayList : public TGxDisplayListItem {
   void RemoveAt(std::int32_t index, bool destroy);
   void RemoveAll(bool destroy);
 
+  // Removes all children of one id at once, without destroying any.
+  struct Taken {
+    RSeRef<TGxDisplayListItem> item;
+    std::int32_t slot;  // where slots keep their meaning; else negative
+    bool isOwn;         // belonged to the list
+  };
+  std::vector<Taken> TakeAll(std::uint32_t id);
+
   void Compact();  // drops empty slots
 
   // Applies to drawing, boxes and picking of the children. Null: none.

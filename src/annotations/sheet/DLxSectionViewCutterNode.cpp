@@ -36,6 +36,7 @@ RSeRef<DLxSectionViewCutterInstance> DLxSectionViewCutterNode::Logical() const {
 
 void DLxSectionViewCutterNode::SetSketchInstance(RSeRef<DLxSketchInstance> sketch) {
   m_sketch = sketch;
+  m_sketchObserver.reset();
   if (m_sketch.HasTarget()) c_pExtra->ObserveSketch(this);
 }
 

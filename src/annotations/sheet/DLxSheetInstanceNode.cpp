@@ -1,9 +1,9 @@
 #include "annotations/sheet/DLxSheetInstanceNode.h"
 
 #include "annotations/sheet/DLxDisplayListUtils.h"
+#include "annotations/sheet/MarkedAttributes.h"
 #include "annotations/sheet/SheetMigration.h"
 #include "annotations/sheet/WithheldItems.h"
-#include "framework/core/Held.h"
 #include "framework/core/Registry.h"
 #include "host/framework/documents/SVxApp.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
@@ -11,6 +11,8 @@
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/utility/UTxUtil.h"
+
+#include <optional>
 
 template <>
 struct RSeRow<DLxSheetInstanceNode> {
@@ -76,10 +78,9 @@ void DLxSheetInstanceNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx* a
   const bool isModelSpace = c_pExtra->IsOrlaModelSpaceSheet(this);
   const RSeRef<TGxDisplayListItem> boundary = c_pExtra->GetBoundaryDisplay(this, graphics);
   if (isModelSpace) DLxDisplayListUtils::DrawHilited(graphics, boundary, false, nullptr, false);
-  const bool hidesBoundary = !isModelSpace && ShowsOnlyTheDrawing(context);
-  const Held hidden(true, false, [&](bool visible) {
-    if (hidesBoundary) DLxDisplayListUtils::SetItemVisibility(boundary, visible, 2, true);
-  });
+  std::optional<HiddenItem> withoutBoundary;
+  if (!isModelSpace && ShowsOnlyTheDrawing(context) && boundary.HasTarget())
+    withoutBoundary.emplace(*boundary.GetTarget());
 
   const GRxColor paper = GetSheetColor();
   DrawPaperAndList(*context, attributes, paper);

@@ -51,13 +51,15 @@ struct Border {
   bool staysAfterHighlight;
 };
 
-void DrawBorder(TGxGraphicsContext* graphics, const OlGeMatrix3d& place, const Border& border, bool highlighted,
+void DrawBorder(TGxGraphicsContext* graphics, DLxAnnotationInstanceNode& node, const Border& border, bool highlighted,
                 bool hiliteDraw) {
   if (!graphics) return;
   const GRxPushedState state(graphics->GetDrawTarget(), GRxState::Camera | GRxState::ModelingMatrix |
                                                             GRxState::LineStyle | GRxState::Color | GRxState::Material);
-  graphics->GetDrawTarget()->SetModelingMatrix(place);
+  graphics->GetDrawTarget()->SetModelingMatrix(node.DLxAnnotationInstanceNode::Matrix(nullptr));
   if (!border.item.HasTarget()) return;
+  const SmartPtr<TGxPrimitiveAttr> own = border.item->FindAttribute(TGxPrimitiveAttrType::Visibility);
+  const bool wasVisible = !own || own->ShowsItem();
 
   if (highlighted) {
     SetItemVisibility(border.item, true, border.priority, true);
@@ -70,6 +72,7 @@ void DrawBorder(TGxGraphicsContext* graphics, const OlGeMatrix3d& place, const B
     border.item->Draw(graphics, graphics->GetPrimAttrCtx());
   }
   SetItemVisibility(border.item, false, border.priority, true);
+  if (wasVisible) node.Invalidate(false, TGxSceneNode::Appearance);  // views may have recorded it
 }
 
 // Of each level the visibility counts, else the layer; of the levels the highest priority, the innermost of equals.
@@ -98,7 +101,7 @@ bool DLxViewNode::IsOkayToRenderThisPass(TGxRenderContext* context) {
 
 void DLxViewNode::DrawViewBorder(TGxGraphicsContext* graphics, bool highlighted, bool hiliteDraw) {
   const Border border{c_pExtra->GetBorderDisplay(this), m_model, 4, false};
-  DrawBorder(graphics, DLxAnnotationInstanceNode::Matrix(nullptr), border, highlighted, hiliteDraw);
+  DrawBorder(graphics, *this, border, highlighted, hiliteDraw);
 }
 
 void DLxViewNode::DrawEdge(TGxGraphicsContext* graphics, DLxEdgeProxy* edge, bool hiliteDraw, std::int32_t index) {
@@ -152,7 +155,7 @@ void DLxDraftViewNode::Select(TGxSelectionContextBase* context) { c_pExtra->Sele
 
 void DLxDraftViewNode::DrawViewBorder(TGxGraphicsContext* graphics, bool highlighted, bool hiliteDraw) {
   const Border border{c_pExtra->GetBorderDisplay(this), m_model, 1, true};
-  DrawBorder(graphics, DLxAnnotationInstanceNode::Matrix(nullptr), border, highlighted, hiliteDraw);
+  DrawBorder(graphics, *this, border, highlighted, hiliteDraw);
 }
 
 UTxResult DLxDraftViewNode::PostClone(DLxDraftViewNode* source, RSeCloneCommander*) {

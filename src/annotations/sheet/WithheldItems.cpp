@@ -1,7 +1,6 @@
 #include "annotations/sheet/WithheldItems.h"
 
 #include "host/graphics/values/GRxDevice.h"
-#include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
@@ -12,26 +11,20 @@ bool ShowsOnlyTheDrawing(const TGxRenderContext* context) {
 }
 
 void WithheldItems::TakeFrom(TGxDisplayList& list) {
-  for (std::int32_t i = 0; i < list.Size(); ++i) {
-    TGxDisplayListItem* item = list.GetItem(i).GetTarget();
-    if (!item) continue;
-    if (item->GetId() != SheetItemId::Construction) {
-      if (item->AsList()) TakeFrom(*item->AsList());
-      continue;
-    }
-    const std::int32_t size = list.Size();
-    m_taken.push_back({&list, item, i, item->GetParent().GetTarget() != &list});
-    list.Remove(item, false);
-    if (list.Size() < size) m_taken.back().slot = -1, --i;
-  }
+  m_taken.push_back({&list, {}});
+  m_taken.back().items = list.TakeAll(SheetItemId::Construction);
+  if (m_taken.back().items.empty()) m_taken.pop_back();
+  for (std::int32_t i = 0; i < list.Size(); ++i)
+    if (TGxDisplayListItem* item = list.GetItem(i).GetTarget(); item && item->AsList()) TakeFrom(*item->AsList());
 }
 
 WithheldItems::~WithheldItems() {
-  for (const Taken& taken : m_taken) {
-    TGxDisplayList* list = taken.list.GetTarget();
-    if (!list || !taken.item.HasTarget()) continue;
-    const RSeRef<TGxDisplayList> owner = taken.item->GetParent();
-    list->Add(taken.slot < 0 ? list->Size() : taken.slot, taken.item, SheetItemId::Construction);
-    if (taken.isRemote) taken.item->SetParent(owner);
-  }
+  for (const auto& [from, items] : m_taken)
+    for (const auto& [item, slot, isOwn] : items) {
+      TGxDisplayList* list = from.GetTarget();
+      if (!list || !item.HasTarget()) continue;
+      const RSeRef<TGxDisplayList> owner = item->GetParent();
+      list->Add(slot < 0 ? list->Size() : slot, item, SheetItemId::Construction);
+      if (!isOwn) item->SetParent(owner);
+    }
 }

@@ -1,13 +1,8 @@
 #pragma once
 
 #include "framework/core/Export.h"
-#include "host/runtime/RSeRef.h"
+#include "host/scene/lists/TGxDisplayList.h"
 
-#include <cstdint>
-#include <vector>
-
-class TGxDisplayList;
-class TGxDisplayListItem;
 class TGxRenderContext;
 
 // The ids by which a drawing marks items that only the screen shows.
@@ -32,11 +27,9 @@ class KWTG_API WithheldItems {
   bool IsEmpty() const { return m_taken.empty(); }
 
  private:
-  struct Taken {
+  struct OfList {
     RSeRef<TGxDisplayList> list;
-    RSeRef<TGxDisplayListItem> item;
-    std::int32_t slot;  // where a list's slots mean something; else negative
-    bool isRemote;
+    std::vector<TGxDisplayList::Taken> items;  // never empty
   };
-  std::vector<Taken> m_taken;
+  std::vector<OfList> m_taken;
 };

@@ -27,26 +27,6 @@ using Retained = TGxRetainedSceneNode;
 
 namespace {
 
-// Hides an item while it lives, by the visibility that the item has or by one for the time.
-class HiddenItem {
- public:
-  explicit HiddenItem(TGxDisplayListItem& item)
-      : m_item(item), m_own(item.FindAttribute(TGxPrimitiveAttrType::Visibility)), m_marked(item) {
-    if (m_own) m_wasShown = m_own->ShowsItem(), m_priority = m_own->GetPriority();
-    DLxDisplayListUtils::SetItemVisibility(&item, false, 2, true);
-  }
-  ~HiddenItem() {
-    if (m_own) DLxDisplayListUtils::SetItemVisibility(&m_item, m_wasShown, m_priority, true);
-  }
-
- private:
-  TGxDisplayListItem& m_item;
-  SmartPtr<TGxPrimitiveAttr> m_own;
-  MarkedAttributes m_marked;
-  bool m_wasShown = true;
-  std::int32_t m_priority = 0;
-};
-
 // In x and y. A box that lies wholly beside the sheet stays as it is.
 BBox ClippedToSheet(const BBox& box, double width, double height) {
   const BBox clipped({std::max(box.min.x, 0.0), std::max(box.min.y, 0.0), box.min.z},

@@ -105,6 +105,31 @@ TEST_F(DisplayListTest, RemovingDetachesOrDestroys) {
   }
 }
 
+TEST_F(DisplayListTest, GivesUpAllItemsOfOneIdAtOnce) {
+  TGxDisplayList& owner = *List();
+  const Item lent = Line(&owner);
+  lent->SetId(7);
+  for (TGxDisplayList* list : {List(), static_cast<TGxDisplayList*>(RSe::New<TGxDisplayListSwitch>(segment))}) {
+    const bool keepsSlots = RSe::Cast<TGxDisplayListSwitch>(list);
+    const Item first = Line(), other = Line(), last = Line();
+    list->Add(first, 7);
+    list->Add(other, 8);
+    list->AddRemoteItem(lent);
+    list->Add(last, 7);
+
+    std::vector<std::tuple<Item, std::int32_t, bool>> taken;
+    for (const auto& [item, slot, isOwn] : list->TakeAll(7)) taken.emplace_back(item, slot, isOwn);
+    EXPECT_EQ(taken, (decltype(taken){{first, keepsSlots ? 0 : -1, true},
+                                      {lent, keepsSlots ? 2 : -1, false},
+                                      {last, keepsSlots ? 3 : -1, true}}));
+    EXPECT_EQ(list->Size(), keepsSlots ? 4 : 1);
+    EXPECT_EQ(list->GetItem(keepsSlots ? 1 : 0), other);
+    EXPECT_FALSE(first->GetParent().HasTarget());
+    EXPECT_EQ(lent->GetParent().GetTarget(), &owner);
+    EXPECT_TRUE(list->TakeAll(7).empty());
+  }
+}
+
 TEST_F(DisplayListTest, SwitchesKeepTheirLevelsInPlace) {
   auto* levels = RSe::New<TGxDisplayListLOD>(segment);
   const Item coarse = Line(levels), fine = Line(levels);
