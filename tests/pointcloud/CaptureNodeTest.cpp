@@ -267,6 +267,24 @@ TEST_F(CloudOnSeveralThreads, FramesDrawnOnlyWhenTheThreadAsksReachTheFullPictur
   EXPECT_NE(hook.asker.load(), std::this_thread::get_id());
 }
 
+TEST_F(CloudOnSeveralThreads, EachWindowSharpensToTheEndWhateverIsDrawnBesideIt) {
+  for (const bool isBesideAWindow : {true, false}) {
+    Document own;
+    const PointCloud cloud(own, project);
+    CloudView window(own, c_scatter), other(own, c_scatter);
+    if (!isBesideAWindow) other.display->SetWindow(nullptr);
+    window.Frame();
+    other.Frame();
+    for (bool isAsked = true; std::exchange(isAsked, false);) {
+      cloud.CaptureNode()->GetPointCloudZ7Engine()->Query()->WaitUntilRead();
+      for (CloudView* each : {&window, &other})
+        if (Redraws::Get().Take(each->display->GetWindow())) each->Frame(), isAsked = true;
+    }
+    EXPECT_EQ(window.dots.size(), many.size());
+    EXPECT_EQ(other.dots.size(), many.size());
+  }
+}
+
 TEST_F(CloudOnSeveralThreads, InstancesShareOneCacheAndEachGetsItsOwnBudget) {
   const PointCloud cloud(document, project);
   cloud.CaptureNode()->SetMaxLoadedPoints(5000);

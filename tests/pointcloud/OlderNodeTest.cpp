@@ -84,6 +84,8 @@ TEST_F(OlderNode, ReadsALocalCopyOnlyWhereTheEngineWantsOne) {
   EXPECT_EQ(node.SourceFileName(true), scan);
   Overwrite(scan, sizeof(OlFileHead), "garbled");
   EXPECT_EQ(view.Frame().size(), source.size());
+  node.SetSourceFileName(Write(u"other.pts", ScatteredPoints(100)));
+  EXPECT_EQ(view.Frame().size(), 100u);
 }
 
 TEST_F(OlderNode, TheCleanerActsBeforeTheApplicationEndsAndComesAgainWithTheNextCache) {

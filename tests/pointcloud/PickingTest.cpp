@@ -33,6 +33,12 @@ struct CloudPicks : CloudTest {
     view.From(c_place * OlGeVector3d(1, 1.2, 0.9), BBox({0, 0, 0}, {3, 3, 3}).TransformedBy(c_place)).Draw();
     return PickCloudAt(view, PlaceOf(view.Context().GetCamera(), c_place * local), wanted);
   }
+  static bool IsPointPicked(CloudView& view, const OlGePoint3d& point) {
+    PointCloudPick pick(&view.context, Base::ePCFilterPoint);
+    AimAt(pick, PlaceOf(view.context.GetCamera(), point), 4);
+    view.walk.Select(&pick);
+    return !pick.Hits().empty();
+  }
 };
 
 TEST_F(CloudPicks, APointOrTheWholeCloudButNothingBesideIt) {
@@ -52,8 +58,36 @@ TEST_F(CloudPicks, APointOrTheWholeCloudButNothingBesideIt) {
       EXPECT_TRUE(Pick(own, projection, {1.5, 1.5, 1.2}, Base::ePCFilterPoint | Base::ePCFilterWhole).empty());
       EXPECT_TRUE(Pick(own, projection, {1, 2, 0.5}, Base::ePCFilterPlane).empty());
       cloud.Crop(c_place * Block({0.9, 1.9, 0}, {1.1, 2.1, 1}), PointCloud::Outside);
-      EXPECT_TRUE(Pick(own, projection, {1, 2, 0.5}, Base::ePCFilterPoint).empty());
+      for (const auto kind : {Base::ePCFilterPoint, Base::ePCFilterWhole})
+        EXPECT_TRUE(Pick(own, projection, {1, 2, 0.5}, kind).empty());
     }
+}
+
+TEST_F(CloudPicks, AThinnedScanIsPickedOnEachPointThatShowsWhateverWasDrawnSince) {
+  std::vector<CellPoint> points = ScatteredPoints(500'000);
+  for (int i = 0; i < 40; ++i) points.push_back({0.25f * i, 8, 1});
+  const PointCloud cloud(document, Write(u"dense.pts", points), PointCloud::Older);
+  CloudView above(document, c_scatter), close(document, {{5, 3, 1}, {5.1, 3.1, 1.1}}), last(document, c_scatter);
+  above.context.GetCamera().SetPositionTargetUpVector({0, 0, 1}, {}, {0, 1, 0});
+  above.context.GetCamera().Fit({{0, 0, 0}, {10, 9, 3}}, 1);
+  for (CloudView* view : {&close, &above, &last}) view->Frame();
+  std::erase_if(above.dots, [](const CloudView::Dot& dot) { return dot.y != 8; });  // they stand alone
+  EXPECT_GT(above.dots.size(), 10u);
+  EXPECT_GT(close.dots.size(), 100u);
+  for (CloudView* view : {&close, &above})
+    for (const CloudView::Dot& dot : view->dots) EXPECT_TRUE(IsPointPicked(*view, {dot.x, dot.y, dot.z}));
+}
+
+TEST_F(CloudPicks, OnADeviceWithoutAWindow) {
+  const WString path = Write(u"few.pts", {{1, 2, 0.5}, {2.5, 0.5, 0.5}, {0.5, 0.5, 2.5}});
+  for (const auto engine : c_engines) {
+    Document own;
+    const PointCloud cloud(own, path, engine);
+    CloudView view(own, {{0, 0, 0}, {3, 3, 3}});
+    view.display->SetWindow(nullptr);
+    EXPECT_EQ(view.Frame().size(), 3u);
+    EXPECT_TRUE(IsPointPicked(view, {1, 2, 0.5}));
+  }
 }
 
 TEST_F(CloudPicks, AnOrdinaryPickTakesTheForemostOfCloudAndModel) {

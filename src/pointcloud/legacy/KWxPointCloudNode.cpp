@@ -6,7 +6,6 @@
 #include "host/graphics/values/GRxDriverSettings.h"
 #include "host/platform/CStringArray.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
-#include "pointcloud/base/Saturated.h"
 #include "pointcloud/legacy/PointCloudEngineScope.h"
 
 #include <algorithm>
@@ -30,6 +29,31 @@ struct RSeRow<KWxPointCloudNode> {
 };
 KWTG_REGISTER(KWxPointCloudNode)
 KWTG_HOOK(KWxPointCloudNode, c_pExtra)
+
+namespace {
+
+// To the left and the top face of the box that a pick looks into.
+class NearestPoint {
+ public:
+  explicit NearestPoint(KWxPointCloudCropFrustum hover)
+      : m_left(hover.Face(KWxPointCloudCropFrustum::Left)), m_top(hover.Face(KWxPointCloudCropFrustum::Top)) {}
+
+  void LookAt(std::span<const CellPoint> points) {
+    for (const CellPoint& record : points) {
+      const OlGePoint3d point = record.Point();
+      const double fromTop = std::abs(m_top.Value(point));
+      if (std::abs(m_left.Value(point)) < m_distance && fromTop < m_distance) m_distance = fromTop, found = point;
+    }
+  }
+
+  std::optional<OlGePoint3d> found;
+
+ private:
+  OlHalfSpace m_left, m_top;
+  double m_distance = BBox::c_far;
+};
+
+}  // namespace
 
 KWxPointCloudNode::KWxPointCloudNode(RSeRef<KWxComponentNode> component, const WString& fileName)
     : PointCloudNode(component, fileName) {
@@ -109,11 +133,11 @@ void KWxPointCloudNode::SetCropBox(KWxPointCloudCropFrustum box, bool preview) {
   else AddCrop(box.Translate(GetPointCloudDataOffset()));
 }
 
-std::span<CellPoint> KWxPointCloudNode::ErasePtsOutsideOfCrops(std::span<CellPoint> points) {
-  const OlGeVector3d toLocal = -GetPointCloudDataOffset();
+std::span<CellPoint> KWxPointCloudNode::ErasePtsOutsideOfCrops(std::span<CellPoint> points,
+                                                               const OlGeVector3d& offset) {
   KWxPointCloudCropFrustum crop;
   for (std::int32_t i = 0; GetCropFrustum(i, crop); ++i) {
-    crop = crop.Translate(toLocal);
+    crop = crop.Translate(-offset);
     const auto removed =
         std::ranges::remove_if(points, [&](const CellPoint& p) { return !crop.TestPoint(p.x, p.y, p.z); });
     points = points.first(points.size() - removed.size());
@@ -123,11 +147,12 @@ std::span<CellPoint> KWxPointCloudNode::ErasePtsOutsideOfCrops(std::span<CellPoi
 
 bool KWxPointCloudNode::ComputeBoxImpl(KWxPointCloudCropFrustum& frustum, double& minValue, double& maxValue,
                                        OlGePoint3d& minPoint, OlGePoint3d& maxPoint, ToolPlane& plane) {
-  frustum = frustum.Translate(GetPointCloudDataOffset());
   PointCloudEngineScope engine(SourceFileName(false), PointCloudEngineScope::c_smallChunk);
+  const OlGeVector3d offset = engine.DataOffset();
+  frustum = frustum.Translate(offset);
   if (!engine.StartQuery(frustum, false, true) || engine.QueryCounts().first == 0) return false;
   Extremes extremes{minValue, maxValue, minPoint, maxPoint, plane};
-  for (const CellPoint& point : ErasePtsOutsideOfCrops(engine.OnlyChunk())) extremes.Add(point.Point());
+  for (const CellPoint& point : ErasePtsOutsideOfCrops(engine.OnlyChunk(), offset)) extremes.Add(point.Point());
   return extremes.hasPoints;
 }
 
@@ -138,33 +163,19 @@ void KWxPointCloudNode::Select(TGxSelectionContextBase* context) {
   const std::uint32_t wanted = WantedBy(context);
   if (!(wanted & (ePCFilterWhole | ePCFilterPoint))) return;
   PointCloudEngineScope engine(SourceFileName(false), PointCloudEngineScope::c_smallChunk);
-  const OlGeVector3d offset = GetPointCloudDataOffset();
+  const OlGeVector3d offset = engine.DataOffset();
   const KWxPointCloudCropFrustum hover = GetCursorHoverBox(context, c_radius, offset);
   if (!engine.StartQuery(hover, false, true)) return;
 
-  // As thinly as the last frame was drawn.
-  const auto budget = Saturated<std::uint64_t>(Density() * static_cast<double>(engine.QueryCounts().first));
-  const std::span<CellPoint> chunk = engine.FirstChunk(budget);
-  if (chunk.empty()) return;
-  if (wanted & ePCFilterWhole) c_pExtra->SelectWhole(this, context);
-  else PickPoint(context, engine, chunk, hover.Translate(-offset));
-}
-
-void KWxPointCloudNode::PickPoint(TGxSelectionContextBase* context, PointCloudEngineScope& engine,
-                                  std::span<CellPoint> chunk, KWxPointCloudCropFrustum hover) {
-  const OlHalfSpace left = hover.Face(KWxPointCloudCropFrustum::Left), top = hover.Face(KWxPointCloudCropFrustum::Top);
-  double bestDistance = BBox::c_far;
-  std::optional<OlGePoint3d> best;
-  for (; !chunk.empty(); chunk = engine.NextChunk()) {
-    const std::span<CellPoint> kept = ErasePtsOutsideOfCrops(chunk);
+  // All that is under the cursor, however thinly a frame has drawn it.
+  NearestPoint nearest(hover.Translate(-offset));
+  for (auto chunk = engine.FirstChunk(m_pointBudget); !chunk.empty(); chunk = engine.NextChunk()) {
+    const std::span<CellPoint> kept = ErasePtsOutsideOfCrops(chunk, offset);
     if (std::ranges::none_of(kept, &CellPoint::IsPoint)) continue;
-    for (const CellPoint& record : kept) {
-      const OlGePoint3d point = record.Point();
-      const double fromTop = std::abs(top.Value(point));
-      if (std::abs(left.Value(point)) < bestDistance && fromTop < bestDistance) bestDistance = fromTop, best = point;
-    }
+    if (wanted & ePCFilterWhole) return c_pExtra->SelectWhole(this, context);
+    nearest.LookAt(kept);
   }
-  if (best) ReportPoint(context, *best);
+  if (nearest.found) ReportPoint(context, *nearest.found);
 }
 
 // --- Storage ---------------------------------------------------------------------------------------------------------

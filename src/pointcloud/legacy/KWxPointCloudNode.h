@@ -53,7 +53,7 @@ class KWTG_API KWxPointCloudNode : public PointCloudNode<KWxPointCloudNode> {
   const WString& SourceFileName(bool raw);  // unless raw, the local copy when there is one
   void CachedDataFileIfNecessary();         // makes that copy, if the engine wants one
 
-  // What the view's window shows, in the local frame moved by the offset.
+  // What the view shows, in the local frame moved by the offset.
   KWxPointCloudCropFrustum GetClientWindowBBox(TGxRenderContext* context, OlGeVector3d& offset);
 
  protected:
@@ -67,6 +67,7 @@ class KWTG_API KWxPointCloudNode : public PointCloudNode<KWxPointCloudNode> {
 
   void Init(bool fresh);
   void UpdateCachedData();
+  WString& LocalCopyPath();
   BBox Extents(bool afterCrops);
 
   void DoRender(TGxRenderContext* context);
@@ -77,10 +78,9 @@ class KWTG_API KWxPointCloudNode : public PointCloudNode<KWxPointCloudNode> {
   std::uint64_t GetVisiblePointsRendering();
 
   bool StartCropQuery(PointCloudEngineScope& engine);
-  std::span<CellPoint> ErasePtsOutsideOfCrops(std::span<CellPoint> points);  // answers those that are left
+  // Answers those that are left. The offset is that of their data.
+  std::span<CellPoint> ErasePtsOutsideOfCrops(std::span<CellPoint> points, const OlGeVector3d& offset);
   bool WriteCroppedPoints(HostFile& cache);
-  void PickPoint(TGxSelectionContextBase* context, PointCloudEngineScope& engine, std::span<CellPoint> chunk,
-                 KWxPointCloudCropFrustum hover);
 
   void Load(RSeStream& stream);
   void LoadMigrate(RSeStream& stream);
@@ -93,6 +93,7 @@ class KWTG_API KWxPointCloudNode : public PointCloudNode<KWxPointCloudNode> {
   std::uint64_t m_pointBudget = 2'000'000;            // unless Init sets it
   std::uint64_t m_renderedPoints = 0;
   WString m_localCopyPath, m_croppedCachePath;  // empty without
+  WString m_copiedSource;                       // that the local copy is of
 };
 
 class KWTG_API KWxPointCloudNode::Extra

@@ -23,21 +23,28 @@ WString CreateCacheFile(const WString& folder, HostFile& file) {
 
 }  // namespace
 
+// A copy serves for as long as the node names the same file, whatever has become of that.
+WString& KWxPointCloudNode::LocalCopyPath() {
+  if (m_copiedSource != m_sourceFileName) m_localCopyPath.clear();
+  m_copiedSource = m_sourceFileName;
+  return m_localCopyPath;
+}
+
 const WString& KWxPointCloudNode::SourceFileName(bool raw) {
   RefreshIfMissing();
   if (raw) return m_sourceFileName;
-  if (m_localCopyPath.empty())
-    if (WString copy = LocalCopyPathOf(m_sourceFileName); UTx::DoesFileExist(copy)) m_localCopyPath = std::move(copy);
-  return m_localCopyPath.empty() ? m_sourceFileName : m_localCopyPath;
+  WString& local = LocalCopyPath();
+  if (local.empty())
+    if (WString copy = LocalCopyPathOf(m_sourceFileName); UTx::DoesFileExist(copy)) local = std::move(copy);
+  return local.empty() ? m_sourceFileName : local;
 }
 
 void KWxPointCloudNode::CachedDataFileIfNecessary() {
   if (!m_holder.HasTarget() || OlPointCloudEngineUtil::IsFileNeedCache(m_sourceFileName)) return;
   if (KWxCachedDataCleaner::CacheFolder().empty()) return;
-  if (m_localCopyPath.empty()) m_localCopyPath = LocalCopyPathOf(m_sourceFileName);
-  if (!UTx::DoesFileExist(m_localCopyPath) &&
-      !OlPointCloudEngineUtil::CopyPointCloudFile(m_sourceFileName, m_localCopyPath))
-    m_localCopyPath.clear();
+  WString& local = LocalCopyPath();
+  if (local.empty()) local = LocalCopyPathOf(m_sourceFileName);
+  if (!UTx::DoesFileExist(local) && !OlPointCloudEngineUtil::CopyPointCloudFile(m_sourceFileName, local)) local.clear();
   KWxCachedDataCleaner::EnsureInstance();
 }
 
@@ -66,9 +73,10 @@ bool KWxPointCloudNode::WriteCroppedPoints(HostFile& cache) {
   const PointCloudEngineScope::Counts counts = engine.QueryCounts();
   m_firstCount = counts.first, m_secondCount = counts.second;
 
+  const OlGeVector3d offset = engine.DataOffset();
   bool hasPoints = false;
   for (auto chunk = engine.FirstChunk(GetVisiblePointsRendering()); !chunk.empty(); chunk = engine.NextChunk()) {
-    const std::span<CellPoint> kept = ErasePtsOutsideOfCrops(chunk);
+    const std::span<CellPoint> kept = ErasePtsOutsideOfCrops(chunk, offset);
     if (cache.Write(kept.data(), kept.size_bytes()) != kept.size_bytes()) return false;
     hasPoints |= !kept.empty();
   }

@@ -1,9 +1,7 @@
-#include "host/graphics/values/GRxDevice.h"
 #include "host/graphics/values/GRxPointCloud.h"
-#include "host/platform/CWnd.h"
 #include "host/scene/nodes/TGxRenderContext.h"
-#include "host/scene/view/TGxGraphicsContext.h"
 #include "pointcloud/base/Saturated.h"
+#include "pointcloud/base/ViewPixels.h"
 #include "pointcloud/legacy/KWxPointCloudNode.h"
 #include "pointcloud/legacy/PointCloudEngineScope.h"
 
@@ -46,7 +44,7 @@ void KWxPointCloudNode::DrawCached(TGxRenderContext& context, bool isSelected) {
 void KWxPointCloudNode::DrawLive(TGxRenderContext& context, bool isSelected) {
   PointCloudEngineScope engine(SourceFileName(false), PointCloudEngineScope::c_largeChunk);
   const bool isCropped = IsCropped();
-  OlGeVector3d offset = GetPointCloudDataOffset();
+  OlGeVector3d offset = engine.DataOffset();
   if (!(isCropped ? StartCropQuery(engine)
                   : engine.StartQuery(GetClientWindowBBox(&context, offset), IsForceDensity(), true)))
     return;
@@ -56,7 +54,7 @@ void KWxPointCloudNode::DrawLive(TGxRenderContext& context, bool isSelected) {
   m_renderedPoints = 0;
   for (auto chunk = engine.FirstChunk(GetVisiblePointsRendering()); !chunk.empty(); chunk = engine.NextChunk()) {
     m_renderedPoints += chunk.size();
-    Draw(context, isCropped ? ErasePtsOutsideOfCrops(chunk) : chunk, isSelected);
+    Draw(context, isCropped ? ErasePtsOutsideOfCrops(chunk, offset) : chunk, isSelected);
   }
 }
 
@@ -93,19 +91,18 @@ void KWxPointCloudNode::PaintSelected(std::span<CellPoint> points, bool isSelect
 
 KWxPointCloudCropFrustum KWxPointCloudNode::GetClientWindowBBox(TGxRenderContext* context, OlGeVector3d& offset) {
   const TGxGraphicsContext* view = context ? context->GraphicsContext() : nullptr;
-  const GRxDisplay* display = view ? view->GetDisplay() : nullptr;
-  if (!display) return {};
-  const CRect client = GetClientRect(display->GetWindow());
+  if (!view) return {};
+  const CRect pixels = PixelsOf(*view);
   const auto at = [&](double x, double y, double depth) {
     return view->GetDrawTarget()->DeviceToWorld(OlGePoint2d{x, y}, depth);
   };
   constexpr double c_close = 1.0, c_far = 0.0;
   KWxPointCloudCropFrustum box;
-  box.TopRightClose(at(client.right, client.top, c_close)), box.TopRightFar(at(client.right, client.top, c_far));
-  box.TopLeftClose(at(client.left, client.top, c_close)), box.TopLeftFar(at(client.left, client.top, c_far));
-  box.BottomRightClose(at(client.right, client.bottom, c_close));
-  box.BottomRightFar(at(client.right, client.bottom, c_far));
-  box.BottomLeftClose(at(client.left, client.bottom, c_close)),
-      box.BottomLeftFar(at(client.left, client.bottom, c_far));
+  box.TopRightClose(at(pixels.right, pixels.top, c_close)), box.TopRightFar(at(pixels.right, pixels.top, c_far));
+  box.TopLeftClose(at(pixels.left, pixels.top, c_close)), box.TopLeftFar(at(pixels.left, pixels.top, c_far));
+  box.BottomRightClose(at(pixels.right, pixels.bottom, c_close));
+  box.BottomRightFar(at(pixels.right, pixels.bottom, c_far));
+  box.BottomLeftClose(at(pixels.left, pixels.bottom, c_close)),
+      box.BottomLeftFar(at(pixels.left, pixels.bottom, c_far));
   return box.TransformedBy(context->NetXform().inverse()).Translate(offset);
 }

@@ -1,8 +1,8 @@
-#include "host/graphics/values/GRxDevice.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/utility/UTx.h"
 #include "pointcloud/base/Saturated.h"
+#include "pointcloud/base/ViewPixels.h"
 #include "pointcloud/z7/KWxPointCloudZ7Node.h"
 #include "pointcloud/z7/PlaneExtractHelperZ7.h"
 #include "pointcloud/z7/TesPointCloudZ7Engine.h"
@@ -26,13 +26,13 @@ LVCameraProjection ProjectionOf(const TGxSelectionContextBase& context) {
   OlGeMatrix3d toEye = view.GetCamera().GetViewingMatrix() * context.NetXform();
   for (int i = 0; i < 4; ++i) projection(i, 2) = -projection(i, 2), toEye(2, i) = -toEye(2, i);
 
-  const CRect client = GetClientRect(view.GetDisplay() ? view.GetDisplay()->GetWindow() : nullptr);
+  const CRect pixels = PixelsOf(view);
   return {LVTransform::fromColumnMajor(ColumnsOf(toEye).data()),
           LVProjection::fromColumnMajor(ColumnsOf(projection).data()),
-          client.Width(),
-          client.Height(),
-          client.left,
-          client.top};
+          pixels.Width(),
+          pixels.Height(),
+          pixels.left,
+          pixels.top};
 }
 
 // The nearest. At equal depths one in the cursor's row or column wins, and the bytes decide what is left.

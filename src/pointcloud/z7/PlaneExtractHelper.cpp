@@ -1,10 +1,8 @@
 #include "pointcloud/z7/PlaneExtractHelper.h"
 
 #include "host/geometry/OlGeCurve3d.h"
-#include "host/graphics/values/GRxDevice.h"
-#include "host/platform/CWnd.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
-#include "host/scene/view/TGxGraphicsContext.h"
+#include "pointcloud/base/ViewPixels.h"
 
 #include <algorithm>
 #include <cmath>
@@ -33,8 +31,8 @@ Z7PickContext::Z7PickContext(KWxPointCloudZ7Node*, TGxSelectionContextBase* cont
   const double localPixel = pixelSize * inverseScale;
   precision = std::max(0.01, std::min(localPixel, 1.0));
   distanceTolerance = 2 * precision;
-  const CRect client = GetClientRect(view.GetDisplay() ? view.GetDisplay()->GetWindow() : nullptr);
-  boxRadius = std::max(8.0, std::min(1 / localPixel, 0.25 * std::min(client.Width(), client.Height())));
+  const CRect pixels = PixelsOf(view);
+  boxRadius = std::max(8.0, std::min(1 / localPixel, 0.25 * std::min(pixels.Width(), pixels.Height())));
 
   const GRxCamera& camera = view.GetCamera();
   direction = camera.GetProjectionType() == GRxCamera::Parallel
