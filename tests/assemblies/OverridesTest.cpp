@@ -48,7 +48,8 @@ TEST(PositionLookUp, TheEditTargetDecidesWhichOverrideCounts) {
   const Case cases[] = {
       {"the last of equals", {{Outer, Always}, {Outer, Always}}, TheOuter, 2},
       {"a state before none", {{Outer, InForce}, {Outer, Always}}, TheOuter, 1},
-      {"the root before others", {{Outer, Always}, {Top, Always}}, TheOuter, 1},
+      {"the outermost before others", {{Outer, Always}, {Top, Always}}, TheOuter, 1},
+      {"the same in a window of its own", {{Outer, Always}, {Top, Always}}, Nothing, 1},
       {"another state", {{Outer, Other}, {Top, Always}}, TheOuter, 2},
       {"the state of a sub-assembly", {{Top, InForce}}, TheOuter, 0},
       {"the same, edited in place", {{Top, InForce}, {Top, Other}}, TheTop, 1},
@@ -90,6 +91,26 @@ TEST(PositionLookUp, TheEditTargetDecidesWhichOverrideCounts) {
     EXPECT_EQ(xOf({placed, m.right, m.second}), 0) << c.what;
     EXPECT_EQ(m.pair.NodeOf(m.second)->Matrix(nullptr), At(0, 2));
   }
+}
+
+TEST_F(OverridesTest, OfNestedAssembliesTheOutermostReplacesABody) {
+  const MIxBODY tall = mix::make_box(workspace.Open(u"pair.assembly")->Partition(), {1, 1, 3});
+  PMxBodyNode& ofPair = *pair.ReplaceBody({first}, body.GetNodeId(), tall);
+  PMxBodyNode& ofTop = Drill({left, first});
+  const auto shownIn = [&](const Assembly& assembly, const InstanceIds& occurrence) {
+    TGxSceneContext context;
+    context.Push(&assembly.Node());
+    for (const RSeRef<TGxSceneNode>& node : assembly.PathOf(occurrence)) context.Push(node);
+    context.Push(&cube.Node());
+    context.Push(&body);
+    return body.GetOverrideBodyNode(&context);
+  };
+  EXPECT_EQ(shownIn(top, {left, first}), &ofTop);
+  EXPECT_EQ(shownIn(top, {right, first}), &ofPair);
+  EXPECT_EQ(shownIn(pair, {first}), &ofPair);
+
+  top.Activate({left});
+  EXPECT_EQ(shownIn(top, {left, first}), &ofPair) << "as by itself, while it is edited in place";
 }
 
 TEST_F(OverridesTest, APositionThatLeadsNowhereMovesNothing) {

@@ -10,6 +10,7 @@
 #include "modelnodes/assembly/EditTargetSource.h"
 
 #include <ranges>
+#include <utility>
 
 KWTG_REGISTER_FIELDS(AMxPositionOverrideAttribute, AMxOverrideAttributeBase,
                      RSeField(&AMxPositionOverrideAttribute::m_position))
@@ -63,13 +64,6 @@ class EditTarget {
     if (const auto* assembly = RSe::Service<IFxAssembly>(m_ruling)) m_state = assembly->GetPositionalState();
   }
 
-  // The lowest goes first.
-  enum ERank { OfRootInState, OfRoot, OfOthers };
-  ERank RankOf(const AMxPositionOverrideAttribute& position) const {
-    if (position.GetAssemblyNode() != m_path.Root()) return OfOthers;
-    return position.GetPRId().IsNull() ? OfRoot : OfRootInState;
-  }
-
   // What is edited shows as it is by itself, whatever the assemblies around it make of it.
   bool Admits(const AMxPositionOverrideAttribute& position, const TGxScenePath& occurrence) const {
     if (m_holdsContext && m_path.Contains(occurrence.Root())) return false;
@@ -84,6 +78,12 @@ class EditTarget {
   UTxGUID m_state;
 };
 
+// The outermost assembly has the longest way down to the node, and the last word. Among its own, a drag and what holds in
+// one state come before what holds in all.
+auto RankOf(const AMxPositionOverrideAttribute& position, const TGxScenePath& occurrence) {
+  return std::pair(occurrence.Size(), position.IsTransient() || !position.GetPRId().IsNull());
+}
+
 }  // namespace
 
 bool GetPositionOverrideAttributeFromContext(TGxSceneContext* context, const RSeRef<TGxSceneNode>& node,
@@ -94,10 +94,14 @@ bool GetPositionOverrideAttributeFromContext(TGxSceneContext* context, const RSe
 
   const EditTarget edited(*context, node.GetTarget());
   const std::vector<SmartPtr<Position>> positions = FindAllAttrs<Position>(context);
+  std::pair<std::size_t, bool> highest;
   for (const SmartPtr<Position>& position : positions | std::views::reverse) {
     const TGxScenePath* occurrence = position->IsValid() ? position->GetOccurrencePath() : nullptr;
     if (!occurrence || occurrence->Top() != node || !edited.Admits(*position, *occurrence)) continue;
-    if (!found || edited.RankOf(*position) < edited.RankOf(*found)) found = position;
+    const auto rank = RankOf(*position, *occurrence);
+    if (rank <= highest) continue;
+    highest = rank;
+    found = position;
   }
   return found != nullptr;
 }

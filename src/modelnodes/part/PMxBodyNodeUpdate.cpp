@@ -159,14 +159,19 @@ PMxBodyNode* PMxBodyNode::GetOverrideBodyNode(TGxSceneContext* context) {
   edited.Pop();
   const RSeRef<TGxSceneNode> aroundEdited = isEditing && edited.IsValid() ? edited.Top() : nullptr;
 
+  // The outermost assembly has the longest way down to here, and the last word.
+  PMxBodyNode* shown = nullptr;
+  std::size_t longest = 0;
   for (const SmartPtr<TGxAttribute>& attribute : *stack | std::views::reverse) {
     const NodeOverride* candidate = NodeOverride::Of(*attribute);
     const TGxScenePath* occurrence = candidate ? attribute->GetOccurrencePath() : nullptr;
-    if (!occurrence || !context->Concerns(*attribute)) continue;
+    if (!occurrence || occurrence->Size() <= longest || !context->Concerns(*attribute)) continue;
     TGxScenePath below = *occurrence;
     if (isInEdited && below.Top().Value() && below.MakeRelativeTo(aroundEdited)) continue;
     auto* body = RSe::Cast<PMxBodyNode>(candidate->GetOverrideNode(isInEdited).GetTarget());
-    if (body && (body == this || !body->IsModelerBodyNull())) return body;
+    if (!body || (body != this && body->IsModelerBodyNull())) continue;
+    shown = body;
+    longest = occurrence->Size();
   }
-  return nullptr;
+  return shown;
 }
