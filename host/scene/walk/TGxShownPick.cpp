@@ -31,7 +31,9 @@ double ApertureGrowth(const TGxSelectionContextBase& pick) {
   return fromEye > 0 ? pick.Aperture() / fromEye : 0;
 }
 
-std::vector<std::uint32_t> BoxesMet(TGxBoxIndex& boxes, const TGxSelectionContextBase& pick) {
+// Of those at one distance, the last in the tree comes first: it is painted on top.
+std::vector<std::uint32_t> BoxesMet(TGxShownSet& all, const TGxSelectionContextBase& pick) {
+  TGxBoxIndex& boxes = all.Boxes();
   std::vector<std::uint32_t> met;
   if (pick.IsAreaPick()) {
     boxes.Within(TGxVolume(*pick.Frustum()), met);
@@ -40,7 +42,10 @@ std::vector<std::uint32_t> BoxesMet(TGxBoxIndex& boxes, const TGxSelectionContex
   }
   std::vector<TGxBoxIndex::Hit> hits;
   boxes.AlongLine(pick.PickPoint(), pick.PickDirection(), pick.Aperture(), ApertureGrowth(pick), hits);
-  std::ranges::sort(hits, {}, &TGxBoxIndex::Hit::distance);
+  std::ranges::sort(hits, [&](const TGxBoxIndex::Hit& a, const TGxBoxIndex::Hit& b) {
+    if (a.distance != b.distance) return a.distance < b.distance;
+    return all.At(b.id).occurrence->IsBefore(*all.At(a.id).occurrence);
+  });
   for (const TGxBoxIndex::Hit& hit : hits) met.push_back(hit.id);
   return met;
 }
@@ -48,7 +53,7 @@ std::vector<std::uint32_t> BoxesMet(TGxBoxIndex& boxes, const TGxSelectionContex
 }  // namespace
 
 void PickShown(TGxShownSet& all, TGxGraphicsContext& view, TGxSelectionContextBase& pick) {
-  std::vector<std::uint32_t> met = BoxesMet(all.Boxes(), pick);
+  std::vector<std::uint32_t> met = BoxesMet(all, pick);
   std::erase_if(met, [&](std::uint32_t number) { return all.At(number).isEverywhere; });
   for (const TGxShown* shown : all.AskedAtEveryPick()) met.push_back(shown->number);
   if (met.empty()) return;
