@@ -37,7 +37,7 @@ static bool AimIntoModel(TGxSelectionContextBase& inModel, const TGxSelectionCon
 static std::vector<OlGePoint3d> CachedLineAt(const TGxSelection& hit, const ViewedModel::Body& body) {
   const auto* cached = dynamic_cast<const TGxCachedSelection*>(&hit);
   const auto* leaf = RSe::Cast<TGxCachedGraphicsSceneNode>(body.node.GetTarget());
-  if (!cached || !cached->IsLine() || !leaf || !leaf->ShownShape()) return {};
+  if (!cached || !cached->IsEdge() || !leaf || !leaf->ShownShape()) return {};
   return TGxLineNearest(*leaf->ShownShape(), body.place.inverse() * hit.GetPoint());
 }
 

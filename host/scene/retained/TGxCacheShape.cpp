@@ -259,9 +259,9 @@ bool TGxCacheShape::PickPiece(const TGxPickRegion& region, std::size_t index, TG
   return isHit;
 }
 
-void TGxCacheShape::Hits::HandTo(TGxSelectionContextBase& pick) const {
+void TGxCacheShape::Hits::HandTo(TGxSelectionContextBase& pick, bool areLinesEdges) const {
   if (face) pick.TakeHit(new TGxCachedSelection(pick.NetXform() * face.point, false));
-  if (line) pick.TakeHit(new TGxCachedSelection(pick.NetXform() * line.point, true));
+  if (line) pick.TakeHit(new TGxCachedSelection(pick.NetXform() * line.point, areLinesEdges));
 }
 
 TGxCacheShape::Retained& TGxCacheShape::Retain() const {

@@ -37,11 +37,11 @@ struct TGxCacheLook {
 // A hit on a shape, in world space; it has no item. A ray finds the nearest face and the nearest line, an area either.
 class TGxCachedSelection : public TGxSelection {
  public:
-  TGxCachedSelection(const OlGePoint3d& point, bool isLine) : TGxSelection({}, point), m_isLine(isLine) {}
-  bool IsLine() const { return m_isLine; }
+  TGxCachedSelection(const OlGePoint3d& point, bool isEdge) : TGxSelection({}, point), m_isEdge(isEdge) {}
+  bool IsEdge() const { return m_isEdge; }  // of a body; the lines of anything else are none
 
  private:
-  bool m_isLine;
+  bool m_isEdge;
 };
 
 // What one leaf of a part draws, in its own frame: one level of detail, without textures. Never changes, and is shared
@@ -92,7 +92,7 @@ class TGxCacheShape : public std::enable_shared_from_this<TGxCacheShape> {
   // The nearest so far, of each sort.
   struct Hits {
     TGxPickRegion::Hit face, line;  // points count as lines
-    void HandTo(TGxSelectionContextBase& pick) const;
+    void HandTo(TGxSelectionContextBase& pick, bool areLinesEdges) const;
   };
   // The region is given, and hits are noted, in the frame in which the shape stands at `place`; null: in its own.
   void Pick(const TGxPickRegion& region, Hits& hits, const OlGeMatrix3d* place = nullptr) const;

@@ -100,5 +100,5 @@ void TGxCachedGraphicsPreviewSceneNode::Select(TGxSelectionContextBase* context)
     if (shape.Box().IsEmpty() || region->MayMeet(shape.Box().TransformedBy(shown.place)))
       shape.Pick(*region, hits, &shown.place);
   }
-  hits.HandTo(*context);
+  hits.HandTo(*context, true);
 }

@@ -56,6 +56,7 @@ struct TGxCachedGraphicsSceneNode::Rare {
 
   std::optional<OlGeMatrix3d> matrix;
   std::optional<BBox> box;
+  SmartPtr<TGxSceneVisibilityAttr> hiding;  // that came with the cache's leaf; null without
   TGxCachedLeafPlace place;
 };
 
@@ -71,13 +72,20 @@ TGxCachedGraphicsSceneNode::Rare& TGxCachedGraphicsSceneNode::Rarely() {
 // --- What it stands for ----------------------------------------------------------------------------------------------
 
 void TGxCachedGraphicsSceneNode::SetCacheLeaf(std::shared_ptr<const TGxCacheLeaf> leaf) {
+  ShowAgain();
   m_leaf = std::move(leaf);
   if (m_leaf) {
     m_secondaryType = m_leaf->secondaryType;
     if (!m_leaf->matrix.isEqualTo(Matrix(nullptr))) SetMatrix(m_leaf->matrix);
-    if (!m_leaf->isVisible && !IsInvisibleCachedNode()) AttachAttribute(RSe::New<TGxSceneVisibilityAttr>(this, false));
+    if (!m_leaf->isVisible && !IsInvisibleCachedNode())
+      AttachAttribute(Rarely().hiding = RSe::New<TGxSceneVisibilityAttr>(this, false));
   }
   NotifyChanges(Rebuild);
+}
+
+// Whoever else hides the node still does.
+void TGxCachedGraphicsSceneNode::ShowAgain() {
+  if (m_rare && m_rare->hiding) DetachAttribute(std::exchange(m_rare->hiding, nullptr));
 }
 
 static bool HidesItself(const TGxSceneNode& node) {
@@ -174,8 +182,9 @@ void TGxCachedGraphicsSceneNode::Select(TGxSelectionContextBase* context) {
   if (!region) return;
   TGxCacheShape::Hits hits;
   shape->Pick(*region, hits);
-  if (NodeType() == WorkPlane) hits.face = {};  // it is picked by its border
-  hits.HandTo(*context);
+  if (NodeType() == WorkPlane) hits.face = {};  // it is picked by its border,
+  if (NodeType() == MeshBody) hits.line = {};   // and a mesh by its facets
+  hits.HandTo(*context, IsBody());
 }
 
 // --- Drawing ---------------------------------------------------------------------------------------------------------

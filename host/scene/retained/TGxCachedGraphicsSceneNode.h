@@ -41,7 +41,7 @@ class TGxCachedGraphicsSceneNode : public TGxSceneNode {
   TGxSpatialDBBridge* GetDbBridge() const { return m_bridge; }  // may be null; not owned
   void SetDbBridge(TGxSpatialDBBridge* bridge) { m_bridge = bridge; }
 
-  // Takes shape, matrix, secondary type and visibility: a leaf that is not visible gets an attribute that hides it.
+  // Takes shape, matrix, secondary type and visibility: one that is not visible brings an attribute that hides the node.
   void SetCacheLeaf(std::shared_ptr<const TGxCacheLeaf> leaf);
   const TGxCacheLeaf* GetCacheLeaf() const { return m_leaf.get(); }  // null for one that no cache has filled
   bool IsInvisibleCachedNode() const;                                // an attribute of its own hides it
@@ -100,6 +100,7 @@ class TGxCachedGraphicsSceneNode : public TGxSceneNode {
   void RealizeShape(TGxRealizationContext& context);
   void AskForCaps(TGxRealizationContext& context);
   void DrawShape(TGxRenderContext& context, TGxCacheLook look, bool isCut);
+  void ShowAgain();
 
   std::shared_ptr<const TGxCacheLeaf> m_leaf;
   RSeRef<TGxSceneNode> m_fullGfxNode;

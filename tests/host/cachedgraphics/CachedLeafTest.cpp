@@ -132,7 +132,7 @@ struct CachedLeaf : testing::Test {
   GRxColor ColorAt(double x, double y) { return target.GetPixel(int(50 + 10 * x), int(50 - 10 * y)); }
   bool IsRedAt(double x, double y) { return ColorAt(x, y).red > 2 * ColorAt(x, y).blue; }
 
-  // Of each hit its height, and whether it is on a line.
+  // Of each hit its height, and whether it is on an edge.
   using Hits = std::vector<std::pair<double, bool>>;
   Hits PickAt(double x, double y) {
     TGxSelectionContextBase pick(&view);
@@ -142,7 +142,7 @@ struct CachedLeaf : testing::Test {
     Hits hits;
     for (const auto& hit : pick.Hits())
       hits.emplace_back(std::round(hit.selection->GetPoint().z * 100) / 100,
-                        dynamic_cast<TGxCachedSelection&>(*hit.selection).IsLine());
+                        dynamic_cast<TGxCachedSelection&>(*hit.selection).IsEdge());
     return hits;
   }
 };
@@ -238,6 +238,38 @@ TEST_F(CachedLeaf, OccurrencesOfAShapeAreDrawnOnceAndPickedEach) {
   EXPECT_EQ(PickAt(2, 0.1), (Hits{{1.5, false}}));
   EXPECT_EQ(PickAt(-1.55, 0), (Hits{{0.5, false}, {0.5, true}}));
   EXPECT_EQ(PickAt(0, 0), Hits());
+}
+
+TEST_F(CachedLeaf, IsPickedAsItsLiveNodeIs) {
+  using Kind = TGxSceneNode;
+  const std::pair<Kind::ENodeType, Hits> besideAnEdge[] = {{Kind::Body, {{0.5, true}}},
+                                                           {Kind::MeshBody, {}},
+                                                           {Kind::WorkPlane, {{0.5, false}}},
+                                                           {Kind::CachedSketch, {{0.5, false}}}};
+  for (const auto& [kind, hits] : besideAnEdge) {
+    auto leaf = std::make_shared<TGxCacheLeaf>(*CubeLeaf());
+    leaf->kind = kind;
+    Leaf* node = AddLeaf(leaf);
+    EXPECT_EQ(PickAt(0.55, 0), hits) << kind;
+    node->Destroy(false);
+  }
+}
+
+TEST_F(CachedLeaf, IsHiddenByItsCacheOnlyWhileThatSaysSo) {
+  const auto hidden = std::make_shared<TGxCacheLeaf>(*CubeLeaf());
+  hidden->isVisible = false;
+  Leaf* leaf = AddLeaf(hidden);
+  Picture();
+  EXPECT_FALSE(IsRedAt(0, 0));
+  leaf->SetCacheLeaf(CubeLeaf());
+  Picture();
+  EXPECT_TRUE(IsRedAt(0, 0));
+
+  leaf->AttachAttribute(new TGxSceneVisibilityAttr(false));
+  leaf->SetCacheLeaf(hidden);
+  leaf->SetCacheLeaf(CubeLeaf());
+  Picture();
+  EXPECT_FALSE(IsRedAt(0, 0)) << "by somebody else";
 }
 
 TEST_F(CachedLeaf, ALiveNodeTakesThePlaceOfTheShapeAndIsWatched) {
