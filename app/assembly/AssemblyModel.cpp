@@ -72,12 +72,22 @@ RSE_REGISTER_IN(AssemblyModel, c_applicationLibrary)
 
 RSeRef<TGxSceneNode> ComponentFile::Node() {
   if (m_node.IsLoaded()) return RSeRef<TGxSceneNode>::UncheckedCast(m_node.Target());
-  const auto load = [file = RSeRef<ComponentFile>(this)]() -> RSeIDed* {
-    Workspace* workspace = file.HasTarget() ? Workspace::Of(*file.GetTarget()) : nullptr;
-    return workspace ? workspace->ComponentOf(*file.GetTarget()) : nullptr;
-  };
+  const auto load = [file = RSeRef<ComponentFile>(this)] { return file.HasTarget() ? file->LoadNode() : nullptr; };
   if (!m_node.Value()) m_node = RSeRefBase::Unloaded(load, RSe::SegmentOf(this));
   return RSeRef<TGxSceneNode>::UncheckedCast(m_node);
+}
+
+RSeIDed* ComponentFile::LoadNode() {
+  Workspace* workspace = Workspace::Of(*this);
+  KWxComponentNode* component = workspace ? workspace->ComponentOf(*this) : nullptr;
+  if (component) ObserveChanges(component->GetLogicalComponent(), this);
+  return component;
+}
+
+bool ComponentFile::OnEvent(const RSeEvent*) {
+  AnnounceWithIt(this);
+  if (const auto* assembly = RSe::Service<AssemblyModel>(this)) AnnounceWithIt(assembly);
+  return true;
 }
 
 // --- Patterns --------------------------------------------------------------------------------------------------------

@@ -4,6 +4,7 @@
 #include "host/framework/services/IFxAssembly.h"
 #include "host/graphics/values/GRxColor.h"
 #include "host/runtime/RSeNew.h"
+#include "host/runtime/RSeNotifier.h"
 #include "host/runtime/RSeTransactions.h"
 
 #include <map>
@@ -16,8 +17,9 @@ class TGxSceneNode;
 // What the assemblies of this application are made of. The objects lie in the document's model segment and are stored
 // there. They know no node of their own document: those observe them.
 
-// Another document of the workspace, as one assembly knows it.
-class ComponentFile : public RSeIDed {
+// Another document of the workspace, as one assembly knows it. Once its component is in memory, each change of that is
+// one of this object and of the assembly.
+class ComponentFile : public RSeIDed, private RSeObjectObserver {
   RSE_CLASS(ComponentFile)
  public:
   explicit ComponentFile(const WString& name) : m_name(name) {}
@@ -27,6 +29,9 @@ class ComponentFile : public RSeIDed {
   RSeRef<TGxSceneNode> Node();  // of its part or assembly; the file is read when somebody follows the reference
 
  private:
+  RSeIDed* LoadNode();
+  bool OnEvent(const RSeEvent*) override;
+
   WString m_name;
   RSeRefBase m_node;
 };

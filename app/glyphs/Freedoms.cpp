@@ -3,6 +3,7 @@
 #include "app/drafting/Figure.h"
 #include "app/glyphs/ConstraintModel.h"
 #include "app/model/Announce.h"
+#include "app/work/ComponentMeasures.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/nodes/FilledOnce.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
@@ -96,10 +97,17 @@ class FreedomNodes : public AMxDOFNode::Extra {
     return true;
   }
 
+  // Of its bodies; of all that it shows where there are none. A component that cannot be read is as it was saved.
+  static BBox BoxOf(const AMxComponentInstanceNode& instance) {
+    KWxComponentNode* component = instance.GetComponentNode().GetTarget();
+    if (!component) return instance.CompBoundingBox();
+    const BBox ofBodies = FullBoundsOf(*component);
+    return ofBodies.IsEmpty() ? component->NetBoundingBox(nullptr) : ofBodies;
+  }
+
   // The middle of the component, or what is nearest to that on the axis which it turns about.
-  static OlGePoint3d CentreOf(AMxComponentInstanceNode& instance, const Freedoms& freedoms) {
-    instance.UpdateBoundingBox();
-    const BBox& box = instance.CompBoundingBox();
+  static OlGePoint3d CentreOf(const AMxComponentInstanceNode& instance, const Freedoms& freedoms) {
+    const BBox box = BoxOf(instance);
     const OlGePoint3d middle = box.IsEmpty() ? OlGePoint3d() : box.Center();
     if (!freedoms.pivot || freedoms.turns.empty()) return middle;
     return *freedoms.pivot + ShareIn(freedoms.turns, middle - *freedoms.pivot);
@@ -115,6 +123,7 @@ class FreedomNodes : public AMxDOFNode::Extra {
     AMxComponentInstanceNode* placed = assembly.NodeOf(instance->Id());
     if (!placed || instance->IsSuppressed()) return;
 
+    ObserveChanges(instance->File(), node);  // from now on the arrows stand where its middle is
     const Freedoms freedoms = Freedoms::Of(*instance, assembly.Model());
     list->SetTransform(ShownPlaceOf(*instance) * OlGeMatrix3d::translation(CentreOf(*placed, freedoms).asVector()));
     for (const OlGeVector3d& direction : freedoms.slides) GenVector(node, list, direction, true, false);

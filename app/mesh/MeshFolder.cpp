@@ -1,5 +1,6 @@
 #include "app/mesh/MeshFolder.h"
 
+#include "app/model/Announce.h"
 #include "app/model/Document.h"
 #include "app/model/Part.h"
 #include "framework/core/Children.h"
@@ -29,7 +30,9 @@ TGxMeshFeatureNode& MeshFolder::AddFeature() {
 TGxMeshBodyNode& MeshFolder::Add(TGxMeshFeatureNode& feature, Scan scan) {
   const RSeRef<TGxMeshBodyNode> node = TGxMeshBodyNode::BuildSceneNode(
       &feature, RSe::New<ScanBody>(m_document.Model(), std::move(scan)), &m_document.SceneDoc(), true);
-  node->SetNodeId(FreeIdBelow(Part(m_document).Node()));
+  const Part part(m_document);
+  node->SetNodeId(FreeIdBelow(part.Node()));
+  AnnounceChange(part.Node().GetLogicalComponent());
   return *node.GetTarget();
 }
 
@@ -39,20 +42,39 @@ TGxMeshBodyNode& MeshFolder::Import(Scan scan, const WString& picture) {
   return Add(feature, std::move(scan));
 }
 
+RSeRef<RDxComponent> PartOf(const TGxSceneNode& mesh) {
+  for (const TGxSceneNode* node = &mesh; node; node = node->GetParent().GetTarget())
+    if (const auto* part = RSe::Cast<KWxComponentNode>(node)) return part->GetLogicalComponent();
+  return {};
+}
+
 ScanBody* ScanBodyOf(const TGxMeshBodyNode& node) { return RSe::Cast<ScanBody>(node.GetMeshBody().GetTarget()); }
 
-void DeleteMeshes(TGxMeshBodyNode& body) { delete body.GetMeshBody().GetTarget(); }
+// --- Deleting --------------------------------------------------------------------------------------------------------
 
-void DeleteMeshes(TGxMeshFeatureNode& feature) {
+static void Delete(TGxMeshBodyNode& body) { delete body.GetMeshBody().GetTarget(); }
+
+static void Delete(TGxMeshFeatureNode& feature) {
   std::vector<RSeRef<TGxMeshBodyNode>> bodies;
   feature.GetBodyNodes(bodies);
-  for (const RSeRef<TGxMeshBodyNode>& body : bodies) DeleteMeshes(*body.GetTarget());
+  for (const RSeRef<TGxMeshBodyNode>& body : bodies) Delete(*body.GetTarget());
   delete feature.GetMeshFeature().GetTarget();
 }
 
-void DeleteMeshes(TGxMeshGroupNode& folder) {
+static void Delete(TGxMeshGroupNode& folder) {
   std::vector<RSeRef<TGxMeshFeatureNode>> features;
   folder.GetFeatureNodes(features);
-  for (const RSeRef<TGxMeshFeatureNode>& feature : features) DeleteMeshes(*feature.GetTarget());
+  for (const RSeRef<TGxMeshFeatureNode>& feature : features) Delete(*feature.GetTarget());
   delete folder.GetMeshFolder().GetTarget();
 }
+
+template <class Node>
+static void DeleteFromPart(Node& node) {
+  const RSeRef<RDxComponent> part = PartOf(node);
+  Delete(node);
+  AnnounceChange(part);
+}
+
+void DeleteMeshes(TGxMeshBodyNode& body) { DeleteFromPart(body); }
+void DeleteMeshes(TGxMeshFeatureNode& feature) { DeleteFromPart(feature); }
+void DeleteMeshes(TGxMeshGroupNode& folder) { DeleteFromPart(folder); }

@@ -28,7 +28,8 @@ class MeshFolder {
   RSeRef<TGxMeshGroupNode> m_node;
 };
 
-ScanBody* ScanBodyOf(const TGxMeshBodyNode& node);  // null when it shows none
+RSeRef<RDxComponent> PartOf(const TGxSceneNode& mesh);  // or folder, or feature; empty when it stands in none
+ScanBody* ScanBodyOf(const TGxMeshBodyNode& node);      // null when it shows none
 
 // Deletes what the node stands for from the model, with all below it. The nodes follow. Pictures stay until their
 // folder goes.

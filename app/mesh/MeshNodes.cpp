@@ -1,6 +1,7 @@
 // What the nodes of meshes get from the model: their triangles and edges, their selector, and news of changes.
 
 #include "app/mesh/MeshFolder.h"
+#include "app/model/Announce.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Children.h"
@@ -145,6 +146,7 @@ class BodyNodes : public TGxMeshBodyNode::Extra {
     FindEdges(*node, *body);
     node->SetSelectData(nullptr);  // its fits are those of the former triangles
     node->Invalidate(false, TGxSceneNode::Rebuild);
+    AnnounceWithIt(PartOf(*node));
     return true;
   }
 

@@ -1,7 +1,7 @@
 #include "app/mesh/ScanBody.h"
 
+#include "app/model/Announce.h"
 #include "app/model/Features.h"
-#include "host/runtime/RSeNotifier.h"
 #include "host/runtime/RSeRow.h"
 
 template <>
@@ -15,8 +15,7 @@ RSE_REGISTER_IN(ScanBody, c_applicationLibrary)
 void ScanBody::SetScan(Scan scan) {
   m_scan.Edit() = std::move(scan);
   if (m_forToolkit.Get()) m_forToolkit.Get()->InvalidateMesh();
-  RSeEvent changed(this, RSeEvent::ObjectChanged, false);
-  RSeNotifier::NotifyOf(changed);
+  AnnounceChange(this);
 }
 
 MIxBlendrixBody& ScanBody::ForToolkit() {

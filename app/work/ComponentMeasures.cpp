@@ -7,6 +7,7 @@
 #include "host/scene/nodes/TGxSceneTagMap.h"
 #include "modelnodes/assembly/AMxAssmNode.h"
 #include "modelnodes/assembly/AMxComponentInstanceNode.h"
+#include "modelnodes/mesh/TGxMeshBodyNode.h"
 #include "modelnodes/part/PMxBodyNode.h"
 #include "modelnodes/part/PMxPartNode.h"
 
@@ -34,25 +35,35 @@ std::vector<MIxBODY> BodiesOf(Node& node) {
 // Work features do not count, or those of an assembly would be larger than those of its parts, and so on upwards.
 class Ruler {
  public:
+  explicit Ruler(bool readsParts) : m_readsParts(readsParts) {}
+
   BBox Measure(KWxComponentNode& component) {
     const auto [known, isNew] = m_components.try_emplace(&component);
     if (!isNew) return known->second;
     for (const MIxBODY& body : BodiesOf(component)) known->second.Extend(mix::get_entity_box(body));
+    if (auto* part = RSe::Cast<PMxPartNode>(&component)) AddMeshes(*part, known->second);
     AddInstances(component, known->second);
     return known->second;
   }
 
  private:
+  static void AddMeshes(PMxPartNode& part, BBox& bounds) {
+    std::vector<RSeRef<TGxMeshBodyNode>> meshes;
+    part.GetMeshBodyNodes(meshes);
+    for (const RSeRef<TGxMeshBodyNode>& mesh : meshes) bounds.Extend(mesh->BoundingBox(nullptr));
+  }
+
   void AddInstances(const TGxGroupNode& group, BBox& bounds) {
     for (AMxComponentInstanceNode* instance : ChildrenOf<AMxComponentInstanceNode>(group)) {
-      KWxComponentNode* loaded =
-          instance->InstancedNode().IsLoaded() ? instance->GetComponentNode().GetTarget() : nullptr;
-      const BBox box = loaded ? Measure(*loaded) : instance->CompBoundingBox();
+      const bool mayAsk = m_readsParts || instance->InstancedNode().IsLoaded();
+      KWxComponentNode* component = mayAsk ? instance->GetComponentNode().GetTarget() : nullptr;
+      const BBox box = component ? Measure(*component) : instance->CompBoundingBox();
       if (box.Diagonal() > 0) bounds.Extend(box.TransformedBy(instance->Matrix(nullptr)));
     }
     for (const TGxGroupNode* inner : ChildrenOf<TGxGroupNode>(group)) AddInstances(*inner, bounds);
   }
 
+  bool m_readsParts;
   std::map<const KWxComponentNode*, BBox> m_components;
 };
 
@@ -141,8 +152,10 @@ class Scales {
 
 BBox BoundsOf(const RSeRef<RDxComponent>& component) {
   KWxComponentNode* node = NodeShowing(component);
-  return node ? Ruler().Measure(*node) : BBox();
+  return node ? Ruler(false).Measure(*node) : BBox();
 }
+
+BBox FullBoundsOf(KWxComponentNode& component) { return Ruler(true).Measure(component); }
 
 std::optional<OlGePoint3d> CentroidOf(KWxComponentNode& component) {
   Scales scales;

@@ -1,5 +1,6 @@
 // The application's assemblies: what shows after each edit, at once and from files.
 #include "app/assembly/SampleAssemblies.h"
+#include "app/model/Announce.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/runtime/RSeLayout.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
@@ -242,6 +243,19 @@ TEST_F(AssemblyTest, AChangedPartIsTessellatedOnceForAllOccurrences) {
   const Cubes shown = CubesIn(view);
   EXPECT_EQ(std::ranges::count_if(shown, [](auto& one) { return one.ends_with("drilled"); }), 9);
   EXPECT_EQ(faceter.TakeFaces(), 3);
+}
+
+// To the top lead its own cubes, its two pairs and its pattern.
+TEST_F(AssemblyTest, HearsOnceOfAChangeBelowItHoweverManyWaysLeadThere) {
+  struct Listener : RSeObjectObserver {
+    int heard = 0;
+    bool OnEvent(const RSeEvent*) override { return ++heard; }
+  } listener;
+  ObserveChanges(&top.Model(), &listener);
+  cube.Add(mix::make_box(cubeDocument.Partition(), {1, 1, 1}, At(2)));
+  EXPECT_EQ(listener.heard, 1);
+  pair.Move(second, At(0, 3));
+  EXPECT_EQ(listener.heard, 2);
 }
 
 TEST_F(AssemblyTest, OnePlaneCutsEachOccurrenceWhereItStands) {

@@ -3,9 +3,12 @@
 #include "app/glyphs/Freedoms.h"
 #include "app/glyphs/Interfaces.h"
 #include "app/glyphs/Placing.h"
+#include "app/mesh/MeshFolder.h"
 #include "framework/core/Children.h"
 #include "modelnodes/assembly/AMxDOFNode.h"
 #include "tests/assemblies/GlyphFixture.h"
+
+#include <functional>
 
 namespace {
 
@@ -173,6 +176,36 @@ TEST_F(FreedomsTest, ArrowsAreFiftyPixelsLongFromTheMiddleOfTheirInstance) {
   EXPECT_EQ(Heads(view), 0u);
   top.SetSuppressed(loose, false);
   EXPECT_EQ(Heads(view), 6u);
+}
+
+TEST_F(FreedomsTest, ArrowsFollowTheMiddleOfAComponentThatChanges) {
+  MeshFolder scans(workspace.New(u"scan.part"));
+  const auto scanAt = [&](float x) {
+    scans.Import({.points = {{x, 0, 0}, {x + 1, 0, 0}, {x, 1, 0}}, .triangles = {0, 1, 2}});
+  };
+  scanAt(0);
+  const auto cubeAt = [&](double x) { cube.Add(mix::make_box(cubeDocument.Partition(), {1, 1, 1}, At(x))); };
+  const auto tipIn = [](TopView& view) {
+    return std::lround(view.PixelsOf(view.InFront(GRxPrimitive::Triangles)).max.x);
+  };
+  const std::pair<WString, std::function<void()>> cases[] = {
+      {u"scan.part", [&] { scanAt(2); }}, {u"cube.part", [&] { cubeAt(2); }}, {u"pair.assembly", [&] { cubeAt(4); }}};
+  long tip = 175;
+  for (const auto& [component, grow] : cases) {
+    SCOPED_TRACE(ToUtf8(component));
+    const std::uint32_t shown = top.PlaceLoose(component, At(12));
+    ShowFreedoms(top, shown);
+    TopView view(document);
+    EXPECT_EQ(tipIn(view), tip);
+    grow();
+    EXPECT_EQ(tipIn(view), tip + 10);
+    ASSERT_TRUE(workspace.SaveAll());
+    Workspace again(folder.path);
+    TopView later(*again.Open(u"top.assembly"));
+    EXPECT_EQ(tipIn(later), tip + 10);
+    ShowFreedoms(top, shown, false);
+    if (component == u"cube.part") tip += 10;
+  }
 }
 
 TEST_F(FreedomsTest, ArrowsAreNotStoredButComeBack) {

@@ -499,6 +499,8 @@ TEST_F(WorkAssemblyTest, PlanesAndCentreFollowTheInstances) {
   expect(11, 5.5);
   pair.SetSuppressed(second, true);
   expect(1, 0.5);
+  Part(cube).Add(mix::make_box(cube.Partition(), {1, 3, 1}, At(0, 1)));
+  expect(4, 2);
 }
 
 }  // namespace
