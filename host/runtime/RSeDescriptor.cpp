@@ -82,6 +82,7 @@ void RSeDescriptor::SeedPtrs(void* object, RSeAddrMap& map, std::uint32_t count)
 
 void RSeDescriptor::Save(void* object, RSeStream& stream) {
   if (m_row.storesNothing) return;
+  if (m_row.beforeSave) m_row.beforeSave(object, stream);
   if (RSeMetaType* base = stream.GetMetaContext().GetBaseMT()) base->_Save(object, stream);
   if (m_row.save) m_row.save(object, stream);
 }
@@ -91,14 +92,16 @@ void RSeDescriptor::LoadObject(void* object, RSeStream& stream) {
   const RSeClassRow& row = RowAtWork(context);
   if (row.storesNothing) return;
   if (RSeMetaType* base = context.GetBaseMT()) base->_Load(object, stream);
-  if (row.load && (row.judgesNewer || IsOwnPartKnown(context))) row.load(object, stream, context.GetMT()->Version());
+  if (!row.load || !(row.judgesNewer || IsOwnPartRead(context))) return;
+  constexpr std::uint16_t c_oldest = 0;
+  row.load(object, stream, row.readsNewerAsOldest && IsNewer(context) ? c_oldest : context.GetMT()->Version());
 }
 
 void RSeDescriptor::FixObject(void* object, RSeMetaContext& context) {
   const RSeClassRow& row = RowAtWork(context);
   if (row.storesNothing) return;
   if (RSeMetaType* base = context.GetBaseMT()) base->_vFixPtrs(object, context);
-  if (row.fixPtrs && IsOwnPartKnown(context)) row.fixPtrs(object, context);
+  if (row.fixPtrs && IsOwnPartRead(context)) row.fixPtrs(object, context);
 }
 
 UTxResult RSeDescriptor::PostRestoreObject(void* object, RSeMetaContext& context) {
@@ -107,7 +110,8 @@ UTxResult RSeDescriptor::PostRestoreObject(void* object, RSeMetaContext& context
   RSeMetaType* base = context.GetBaseMT();
   const UTxResult result = base ? base->_vPostRestore(object, context) : UTxResult();
   if (row.passesBaseResult && result.IsError()) return result;
-  return row.postRestore && IsOwnPartKnown(context) ? row.postRestore(object, context) : UTxResult();
+  const bool isDue = row.postRestore && (row.finishesNewer || IsOwnPartRead(context));
+  return isDue ? row.postRestore(object, context) : UTxResult();
 }
 
 UTxResult RSeDescriptor::Clone(const void* source, void* target, RSeCloneCommander* commander) {
@@ -137,7 +141,11 @@ const RSeClassRow& RSeDescriptor::RowAtWork(const RSeMetaContext& context) {
   return static_cast<const RSeDescriptor*>(context.GetMT())->m_row;
 }
 
-// Of a version that came later only the base's part is read, and what was not read is not finished either.
-bool RSeDescriptor::IsOwnPartKnown(const RSeMetaContext& context) {
-  return context.GetMT()->Version() <= RowAtWork(context).version;
+bool RSeDescriptor::IsNewer(const RSeMetaContext& context) {
+  return context.GetMT()->Version() > RowAtWork(context).version;
+}
+
+// What was not read is not fixed, nor finished unless the class says so.
+bool RSeDescriptor::IsOwnPartRead(const RSeMetaContext& context) {
+  return !IsNewer(context) || RowAtWork(context).readsNewerAsOldest;
 }

@@ -23,9 +23,12 @@ struct RSeClassRow {
   bool clonesNothing = false;
   bool passesBaseResult = false;
   bool judgesNewer = false;
+  bool finishesNewer = false;
+  bool readsNewerAsOldest = false;
 
   void (*construct)(void* room) = nullptr;
   void (*seedPtrs)(void* object, RSeAddrMap& map, std::uint32_t count) = nullptr;
+  void (*beforeSave)(void* object, RSeStream& stream) = nullptr;
   void (*save)(void* object, RSeStream& stream) = nullptr;
   void (*load)(void* object, RSeStream& stream, std::uint16_t storedVersion) = nullptr;
   void (*fixPtrs)(void* object, RSeMetaContext& context) = nullptr;
@@ -59,7 +62,8 @@ class RSeDescriptor : public RSeMetaType {
   static void FixObject(void* object, RSeMetaContext& context);
   static UTxResult PostRestoreObject(void* object, RSeMetaContext& context);
   static const RSeClassRow& RowAtWork(const RSeMetaContext& context);
-  static bool IsOwnPartKnown(const RSeMetaContext& context);
+  static bool IsNewer(const RSeMetaContext& context);
+  static bool IsOwnPartRead(const RSeMetaContext& context);
 
   const RSeClassRow& m_row;
   RSeMetaType* m_current;  // the registered descriptor, also of a migration copy

@@ -112,7 +112,7 @@ void RSePlacer::Enter(void* block, std::size_t size, std::uint32_t count, RSeMet
                 .previous = segment->m_last,
                 .awaiting = std::exchange(t_construction.awaiting, placement),
                 .count = count,
-                .storage = storage};
+                .storage = type->IsPersistent() ? storage : RSe::Transient};
   (segment->m_last ? segment->m_last->next : segment->m_first) = placement;
   segment->m_last = placement;
   if (!segment->m_walk) segment->m_walk = placement;

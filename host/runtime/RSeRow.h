@@ -18,10 +18,12 @@
 // fields: `Save`, `Load`, `FixPtrs`, `PostRestore`, `Clone`, `PostClone`, `SeedPtrs`. For objects stored in an older
 // version `LoadMigrate` reads the whole own part, fields included; `FixPtrsMigrate` and `PostRestoreMigrate` run in
 // place of `FixPtrs` and `PostRestore`. A class with nothing of its own says `basePartOnly`.
-// `BeforeSave(stream)` brings the fields up to date just before they are written.
+// `BeforeSave(stream)` brings the object up to date before anything of it is written, the base's part included.
+// A step may also be a static function of the row, which gets the object first.
 //
 // A field says what makes it safe to load: `Followed()` of references that walks go on through, `Within(least, most)`
 // or `Finite()` of numbers and enumerations. Steps by hand say the same with `RSeFollowing` and `RSeStream::Require`.
+// `WithoutGaps()` of lists that take no empty entry, neither for what is never stored nor for what is unknown here.
 // `FixPtrs` walks nowhere: only from the first `PostRestore` on is the document known to be free of circles.
 //
 // Further entries, where the default does not fit:
@@ -30,10 +32,13 @@
 //   transient         never stored, never copied     abstract    never constructed
 //   storesNothing     not even the base's part       clonesNothing
 //   passesBaseResult  the base's failed post-restore is the answer; otherwise the answer is success
-//   formerParent      name of a class that is no base any more but may be the stored parent in old documents
+//   formerParent      name of a class that is no base any more but may be the stored parent in old documents. Its steps
+//                     run on this class's objects too, so they are static functions that take a `void*`
 //
-// Of a version newer than the class knows, only the base's part is read, fixed and post-restored. With `judgesNewer`
-// it goes to `LoadMigrate`, which may refuse it.
+// Of a version newer than the class knows, only the base's part is read, fixed and post-restored, unless the row says
+//   judgesNewer         `LoadMigrate` reads the own part too, and may refuse it
+//   readsNewerAsOldest  the own part is read as that of version 0, whose fields still come first
+//   finishesNewer       `PostRestore` runs too, on an own part as it was constructed
 #define RSE_REGISTER(T) RSE_REGISTER_IN(T, c_hostLibrary)
 
 // The same for the classes of another library, whose identifier documents hold beside the class's.

@@ -4,8 +4,11 @@
 #include "host/runtime/RSeDescriptor.h"
 #include "host/runtime/RSeNew.h"
 
+#include <algorithm>
 #include <array>
 #include <cfloat>
+#include <functional>
+#include <iterator>
 #include <tuple>
 #include <utility>
 
@@ -20,6 +23,14 @@ inline constexpr bool RSeIsNumeric = std::is_arithmetic_v<M> || std::is_enum_v<M
 template <class E, class A>
 inline constexpr bool RSeIsNumeric<std::vector<E, A>> = std::is_arithmetic_v<E> || std::is_enum_v<E>;
 
+// Members that list objects, of which the document may hold some and not others.
+template <class M>
+inline constexpr bool RSeIsObjectList = false;
+template <class T, class A>
+inline constexpr bool RSeIsObjectList<std::vector<RSeRef<T>, A>> = true;
+template <class T, class A>
+inline constexpr bool RSeIsObjectList<std::vector<SmartPtr<T>, A>> = true;
+
 // One stored member of a class, as its row lists it.
 template <class C, class M>
 struct RSeField {
@@ -30,6 +41,7 @@ struct RSeField {
   bool cloned = true;
   const char16_t* name = nullptr;  // in dumps and XML; null: not shown
   RSeFollow follow = RSeFollow::Never;
+  bool hasGaps = true;
   bool hasRange = false;
   double least = 0, most = 0;
 
@@ -43,6 +55,9 @@ struct RSeField {
     return With(&RSeField::follow, how);
   }
 
+  // Entries without an object are no entries: the list leaves out what is not saved with it, not loaded or not copied.
+  constexpr RSeField WithoutGaps() const requires RSeIsObjectList<M> { return With(&RSeField::hasGaps, false); }
+
   // Nothing outside is saved or loaded, nor what is no number. For whatever reaches a loop, an index or a cast.
   template <class Least, class Most>
   constexpr RSeField Within(Least from, Most to) const requires RSeIsNumeric<M> {
@@ -51,6 +66,23 @@ struct RSeField {
         .With(&RSeField::most, static_cast<double>(to));
   }
   constexpr RSeField Finite() const requires RSeIsNumeric<M> { return Within(-DBL_MAX, DBL_MAX); }
+
+  void Save(const M& value, RSeStream& stream) const {
+    if constexpr (RSeIsObjectList<M>) {
+      const auto isStored = [&](const auto& entry) { return stream.Stores(entry); };
+      if (!hasGaps && !std::ranges::all_of(value, isStored)) {
+        M stored;
+        std::ranges::copy_if(value, std::back_inserter(stored), isStored);
+        return Codec::Save(stored, stream);
+      }
+    }
+    Codec::Save(value, stream);
+  }
+
+  void CloseGaps([[maybe_unused]] M& value) const {
+    if constexpr (RSeIsObjectList<M>)
+      if (!hasGaps) std::erase_if(value, [](const auto& entry) { return IsGap(entry); });
+  }
 
   void CheckRange([[maybe_unused]] const M& value, [[maybe_unused]] RSeStream& stream) const {
     if constexpr (std::is_scalar_v<M> && RSeIsNumeric<M>) {
@@ -62,6 +94,12 @@ struct RSeField {
   }
 
  private:
+  static bool IsGap(const RSeRefBase& ref) { return !ref.HasTarget(); }
+  template <class T>
+  static bool IsGap(const SmartPtr<T>& pointer) {
+    return !pointer;
+  }
+
   template <class V>
   constexpr RSeField With(V RSeField::*part, V value) const {
     RSeField changed = *this;
@@ -151,13 +189,17 @@ struct RSeRowOf {
   static constexpr bool IsOwn(R (C::*)(A...) const) {
     return isOwn<C>;
   }
+  template <class R, class... A>
+  static constexpr bool IsOwn(R (*)(A...)) {
+    return true;
+  }
 };
 
-// Calls the member function that the row names for a step, if it names one, and answers what it answers.
-#define RSE_RUN_STEP(Step, object, ...)                         \
-  if constexpr (requires { Row::Step; }) {                      \
-    static_assert(Of::IsOwn(Row::Step), "the parent's " #Step); \
-    return (static_cast<T*>(object)->*Row::Step)(__VA_ARGS__);  \
+// Calls the function that the row names for a step, if it names one, and answers what it answers.
+#define RSE_RUN_STEP(Step, object, ...)                                  \
+  if constexpr (requires { Row::Step; }) {                               \
+    static_assert(Of::IsOwn(Row::Step), "the parent's " #Step);          \
+    return std::invoke(Row::Step, static_cast<T*>(object), __VA_ARGS__); \
   }
 
 // The own part of T at each step: its fields, then the member function.
@@ -179,11 +221,12 @@ struct RSeOwnSteps {
     RSE_RUN_STEP(SeedPtrs, object, map, count)
   }
 
+  static void BeforeSave(void* object, RSeStream& stream) { RSE_RUN_STEP(BeforeSave, object, stream) }
+
   static void Save(void* object, RSeStream& stream) {
-    BeforeSave(object, stream);
-    Of::ForEachField([&]<class F>(const F& field) {
+    Of::ForEachField([&](const auto& field) {
       const RSeFollowing following(stream.GetMetaContext().Links(), field.follow);
-      F::Codec::Save(Member(object, field), stream);
+      field.Save(Member(object, field), stream);
     });
     CheckRanges(object, stream);
     RSE_RUN_STEP(Save, object, stream)
@@ -207,9 +250,10 @@ struct RSeOwnSteps {
       if constexpr (RSeIsFixed<M>) {
         const RSeFollowing following(context.Links(), field.follow);
         RSeCodec<M>::Fix(Member(object, field), context);
+        field.CloseGaps(Member(object, field));
       }
     });
-    if (context.GetMT()->IsMigrationCopy()) {
+    if (IsOlder(context)) {
       RSE_RUN_STEP(FixPtrsMigrate, object, context)
     }
     RSE_RUN_STEP(FixPtrs, object, context)
@@ -224,7 +268,7 @@ struct RSeOwnSteps {
       }
     });
     const UTxResult own = [&]() -> UTxResult {
-      if (context.GetMT()->IsMigrationCopy()) {
+      if (IsOlder(context)) {
         RSE_RUN_STEP(PostRestoreMigrate, object, context)
       }
       RSE_RUN_STEP(PostRestore, object, context)
@@ -235,7 +279,9 @@ struct RSeOwnSteps {
 
   static UTxResult Clone(void* source, void* target, RSeCloneCommander* commander) {
     Of::ForEachField([&]<class F>(const F& field) {
-      if (field.cloned) F::Codec::Clone(Member(source, field), Member(target, field), *commander);
+      if (!field.cloned) return;
+      F::Codec::Clone(Member(source, field), Member(target, field), *commander);
+      field.CloseGaps(Member(target, field));
     });
     RSE_RUN_STEP(Clone, source, static_cast<T*>(target), commander)
     return {};
@@ -272,15 +318,16 @@ struct RSeOwnSteps {
       row.clonesNothing = Of::clonesNothing;
       row.passesBaseResult = Of::passesBaseResult;
       row.judgesNewer = requires { requires Row::judgesNewer; };
+      row.finishesNewer = requires { requires Row::finishesNewer; };
+      row.readsNewerAsOldest = requires { requires Row::readsNewerAsOldest; };
       if constexpr (!Of::abstract) row.construct = &Construct;
       constexpr bool seeds = Of::AnyField([]<class M>() { return RSeIsSeeded<M>; });
       constexpr bool fixes = Of::AnyField([]<class M>() { return RSeIsFixed<M>; });
       constexpr bool postRestores = Of::AnyField([]<class M>() { return RSeIsPostRestored<M>; });
       constexpr bool postClones = Of::AnyField([]<class M>() { return RSeIsPostCloned<M>; });
       if constexpr (seeds || requires { Row::SeedPtrs; }) row.seedPtrs = &SeedPtrs;
-      if constexpr (
-          Of::hasFields || requires { Row::Save; } || requires { Row::BeforeSave; })
-        row.save = &Save;
+      if constexpr (requires { Row::BeforeSave; }) row.beforeSave = &BeforeSave;
+      if constexpr (Of::hasFields || requires { Row::Save; }) row.save = &Save;
       if constexpr (
           Of::hasFields || requires { Row::Load; } || requires { Row::LoadMigrate; })
         row.load = &Load;
@@ -296,9 +343,8 @@ struct RSeOwnSteps {
     return row;
   }
 
-  static void BeforeSave([[maybe_unused]] void* object, [[maybe_unused]] RSeStream& stream) {
-    RSE_RUN_STEP(BeforeSave, object, stream)
-  }
+  static bool IsOlder(const RSeMetaContext& context) { return context.GetMT()->Version() < Of::Version(); }
+
   static void LoadMigrate(void* object, RSeStream& stream) { RSE_RUN_STEP(LoadMigrate, object, stream) }
 
   static void CheckRanges([[maybe_unused]] void* object, [[maybe_unused]] RSeStream& stream) {

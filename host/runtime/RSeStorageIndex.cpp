@@ -33,9 +33,14 @@ RSeStorageIndex::RSeStorageIndex(RSeMetaContext& context, const RSeDatabase* dat
   }
 }
 
-std::uint32_t RSeStorageIndex::IndexOf(const RSeVMeta* object) {
+RSePlacement* RSeStorageIndex::StoredPlaceOf(const RSeVMeta* object) const {
   RSePlacement* placement = object ? object->Placement() : nullptr;
-  if (!placement || placement->Object() != object || !IsStored(*placement)) return 0;
+  return placement && placement->Object() == object && IsStored(*placement) ? placement : nullptr;
+}
+
+std::uint32_t RSeStorageIndex::IndexOf(const RSeVMeta* object) {
+  RSePlacement* placement = StoredPlaceOf(object);
+  if (!placement) return 0;
   if (placement->savePass != m_pass) {
     placement->savePass = m_pass;
     placement->storedIndex = ++m_objects;

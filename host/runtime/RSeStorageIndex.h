@@ -20,6 +20,7 @@ class RSeStorageIndex {
 
   // 0 for what a document does not hold: transient objects, and those of other documents.
   std::uint32_t IndexOf(const RSeVMeta* object);
+  bool IsStored(const RSeVMeta* object) const { return StoredPlaceOf(object) != nullptr; }
   bool IsStored(const RSePlacement& placement) const;
   std::uint32_t Objects() const { return m_objects; }  // the highest number given out
 
@@ -40,6 +41,7 @@ class RSeStorageIndex {
     std::uint16_t version = 0;
     RSeTypeCode parent = 0;
   };
+  RSePlacement* StoredPlaceOf(const RSeVMeta* object) const;
   RSeMetaType* FormOf(const StoredClass& stored, RSeMetaType* parent);
   bool MayBeParent(const RSeMetaType* stored, const RSeMetaType& current) const;
 

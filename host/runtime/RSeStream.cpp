@@ -82,6 +82,8 @@ std::uint32_t RSeStream::ReadHeld() {
   return index;
 }
 
+bool RSeStream::Stores(const RSeVMeta* object) const { return m_index && m_index->IsStored(object); }
+
 std::uint32_t RSeStream::WriteIndex(const RSeVMeta* object) {
   const std::uint32_t index = m_index ? m_index->IndexOf(object) : 0;
   if (m_layout) m_layout->references.push_back({m_bytes.size(), m_context->Links().Holder(), index});

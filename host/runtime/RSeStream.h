@@ -144,6 +144,14 @@ class RSeStream {
   void Write(const RSeRefBase* refs, std::uint32_t count);
   void Read(RSeRefBase* refs, std::uint32_t count);
 
+  // Whether the document that is written holds the object. References to others are stored as empty ones.
+  bool Stores(const RSeVMeta* object) const;
+  bool Stores(const RSeRefBase& ref) const { return ref.IsLoaded() && Stores(ref.Target()); }
+  template <class T>
+  bool Stores(const SmartPtr<T>& pointer) const {
+    return Stores(pointer.get());
+  }
+
   // Pointers to objects that are stored on their own; the fix-up must follow. First those that hold nothing.
   void _WriteHelper(const RSeVMeta* object);
   void Read(void*& index);

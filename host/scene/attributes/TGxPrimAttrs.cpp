@@ -66,8 +66,7 @@ struct RSeRow<TGxMultiPassPrimAttr> {
   using Parent = TGxPrimitiveAttr;
   static constexpr UTxLiteralStr name = u"TGxMultiPassPrimAttr";
   static constexpr std::tuple fields{VALUE(TGxMultiPassPrimAttr, m_mode, "Mode"),
-                                     VALUE(TGxMultiPassPrimAttr, m_passes, "Passes")};
-  static constexpr auto FixPtrs = &TGxMultiPassPrimAttr::FixPtrs;
+                                     VALUE(TGxMultiPassPrimAttr, m_passes, "Passes").WithoutGaps()};
 };
 RSE_REGISTER(TGxMultiPassPrimAttr)
 
@@ -279,11 +278,6 @@ void TGxMultiPassPrimAttr::AddPass(SmartPtr<TGxPrimAttrStack> pass) {
   if (pass) m_passes.push_back(std::move(pass));
 }
 
-// A pass that could not be loaded is none.
 std::size_t TGxMultiPassPrimAttr::Hash() {
   return m_passes.empty() ? 0 : reinterpret_cast<std::uintptr_t>(m_passes.back().get());
-}
-
-void TGxMultiPassPrimAttr::FixPtrs(RSeMetaContext&) {
-  std::erase_if(m_passes, [](const SmartPtr<TGxPrimAttrStack>& pass) { return !pass; });
 }

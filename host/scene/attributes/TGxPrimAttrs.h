@@ -329,8 +329,6 @@ class TGxMultiPassPrimAttr : public TGxPrimAttrOf<TGxMultiPassPrimAttr, TGxPrimi
   std::size_t Hash() override;
 
  private:
-  void FixPtrs(RSeMetaContext& context);
-
   std::int32_t m_mode = PassesOnly;
   std::vector<SmartPtr<TGxPrimAttrStack>> m_passes;
 };

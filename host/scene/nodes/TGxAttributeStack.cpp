@@ -9,15 +9,9 @@ template <>
 struct RSeRow<TGxAttributeStack> {
   using Parent = RSeCountedObj;
   static constexpr UTxLiteralStr name = u"TGxAttributeStack";
-  static constexpr std::tuple fields{RSeField(&TGxAttributeStack::m_attributes)};
-  static constexpr auto FixPtrs = &TGxAttributeStack::FixPtrs;
+  static constexpr std::tuple fields{RSeField(&TGxAttributeStack::m_attributes).WithoutGaps()};
 };
 RSE_REGISTER(TGxAttributeStack)
-
-// Attributes of classes that are unknown here were not restored.
-void TGxAttributeStack::FixPtrs(RSeMetaContext&) {
-  std::erase_if(m_attributes, [](const Attribute& attribute) { return !attribute; });
-}
 
 void TGxAttributeStack::Push(const Attribute& attribute) {
   if (attribute) m_attributes.push_back(attribute);

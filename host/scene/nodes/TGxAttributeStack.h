@@ -4,7 +4,6 @@
 
 #include <concepts>
 
-class RSeMetaContext;
 class TGxEditTargetAttr;
 class TGxSceneSelectabilityAttr;
 class TGxSceneVisibilityAttr;
@@ -57,7 +56,6 @@ class TGxAttributeStack : public RSeCountedObj {
         best = attribute.get();
     return best;
   }
-  void FixPtrs(RSeMetaContext& context);
 
   std::vector<Attribute> m_attributes;
   std::vector<std::size_t> m_marks;

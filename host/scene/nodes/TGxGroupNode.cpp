@@ -13,7 +13,8 @@ template <>
 struct RSeRow<TGxGroupNode> {
   using Parent = TGxSceneNode;
   static constexpr UTxLiteralStr name = u"TGxGroupNode";
-  static constexpr std::tuple fields{RSeField(&TGxGroupNode::m_children).Followed(RSeFollow::ExceptToItself)};
+  static constexpr std::tuple fields{
+      RSeField(&TGxGroupNode::m_children).Followed(RSeFollow::ExceptToItself).WithoutGaps()};
   static constexpr auto FixPtrs = &TGxGroupNode::FixPtrs;
   static constexpr auto PostClone = &TGxGroupNode::PostClone;
   static constexpr auto SeedPtrs = &TGxGroupNode::SeedPtrs;
@@ -155,10 +156,9 @@ void TGxGroupNode::LinkChildren() {
   for (const RSeRef<TGxSceneNode>& child : m_children) Link(child);
 }
 
-// Children of unknown classes were not restored, and old documents hold groups that list themselves.
+// Old documents hold groups that list themselves.
 void TGxGroupNode::FixPtrs(RSeMetaContext&) {
-  const RSeRef<TGxSceneNode> self(this);
-  std::erase_if(m_children, [&](const RSeRef<TGxSceneNode>& child) { return !child.HasTarget() || child == self; });
+  std::erase(m_children, RSeRef<TGxSceneNode>(this));
   LinkChildren();
 }
 

@@ -61,6 +61,8 @@ bool TGxInstanceNode::OwnsInstancedNode() {
          RSe::DatabaseOf(&node) == RSe::DatabaseOf(this);
 }
 
+bool TGxInstanceNode::SharesInstancedNode() const { return m_node.IsLoaded() && m_node->m_instances > 1; }
+
 void TGxInstanceNode::RealizeNode(TGxRealizationContext* context) { RealizeWithoutList(context); }
 
 void TGxInstanceNode::AddToXML(TGxXMLContext* context) const {

@@ -45,6 +45,9 @@ class TGxInstanceNode : public TGxSceneNode {
   virtual void RespondToChange(UFRxNotificationField*, UFRxNotificationField*) {}  // the caller invalidates the node
   virtual RSeRef<RSeIDed> GetLaterObjectForUFRxMigration() { return {}; }
 
+ protected:
+  bool SharesInstancedNode() const;  // with other instances that are in memory
+
  private:
   // Counts among the instances of a node that is in memory.
   class Use {

@@ -9,15 +9,9 @@ template <>
 struct RSeRow<TGxPrimAttrStack> {
   using Parent = RSeCountedObj;
   static constexpr UTxLiteralStr name = u"TGxPrimAttrStack";
-  static constexpr std::tuple fields{RSeField(&TGxPrimAttrStack::m_attributes)};
-  static constexpr auto FixPtrs = &TGxPrimAttrStack::FixPtrs;
+  static constexpr std::tuple fields{RSeField(&TGxPrimAttrStack::m_attributes).WithoutGaps()};
 };
 RSE_REGISTER(TGxPrimAttrStack)
-
-// Attributes of unknown classes were not loaded.
-void TGxPrimAttrStack::FixPtrs(RSeMetaContext&) {
-  std::erase_if(m_attributes, [](const SmartPtr<TGxPrimitiveAttr>& attribute) { return !attribute; });
-}
 
 void TGxPrimAttrStack::Push(SmartPtr<TGxPrimitiveAttr> attribute) {
   if (attribute) m_attributes.push_back(std::move(attribute));

@@ -35,8 +35,6 @@ class TGxPrimAttrStack : public RSeCountedObj {
   virtual void AddToXML(TGxXMLContext* xml) const;
 
  private:
-  void FixPtrs(RSeMetaContext& context);
-
   std::vector<SmartPtr<TGxPrimitiveAttr>> m_attributes;
   std::vector<std::uint32_t> m_marks;  // sizes to go back to
 };

@@ -20,6 +20,10 @@ struct RSeRow<PMxBodyNode> {
   static constexpr std::uint16_t version = 8;
   static constexpr std::tuple fields{RSeField(&T::m_partNode), RSeField(&T::m_nodeId).Named(u"%FN7NodeId"),
                                      RSeField(&T::m_flags), RSeField(&T::m_body), RSeField(&T::m_bodyDL)};
+  // How often the body is placed is a matter of the assemblies that are open: saving and loading both forget it.
+  static void BeforeSave(T* node, RSeStream&) {
+    node->SetSceneFlag(T::c_hasFewInstances | T::c_hasManyInstances, false);
+  }
   static constexpr auto Save = &T::Save;
   static constexpr auto Load = &T::Load;
   static constexpr auto FixPtrs = &T::FixPtrs;
@@ -53,9 +57,7 @@ void PMxBodyNode::PassivateIds() {
   if (IsMultiBody()) std::ranges::transform(m_modelerBodies, std::back_inserter(m_passivatedBodyIds), idOf);
 }
 
-// How often the body is placed is a matter of the assemblies that are open: saving and loading both forget it.
 void PMxBodyNode::Save(RSeStream& stream) {
-  SetSceneFlag(c_hasFewInstances | c_hasManyInstances, false);
   if (m_isActive) PassivateIds();
   Write(m_faceEdges.Passive(), stream);
   Write(m_subType, stream);

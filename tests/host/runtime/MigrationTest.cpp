@@ -89,6 +89,23 @@ struct RSeRow<BrokenOwner> {
 };
 RSE_REGISTER(BrokenOwner)
 
+// Counts in a field of its base how often it was saved.
+class Veteran : public Shape {
+  RSE_CLASS(Veteran)
+ public:
+  Veteran() = default;
+  explicit Veteran(const RSeStream* stream) : Shape(stream) {}
+};
+
+template <>
+struct RSeRow<Veteran> {
+  using Parent = Shape;
+  static constexpr UTxLiteralStr name = u"Veteran";
+  static constexpr bool basePartOnly = true;
+  static void BeforeSave(Veteran* veteran, RSeStream&) { ++veteran->number; }
+};
+RSE_REGISTER(Veteran)
+
 namespace {
 
 RSeBytes SaveOne(RSeDatabase& database, Shape* shape, std::int32_t number) {
@@ -188,6 +205,12 @@ TEST(Save, TellsObserversAndStoresWhatTheyAdd) {
   EXPECT_EQ(static_cast<Shape*>(added->NextPlacement()->Object())->number, 9);
   EXPECT_EQ(RootOf(database)->neighbour, RSeRef<Shape>());
   EXPECT_EQ(RootOf(database)->friends.front(), RSeRef<Shape>());
+}
+
+TEST(Save, StoresWhatAClassDoesToItsBaseBeforehand) {
+  RSeDatabase saved, database;
+  database.Restore(SaveOne(saved, RSe::New<Veteran>(saved.CreateSegment(u"Parts")), 1));
+  EXPECT_EQ(RootOf(database)->number, 2);
 }
 
 // Saving an object may make and delete others, also in segments that are done.

@@ -33,6 +33,13 @@ class Anchor : public RSeIDed {
   explicit Anchor(const RSeStream* stream) : RSeIDed(stream) {}
 };
 
+// Is never stored.
+class Ghost : public RSeIDed {
+  RSE_CLASS(Ghost)
+ public:
+  explicit Ghost(const RSeStream* stream = nullptr) : RSeIDed(stream) {}
+};
+
 std::int32_t Throws() { throw std::runtime_error("argument"); }
 
 }  // namespace
@@ -52,6 +59,14 @@ struct RSeRow<Anchor> {
   static constexpr bool basePartOnly = true;
 };
 RSE_REGISTER(Anchor)
+
+template <>
+struct RSeRow<Ghost> {
+  using Parent = RSeIDed;
+  static constexpr UTxLiteralStr name = u"Ghost";
+  static constexpr bool transient = true;
+};
+RSE_REGISTER(Ghost)
 
 namespace {
 
@@ -106,6 +121,7 @@ TEST(Segment, NewObjectsTakeOverPlaceAndStorageOfTheirOwner) {
   EXPECT_TRUE(RSe::CanPersist(RSe::New<Shape>(&saved->inner)));
   EXPECT_FALSE(RSe::CanPersist(RSe::New<Shape>(RSeRefBase(&passing->inner))));
   EXPECT_EQ(RSe::SegmentOf(RSe::New<Shape>(passing)), segment);
+  EXPECT_FALSE(RSe::CanPersist(RSe::New<Shape>(RSe::New<Ghost>(segment))));
   const std::unique_ptr<Shape> onHeap(RSe::New<Shape>(nullptr));
   EXPECT_EQ(RSe::SegmentOf(onHeap.get()), nullptr);
   const std::unique_ptr<Shape> drifting(RSe::New<Shape>(RSe::TransientSegment()));

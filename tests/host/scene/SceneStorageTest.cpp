@@ -24,7 +24,35 @@ class OwningGroup : public TGxGroupNode {
   RSeOwned<TGxSceneNode> owned;
 };
 
+class PassingNode : public TGxSceneNode {
+  RSE_CLASS(PassingNode)
+ public:
+  explicit PassingNode(const RSeStream* stream = nullptr) : TGxSceneNode(stream) {}
+};
+
+class PassingAttr : public TGxAttribute {
+  RSE_CLASS(PassingAttr)
+ public:
+  explicit PassingAttr(const RSeStream* stream = nullptr) : TGxAttribute(stream) {}
+};
+
 }  // namespace
+
+template <>
+struct RSeRow<PassingNode> {
+  using Parent = TGxSceneNode;
+  static constexpr UTxLiteralStr name = u"SceneStorageTest.PassingNode";
+  static constexpr bool transient = true;
+};
+RSE_REGISTER(PassingNode)
+
+template <>
+struct RSeRow<PassingAttr> {
+  using Parent = TGxAttribute;
+  static constexpr UTxLiteralStr name = u"SceneStorageTest.PassingAttr";
+  static constexpr bool transient = true;
+};
+RSE_REGISTER(PassingAttr)
 
 template <>
 struct RSeRow<OwningGroup> {
@@ -119,6 +147,23 @@ TEST(SceneStorageTest, AClonedTreeSharesNothing) {
 
   root->Destroy(true);
   CheckTree(copy);
+}
+
+// The tree is checked again: neither copies nor documents hold an empty place for what has passed.
+TEST(SceneStorageTest, WhatIsNeverStoredLeavesNoGap) {
+  RSeDatabase database;
+  RSeSegment* segment = database.CreateSegment(u"PmGraphicsSegment");
+  TGxGroupNode* root = MakeTree(segment);
+  const std::size_t size = database.Save().size();
+  const RSeRef<TGxSceneNode> node = RSe::New<PassingNode>(segment);
+  root->GetChildren().insert(root->GetChildren().begin(), node);
+  root->GetAttributeStack()->Push(RSe::New<PassingAttr>(segment));
+  EXPECT_EQ(database.Save().size(), size);
+  EXPECT_EQ(root->GetChildren().front(), node);
+
+  auto* copy = RSe::Cast<TGxGroupNode>(RSeCloneCommander().Copy({root}, segment)[0]);
+  CheckTree(copy);
+  EXPECT_EQ(copy->GetAttributeStack()->Size(), 2u);
 }
 
 TEST(SceneStorageTest, NodesThatContainThemselvesAreRefused) {
