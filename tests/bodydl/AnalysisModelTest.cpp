@@ -410,7 +410,7 @@ TEST(StoredAnalysis, AttributesKeepWhatTheyDrawWith) {
   check(loaded.Graphics());
   Document other;
   RSeCloneCommander commander;
-  commander.Copy({client.get(), mapper.GetTarget(), look.get(), style.GetTarget()}, other.Graphics());
+  commander.Copy({client.get(), look.get(), style.GetTarget()}, other.Graphics());
   check(other.Graphics());
 }
 

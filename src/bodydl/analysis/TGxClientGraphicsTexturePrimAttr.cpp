@@ -12,12 +12,14 @@
 
 template <>
 struct RSeRow<TGxClientGraphicsTexturePrimAttr> {
+  using T = TGxClientGraphicsTexturePrimAttr;
   using Parent = TGxDynamicTexturePrimAttr;
   static constexpr UTxLiteralStr name = u"TGxClientGraphicsTexturePrimAttr";
   static constexpr UTxGUID guid{0x74710053, 0x4C28, 0x9665, {0xAD, 0xF2, 0xBC, 0xAA, 0x59, 0xC0, 0x9F, 0x34}};
-  static constexpr std::tuple fields{RSeField(&TGxClientGraphicsTexturePrimAttr::m_mapper)};
-  static constexpr auto PostRestore = &TGxClientGraphicsTexturePrimAttr::PostRestore;
-  static constexpr auto PostClone = &TGxClientGraphicsTexturePrimAttr::PostClone;
+  static constexpr std::tuple fields{RSeField(&T::m_mapper)};
+  static constexpr auto PostRestore = &T::PostRestore;
+  static void SeedPtrs(T* source, RSeAddrMap& map, std::uint32_t) { map.Add(source->m_mapper.GetTarget()); }
+  static constexpr auto PostClone = &T::PostClone;
 };
 KWTG_REGISTER(TGxClientGraphicsTexturePrimAttr)
 
@@ -66,7 +68,7 @@ TGxClientGraphicsTexturePrimAttr::~TGxClientGraphicsTexturePrimAttr() {
   if (m_mapper.HasTarget() && m_mapper->GetParent() == this) delete m_mapper.GetTarget();
 }
 
-// After loading or cloning: the mapper of a copy may be another one's still.
+// After loading or cloning. Of several attributes that share a mapper the first has it.
 void TGxClientGraphicsTexturePrimAttr::Adopt() {
   if (m_mapper.HasTarget() && !m_mapper->GetParent()) m_mapper->SetParent(this);
 }
