@@ -1,6 +1,7 @@
 // Weld beads, simulations and virtual components.
 #include "app/assembly/OwnComponents.h"
 #include "framework/attributes/NodeAttributes.h"
+#include "host/runtime/RSeClone.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/view/TGxXMLContext.h"
 #include "modelnodes/assembly/AMxDOFNode.h"
@@ -108,6 +109,23 @@ TEST_F(OwnComponentsTest, OnlyASimulationGoesWithItsInstance) {
   ofSimulation->Destroy(false);
   EXPECT_TRUE(bead.HasTarget());
   EXPECT_FALSE(simulation.HasTarget());
+}
+
+TEST_F(OwnComponentsTest, ASimulationGoesWithItsOwnInstanceAndWithNoCopy) {
+  top.Delete(top.AddSimulation({CubeAt(7)}, c_red));  // its colour stays
+  const std::size_t before = Objects();
+  const std::uint32_t flow = top.AddSimulation({CubeAt(7)}, c_red);
+  RecordedView view(document);
+  const auto copyRoot = [&] {
+    return RSe::Cast<AMxAssmNode>(RSeCloneCommander().Copy({&top.Node()}, document.Graphics())[0]);
+  };
+  copyRoot()->Destroy(true);
+  EXPECT_EQ(CubesIn(view), AsPlacedBut({}, {"7 5 red"}));
+  AMxAssmNode* copy = copyRoot();
+  EXPECT_TRUE(top.Delete(flow));
+  EXPECT_EQ(CubesIn(view), c_asPlaced);
+  copy->Destroy(true);
+  EXPECT_EQ(Objects(), before);
 }
 
 TEST_F(OwnComponentsTest, TheirXmlNamesTheirClassAndThenItsBase) {

@@ -149,8 +149,28 @@ TEST_F(PreviewTest, ItBuildsOneTreeWhichNoCopyDestroys) {
     copy.ClearLocalOccurrenceTree();
     EXPECT_FALSE(copy.LocalOccurrenceTree().HasTarget());
     EXPECT_TRUE(tree.HasTarget());
+    copy = builder;
+    EXPECT_EQ(copy.LocalOccurrenceTree(), tree);
   }
   EXPECT_FALSE(tree.HasTarget());
+}
+
+TEST_F(PreviewTest, ItDestroysTheTreesThatItIsGiven) {
+  const auto newTree = [] {
+    return RSe::New<AMxTransientOccurrenceTree>(RSe::TransientSegment(), RSeRef<TGxOccurrenceTree>());
+  };
+  const RSeRef<AMxTransientOccurrenceTree> cleared = newTree(), replaced = newTree(), last = newTree();
+  {
+    AMxTransientInstanceNode source(&outer), preview(&outer);
+    preview.LocalOccurrenceTree() = cleared;
+    preview.ClearLocalOccurrenceTree();
+    EXPECT_FALSE(cleared.HasTarget());
+    preview.LocalOccurrenceTree() = replaced;
+    preview = source;
+    EXPECT_FALSE(replaced.HasTarget());
+    preview.LocalOccurrenceTree() = last;
+  }
+  EXPECT_FALSE(last.HasTarget());
 }
 
 }  // namespace

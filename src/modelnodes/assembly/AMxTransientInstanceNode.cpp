@@ -60,15 +60,13 @@ void TGxDummyRenderVisitor::Visit(RSeRef<TGxGroupNode> node) {
 
 // --- The node --------------------------------------------------------------------------------------------------------
 
-AMxTransientInstanceNode::~AMxTransientInstanceNode() { ClearLocalOccurrenceTree(); }
-
 void AMxTransientInstanceNode::AssociatedInstance(RSeRef<TGxInstanceNode> instance, const TGxScenePath& path) {
   m_associated = instance;
   m_associatedPath = path;
 }
 
 void AMxTransientInstanceNode::BuildLocalOccurrenceTree(TGxGraphicsContext* graphics, RSeRef<TGxOccurrenceTree> outer) {
-  if (m_tree.HasTarget()) return;
+  if (m_tree.ref.HasTarget()) return;
   RSeSegment* segment = TransientSegment() ? TransientSegment() : RSe::TransientSegment(1);
   TGxCompileBuildContext context(graphics, segment);
   TGxCompileVisitor visitor(&context);
@@ -81,12 +79,19 @@ void AMxTransientInstanceNode::BuildLocalOccurrenceTree(TGxGraphicsContext* grap
   auto* tree = RSe::New<AMxTransientOccurrenceTree>(segment, outer);
   tree->NodeList(context.NodeList());
   if (tree->NodeList()) tree->NodeList()->SetTree(tree);
-  m_tree = m_owned.value = tree;
+  m_tree.ref = tree;
 }
 
-void AMxTransientInstanceNode::ClearLocalOccurrenceTree() {
-  delete m_owned.value.GetTarget();
-  m_tree = m_owned.value = {};
+void AMxTransientInstanceNode::Tree::Clear() {
+  if (ref != shared) delete ref.GetTarget();
+  ref = {};
+}
+
+AMxTransientInstanceNode::Tree& AMxTransientInstanceNode::Tree::operator=(const Tree& source) {
+  if (this == &source) return *this;
+  Clear();
+  ref = shared = source.ref;
+  return *this;
 }
 
 void AMxTransientInstanceNode::Render(TGxRenderContext* context) {

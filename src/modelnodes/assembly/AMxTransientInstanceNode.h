@@ -1,7 +1,6 @@
 #pragma once
 
 #include "framework/core/Export.h"
-#include "framework/core/NotCopied.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxScenePath.h"
 #include "host/scene/nodes/TGxVisitor.h"
@@ -49,9 +48,6 @@ class KWTG_API AMxTransientInstanceNode : public TGxInstanceNode {
  public:
   explicit AMxTransientInstanceNode(RSeRef<TGxSceneNode> node) : TGxInstanceNode(node) {}
   explicit AMxTransientInstanceNode(const RSeStream* stream) : TGxInstanceNode(stream) {}
-  AMxTransientInstanceNode(const AMxTransientInstanceNode&) = default;  // names the same tree, without owning it
-  AMxTransientInstanceNode& operator=(const AMxTransientInstanceNode&) = default;
-  ~AMxTransientInstanceNode() override;
 
   // The occurrence of the live scene whose retained graphics stand for the preview.
   void AssociatedInstance(RSeRef<TGxInstanceNode> instance, const TGxScenePath& path);
@@ -60,9 +56,10 @@ class KWTG_API AMxTransientInstanceNode : public TGxInstanceNode {
   void ClearAssociation() { AssociatedInstance({}, {}); }
   bool IsAssociated() const { return m_associated.HasTarget() || !m_associatedPath.Empty(); }
 
-  RSeRef<AMxTransientOccurrenceTree>& LocalOccurrenceTree() { return m_tree; }
+  // The node destroys the tree that it names, built or given. A copy leaves that of its source alone.
+  RSeRef<AMxTransientOccurrenceTree>& LocalOccurrenceTree() { return m_tree.ref; }
   void BuildLocalOccurrenceTree(TGxGraphicsContext* graphics, RSeRef<TGxOccurrenceTree> outer);  // unless it has one
-  void ClearLocalOccurrenceTree();
+  void ClearLocalOccurrenceTree() { m_tree.Clear(); }
 
   void ClearCachedBBox() { m_box = {}; }  // it is kept while the access flag CachesNetBox is on
 
@@ -77,9 +74,19 @@ class KWTG_API AMxTransientInstanceNode : public TGxInstanceNode {
   void RunDummyPass(TGxVisitor& visitor);
   bool AcceptCachedBox(TGxVisitor& visitor);
 
+  struct Tree {
+    Tree() = default;
+    Tree(const Tree& source) : ref(source.ref), shared(source.ref) {}
+    Tree& operator=(const Tree& source);
+    ~Tree() { Clear(); }
+    void Clear();
+
+    RSeRef<AMxTransientOccurrenceTree> ref;
+    RSeRef<AMxTransientOccurrenceTree> shared;  // the source's
+  };
+
   RSeRef<TGxInstanceNode> m_associated;
   TGxScenePath m_associatedPath;
-  RSeRef<AMxTransientOccurrenceTree> m_tree;
-  NotCopied<RSeRef<AMxTransientOccurrenceTree>> m_owned;
+  Tree m_tree;
   BBox m_box;
 };

@@ -14,7 +14,9 @@ KWTG_REGISTER_PLAIN(KWxSimulationNode, KWxComponentNode)
 KWTG_REGISTER_ROW(KWxVirtualComponentNode, KWxComponentNode, static constexpr bool basePartOnly = true;
                   static constexpr bool passesBaseResult = true)
 KWTG_REGISTER_PLAIN(KWxWeldbeadInstanceNode, AMxComponentInstanceNode)
-KWTG_REGISTER_PLAIN(KWxSimulationInstanceNode, AMxComponentInstanceNode)
+KWTG_REGISTER_ROW(KWxSimulationInstanceNode, AMxComponentInstanceNode, static constexpr bool basePartOnly = true;
+                  static constexpr auto FixPtrs = &KWxSimulationInstanceNode::FixPtrs;
+                  static constexpr auto PostClone = &KWxSimulationInstanceNode::PostClone)
 KWTG_HOOK(KWxWeldbeadNode, c_pExtra)
 KWTG_HOOK(KWxSimulationNode, c_pExtra)
 KWTG_HOOK(KWxVirtualComponentNode, c_pExtra)
@@ -72,7 +74,23 @@ KWxSimulationInstanceNode::KWxSimulationInstanceNode(RSeRef<RDxComponentInstance
 }
 
 KWxSimulationInstanceNode::~KWxSimulationInstanceNode() {
-  if (InstancedNode().IsLoaded()) delete GetComponentNode().GetTarget();
+  if (OwnsSimulation()) delete GetComponentNode().GetTarget();
+}
+
+// The base spares what was ever shared, and the bodies with it.
+void KWxSimulationInstanceNode::Destroy(bool deep) {
+  if (deep && OwnsSimulation()) InstancedNode()->Destroy(true);
+  OwnInstanceNode::Destroy(deep);
+}
+
+// Of those that show a node its owner is there first, also when all of them come from a document.
+void KWxSimulationInstanceNode::FixPtrs(RSeMetaContext&) {
+  if (SharesInstancedNode()) m_sharedNode = InstancedNode();
+}
+
+UTxResult KWxSimulationInstanceNode::PostClone(KWxSimulationInstanceNode*, RSeCloneCommander*) {
+  if (SharesInstancedNode()) m_sharedNode = InstancedNode();
+  return {};
 }
 
 void KWxSimulationInstanceNode::AddToXML(TGxXMLContext* xml) const { XmlLevel(this, xml); }

@@ -151,7 +151,7 @@ class KWTG_API KWxWeldbeadInstanceNode::Extra
     : public OwnInstanceHook<KWxWeldbeadInstanceNode>,
       public HookChain<KWxWeldbeadInstanceNode::Extra, KWxWeldbeadInstanceNode::c_pExtra> {};
 
-// Owns the node that it shows.
+// Owns the node that it shows, unless it has that from the instance of which it is a copy.
 class KWTG_API KWxSimulationInstanceNode : public OwnInstanceNode<KWxSimulationInstanceNode, KWxSimulationNode> {
   RSE_CLASS(KWxSimulationInstanceNode)
  public:
@@ -164,11 +164,18 @@ class KWTG_API KWxSimulationInstanceNode : public OwnInstanceNode<KWxSimulationI
   ~KWxSimulationInstanceNode() override;
 
   bool IsSimulationInstanceNode() override { return true; }
+  void Destroy(bool deep) override;
   void AddToXML(TGxXMLContext* xml) const override;
 
  private:
   friend OwnInstanceNode;
   static HookHead<Extra> c_pExtra;
+
+  void FixPtrs(RSeMetaContext& context);
+  UTxResult PostClone(KWxSimulationInstanceNode* source, RSeCloneCommander* commander);
+  bool OwnsSimulation() const { return InstancedNode().IsLoaded() && InstancedNode() != m_sharedNode; }
+
+  RSeRef<TGxSceneNode> m_sharedNode;  // another's
 };
 
 class KWTG_API KWxSimulationInstanceNode::Extra
