@@ -86,6 +86,20 @@ void FillEmptyContainers(const Sample& sample, const RSeLayout::Record& record) 
     }
 }
 
+// Where the document says which identifier, and behind it which version, the class has; 0 when it does not mention it.
+std::size_t EntryOf(const Bytes& bytes, const RSeMetaType& type) {
+  const WString& name = type.Name();
+  const std::size_t length = name.size() * sizeof name[0];
+  for (std::size_t at = At<std::uint64_t>(bytes, RSeLayout::c_tablesAt); at + length < bytes.size(); ++at)
+    if (At<std::uint32_t>(bytes, at - 4) == name.size() && !std::memcmp(&bytes[at], name.data(), length))
+      return at + length;
+  return 0;
+}
+
+void MakeNewer(Bytes& bytes, const RSeMetaType& type) {
+  if (const std::size_t entry = EntryOf(bytes, type)) ++bytes[entry + sizeof(UTxGUID)];
+}
+
 struct EveryClass : testing::TestWithParam<RSeMetaType*> {};
 
 TEST_P(EveryClass, LoadsOrIsRefusedWhereverItsReferencesLead) {
@@ -96,6 +110,12 @@ TEST_P(EveryClass, LoadsOrIsRefusedWhereverItsReferencesLead) {
     MisleadReferences(sample, record);
     FillEmptyContainers(sample, record);
   }
+}
+
+TEST_P(EveryClass, LoadsOrIsRefusedFromANewerRelease) {
+  Bytes bytes = SampleOf(*GetParam()).bytes;
+  MakeNewer(bytes, *GetParam());
+  EXPECT_NO_THROW(Try(bytes, Manner::Changed));
 }
 
 INSTANTIATE_TEST_SUITE_P(, EveryClass, testing::ValuesIn(StoredClasses()), [](const auto& info) {
@@ -118,14 +138,22 @@ TEST_P(EveryRecipe, LoadsOrIsRefusedWhereverItsReferencesLead) {
 // As when a library is missing. Of all classes this is the one that most others count on.
 TEST_P(EveryRecipe, LoadsOrIsRefusedWithoutItsDisplayLists) {
   Bytes bytes = GetParam()->Make().bytes;
-  const RSeMetaType& lists = *RSeMeta<TGxDisplayList>::Get();
-  const WString name = lists.Name();
-  const auto* entry = reinterpret_cast<const std::uint8_t*>(name.data());
-  const std::size_t length = name.size() * sizeof name[0];
-  for (std::size_t at = At<std::uint64_t>(bytes, RSeLayout::c_tablesAt); at + length < bytes.size(); ++at)
-    if (At<std::uint32_t>(bytes, at - 4) == name.size() && !std::memcmp(&bytes[at], entry, length))
-      ++bytes[at], ++bytes[at + length];  // its name, and its identifier
+  if (const std::size_t entry = EntryOf(bytes, *RSeMeta<TGxDisplayList>::Get()))
+    ++bytes[entry - 1], ++bytes[entry];  // its name, and its identifier
   EXPECT_NO_THROW(Try(bytes, Manner::Changed));
+}
+
+TEST_P(EveryRecipe, LoadsOrIsRefusedFromANewerRelease) {
+  const Sample sample = GetParam()->Make();
+  Bytes all = sample.bytes;
+  for (const RSeMetaType* type : RSeMetaType::All()) {
+    if (!type->IsPersistent() || !EntryOf(sample.bytes, *type)) continue;
+    Bytes one = sample.bytes;
+    MakeNewer(one, *type);
+    MakeNewer(all, *type);
+    EXPECT_NO_THROW(Try(one)) << ToUtf8(type->Name());
+  }
+  EXPECT_NO_THROW(Try(all, Manner::Changed));
 }
 
 std::vector<const Recipe*> AllRecipes() {

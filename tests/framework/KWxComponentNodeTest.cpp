@@ -16,6 +16,7 @@
 #include "host/scene/walk/TGxSceneWalk.h"
 #include "host/utility/UTxState.h"
 #include "tests/support/Objects.h"
+#include "tests/support/OldVersion.h"
 
 #include <gtest/gtest.h>
 
@@ -185,6 +186,16 @@ TEST_F(KWxComponentNodeTest, ForgetsWhatWasChosenForAllOccurrences) {
   for (const auto& attribute : *ComponentOf(loaded)->GetAttributeStack())
     kept.push_back(attribute->GetPriority().value);
   EXPECT_EQ(kept, (std::vector{1, 2, 3}));
+}
+
+// Only the base's part can be read. The node still follows its component.
+TEST_F(KWxComponentNodeTest, OfANewerReleaseIsInitializedAndStaysAsVisibleAsItWas) {
+  PushAttr<KWxUserVisibilityAttr>(*MakeNode(), TGxAttributePriority(), false);
+  StoreAs<KWxComponentNode>(document, 3, [](const KWxComponentNode&, RSeStream& stream) { stream.Write(1.5); });
+  Hook hook;
+  Document loaded(document.Save());
+  EXPECT_EQ(hook.Take(), "initialize-nothing ");
+  EXPECT_TRUE(FindAttr<KWxUserVisibilityAttr>(*ComponentOf(loaded)));
 }
 
 TEST_F(KWxComponentNodeTest, IsCopiedWithItsOutlines) {

@@ -4,6 +4,7 @@
 #include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/view/TGxTextureStyleManager.h"
+#include "tests/support/OldVersion.h"
 
 #include <gtest/gtest.h>
 
@@ -84,19 +85,22 @@ TEST_F(TGxPersistentImageTest, LeavesAPictureAloneThatAnotherHasTaken) {
   EXPECT_TRUE(Shows(style.GetImage(id), 2, 2, c_red));
 }
 
-// Version 0 did not say whether the pixels are valid.
-TEST_F(TGxPersistentImageTest, OfAnOldDocumentIsToBeValidated) {
-  document.Database().StoreAs(RSeMeta<TGxPersistentImage>::Get(), 0, [](const void* object, RSeStream& stream) {
-    stream.GetMetaContext().GetBaseMT()->_Save(const_cast<void*>(object), stream);
-    stream.Write(true), stream.Write(true);
-    stream.Write(std::int32_t{1}), stream.Write(std::int32_t{2});
-    for (int spare = 0; spare < 5; ++spare) stream.Write(std::uint8_t{0});
-    for (int pixel = 0; pixel < 2; ++pixel) stream.Write(c_blue, 4);
-  });
-  TGxPersistentImage* restored = Load(loaded);
-  EXPECT_FALSE(restored->IsValid());
-  EXPECT_TRUE(restored->SetValid(true));
-  EXPECT_TRUE(Shows(restored->GetImage(), 2, 1, c_blue));
+// Version 0 did not say whether the pixels are valid, and what a newer one says about them is not known here.
+TEST_F(TGxPersistentImageTest, OfAnotherVersionIsToBeValidated) {
+  for (const std::uint16_t version : {0, 2}) {
+    StoreAs<TGxPersistentImage>(document, version, [version](const TGxPersistentImage&, RSeStream& stream) {
+      stream.Write(true), stream.Write(true);
+      stream.Write(std::int32_t{1}), stream.Write(std::int32_t{2});
+      for (int spare = 0; spare < 5; ++spare) stream.Write(std::uint8_t{0});
+      for (int pixel = 0; pixel < 2; ++pixel) stream.Write(c_blue, 4);
+      if (version > 0) stream.Write(true), stream.Write(1.5);
+    });
+    RSeDatabase loaded;
+    TGxPersistentImage* restored = Load(loaded);
+    EXPECT_FALSE(restored->IsValid());
+    EXPECT_TRUE(restored->SetValid(true));
+    EXPECT_TRUE(Shows(restored->GetImage(), 2, 1, c_blue));
+  }
 }
 
 }  // namespace

@@ -18,6 +18,7 @@ struct RSeRow<KWxOleImageNode> {
   using Parent = TGxImageNode;
   static constexpr UTxLiteralStr name = u"KWxOleImageNode";
   static constexpr std::uint16_t version = 2;
+  static constexpr bool finishesNewer = true;
   static constexpr auto Save = &N::Save;
   static constexpr auto Load = &N::Load;
   static constexpr auto LoadMigrate = &N::LoadMigrate;

@@ -41,11 +41,11 @@ struct RSeRow<KWx3DAnnotationNode> {
   using Parent = TGxDisplayListNode;
   static constexpr UTxLiteralStr name = u"KWx3DAnnotationNode";
   static constexpr std::uint16_t version = 5;
+  static constexpr bool finishesNewer = true;
   static constexpr std::tuple fields{
       RSeField(&N::m_annotation), RSeField(&N::m_attachedList).Since(OwnedObjects).Followed(),
       RSeField(&N::m_anchor).Since(OwnedObjects).Followed(), RSeField(&N::m_parentNode).Since(ParentNode),
       RSeField(&N::m_nodeId).Since(NodeId).NotCloned()};
-  static constexpr auto Load = &N::Load;
   static constexpr auto PostRestore = &N::PostRestore;
   static constexpr auto PostRestoreMigrate = &N::PostRestoreMigrate;
   static constexpr auto SeedPtrs = &N::SeedPtrs;
@@ -184,7 +184,7 @@ bool KWx3DAnnotationNode::IsVisible(const TGxScenePath& path, const TGxAttribute
 }
 
 bool KWx3DAnnotationNode::IsHiddenByModel(const TGxScenePath& path) const {
-  if (!m_annotation.HasTarget() || m_annotation.IsTargetUnresolved()) return false;
+  if (!m_annotation.IsLoaded()) return false;
   auto* model = RSe::Service<IFx3daUtils>(m_annotation);
   return model && model->IsHiddenInPath(m_annotation, path);
 }
@@ -226,9 +226,8 @@ BBox KWx3daSceneUtils::GetBoundingBox(FWxSceneDoc* document, RSeRef<TGxDisplayLi
 
 // --- Documents -------------------------------------------------------------------------------------------------------
 
-void KWx3DAnnotationNode::Load(RSeStream&) { m_isListValid = true; }
-
 UTxResult KWx3DAnnotationNode::PostRestore(RSeMetaContext&) {
+  m_isListValid = true;
   Initialize(m_annotation);
   return {};
 }

@@ -78,7 +78,6 @@ class KWTG_API KWx3DAnnotationNode : public TGxDisplayListNode {
   bool IsHiddenByModel(const TGxScenePath& path) const;
   bool IsEditedInPlace() const;
 
-  void Load(RSeStream& stream);
   UTxResult PostRestore(RSeMetaContext& context);
   UTxResult PostRestoreMigrate(RSeMetaContext& context);
   void SeedPtrs(RSeAddrMap& map, std::uint32_t count);

@@ -29,14 +29,15 @@ KWTG_REGISTER(KWxWeldSymbolNode)
 KWTG_HOOK(KWxWeldSymbolNode, c_pExtra)
 KWTG_REGISTER_BOOL_ATTR(KWxGlobalWeldSymbolVisibilityAttribute, TGxAttribute)
 
+// Its steps run on weld symbols too, which no longer derive from it.
 template <>
 struct RSeRow<KWxFeatureSymNode> {
   using Parent = TGxDisplayListNode;
   static constexpr UTxLiteralStr name = u"KWxFeatureSymNode";
   static constexpr std::uint16_t version = 1;
   static constexpr bool basePartOnly = true;
-  static constexpr auto LoadMigrate = &FeatureSymbolSteps::LoadMigrate;
-  static constexpr auto PostRestoreMigrate = &FeatureSymbolSteps::PostRestoreMigrate;
+  static void LoadMigrate(void* symbol, RSeStream& stream);
+  static UTxResult PostRestoreMigrate(void* symbol, RSeMetaContext& context);
 };
 KWTG_REGISTER(KWxFeatureSymNode)
 
@@ -121,10 +122,12 @@ class KWxMoveWeldSymbolNodeTo3daViewNodeMigrator : public RSeSegmentMigrator {
 }  // namespace
 
 // A load that fails leaves packets to the runtime.
-void FeatureSymbolSteps::LoadMigrate(RSeStream& stream) { stream.Read((new KWxFeatureSymNodePacket(this))->reference); }
+void RSeRow<KWxFeatureSymNode>::LoadMigrate(void* symbol, RSeStream& stream) {
+  stream.Read((new KWxFeatureSymNodePacket(symbol))->reference);
+}
 
-UTxResult FeatureSymbolSteps::PostRestoreMigrate(RSeMetaContext&) {
-  delete KWxFeatureSymNodePacket::Of(this);
+UTxResult RSeRow<KWxFeatureSymNode>::PostRestoreMigrate(void* symbol, RSeMetaContext&) {
+  delete KWxFeatureSymNodePacket::Of(symbol);
   return {};
 }
 

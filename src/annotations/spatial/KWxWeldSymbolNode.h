@@ -53,15 +53,8 @@ class KWTG_API KWxGlobalWeldSymbolVisibilityAttribute : public BoolAttr<TGxAttri
   using BoolAttr::BoolAttr;
 };
 
-// The steps of the next class. They run on weld symbols too, which no longer derive from it, so they know no more of
-// the object than its address.
-struct FeatureSymbolSteps {
-  void LoadMigrate(RSeStream& stream);
-  UTxResult PostRestoreMigrate(RSeMetaContext& context);
-};
-
 // The former base of weld symbols; only there so that old documents can be read.
-class KWTG_API KWxFeatureSymNode : public TGxDisplayListNode, public FeatureSymbolSteps {
+class KWTG_API KWxFeatureSymNode : public TGxDisplayListNode {
   RSE_CLASS(KWxFeatureSymNode)
  public:
   KWxFeatureSymNode() = default;

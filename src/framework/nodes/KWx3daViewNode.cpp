@@ -11,6 +11,7 @@ template <>
 struct RSeRow<KWx3daViewNode> {
   using Parent = TGxGroupNode;
   static constexpr UTxLiteralStr name = u"KWx3daViewNode";
+  static constexpr bool finishesNewer = true;
   static constexpr std::tuple fields{RSeField(&KWx3daViewNode::m_view)};
   static constexpr auto PostRestore = &KWx3daViewNode::PostRestore;
   static constexpr auto PostClone = &KWx3daViewNode::PostClone;

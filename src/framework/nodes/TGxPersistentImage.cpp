@@ -35,6 +35,7 @@ struct RSeRow<TGxPersistentImage> {
   using Parent = RSeIDed;
   static constexpr UTxLiteralStr name = u"TGxPersistentImage";
   static constexpr std::uint16_t version = 1;
+  static constexpr bool readsNewerAsOldest = true;
   static constexpr std::tuple fields{RSeField(&T::m_hasImage), RSeField(&T::m_isCached), RSeField(&T::m_cache),
                                      RSeField(&T::m_isValid).Since(1)};
 };

@@ -22,6 +22,7 @@ struct RSeRow<KWxComponentNode> {
   static constexpr UTxLiteralStr name = u"KWxComponentNode";
   static constexpr UTxGUID guid{0xCA7163A1, 0x11D0, 0xD3B2, {0x00, 0x08, 0xBF, 0xBB, 0x21, 0xED, 0xDC, 0x09}};
   static constexpr std::uint16_t version = 2;
+  static constexpr bool finishesNewer = true;
   static constexpr std::tuple fields{RSeField(&T::m_component), RSeField(&T::m_outlines).Since(1)};
   static constexpr auto Save = &T::Save;
   static constexpr auto Load = &T::Load;
@@ -156,12 +157,12 @@ void KWxComponentNode::FixPtrs(RSeMetaContext&) {
   std::erase_if(m_outlines, [](const auto& entry) { return !entry.second; });
 }
 
-UTxResult KWxComponentNode::PostRestore(RSeMetaContext&) {
+UTxResult KWxComponentNode::PostRestore(RSeMetaContext& context) {
   AdoptOutlines();
   if (!m_component.HasTarget()) SetLogicalComponentInLoad();
   Initialize(m_component);
   CreateFeatureRefOutlineMap();
-  ForgetVisibilityOfAll();
+  if (context.GetMT()->Version() <= RSeRow<KWxComponentNode>::version) ForgetVisibilityOfAll();
   return {};
 }
 
@@ -175,7 +176,8 @@ void KWxComponentNode::AdoptOutlines() {
   }
 }
 
-// What the user chose for all occurrences at once is not kept from one session to the next.
+// What the user chose for all occurrences at once is not kept from one session to the next. What a newer release stored
+// may mean more.
 void KWxComponentNode::ForgetVisibilityOfAll() {
   const SmartPtr<TGxAttributeStack> stack = GetAttributeStack();
   if (!stack) return;

@@ -18,6 +18,7 @@ struct RSeRow<AMxComponentInstanceNode> {
   using Parent = TGxInstanceNode;
   static constexpr UTxLiteralStr name = u"AMxComponentInstanceNode";
   static constexpr std::uint16_t version = 3;
+  static constexpr bool finishesNewer = true;
   static constexpr std::tuple fields{RSeField(&T::m_instance), RSeField(&T::m_freedom).Followed(),
                                      RSeField(&T::m_id).Named(u"Id"), RSeField(&T::m_box)};
   static constexpr auto Load = &T::Load;

@@ -20,6 +20,7 @@ struct RSeRow<AMxDOFNode> {
   using Parent = TGxDisplayListNode;
   static constexpr UTxLiteralStr name = u"AMxDOFNode";
   static constexpr std::uint16_t version = 3;
+  static constexpr bool finishesNewer = true;
   static constexpr std::tuple fields{RSeField(&T::m_instance),
                                      RSeField(&T::m_relativeId).Named(u"RelativeId").NotCloned(),
                                      RSeField(&T::m_flags).NotCloned()};

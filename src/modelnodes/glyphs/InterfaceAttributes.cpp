@@ -25,6 +25,7 @@ struct RSeRow<KWxInterfaceVisibilityAttr> {
   static constexpr UTxLiteralStr name = u"KWxInterfaceVisibilityAttr";
   static constexpr UTxGUID guid{0x56235A51, 0x11D4, 0x866B, {0x80, 0x00, 0x87, 0x9A, 0x88, 0xFD, 0xF9, 0xC6}};
   static constexpr std::uint16_t version = 1;
+  static constexpr bool finishesNewer = true;
   static constexpr bool basePartOnly = true;
   static constexpr auto LoadMigrate = &T::LoadMigrate;
   static constexpr auto PostRestore = &T::PostRestore;

@@ -17,6 +17,7 @@ struct RSeRow<TGxMeshBodyNode> {
   using Embedded = std::tuple<MIxMeshFittingData>;
   static constexpr UTxLiteralStr name = u"TGxMeshBodyNode";
   static constexpr std::uint16_t version = 3;
+  static constexpr bool finishesNewer = true;
   static constexpr std::tuple fields{RSeField(&T::m_parent),
                                      RSeField(&T::m_body),
                                      RSeField(&T::m_reserved).NotCloned(),

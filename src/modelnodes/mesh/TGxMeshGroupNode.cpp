@@ -15,6 +15,7 @@ struct RSeRow<TGxMeshGroupNode> {
   using Parent = TGxGroupNode;
   static constexpr UTxLiteralStr name = u"TGxMeshGroupNode";
   static constexpr std::uint16_t version = 3;
+  static constexpr bool finishesNewer = true;
   static constexpr std::tuple fields{RSeField(&T::m_subject), RSeField(&T::m_nodeId), RSeField(&T::m_images)};
   static constexpr auto LoadMigrate = &T::LoadMigrate;
   static constexpr auto FixPtrs = &T::FixPtrs;

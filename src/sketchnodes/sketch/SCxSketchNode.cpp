@@ -29,6 +29,7 @@ struct RSeRow<SCxSketchNode> {
   using N = SCxSketchNode;
   static constexpr UTxLiteralStr name = u"SCxSketchNode";
   static constexpr std::uint16_t version = 6;
+  static constexpr bool finishesNewer = true;
   static constexpr std::tuple fields{RSeField(&N::m_sketch),
                                      RSeField(&N::m_matrix),
                                      RSeField(&N::m_geometry).NotCloned(),

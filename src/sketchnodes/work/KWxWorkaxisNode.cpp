@@ -20,6 +20,7 @@ struct RSeRow<KWxWorkaxisNode> {
   using N = KWxWorkaxisNode;
   static constexpr UTxLiteralStr name = u"KWxWorkaxisNode";
   static constexpr std::uint16_t version = 7;
+  static constexpr bool finishesNewer = true;
   static constexpr std::tuple fields{RSeField(&N::m_component),
                                      RSeField(&N::m_line),
                                      RSeField(&N::m_nodeId).Since(4),

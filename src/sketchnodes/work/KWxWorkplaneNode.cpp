@@ -27,6 +27,7 @@ struct RSeRow<KWxWorkplaneNode> {
   using N = KWxWorkplaneNode;
   static constexpr UTxLiteralStr name = u"KWxWorkplaneNode";
   static constexpr std::uint16_t version = 7;
+  static constexpr bool finishesNewer = true;
   static constexpr std::tuple fields{RSeField(&N::m_component),
                                      RSeField(&N::m_plane),
                                      RSeField(&N::m_nodeId).Since(4),

@@ -20,6 +20,7 @@ struct RSeRow<KWxWorkpointNode> {
   using N = KWxWorkpointNode;
   static constexpr UTxLiteralStr name = u"KWxWorkpointNode";
   static constexpr std::uint16_t version = 6;
+  static constexpr bool finishesNewer = true;
   static constexpr std::tuple fields{RSeField(&N::m_component),      RSeField(&N::m_point),
                                      RSeField(&N::m_nodeId),         RSeField(&N::m_matrix),
                                      RSeField(&N::m_isBaseGeometry), RSeField(&N::m_isUCSGeometry)};
