@@ -106,7 +106,9 @@ void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std
   isFace ? PaintFaces(primitive) : PaintMarks(primitive);
   if (IsOutOfSight(frame, primitive)) return;
   if (isFace) return Triangles(frame, primitive);
-  if (!m_isFinishing && m_paint.blends && m_paint.diffuse[3] < 1 && m_paint.depthTest && !m_paint.hidden) {
+  const bool isPicture = primitive.kind == GRxPrimitive::Marker && m_state->markers;  // with soft rims
+  const bool isSeeThrough = isPicture || (m_paint.blends && m_paint.diffuse[3] < 1);
+  if (!m_isFinishing && isSeeThrough && m_paint.depthTest && !m_paint.hidden) {
     m_waitingMarks.push_back({primitive, view, movement ? *movement : OlGeMatrix3d()});
     return m_waitingMarks.back().primitive.Keep();
   }

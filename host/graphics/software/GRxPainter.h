@@ -6,7 +6,8 @@
 class GRxPen;
 
 // Brings primitives from their model to the screen and has the rasteriser fill them in. Triangles that let something
-// shine through wait until Finish(), and then come farthest first; after them come such lines, markers and texts.
+// shine through wait until Finish(), and then come farthest first; after them come such lines, markers and texts, and
+// all markers with pictures.
 class GRxPainter {
  public:
   // The movement comes after the modeling matrix; null: none.

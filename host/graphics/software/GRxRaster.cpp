@@ -510,10 +510,12 @@ void GRxRaster::Stroke(const GRxRasterStroke& stroke, const GRxRasterStroke* bef
   Filler filler(m_frame, m_paint);
 
   // A line that is only sorted into hidden and visible is the one or the other in its whole width, or half of every
-  // outline would count as behind its own body. It goes by the farthest of its middle and the pixels beside that.
+  // outline would count as behind its own body. It goes by the farthest of its middle and what lies closely beside
+  // that; a whole pixel away, hidden lines would show along the outlines before them.
+  constexpr double c_aside = 0.5;  // pixels
   const bool isSorted = m_paint.depthTest && !m_paint.depthWrite;
   const double dx = b.x - a.x, dy = b.y - a.y, length = std::hypot(dx, dy);
-  const double aside = length > 0 ? m_frame.samples / length : 0;
+  const double aside = length > 0 ? c_aside * m_frame.samples / length : 0;
   const auto farthestAt = [&](double foot) {
     const auto at = [&](double side) {
       const double x = std::clamp(a.x + dx * foot - dy * side, m_left + 0.5, m_right - 0.5);

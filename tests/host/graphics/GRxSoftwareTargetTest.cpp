@@ -1,5 +1,6 @@
 #include "host/geometry/BBox.h"
 #include "host/graphics/images/GRxImage.h"
+#include "host/graphics/images/GRxMarkerStyle.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/targets/GRxDrawTargetStack.h"
 #include "host/graphics/targets/GRxOffScreen.h"
@@ -135,15 +136,26 @@ TEST_F(GRxSoftwareTargetTest, SeeThroughFacesComeFarthestFirstFromEverySide) {
   }
 }
 
-TEST_F(GRxSoftwareTargetTest, SeeThroughLinesLieOnWhatIsDrawnBehindThemLater) {
+TEST_F(GRxSoftwareTargetTest, SeeThroughMarksLieOnWhatIsDrawnBehindThemLater) {
+  GRxImage picture;  // black, half see-through
+  picture.SetSize(1, 1);
+  picture.GetPixels()[3] = 128;
+  GRxMarkerStyle::Supply(1, picture);
+  GRxMarkerStyle markers;
+  markers.AddImage(1);
+  target.SetMarkerStyle(&markers);
+  for (const double x : {-3, 1}) target.DrawMarker2D({x, 2, 1}, 0);
+
   target.SetColor({0, 0, 0, 0.5f});
   target.EnableTransparency(true);
   target.SetLineStyle({GRxLineStyle::Solid, 4});
   target.DrawLine({-4, 0, 1}, {4, 0, 1});
   Plate(c_red, -5, -5, 0, 5, 0);
-  Plate(c_blue, 0, -5, 5, 5, 2);
-  EXPECT_TRUE(IsAbout(PixelAt(-2, 0), {0.5f, 0, 0, 1}));
-  EXPECT_TRUE(IsAbout(PixelAt(2, 0), c_blue));
+  Plate(c_blue, 0, -5, 5, 5, 8);
+  for (const double y : {0, 3}) {
+    EXPECT_TRUE(IsAbout(PixelAt(-2, y), {0.5f, 0, 0, 1})) << y;
+    EXPECT_TRUE(IsAbout(PixelAt(2, y), c_blue)) << y;
+  }
 }
 
 TEST_F(GRxSoftwareTargetTest, NothingIsDrawnOutsideClipRegionAndViewport) {
@@ -390,6 +402,12 @@ TEST_F(GRxSoftwareTargetTest, HiddenAndVisibleLinesAreToldApart) {
   }
   EXPECT_TRUE(IsAbout(PixelAt(0, 0), dim));
   EXPECT_TRUE(IsAbout(PixelAt(3, 0), c_black));
+  {
+    const GRxVisibleLineStrategy visible(&target);
+    target.SetLineStyle({GRxLineStyle::Solid, 2});
+    target.DrawLine({0.95, -4, 0}, {0.95, 4, 0});  // half a pixel behind the border
+  }
+  for (const double x : {0.9, 1.0}) EXPECT_FALSE(IsAbout(PixelAt(x, 3), c_black)) << x;
 }
 
 TEST_F(GRxSoftwareTargetTest, SavedDepthsComeBack) {
