@@ -5,8 +5,10 @@
 #include "framework/attributes/WorkFeatureAttributes.h"
 #include "framework/core/Registry.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
+#include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/retained/TGxCacheShape.h"
 #include "sketchnodes/sketch/SketchAttributes.h"
-#include "sketchnodes/work/WorkFeatureNode.h"
+#include "sketchnodes/work/KWxWorkplaneNode.h"
 
 KWTG_REGISTER_TRANSIENT(KWxCachedGraphicsGeometrySceneNode, TGxCachedGraphicsSceneNode)
 KWTG_REGISTER_TRANSIENT(KWxCachedGraphicsWorkPointNode, KWxCachedGraphicsGeometrySceneNode)
@@ -49,6 +51,12 @@ bool IsShown(WorkNode& node, const TGxSceneContext* context) {
 bool KWxCachedGraphicsWorkPointNode::IsVisible(TGxSceneContext* context) { return IsShown(*this, context); }
 bool KWxCachedGraphicsWorkAxisNode::IsVisible(TGxSceneContext* context) { return IsShown(*this, context); }
 bool KWxCachedGraphicsWorkPlaneNode::IsVisible(TGxSceneContext* context) { return IsShown(*this, context); }
+
+TGxCacheLook KWxCachedGraphicsWorkPlaneNode::LookIn(TGxRenderContext& context) {
+  TGxCacheLook look;
+  look.hasFaces = KWxWorkplaneNode::IsFilledIn(&context);
+  return look;
+}
 
 KWxWorkPointAttribute* KWxCachedGraphicsWorkPointNode::FindAttribute(TGxAttributeStack* stack) {
   return FindForRole<KWxWorkPointAttribute, KWxOriginWorkPointAttribute, KWxUCSWorkPointAttribute>(*this, stack);

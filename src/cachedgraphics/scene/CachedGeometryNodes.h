@@ -57,6 +57,9 @@ class KWTG_API KWxCachedGraphicsWorkPlaneNode : public KWxCachedGraphicsGeometry
   ENodeType NodeType() const override { return WorkPlane; }
   bool IsVisible(TGxSceneContext* context) override;
   KWxWorkPlaneAttribute* FindAttribute(TGxAttributeStack* stack);
+
+ protected:
+  TGxCacheLook LookIn(TGxRenderContext& context) override;
 };
 
 class KWTG_API S3xCachedGraphicsSketch3dNode : public KWxCachedGraphicsGeometrySceneNode {

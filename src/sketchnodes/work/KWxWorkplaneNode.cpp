@@ -11,6 +11,7 @@
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayListMesh.h"
 #include "host/scene/lists/TGxDisplayListSymbols.h"
+#include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxDLNodePrimAttrStack.h"
 #include "host/scene/view/TGxGraphicsContext.h"
@@ -183,10 +184,14 @@ void KWxWorkplaneNode::RealizeNode(TGxRealizationContext* context) {
   Observing::RealizeNode(context);
 }
 
+bool KWxWorkplaneNode::IsFilledIn(const TGxRenderContext* context) {
+  const TGxGraphicsContext* view = context ? context->GraphicsContext() : nullptr;
+  return view && view->IsRenderStyleOn(TGxRenderStyle::Shaded) &&
+         view->IsRenderStyleOn(TGxRenderStyle::Faces | TGxRenderStyle::WorkPlaneFill);
+}
+
 void KWxWorkplaneNode::Render(TGxRenderContext* context) {
-  if (PreparePlane(m_displayList, context, TGxRenderStyle::Shaded,
-                   TGxRenderStyle::Faces | TGxRenderStyle::WorkPlaneFill))
-    TGxDisplayListNode::Render(context);
+  if (PreparePlane(m_displayList, context, IsFilledIn(context))) TGxDisplayListNode::Render(context);
 }
 
 void KWxWorkplaneNode::OnTranslateAttributes(TGxSceneContext* context, TGxDLNodePrimAttrStack* stack) {

@@ -23,7 +23,9 @@ void WorkGlyphNode::StandInFront(std::int32_t depth, std::int32_t priority) {
 
 void WorkGlyphNode::RenderPlane(TGxRenderContext* context) {
   EnsureBuilt(context);
-  if (PreparePlane(m_displayList, context, 0, TGxRenderStyle::Faces)) TGxDisplayListNode::Render(context);
+  const TGxGraphicsContext* view = context ? context->GraphicsContext() : nullptr;
+  const bool isFilled = view && view->IsRenderStyleOn(TGxRenderStyle::Faces);
+  if (PreparePlane(m_displayList, context, isFilled)) TGxDisplayListNode::Render(context);
 }
 
 void WorkGlyphNode::ColorPlane(TGxSceneContext* context, TGxDLNodePrimAttrStack& stack, std::int32_t front,

@@ -111,13 +111,11 @@ bool IsLeftOut(const TGxRenderContext* context) {
   return context && IsLeftOutOfShadows(context->GraphicsContext(), TGxDisplayPreferences::WorkGeometryShadow);
 }
 
-bool PreparePlane(const List& list, TGxRenderContext* context, std::uint32_t needed, std::uint32_t oneOf) {
+bool PreparePlane(const List& list, const TGxRenderContext* context, bool isFilled) {
   const auto* fill = ItemAt<TGxDisplayListMesh>(list, Fill);
   if (!fill || !context || IsLeftOut(context)) return false;
-  const TGxGraphicsContext* view = context->GraphicsContext();
-  const std::uint32_t styles = view ? view->RenderStyles() : 0;
   if (auto* visibility = RSe::Cast<TGxVisibilityPrimAttr>(fill->FindAttribute(TGxPrimitiveAttrType::Visibility).get()))
-    visibility->SetOn((styles & needed) == needed && (styles & oneOf));
+    visibility->SetOn(isFilled);
   return true;
 }
 

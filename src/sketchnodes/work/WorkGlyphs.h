@@ -54,8 +54,7 @@ void BuildPlane(const List& list, const Corners& corners, const Proxy& proxy = n
 void MovePlane(const List& list, const Corners& corners);
 void BuildPoint(const List& list, const OlGePoint3d& position, const Proxy& proxy = nullptr);
 
-// Shows the fill when the view has all render styles of `needed` and one of `oneOf`. False: the plane is not drawn.
-bool PreparePlane(const List& list, TGxRenderContext* context, std::uint32_t needed, std::uint32_t oneOf);
+bool PreparePlane(const List& list, const TGxRenderContext* context, bool isFilled);  // false: it is not drawn
 bool IsLeftOut(const TGxRenderContext* context);  // of the shadows that are being drawn
 
 // The numbers are items of the colour scheme.
