@@ -18,7 +18,7 @@ struct CachedPart {
   std::uint64_t stamp = 0;
   UFRxPassiveOccPath occurrence;  // from which it is taken
   ComponentLeaves leaves;
-  CGx::CacheMetaDatum::SketchInstanceMap blocks;
+  std::shared_ptr<CGx::CacheMetaDatum> datum;
 };
 
 // By their names. Occurrences with replaced bodies do not show the part as it is.
@@ -36,15 +36,23 @@ std::map<WString, CachedPart> PartsIn(const CGx::CacheFile& cache) {
     if (!place || datum == cache.metaData.end() || replaced.contains(key.occurrence)) continue;
     const CGx::CacheFile::Document& document = cache.documents[*place];
     const auto [part, isNew] = parts.try_emplace(document.path);
-    if (isNew) part->second = {document.stamp, key.occurrence, {}, datum->second->SketchInstances()};
+    if (isNew) part->second = {document.stamp, key.occurrence, {}, datum->second};
     if (part->second.occurrence == key.occurrence) part->second.leaves.push_back({key.inSketch, item.leaf});
   }
   return parts;
 }
 
+// Flags and place are the occurrence's own.
+void TakeContent(const CGx::CacheMetaDatum& from, CGx::CacheMetaDatum& datum) {
+  for (const auto& [path, block] : from.SketchInstances()) datum.PushSketchInstance(path, block.matrix, block.nodeId);
+  datum.SetBodyOverrideMap(from.GetBodyOverrideMap());
+  datum.SetPositionOverrideMap(from.GetPositionOverrideMap());
+}
+
 class CacheWriter {
  public:
-  explicit CacheWriter(const CGx::CacheFile& former) : m_formerParts(PartsIn(former)) {}
+  explicit CacheWriter(const CGx::CacheFile& former)
+      : m_former(former), m_formerStructure(former), m_formerParts(PartsIn(former)) {}
 
   CGx::CacheFile Write(const Assembly& assembly, UFRxDocument& record) {
     m_cache.TakeStructure(record);
@@ -53,10 +61,11 @@ class CacheWriter {
     AMxCachedGraphicsDataCollector collector;
     collector.TraverseSceneRoot(&assembly.Node());
     m_cache.metaData = std::move(collector.GetPktMap());
-    for (const auto& [occurrence, part] : m_takenOver)
-      if (const auto datum = m_cache.metaData.find(occurrence); datum != m_cache.metaData.end())
-        for (const auto& [path, block] : part->blocks)
-          datum->second->PushSketchInstance(path, block.matrix, block.nodeId);
+    for (const auto& [occurrence, former] : m_takenOver)
+      if (const auto [datum, isNew] = m_cache.metaData.emplace(occurrence, former); !isNew)
+        TakeContent(*former, *datum->second);
+    for (CGx::CacheFile::Document& document : m_cache.documents)
+      if (m_outdated.contains(document.path)) document.stamp = c_stampOfUnsaved;
     return std::move(m_cache);
   }
 
@@ -76,12 +85,42 @@ class CacheWriter {
   void AddInstance(const AMxComponentInstanceNode& node, UFRxDocument& placed, const UFRxPassiveOccPath& at) {
     if (const CachedPart* part = m_replaced.contains(at) ? nullptr : FormerPart(placed)) {
       AddLeaves(part->leaves, at);
-      if (!part->blocks.empty()) m_takenOver.emplace_back(at, part);
+      if (!part->datum->SketchInstances().empty()) m_takenOver.emplace_back(at, part->datum);
       return;
     }
     KWxComponentNode* component = node.GetComponentNode().GetTarget();
     if (auto* assembly = RSe::Cast<AMxAssmNode>(component)) AddAssembly(Assembly(*assembly), placed, at);
     else if (component) AddComponent(*component, at);
+    else TakeOver(placed, at, true);
+  }
+
+  // With all below it. Nobody can tell here how a replaced body looks now, since the part lends it its colours.
+  void TakeOver(UFRxDocument& record, const UFRxPassiveOccPath& at, bool isCurrent) {
+    const auto place = m_formerStructure.DocumentAt(at);
+    const auto datum = m_former.metaData.find(at);
+    const CGx::CacheFile::Document* former = place ? &m_former.documents[*place] : nullptr;
+    const bool isShown = former && former->path == record.Path() && datum != m_former.metaData.end() &&
+                         !datum->second->IsFlagOn(CGx::InstanceType::Suppressed);
+    if (isShown) {
+      AddLeaves(FormerLeavesAt(at), at);
+      m_takenOver.emplace_back(at, datum->second);
+    }
+    isCurrent = isCurrent && isShown && former->stamp == record.Stamp() && !m_replaced.contains(at);
+    if (!isCurrent) m_outdated.insert(record.Path());
+
+    const UFRxComponent& component = *record.Component();
+    for (std::int32_t i = 0; i < component.Instances(); ++i)
+      if (const UFRxInstance& instance = *component.Instance(i); instance.RefdDocument() && !instance.Suppressed())
+        TakeOver(*instance.RefdDocument(), Below(at, instance.Id()), isCurrent);
+  }
+
+  const ComponentLeaves& FormerLeavesAt(const UFRxPassiveOccPath& occurrence) {
+    if (m_formerLeaves.empty())
+      for (const TGxCacheItem& item : m_former.items) {
+        const ItemKey key(item.key);
+        m_formerLeaves[key.occurrence].push_back({key.inSketch, item.leaf});
+      }
+    return m_formerLeaves[occurrence];
   }
 
   const CachedPart* FormerPart(UFRxDocument& record) const {
@@ -116,12 +155,17 @@ class CacheWriter {
     for (const TGxCacheItem& item : leaves) m_cache.items.push_back({key + item.key, item.leaf});
   }
 
+  const CGx::CacheFile& m_former;
+  CacheStructure m_formerStructure;
+  std::map<UFRxPassiveOccPath, ComponentLeaves> m_formerLeaves;  // once something is out of reach
+
   CGx::CacheFile m_cache;
   LeafRecorder m_recorder;
   std::map<WString, CachedPart> m_formerParts;
   std::map<const KWxComponentNode*, ComponentLeaves> m_recorded;
   std::map<UFRxPassiveOccPath, std::map<std::uint32_t, PMxBodyNode*>> m_replaced;  // by the ids of the parts' bodies
-  std::vector<std::pair<UFRxPassiveOccPath, const CachedPart*>> m_takenOver;       // those with sketch blocks
+  std::vector<std::pair<UFRxPassiveOccPath, std::shared_ptr<CGx::CacheMetaDatum>>> m_takenOver;
+  std::set<WString> m_outdated;  // documents of which the cache may not show the state on record
 };
 
 }  // namespace

@@ -22,6 +22,7 @@
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/walk/TGxSceneWalk.h"
 #include "modelnodes/assembly/ComponentPatternNodes.h"
+#include "modelnodes/assembly/OwnComponentNodes.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
 #include <algorithm>
@@ -90,10 +91,12 @@ class ReplacedBodiesOutOfReach {
   const AMxAssmNode& m_assembly;
 };
 
+// Of what lies in the assembly itself, only the weld. A pick may ask before the occurrence model knows the instance.
 bool HasCachedTwin(const TGxSceneNode* live) {
   const auto* instance = RSe::Cast<AMxComponentInstanceNode>(live);
   if (!instance) return RSe::Cast<AMxComponentPatternNode>(live);
-  return !instance->GetUFRxInstance() || !instance->GetUFRxInstance()->IsInstanceToFactory();
+  const auto* model = RSe::Cast<InstanceModel>(instance->ComponentInstance().GetTarget());
+  return (model && model->File()) || RSe::Cast<KWxWeldbeadInstanceNode>(live);
 }
 
 class Commands : public IFxNGxCmdUtil, public RSeStaticInterface {
@@ -267,12 +270,9 @@ void CachedAssembly::VouchForReplacedBodies() {
   }
 }
 
-// An assembly that has joined the scene loads its cache now, hidden or not: that is soon withdrawn.
 void CachedAssembly::FinishRefresh() {
-  TGxCompileContext context(nullptr);
-  ForEachInstance(*m_component.GetTarget(), [&](Instance& instance) {
+  ForEachInstance(*m_component.GetTarget(), [](Instance& instance) {
     instance.SetPositionOutOfDate(false);
-    if (AMxCachedGraphicsComponentNode* assembly = instance.InstancedAssembly()) assembly->PreCompile(&context);
     if (instance.IsEdited()) ColorWaitingPart(instance);
   });
   m_areLooksDue = true;

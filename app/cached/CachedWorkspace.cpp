@@ -26,8 +26,6 @@ namespace {
 // The weld beads of an assembly have a record of their own, as if they were a part that lies within its file.
 constexpr std::u16string_view c_weldSuffix = u"#weld";
 
-constexpr std::uint64_t c_unsaved = ~std::uint64_t{0};  // the stamp of a state that no file has
-
 WString WeldOf(const WString& assembly) { return assembly + WString(c_weldSuffix); }
 
 WString FileOf(const WString& record) {
@@ -163,11 +161,15 @@ void CachedWorkspace::OnSaved(const std::vector<WString>& names) {
 
 // --- The occurrence model --------------------------------------------------------------------------------------------
 
+// First the records: what has changed takes its caches back. Then the caches of the assemblies that have been placed.
+// Then the scenes, which build from both. It ends with them at every call, also before a save: later edits would be
+// told to nodes that are not there yet.
 void CachedWorkspace::CatchUp() {
   if (m_news.empty()) return;
   for (CachedAssembly* scene : m_scenes) scene->LoadGraphics();
   for (const auto& [name, news] : std::exchange(m_news, {})) CatchUp(name, news);
   DescribePlaced();
+  for (CachedAssembly* scene : m_scenes) scene->BringUpToDate();
 }
 
 void CachedWorkspace::CatchUp(const WString& name, const News& news) {
@@ -410,10 +412,10 @@ void CachedWorkspace::WriteCache(const WString& name) {
     const UFRxDocument& record = Record(document.path);
     if (document.type == UFRxDocument::Assembly) looks[i] = LooksOf(record);
     if (const FWxSceneDoc* open = record.SceneDoc(UFRxDocument::OnlyIfLoaded); open && open->IsDirty(true))
-      document.stamp = c_unsaved;
+      document.stamp = c_stampOfUnsaved;
     // No cache holds the points of a scan, so its document is read on opening. The assembly's own is read anyway.
     if (Document* open = i > 0 ? Find(document.path) : nullptr; open && !PointCloud::AllIn(*open).empty())
-      document.stamp = c_unsaved;
+      document.stamp = c_stampOfUnsaved;
   }
   StoreLooks(looks, cache);
   if (!cache.Save(CachePathOf(name))) Tell(name, u"has no cache, since that cannot be written");

@@ -55,7 +55,7 @@ class CachedWorkspace : public Workspace {
   void OnSaved(const std::vector<WString>& names) override;
 
   // --- The occurrence model -----------------------------------------------------------------------------------------
-  void CatchUp();  // with all edits; the scenes are told
+  void CatchUp();  // with all edits, and the scenes too
   void CatchUp(const WString& name, const News& news);
   UFRxDocument& Record(const WString& name);
   void SetStamp(const WString& name, std::uint64_t stamp);

@@ -115,6 +115,26 @@ TEST_F(OpeningTest, CacheDoesNotClaimAStateThatWasNotSaved) {
   EXPECT_EQ(cached.PartsRead(), Parts{"pad.part"});
 }
 
+TEST_F(OpeningTest, WhatIsAwayWhileTheAssemblyIsSavedShowsThenAndWhenItIsBack) {
+  LiveSession live(folder.path);
+  live.window.Draw();  // reads everything
+  for (const char16_t* name : {TestRig::c_pad, Gearbox::c_name}) {
+    SCOPED_TRACE(ToUtf8(name));
+    const std::string file = ToUtf8(live.workspace.PathOf(name));
+    std::filesystem::rename(file, file + ".away");
+    for (const double x : {-5, -4}) {
+      CachedSession cached(folder.path);
+      ExpectSame(cached.window, live.window);
+      for (Assembly rig : {cached.rig->Edit(), live.workspace.OpenAssembly(TestRig::c_name).value()})
+        rig.Move(ids.guard, At(x, -17));
+      ASSERT_TRUE(cached.workspace.SaveAll());
+    }
+    std::filesystem::rename(file + ".away", file);
+    CachedSession cached(folder.path);
+    ExpectSame(cached.window, live.window);
+  }
+}
+
 TEST_F(OpeningTest, EditsMayComeBeforeTheFirstFrame) {
   LiveSession live(folder.path);
   CachedSession cached(folder.path);
@@ -144,6 +164,15 @@ TEST_F(OpeningTest, WhatWasHiddenInAPartCanBeShownAgain) {
   show(live.workspace, true);
   show(cached.workspace, true);
   EXPECT_GT(ExpectSame(cached.window, live.window).PixelsOtherThan(hidden), 1000);
+}
+
+TEST_F(OpeningTest, SimulationShowsAlsoWhenItIsPickedBeforeTheNextFrame) {
+  CachedSession cached(folder.path);
+  const Sight before = cached.window.Look();
+  Document& rig = *cached.workspace.Find(TestRig::c_name);
+  cached.rig->Edit().AddSimulation({mix::make_box(rig.Partition(), {9, 5, 9}, At(-24, -15))}, Machine::c_red);
+  PickAt(cached.window.view, {0.5, 0.5});
+  EXPECT_GT(cached.window.Look().PixelsOtherThan(before), 1000);
 }
 
 TEST_F(OpeningTest, DragShowsAndLeavesNoTrace) {

@@ -153,10 +153,10 @@ const Edit c_edits[] = {
         d.Box().SetPosition({d.ids.shafts[1], d.ids.gear}, At(0, 0, 8));
       },
       [](const Documents& d) {
-        d.Rig().Activate();
         d.Rig().SetPosition({d.ids.gearboxes[1], d.ids.shafts[1], d.ids.gear}, At(0, 0, 12));
       },
       [](const Documents& d) {
+        d.Rig().Activate();
         const UTxGUID open = d.Rig().Model().AddPositionalState(u"Open");
         d.Rig().SetPosition({d.ids.hinge, d.ids.movingLeaf}, Hinges::OpenedBy(10), open);
         d.Rig().SetPositionalState(open);

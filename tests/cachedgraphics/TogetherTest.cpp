@@ -5,6 +5,7 @@
 #include "app/mesh/Scanner.h"
 #include "app/sketch/Sketch.h"
 #include "app/sketch/SketchNodes.h"
+#include "app/work/WorkGeometry.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "tests/cachedgraphics/OracleFixture.h"
@@ -329,6 +330,68 @@ TEST_F(Together, AnAssemblyThatIsPlacedFromItsModelShowsItsOwnSketches) {
   InBoth([](Workspace& workspace) {
     AddRing(*workspace.Open(c_pair), workspace.OpenAssembly(c_pair)->Node(), At(0, -4));
     workspace.OpenAssembly(c_rig)->Place(c_pair, At(10, -10));
+  });
+  Look();
+}
+
+TEST_F(Together, AnAssemblyThatIsPlacedFromItsCacheShowsTheBlocksInItsSketches) {
+  InBoth([](Workspace& workspace) {
+    Document& pair = *workspace.Open(c_pair);
+    Sketch &layout = *RSe::New<Sketch>(pair.Model(), At(0, -4, 2)), &block = *RSe::New<Sketch>(pair.Model());
+    block.Circle(block.Point({}), 3);
+    layout.Block(block, At(6, 1));
+    Show(layout, workspace.OpenAssembly(c_pair)->Node());
+  });
+  SaveAll();
+  Reopen();
+  InBoth([](Workspace& workspace) { workspace.OpenAssembly(c_rig)->Place(c_pair, At(10, -10)); });
+  Look();
+}
+
+TEST_F(Together, AReplacedBodyOutlivesTheSuppressionOfItsSubAssembly) {
+  const auto firstIn = [](const Assembly& assembly) { return assembly.Model().Instances().front()->Id(); };
+  InBoth([&](Workspace& workspace) {
+    Assembly rig = workspace.OpenAssembly(c_rig).value();
+    const InstanceIds pad{firstIn(rig), firstIn(*workspace.OpenAssembly(c_frame)),
+                          firstIn(*workspace.OpenAssembly(c_pair))};
+    const MIxBODY body = mix::make_box(workspace.Open(c_rig)->Partition(), {4, 4, 9});
+    EXPECT_TRUE(rig.ReplaceBody(pad, TestRig::PadBody(workspace).GetNodeId(), body));
+  });
+  SaveAll();
+  Reopen();
+  for (const bool isSuppressed : {true, false}) {
+    InBoth([&](Workspace& workspace) {
+      Assembly rig = workspace.OpenAssembly(c_rig).value();
+      rig.SetSuppressed(firstIn(rig), isSuppressed);
+    });
+    Look();
+  }
+}
+
+TEST_F(Together, LineDrawingsFillNoWorkPlanesAndShadeMeshes) {
+  using Style = TGxRenderStyle;
+  InBoth([](Workspace& workspace) { WorkGeometry(Part(*workspace.Open(c_pad)).Node()).AddPlane(u"Lid", At(0, 0, 5)); });
+  SaveAll();
+  Reopen();
+  for (const std::uint32_t leftOut : {Style::Faces | Style::Shaded, Style::Shaded + 0}) {
+    for (RigView* window : {&cached->window, &live->window}) {
+      window->view.Context().SetRenderStyle(Style::Faces | Style::Shaded, true);
+      window->view.Context().SetRenderStyle(leftOut, false);
+    }
+    Look();
+  }
+}
+
+TEST_F(Together, NoEditIsLostBetweenFramesInWhichSomethingIsSaved) {
+  InBoth([](Workspace& workspace) {
+    Assembly rig = workspace.OpenAssembly(c_rig).value(), pair = workspace.OpenAssembly(c_pair).value();
+    const std::uint32_t suppressed = rig.Model().Instances().front()->Id(), pad = pair.Model().Instances()[0]->Id();
+    rig.Place(c_pair, At(-9, 3));
+    rig.SetSuppressed(suppressed, true);
+    workspace.Open(c_pad);
+    EXPECT_TRUE(workspace.Save(c_pad));
+    pair.Move(pad, At(3, -5, 2));
+    rig.SetSuppressed(suppressed, false);
   });
   Look();
 }
