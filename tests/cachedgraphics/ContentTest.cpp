@@ -128,6 +128,20 @@ const std::vector<void (*)(In)> c_ofClientGraphics = {
     [](In e) { Unhide(e.Client()); },
     [](In e) { e.Client().Destroy(true); }};
 
+const std::vector<void (*)(In)> c_ofBlocks = {
+    AddSketchWithBlock,
+    [](In e) { e.Layout().SetPlane(At(2, 1, 7) * OlGeMatrix3d::rotation(0.4, OlGeVector3d::kXAxis)); },
+    [](In e) { e.Layout().SetVisible(false); },
+    [](In e) { e.Layout().SetVisible(true); },
+    [](In e) { e.Layout().SetPlane({}); },
+    [](In e) {
+      Sketch& outer = e.Ring(2);
+      outer.Block(e.Ring(4), At(-3, -2));
+      e.Layout().Block(outer, At(9, -6));
+    },
+    [](In e) { e.Layout().SetPlane(At(0, 0, 5.2)); },
+    [](In e) { e.First<SCxSketchNode>().Destroy(true); }};
+
 const std::vector<void (*)(In)> c_ofWork = {[](In e) { WorkGeometry(e.Node()).AddPlane(u"Lid", At(0, 0, 6)); },
                                             [](In e) { e.Work(u"Lid").SetColor(c_green); },
                                             [](In e) { e.Work(u"Lid").SetVisible(false); },
@@ -160,17 +174,8 @@ const Story c_stories[] = {
       [](In e) { e.Meshes().SetVisible(true, nullptr); }, [](In e) { DeleteMeshes(e.Meshes()); }}},
     {"ClientGraphics", c_ofClientGraphics},
     {"ClientGraphicsOfAssembly", c_ofClientGraphics, false},
-    {"Blocks",
-     {AddSketchWithBlock,
-      [](In e) { e.Layout().SetPlane(At(2, 1, 7) * OlGeMatrix3d::rotation(0.4, OlGeVector3d::kXAxis)); },
-      [](In e) { e.Layout().SetVisible(false); }, [](In e) { e.Layout().SetVisible(true); },
-      [](In e) { e.Layout().SetPlane({}); },
-      [](In e) {
-        Sketch& outer = e.Ring(2);
-        outer.Block(e.Ring(4), At(-3, -2));
-        e.Layout().Block(outer, At(9, -6));
-      },
-      [](In e) { e.Layout().SetPlane(At(0, 0, 5.2)); }, [](In e) { e.First<SCxSketchNode>().Destroy(true); }}},
+    {"Blocks", c_ofBlocks},
+    {"BlocksOfAssembly", c_ofBlocks, false},
     {"WorkGeometry", c_ofWork},
     {"WorkGeometryOfAssembly", c_ofWork, false},
     {"SketchInSpace",

@@ -170,11 +170,23 @@ bool Builder::AddInstance(UFRxInstance* instance, KWxCachedGraphicsComponentNode
   AddInstancedNode(node, path, isCacheUsable, parent);
   ApplyCacheGraphicsMetaData(node, sceneDoc);
   ReactCacheGraphicsUFR();
-  if (isCacheUsable) return true;
+  if (isCacheUsable) {
+    LoadOwnCache(path);
+    return true;
+  }
 
   if (node.HasTarget()) node->GenerateCachedBodyNodes();
   LoadDocAndDeferCachedSceneNodeToRealForDesignView(rep, path);
   return true;
+}
+
+// At once: the bodies that assemblies replace are collected before the next compile, and need their leaves. The planes of
+// the assembly's own sketches are not in that cache, so it counts as edited.
+void Builder::LoadOwnCache(const UFRxPassiveOccPath& assembly) {
+  AMxCachedGraphicsInstanceNode* instance = FindInstanceNode(assembly);
+  if (!instance || !instance->InstancedComponent()) return;
+  instance->InstancedComponent()->PreCompile(nullptr);
+  instance->RespondToChange();
 }
 
 // Its document may well be there, but a component node would show it as soon as it changes.

@@ -241,6 +241,7 @@ class KWTG_API KWxCachedGraphicsSceneBuilder : public TGxCachedGraphicsSceneBuil
                        const UFRxPassiveOccPath& parentPath, bool forcePositions);
   void BuildInstancedNode(AMxCachedGraphicsInstanceNode& node, UFRxInstance& instance,
                           KWxCachedGraphicsComponentNode& parent, bool forcePositions);
+  void LoadOwnCache(const UFRxPassiveOccPath& assembly);
   bool AddSuppressedInstance(UFRxInstance& instance, KWxCachedGraphicsComponentNode& parent,
                              const UFRxPassiveOccPath& path);
   bool ContainsItself(const UFRxRep& rep, const UFRxPassiveOccPath& path) const;

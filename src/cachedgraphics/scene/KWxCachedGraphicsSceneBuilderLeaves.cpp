@@ -141,7 +141,7 @@ RSeRef<TGxCachedGraphicsSceneNode> Builder::AddToRigidSet(AMxCachedGraphicsInsta
                                                           std::int32_t sketchId) {
   const WString occurrence = key.substr(0, key.find(CachedKey::BeforeLeaf));
   const auto* instance = FindInstanceNode(occurrence);
-  if (!instance || !instance->InstancedPart()) return {};
+  if (!instance || !instance->InstancedComponent()) return {};
 
   const RSeRef<SCxCachedGraphicsSketchNode> sketch = GetOrAddSketchNode({}, key, sketchId);
   if (rigidSet.InstancedNode() != sketch) rigidSet.DestroyInstancedNode();  // nobody else would

@@ -1,10 +1,13 @@
 #include "cachedgraphics/update/KWxCachedGraphicsUpdateHandler.h"
 
 #include "cachedgraphics/base/CachedAttributes.h"
+#include "cachedgraphics/base/CachedKeys.h"
+#include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsRootComponentNode.h"
 #include "cachedgraphics/scene/CachedBodyNodes.h"
 #include "cachedgraphics/scene/KwTgCachedGraphicsUtil.h"
 #include "cachedgraphics/scene/SCxCachedGraphicsSketchNode.h"
+#include "cachedgraphics/update/AMxCachedGraphicsDataCollector.h"
 #include "cachedgraphics/update/CachedProxyNodes.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/cachedgraphics/UFRxDocument.h"
@@ -27,6 +30,8 @@ namespace {
 using Handler = KWxCachedGraphicsUpdateHandler;
 using Kind = TGxSceneNode;
 using Leaf = TGxCachedGraphicsSceneNode;
+using Block = SCxCachedGraphicsSketchRigidInstanceNode;
+using Sketch = SCxCachedGraphicsSketchNode;
 
 // Those that live, of that class; a copy, so they may come and go meanwhile. None below a node that is no group.
 template <class T = TGxSceneNode>
@@ -64,6 +69,17 @@ void SwitchToFullGraphics(Leaf& leaf) {
   if (const auto hides = isHiddenByCache ? FindAttr<TGxSceneVisibilityAttr>(leaf) : nullptr)
     leaf.DetachAttribute(hides);
   leaf.SetUseFullGfxNode(true, false);
+}
+
+bool EndsInBlock(const UFRxPassiveOccPath& path) { return path.InstanceIds().size() % 2 == 0; }
+
+bool BeginsWith(const UFRxPassiveOccPath& path, const UFRxPassiveOccPath& beginning) {
+  return std::ranges::mismatch(beginning.InstanceIds(), path.InstanceIds()).in1 == beginning.InstanceIds().end();
+}
+
+void MoveSketch(Sketch& sketch, const OlGeMatrix3d& matrix) {
+  sketch.SetMatrix(matrix);
+  sketch.NotifyChanges(TGxSceneNode::Transform);
 }
 
 bool IsBusy(FWxSceneDoc* document) {
@@ -106,6 +122,10 @@ bool Handler::Prepare() {
 
 bool Handler::UpdateScene() {
   if (!CollectChanges()) return false;
+  if (HasSketches()) {
+    m_oldSketches = SketchInstancesIn(m_node, true);
+    m_newSketches = SketchInstancesIn(m_liveNode, false);
+  }
   RemoveStaleNodes();
   AddNewNodes();
   RefreshNodes();
@@ -314,4 +334,71 @@ void Handler::RefreshSketch(const Node& cachedSketch) {
   if (!KwTgCachedGraphicsUtil::CollectSketchDisplayListNodes(cachedSketch, leaves)) return;
   m_node->SetVisibility(cachedSketch, TwinIn(m_liveNode, cachedSketch));
   for (const Node leaf : leaves) RefreshGeometryNode(leaf, TwinIn(m_liveNode, leaf));
+}
+
+// --- Blocks in sketches ----------------------------------------------------------------------------------------------
+
+// Those of the root's own sketches show with these.
+bool Handler::HasSketches() const { return !m_node->IsRoot(); }
+
+Handler::SketchInstances Handler::SketchInstancesIn(RSeRef<TGxGroupNode> component, bool isCached) const {
+  AMxCachedGraphicsDataCollector collector(AMxCachedGraphicsDataCollector::Part, isCached);
+  collector.SetFrontPendingPath(m_path);
+  collector.TraversePartScene(component);
+  const auto own = collector.GetPktMap().find(m_path);  // the instances of an assembly have entries too
+  return own == collector.GetPktMap().end() ? SketchInstances() : own->second->SketchInstances();
+}
+
+WString Handler::SketchKey(const UFRxPassiveOccPath& inComponent) const {
+  return m_path.MakePassiveKey() + CachedKey::BeforeLeaf + inComponent.MakePassiveKey();
+}
+
+bool Handler::ApplySketchInstances() {
+  AMxCachedGraphicsInstanceNode* instance = m_node->CachedInstance();
+  if (m_newSketches.empty() || !instance) return true;
+  m_builder->ApplySketchInstances(instance, m_path, m_newSketches, true);
+  for (const auto& [path, placed] : m_newSketches) LinkSketchInstance(path, placed);
+  return true;
+}
+
+void Handler::LinkSketchInstance(const UFRxPassiveOccPath& inComponent, const CGx::SketchBundle& placed) {
+  const std::uint32_t sketchId = EndsInBlock(inComponent) ? placed.nodeId : inComponent.Back();
+  const Node live = sketchId ? m_liveNode->FindChildNode(sketchId, TGxSceneNode::PlanarSketch) : nullptr;
+  if (!RSe::Cast<SCxSketchNode>(live.GetTarget())) return;
+
+  const WString key = SketchKey(inComponent);
+  TGxSceneNode* cached = m_builder->Find(key).GetTarget();
+  if (auto* block = RSe::Cast<Block>(cached)) {
+    const auto id = static_cast<std::int32_t>(sketchId);
+    const RSeRef<Sketch> sketch = m_builder->GetOrAddSketchNode({}, key, id);
+    if (RSe::Cast<SCxSketchNode>(live.GetTarget())->IsFlagOn(SCxSketchNode::ForCachedScenes))
+      sketch->GetOrAddCachedBodyNode(id, TGxSceneNode::CachedSketch, true, {}, {});
+    block->SetInstancedNode(sketch);
+  } else if (auto* sketch = RSe::Cast<Sketch>(cached); sketch && inComponent.InstanceIds().size() == 1) {
+    MoveSketch(*sketch, MatrixFromCacheTransform(placed.matrix));
+  }
+}
+
+// Also when the last one has gone, unless the update only refreshes.
+void Handler::RemoveStaleSketchInstances() {
+  if ((m_newSketches.empty() && !m_isFull) || !m_node->CachedInstance()) return;
+  for (const auto& [path, placed] : m_oldSketches) {
+    const auto now = m_newSketches.find(path);
+    if (now == m_newSketches.end() || now->second.nodeId != placed.nodeId) RemoveStaleBlocksAlong(path);
+    // A sketch carries its matrix only while it has an entry; else its leaf does.
+    if (now == m_newSketches.end() && path.InstanceIds().size() == 1)
+      if (auto* sketch = RSe::Cast<Sketch>(m_builder->Find(SketchKey(path)).GetTarget())) MoveSketch(*sketch, {});
+  }
+}
+
+// A block that places another sketch than before is another block.
+void Handler::RemoveStaleBlocksAlong(const UFRxPassiveOccPath& inComponent) {
+  UFRxPassiveOccPath toBlock;
+  for (const std::uint32_t id : inComponent.InstanceIds()) {
+    toBlock.PushBack(id);
+    if (!EndsInBlock(toBlock)) continue;
+    const auto next = m_newSketches.lower_bound(toBlock);
+    if (toBlock != inComponent && next != m_newSketches.end() && BeginsWith(next->first, toBlock)) continue;
+    if (auto* block = RSe::Cast<Block>(m_builder->Find(SketchKey(toBlock)).GetTarget())) block->Destroy(true);
+  }
 }

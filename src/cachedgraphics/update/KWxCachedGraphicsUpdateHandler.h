@@ -43,8 +43,9 @@ class KWTG_API KWxCachedGraphicsUpdateHandler {
   virtual void RefreshNodes();
 
   virtual bool NeedsFullGraphics();  // the model is loaded for this update if need be
-  virtual bool ApplySketchInstances() { return true; }
-  virtual void RemoveStaleSketchInstances() {}
+  virtual bool HasSketches() const;  // whose blocks are to be placed
+  virtual bool ApplySketchInstances();
+  virtual void RemoveStaleSketchInstances();
   virtual void RefreshBodyNode(const Node& /*cached*/, const Node& /*live*/) {}
   virtual bool ApplyFullGraphics(const Node& cached, const Node& live);  // whether the cached node shows the live one
   virtual void RefreshGeometryNode(const Node& cached, const Node& live);
@@ -80,5 +81,14 @@ class KWTG_API KWxCachedGraphicsUpdateHandler {
   void RefreshMeshFeature(const Node& cached, const Node& live);
   void RefreshSketch(const Node& cachedSketch);
 
+  // By paths of ids that alternate: a sketch, a block placed in it, that block's sketch ...
+  using SketchInstances = CGx::CacheMetaDatum::SketchInstanceMap;
+
+  SketchInstances SketchInstancesIn(RSeRef<TGxGroupNode> component, bool isCached) const;
+  WString SketchKey(const UFRxPassiveOccPath& inComponent) const;
+  void LinkSketchInstance(const UFRxPassiveOccPath& inComponent, const CGx::SketchBundle& instance);
+  void RemoveStaleBlocksAlong(const UFRxPassiveOccPath& inComponent);
+
   WString m_savedLocalRoot;
+  SketchInstances m_oldSketches, m_newSketches;
 };
