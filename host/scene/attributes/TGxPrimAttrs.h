@@ -177,9 +177,14 @@ class TGxMeshAspectsPrimAttr : public TGxPrimAttrOf<TGxMeshAspectsPrimAttr, TGxP
   void SetFaces(bool faces) { m_faces = faces; }
   bool GetEdges() const { return m_edges; }
 
+  // Not stored. On: the silhouettes leave out sharp edges, since those are drawn by themselves.
+  bool GetOnlySmooth() const { return m_onlySmooth; }
+  void SetOnlySmooth(bool only) { m_onlySmooth = only; }
+
  private:
   bool m_faces = true;
   bool m_edges = true;
+  bool m_onlySmooth = false;
 };
 
 // The band of depths to draw in, 0 nearest to 1 farthest.

@@ -132,7 +132,9 @@ void TGxDisplayListMesh::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* at
   const auto* aspects = dynamic_cast<TGxMeshAspectsPrimAttr*>(attributes->Find(TGxPrimitiveAttrType::MeshAspects));
   if (!aspects || aspects->GetFaces()) return DrawFaces(*graphics->GetDrawTarget());
   std::vector<std::uint32_t> room;
-  if (aspects->GetEdges() && m_silhouettes) TGxDrawSilhouettes(*graphics, GetPoints(), GetConnectivity().AsSpan(room));
+  if (!aspects->GetEdges() || !m_silhouettes) return;
+  TGxDrawSilhouettes(*graphics, GetPoints(), GetConnectivity().AsSpan(room),
+                     aspects->GetOnlySmooth() ? GetNormals() : GRxDrawTarget::Normals());
 }
 
 // A slice is small and seldom drawn by itself, so render lists copy it.

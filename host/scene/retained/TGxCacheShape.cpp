@@ -227,7 +227,8 @@ void TGxCacheShape::DrawSilhouettes(TGxGraphicsContext& view, const TGxCacheLook
   SetLines(target, look, isHidden);
   if (look.onlyHides || look.addsHiddenLines) target.SetDepthPriority(c_beforeSurface);
   for (const Piece& piece : m_pieces)
-    if (piece.kind == Piece::Triangles) TGxDrawSilhouettes(view, piece.points, piece.indices);
+    if (piece.kind == Piece::Triangles)
+      TGxDrawSilhouettes(view, piece.points, piece.indices, look.hasLines ? piece.normals : GRxDrawTarget::Normals());
 }
 
 // --- Picking and cutting ---------------------------------------------------------------------------------------------

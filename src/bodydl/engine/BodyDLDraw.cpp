@@ -79,7 +79,11 @@ class Drawing {
     m_capper->Draw(m_graphics->GetDrawTargetStack(), sliced);
   }
 
-  void Silhouettes(TGxDisplayList& faces) const {
+  void Silhouettes(TGxDisplayList& faces, bool hasEdges) const {
+    TGxMeshAspectsPrimAttr besideEdges(false, true, c_silhouettePriority);
+    besideEdges.SetOnlySmooth(true);
+    TGxPrimAttrCtx::Scope scope(*m_attributes, m_graphics->GetDrawTarget());
+    if (hasEdges) scope.Apply(besideEdges);
     const GRxColor color = SilhouetteColor(m_engine);
     if (!m_capper) return DrawItemWithCapAttributes(&faces, color, m_graphics, m_attributes, false);
     BodyDLSilhouetteSliceCapObject sliced(&faces, m_graphics, m_attributes, m_box, color);
@@ -142,7 +146,8 @@ void DrawBody(BodyDLEngine& engine, std::int32_t level, std::int32_t mask, TGxGr
   if (edges && mask & BodyDrawMask::Edges) drawing.Edges(*edges);
   TGxDisplayList* vertices = engine.GetVertexList();
   if (vertices && mask & BodyDrawMask::Vertices) vertices->Draw(graphics, attributes);
-  if (faces && mask & BodyDrawMask::Silhouettes) drawing.Silhouettes(*faces);
+  if (faces && mask & BodyDrawMask::Silhouettes)
+    drawing.Silhouettes(*faces, mask & (BodyDrawMask::Edges | BodyDrawMask::EdgesApart));
   if (faces && mask & BodyDrawMask::SliceOutline) drawing.SliceOutline(*faces);
 }
 

@@ -78,10 +78,14 @@ void DrawBody(TGxBodyDisplayList& list, const BodyLook& look, TGxGraphicsContext
   }
   constexpr std::int32_t c_edges = BodyDrawMask::Edges | BodyDrawMask::SliceOutline;
   constexpr std::int32_t c_beforeSurface = 128;  // which a pixel beside a silhouette may be much nearer already
-  for (const std::int32_t lines : {look.mask & c_edges, look.mask & BodyDrawMask::Silhouettes}) {
+  const std::int32_t edgesApart = look.mask & BodyDrawMask::Edges ? BodyDrawMask::EdgesApart : 0;
+  for (std::int32_t lines : {look.mask & c_edges, look.mask & BodyDrawMask::Silhouettes}) {
     if (!lines) continue;
     const GRxPushedState state(target);
-    if (lines == BodyDrawMask::Silhouettes) target->SetDepthPriority(c_beforeSurface);
+    if (lines == BodyDrawMask::Silhouettes) {
+      target->SetDepthPriority(c_beforeSurface);
+      lines |= edgesApart;
+    }
     if (look.addsHiddenLines) {
       const GRxPushedState hidden(target);
       ShowWhatIsHidden(view, *target);
