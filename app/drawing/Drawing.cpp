@@ -3,6 +3,7 @@
 #include "annotations/emblems/TableNodes.h"
 #include "app/drawing/SheetSource.h"
 #include "app/view/Canvas.h"
+#include "drawingviews/view/DLxHLRViewNode.h"
 #include "framework/core/Children.h"
 #include "host/framework/documents/FWxLightingStyle.h"
 
@@ -36,6 +37,8 @@ Drawing::Drawing(std::span<const std::uint8_t> stored) {
 
 RSeBytes Drawing::Save() {
   SheetSource::CatchUpAll();
+  for (TGxSceneNode* node : Nodes())
+    if (auto* view = RSe::Cast<DLxHLRViewNode>(node)) view->RenewImageCache();
   return m_database.Save();
 }
 

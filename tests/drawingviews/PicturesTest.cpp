@@ -141,7 +141,11 @@ TEST_F(ViewPictures, KeepTheFormerOneWhenNoNewOneCanBeMade) {
   target.SetCamera(graphics.GetCamera());
   Render();
   EXPECT_TRUE(view.GetCachedImage()->HasImage() && !view.IsCachedImageValid());
-  EXPECT_EQ(view.GetPersistentShadedModelBBox().max, former.max);
+
+  Document loaded(drawing.Save());
+  EXPECT_NE(view.GetPersistentShadedModelBBox().max, former.max) << "the next picture has a box of its own";
+  const View::Extra viewer;
+  EXPECT_EQ(FindChild<View>(*loaded.SceneRoot().GetTarget())->GetPersistentShadedModelBBox().max, former.max);
 }
 
 TEST_F(ViewPictures, APreciseViewDrawsItsLinesOnScreenAndInTheirPassButNoBorderOnPaper) {

@@ -161,7 +161,8 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
 
   // --- Boxes, changes, picks: DLxHLRViewNodeBounds.cpp -------------------------------------------------------------
 
-  BBox GetPersistentShadedModelBBox() const;  // what the picture covers, in the node's frame; computed when first asked
+  // Where the bodies are, in the node's frame, or the picture while the model is not there. Computed when first asked.
+  BBox GetPersistentShadedModelBBox() const;
   void ClearPersistentShadedModelBBox() { m_persistentShadedModelBBox = {}; }
   BBox GetRenderSceneBounds(bool withReference);
   void ComputeRenderSceneBounds();
@@ -280,6 +281,7 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
 
   RSeRef<TGxPersistentImage> GetCachedImage() const { return m_cachedImage; }
   bool IsCachedImageValid() const;
+  void RenewImageCache();  // if the picture is missing or out of date. Frames do so for what they show, this for saving
   void GenerateImageCache(TGxRenderContext* context, GRxImage& image, const OlGeMatrix3d& transform, const BBox& box);
   bool IsCachedNodeOpaque(RSeRef<TGxSceneNode> node, TGxGraphicsContext* graphics);
 
@@ -374,6 +376,8 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
   void InvalidateImageAndBoxes();
   void InvalidateRetainedNode(TGxRetainedSceneNode& retained, bool spatial);
   void DiscardImage();
+  bool HasPlacedImage() const;                    // it has pixels, and their box is known
+  bool IsImageDue(TGxGraphicsContext* graphics);  // and can be made
 
   BBox BoxOnSheet();
   CRect FitWindow(GRxWorldCamera& camera, GRxDrawTarget& target, const BBox& onSheet) const;  // answers its pixels
@@ -416,7 +420,7 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
   WString m_browserViewName;
   RSeRef<TGxPersistentImage> m_cachedImage;  // owned
   DLxViewEnums::EViewStyleEnumValue m_eViewStyle = DLxViewEnums::eWireframe;
-  mutable BBox m_persistentShadedModelBBox;
+  BBox m_imageCacheBox;  // that the picture's pixels were made for; without a picture the next
   UTxGUID m_lightingStyleId;
 
   BodyLists m_bodiesOfOtherKinds;  // owned, and nothing else
@@ -426,7 +430,7 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
   double m_cachedScale = 0;
   OlGePoint2d m_cachedCenter;
   GRxWorldCamera m_viewCamera{2.0, 2.0};
-  BBox m_imageCacheBox;  // that the picture's pixels were made for
+  mutable BBox m_persistentShadedModelBBox;
   struct SceneBoxes {
     BBox model, reference, separate;
   } m_sceneBoxes;                      // by the kind of body, as the view camera's eye sees them

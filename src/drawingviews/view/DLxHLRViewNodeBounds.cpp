@@ -43,6 +43,7 @@ double DLxHLRViewNode::ScaleOrOne() const {
 }
 
 BBox DLxHLRViewNode::GetPersistentShadedModelBBox() const {
+  if (HasPlacedImage() && c_pExtra->HasDeadBodies(const_cast<DLxHLRViewNode*>(this))) return m_imageCacheBox;
   if (IsEmptyBBox(m_persistentShadedModelBBox))
     m_persistentShadedModelBBox = const_cast<DLxHLRViewNode*>(this)->GetRenderSceneBounds(true);
   return m_persistentShadedModelBBox;
@@ -147,7 +148,7 @@ void DLxHLRViewNode::Invalidate(bool deep, bool spatial, std::int32_t code) {
   if (child && !child->EnableRetainedNode() && !c_pExtra->HasZones(*this)) child->EnableRetainedNode(true);
 }
 
-// Without its model a view could make neither again, so it keeps both.
+// Without its model a view could make neither again, so it keeps both. A picture that is out of date keeps its place.
 void DLxHLRViewNode::InvalidateImageAndBoxes() {
   if (c_pExtra->HasDeadBodies(this)) return;
   const bool isRaster = IsRasterView();
@@ -157,7 +158,6 @@ void DLxHLRViewNode::InvalidateImageAndBoxes() {
     delete std::exchange(m_cachedImage, {}).GetTarget();
     return;
   }
-  if (!IsEmptyBBox(m_persistentShadedModelBBox)) m_imageCacheBox = m_persistentShadedModelBBox;
   if (!isRaster) ClearSceneBoxes();
   if (!m_cachedImage.HasTarget()) m_cachedImage = RSe::New<TGxPersistentImage>(this);
   const Retained* retained = EnabledRetainedNode();

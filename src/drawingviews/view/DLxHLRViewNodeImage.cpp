@@ -11,6 +11,7 @@
 #include "framework/nodes/TGxPersistentImage.h"
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/graphics/images/GRxImage.h"
+#include "host/modeler/bodies/MIxDualCurrency.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
@@ -25,6 +26,14 @@
 static constexpr double c_inchesPerUnit = 1 / 2.54;
 
 static OlGeVector3d ExtentOf(const BBox& box) { return box.IsEmpty() ? OlGeVector3d() : box.max - box.min; }
+
+bool DLxHLRViewNode::HasPlacedImage() const {
+  return m_cachedImage.GetTarget() && m_cachedImage->HasImage() && !IsEmptyBBox(m_imageCacheBox);
+}
+
+bool DLxHLRViewNode::IsImageDue(TGxGraphicsContext* graphics) {
+  return (IsShaded(graphics) || IsRasterView()) && !IsCachedImageValid() && !c_pExtra->HasDeadBodies(this);
+}
 
 bool DLxHLRViewNode::IsCachedImageValid() const {
   const TGxPersistentImage* image = m_cachedImage.GetTarget();
@@ -72,15 +81,40 @@ void DLxHLRViewNode::GenerateImageCache(TGxRenderContext* context, TGxPrimAttrCt
   if (const std::unique_ptr<GRxOffScreen> picture = PaintImage(context, attributes, box)) {
     if (!m_cachedImage.HasTarget()) m_cachedImage = RSe::New<TGxPersistentImage>(this);
     GRxImage* image = m_cachedImage->GetNewBlankImage();
-    if (image && FillImage(*image, *picture, GetBackgroundColor()) && m_cachedImage->SetValid(true))
+    if (image && FillImage(*image, *picture, GetBackgroundColor()) && m_cachedImage->SetValid(true)) {
+      m_imageCacheBox = box;
       return SetViewFlag(ImageIsValid);
+    }
   }
 
   // The former picture is better than none.
   if (!hadPixels || !m_cachedImage.GetTarget() || m_imageCacheBox.IsEmpty()) return;
   GRxImage* image = m_cachedImage->GetNewBlankImage();
   m_cachedImage->SetHasImage(true);
-  if (m_cachedImage->FillImageFromCache(image)) m_persistentShadedModelBBox = m_imageCacheBox;
+  m_cachedImage->FillImageFromCache(image);
+}
+
+namespace {
+
+// Nobody's window. Bodies set a line style, which the hidden-line pass replaces, only under a pattern for it.
+struct NoWindow {
+  NoWindow() {
+    style.SetHiddenLinePattern(0xF0F0);
+    graphics.SetVisualStyle(&style);
+  }
+
+  TGxVisualStyle style;
+  TGxGraphicsContext graphics;
+  TGxRenderContext context{&graphics};
+};
+
+}  // namespace
+
+void DLxHLRViewNode::RenewImageCache() {
+  if (UseRetainedRenderForImageCache() || !IsImageDue(nullptr)) return;
+  NoWindow none;
+  none.graphics.GetDrawTarget()->SetModelingMatrix(Matrix(nullptr));
+  GenerateImageCache(&none.context, none.graphics.GetPrimAttrCtx(), GetPersistentShadedModelBBox());
 }
 
 void DLxHLRViewNode::GenerateImageCacheViaRetainedNode(TGxRealizationContext* context, bool nested) {
@@ -146,7 +180,7 @@ void DLxHLRViewNode::DrawCachedImage(TGxRenderContext* context) {
   const GRxPushedState state(&target, GRxState::DepthRange | GRxState::Color | GRxState::ModelingMatrix,
                              c_stateOfPictures);
   target.SetDepthRange(c_nearestOfBodies, 1);
-  const BBox box = BoxOnSheet();
+  const BBox box = (HasPlacedImage() ? m_imageCacheBox : GetPersistentShadedModelBBox()).TransformedBy(Matrix(nullptr));
   DrawImageQuad(target, *image, box.IsEmpty() ? BBox({}, {}) : box, DepthOfPictures(graphics.GetCamera()),
                 RealizationHas(TGxRealizationContext::RetainedSceneStandsForView) ? 1 : TilesToDraw(target));
 }
@@ -161,15 +195,12 @@ bool DLxHLRViewNode::CreateShadedImage(GRxColor background, std::int32_t resolut
   PrepareEnvironmentTexture();
   SynchronizeCameraSettings(false, true);
   ClearSceneBoxes();
-  // Without its model the view finds no box, and its stored picture would have no place any more.
-  const BBox former = std::exchange(m_persistentShadedModelBBox, {});
-  if (IsEmptyBBox(GetPersistentShadedModelBBox())) {
-    m_persistentShadedModelBBox = former;
-    return fail(c_noPicture);
-  }
+  const BBox bodies = GetRenderSceneBounds(true);
+  if (IsEmptyBBox(bodies)) return fail(c_noPicture);
+  m_persistentShadedModelBBox = bodies;
 
   constexpr double c_longestSide = 2000;
-  const BBox box = PadBoundingBox(GetPersistentShadedModelBBox()).TransformedBy(Matrix(nullptr));
+  const BBox box = PadBoundingBox(bodies).TransformedBy(Matrix(nullptr));
   const OlGeVector3d extent = ExtentOf(box);
   const double longer = std::max(extent.x, extent.y), asked = resolution * c_inchesPerUnit;
   const double dotsPerUnit = longer * asked > c_longestSide ? c_longestSide / longer : asked;
@@ -183,18 +214,14 @@ bool DLxHLRViewNode::CreateShadedImage(GRxColor background, std::int32_t resolut
   if (!FillImage(*image, *picture, background)) return fail(u"Invalid Image!");
 
   const WString failure = ExportImage(*image, path, dotsPerUnit / c_inchesPerUnit);
-  modelBox = m_persistentShadedModelBBox;
+  modelBox = bodies;
   return failure.empty() || fail(failure);
 }
 
-// Without any window. Bodies set a line style, which the hidden-line pass replaces, only under a pattern for it.
 std::unique_ptr<GRxOffScreen> DLxHLRViewNode::PaintShaded(const BBox& box, const CRect& pixels,
                                                           const GRxColor& background) {
-  TGxVisualStyle style;
-  style.SetHiddenLinePattern(0xF0F0);
-  TGxGraphicsContext graphics;
-  graphics.SetVisualStyle(&style);
-  TGxRenderContext context(&graphics);
+  NoWindow none;
+  TGxGraphicsContext& graphics = none.graphics;
   OffScreenDrawing drawing(graphics, box, pixels, background);
   if (!drawing.Picture()) return nullptr;
 
@@ -204,7 +231,12 @@ std::unique_ptr<GRxOffScreen> DLxHLRViewNode::PaintShaded(const BBox& box, const
     const GRxPushedState state(&target, GRxState::ModelingMatrix);
     target.SetModelingMatrix(Matrix(nullptr));
     graphics.SetRenderStyle(TGxRenderStyle::Shaded, true);
-    DoRender(&context, graphics.GetPrimAttrCtx(), true, {}, false, {}, {}, true, false, -1);
+    if (c_pExtra->HasZones(*this)) {
+      DrawClipBrokenShadedZones(&none.context, &graphics, graphics.GetPrimAttrCtx(), true, true, {}, {}, {}, nullptr,
+                                {}, nullptr, DrawsWholeView);
+    } else {
+      DoRender(&none.context, graphics.GetPrimAttrCtx(), true, {}, false, {}, {}, true, false, -1);
+    }
   }
   return drawing.Take();
 }

@@ -153,8 +153,7 @@ void DLxHLRViewNode::Realizing::WholeView() {
   if (mayRetain && !isDead && HandOverToRetainedNode(bridge)) return;
 
   const ForceRetainedRealization forced(&m_view, m_context.TestFlag(Realization::RetainedSceneStandsForView));
-  const bool needsImage = !m_view.UseRetainedNode() && !isDead && !m_view.IsCachedImageValid() &&
-                          (m_view.IsShaded(m_render.GraphicsContext()) || m_view.IsRasterView());
+  const bool needsImage = !m_view.UseRetainedNode() && m_view.IsImageDue(m_render.GraphicsContext());
   RealizeAsAnyNode(m_view.IsCached() && (isBridgeDue || needsImage) ? bridge : nullptr);
 
   if (wasRetained && m_view.RetainedNode() && Realization::IsFeatureOn(Realization::RetainedSynchronisation) &&

@@ -35,9 +35,8 @@ void DLxHLRViewNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attribu
   const bool isPrinting = graphics->TestFlagAll(TGxGraphicsContext::Printing) && !UTxUtil::IsServer();
   const bool mayUseRetained =
       !RealizationHas(Realization::MayRetain) || context->GetStatistics()->flags & TGxRenderStatistics::HostOnly;
-  const bool keepsImage =
-      !(mayUseRetained && UseRetainedRenderForImageCache()) && (IsShaded(graphics) || IsRasterView());
-  if (keepsImage && !IsCachedImageValid() && !c_pExtra->HasDeadBodies(this) && !IsRealizingBody() && !isPrinting)
+  const bool keepsImage = !(mayUseRetained && UseRetainedRenderForImageCache());
+  if (keepsImage && IsImageDue(graphics) && !IsRealizingBody() && !isPrinting)
     GenerateImageCache(context, attributes, GetPersistentShadedModelBBox());
   _OnRender(context, attributes, false, GetPersistentShadedModelBBox());
 }

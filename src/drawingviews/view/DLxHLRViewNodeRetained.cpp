@@ -237,7 +237,7 @@ bool DLxHLRViewNode::UseRetainedRenderForImageCache() {
   if (!c_pExtra->HasZones(*this) || UTxUtil::IsServer()) return false;
   if (DLxDisplayListUtils::QueryDrawingOption(this) && !IsRasterView()) return false;
   CreateRetainedGraphics(false);
-  return true;
+  return RetainedNode();
 }
 
 bool DLxHLRViewNode::UseRetainedIDBuffer(TGxDrawingIDBufferCondition* condition) {

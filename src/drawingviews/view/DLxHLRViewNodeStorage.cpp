@@ -22,7 +22,7 @@ struct RSeRow<DLxHLRViewNode> {
                                      RSeField(&N::m_browserViewName),
                                      RSeField(&N::m_cachedImage).Followed(),
                                      RSeField(&N::m_eViewStyle),
-                                     RSeField(&N::m_persistentShadedModelBBox),
+                                     RSeField(&N::m_imageCacheBox),
                                      RSeField(&N::m_lightingStyleId)};
   static constexpr auto BeforeSave = &N::BeforeSave;
   static constexpr auto Save = &N::Save;
@@ -39,6 +39,7 @@ KWTG_REGISTER(DLxHLRViewNode)
 void DLxHLRViewNode::BeforeSave(RSeStream&) {
   UnsetViewFlag(ImageIsValid);
   m_eViewStyle = GetViewStyle();
+  if (!HasPlacedImage()) m_imageCacheBox = m_persistentShadedModelBBox;
 }
 
 // The body lists forget their kinds when they are saved. Filling the children again gives them back.
@@ -46,7 +47,9 @@ void DLxHLRViewNode::Save(RSeStream&) { TerminateRasterNode(false); }
 
 void DLxHLRViewNode::Load(RSeStream&) { m_cachedScale = 1; }
 
+// A picture that is out of date does not tell where the bodies are.
 UTxResult DLxHLRViewNode::PostRestore(RSeMetaContext&) {
+  if (!HasPlacedImage() || m_cachedImage->IsValid()) m_persistentShadedModelBBox = m_imageCacheBox;
   RenewRasterNodes();
   return {};
 }
@@ -90,7 +93,7 @@ void DLxHLRViewNode::LoadMigrate(RSeStream& stream) {
   if (version >= 5) m_browserViewName = Read<WString>(stream);
   if (version >= 6) m_cachedImage = Read<RSeRef<TGxPersistentImage>>(stream);
   if (version >= 7) m_eViewStyle = Read<DLxViewEnums::EViewStyleEnumValue>(stream);
-  if (version >= 9) m_persistentShadedModelBBox = Read<BBox>(stream);
+  if (version >= 9) m_imageCacheBox = Read<BBox>(stream);
   if (between(10, 11)) Read<BBox>(stream);
   if (between(13, 15)) readFlag(Shaded);
   if (between(14, 15)) readFlag(Raster);
@@ -101,7 +104,7 @@ UTxResult DLxHLRViewNode::PostRestoreMigrate(RSeMetaContext& context) {
   QueueOldView(version);
   DeriveFlagsOfOldView(version);
   if (version == 9 || version == 10)  // their box was on the sheet
-    m_persistentShadedModelBBox = m_persistentShadedModelBBox.TransformedBy(Matrix(nullptr).inverse());
+    m_imageCacheBox = m_imageCacheBox.TransformedBy(Matrix(nullptr).inverse());
   if (version <= 16)
     for (BodyLists* lists : {&m_faceList, &m_referenceBodyList})
       std::erase_if(*lists, [](const RSeRef<DLxBodyDisplayList>& list) { return !list.HasTarget(); });
@@ -155,6 +158,7 @@ void DLxHLRViewNode::SeedPtrs(RSeAddrMap& map, std::uint32_t) {
 UTxResult DLxHLRViewNode::Clone(DLxHLRViewNode* clone, RSeCloneCommander*) {
   clone->UnsetViewFlag(ImageIsValid);
   clone->m_cachedScale = 1;
+  clone->m_persistentShadedModelBBox = m_persistentShadedModelBBox;
   return {};
 }
 
