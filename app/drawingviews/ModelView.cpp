@@ -120,7 +120,8 @@ const ViewedBody* ViewedBody::Of(const DLxBodyDisplayList& list) {
 }
 
 std::int32_t ViewedBody::Kind() const {
-  return View() && View()->Get().IsReference(m_index) ? DLxViewEnums::ReferenceBody : DLxViewEnums::ModelBody;
+  const ViewedModel::Body* body = InModel();
+  return body && View()->Get().IsReference(*body) ? DLxViewEnums::ReferenceBody : DLxViewEnums::ModelBody;
 }
 
 const ViewedModel::Body* ViewedBody::InModel() const {

@@ -152,17 +152,20 @@ class Scene {
   explicit Scene(double rounding) : m_rounding(rounding) {}
 
   // Answers the loops of the cut.
-  std::vector<OlGeLoop> Add(const Facets& facets, std::int32_t body, const OlGeMatrix3d& toEye,
+  std::vector<OlGeLoop> Add(const Facets& facets, std::int32_t index, const PreciseLines::Body& body,
                             std::optional<double> cutAt) {
-    m_body = body;
+    m_body = index;
     m_top = cutAt.value_or(BBox::c_far);
-    Place(facets.mesh, toEye);
+    Place(facets.mesh, body.toEye);
+    const std::size_t screensOfOthers = screens.size();
     const std::vector<bool> facesTheEye = AddTriangles(facets.isClosed);
     for (const Facets::Side& side : facets.sides) {
       const auto [one, other] = side.triangles;
       if (side.isSharp || other == Facets::c_none || facesTheEye[one] != facesTheEye[other]) AddSide(side);
     }
-    return cutAt ? AddCut(facets.id) : std::vector<OlGeLoop>();
+    std::vector<OlGeLoop> cut = cutAt ? AddCut(facets.id) : std::vector<OlGeLoop>();
+    if (body.isClear) screens.resize(screensOfOthers);
+    return cut;
   }
 
   std::vector<Stroke> strokes;
@@ -518,7 +521,7 @@ PreciseLines::PreciseLines(std::span<const Body> bodies, const Options& options)
   for (std::int32_t i = 0; i < std::ssize(bodies); ++i) {
     const Facets& facets = faceted.at(bodies[i].body);
     triangleCount += facets.mesh.triangles.size() / 3;
-    std::vector<OlGeLoop> loops = scene.Add(facets, i, bodies[i].toEye, bodies[i].isCut ? options.cutAt : std::nullopt);
+    std::vector<OlGeLoop> loops = scene.Add(facets, i, bodies[i], bodies[i].isCut ? options.cutAt : std::nullopt);
     if (!loops.empty()) cutFaces.push_back({i, std::move(loops)});
   }
 

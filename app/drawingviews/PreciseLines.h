@@ -20,6 +20,7 @@ struct PreciseLines {
     MIxBODY body;
     OlGeMatrix3d toEye = {};  // rigid, perhaps mirrored
     bool isCut = true;        // by a section; shafts and bolts are left whole
+    bool isClear = false;     // hides nothing, as glass in a shaded view
   };
   struct Options {
     double tolerance = 0.001;  // between chord and surface; lines nearer to each other than twice this coincide

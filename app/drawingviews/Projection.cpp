@@ -72,29 +72,66 @@ Figure BreakLine(double x, const BBox& box) {
                             {x, box.max.y + c_overshoot, 0}});
 }
 
+using CutFace = PreciseLines::CutFace;
+
+double DistanceToSide(const OlGePoint2d& point, const OlGePoint2d& from, const OlGePoint2d& to) {
+  const OlGeVector2d side = to - from, way = point - from;
+  const double share = (way.x * side.x + way.y * side.y) / (side.x * side.x + side.y * side.y);
+  const double along = share > 0 ? std::min(share, 1.0) : 0;  // also for a side without length
+  return std::hypot(way.x - side.x * along, way.y - side.y * along);
+}
+
+bool HasCornerOn(const CutFace& face, const CutFace& other, double tolerance) {
+  const auto isNear = [&](const OlGePoint2d& corner) {
+    return std::ranges::any_of(other.loops, [&](const OlGeLoop& loop) {
+      for (std::size_t i = 0, last = loop.size() - 1; i < loop.size(); last = i++)
+        if (DistanceToSide(corner, loop[last], loop[i]) < tolerance) return true;
+      return false;
+    });
+  };
+  return std::ranges::any_of(face.loops, [&](const OlGeLoop& loop) { return std::ranges::any_of(loop, isNear); });
+}
+
+// A number for each, as low as can be while those that touch have different ones.
+std::vector<std::size_t> NumbersOfNeighbours(std::span<const CutFace> faces, double tolerance) {
+  std::vector<std::size_t> numbers;
+  for (const CutFace& face : faces) {
+    std::vector<bool> isTaken(faces.size() + 1);
+    for (std::size_t i = 0; i < numbers.size(); ++i)
+      if (HasCornerOn(face, faces[i], tolerance) || HasCornerOn(faces[i], face, tolerance)) isTaken[numbers[i]] = true;
+    numbers.push_back(static_cast<std::size_t>(std::ranges::find(isTaken, false) - isTaken.begin()));
+  }
+  return numbers;
+}
+
 // One view on paper, from its origin.
 class Drafter {
  public:
   Drafter(const Projection& view, const ViewedModel& model) : m_view(view), m_scale(view.Scale()) {
     const OlGeMatrix3d toEye = view.ToEye();
-    for (std::int32_t i = 0; i < std::ssize(model.Bodies()); ++i) {
-      const ViewedModel::Body& body = model.Bodies()[i];
+    for (const ViewedModel::Body& body : model.Bodies()) {
       const auto* node = RSe::Cast<PMxBodyNode>(body.node.GetTarget());
       if (!node && body.node.HasTarget()) {  // known by its triangles alone
         TGxSceneContext alone(nullptr);
         m_boxOfMeshes.Extend(body.node->BoundingBox(&alone).TransformedBy(toEye * body.place));
       }
       if (!node || !node->GetBody().HasTarget()) continue;
-      (view.IsReference(i) ? m_references : m_bodies)
-          .push_back({node->GetBody()->GetBody(), toEye * body.place, !std::ranges::count(view.wholeBodies, i)});
+      const MIxBODY solid = node->GetBody()->GetBody();
+      const BBox seen = mix::get_entity_box(solid).TransformedBy(toEye * body.place);
+      const bool isBeforeCut = seen.min.z >= -c_eyeDistance;  // such a one is taken away, whole or not
+      (view.IsReference(body) ? m_references : m_bodies)
+          .push_back({.body = solid,
+                      .toEye = toEye * body.place,
+                      .isCut = isBeforeCut || !view.IsWhole(body),
+                      .isClear = view.IsShaded() && body.material.GetTransparency() < 1});
     }
   }
 
   void Fill(TGxDisplayList& list) {
     if (!m_view.IsRaster()) DrawLines();
     const bool showsMeshes = m_view.IsShaded() && !m_boxOfMeshes.IsEmpty();
-    const BBox extent = m_view.IsRaster() || showsMeshes ? BoxOfBodies() : BoxOfLines();
-    if (extent.IsEmpty()) return;
+    BBox extent = m_view.IsRaster() || showsMeshes ? BoxOfBodies() : BoxOfLines();
+    if (extent.IsEmpty()) extent = {{}, {}};  // so that somebody finds it, and can correct it
     if (m_view.IsDetail()) m_plot.On(Layer::Annotation).Circle({}, m_view.detailRadius * m_scale);
     if (m_view.IsBroken())
       for (const double gap : {0.0, Projection::c_gapOfBreak})
@@ -116,8 +153,9 @@ class Drafter {
     PreciseLines found = LinesOf(m_bodies);
     for (const PreciseLines::Line& line : found.lines)
       m_plot.On(line.isHidden ? Layer::Hidden : Layer::Outline).Add(OnPaper(line));
+    const std::vector<std::size_t> numbers = NumbersOfNeighbours(found.cutFaces, 2 * c_tolerance / m_scale);
     for (std::size_t i = 0; i < found.cutFaces.size(); ++i)
-      m_plot.On(Layer::Hatching).Add(Hatched(std::move(found.cutFaces[i].loops), i));
+      m_plot.On(Layer::Hatching).Add(Hatched(std::move(found.cutFaces[i].loops), numbers[i]));
     for (const PreciseLines::Line& line : LinesOf(m_references).lines) m_referenceLines.Add(OnPaper(line));
   }
 
@@ -127,13 +165,13 @@ class Drafter {
     return Cropped(Figure().Polyline(std::move(points)));
   }
 
-  // Neighbours differ in direction or spacing.
+  // Numbers differ in direction or spacing.
   Figure Hatched(std::vector<OlGeLoop> loops, std::size_t number) const {
     constexpr double c_spacings[] = {0.25, 0.15, 0.2};
     for (OlGeLoop& loop : loops)
       for (OlGePoint2d& point : loop) point = {point.x * m_scale, point.y * m_scale};
     const double angle = std::numbers::pi * (number % 2 ? 0.75 : 0.25);
-    return Cropped(Hatch(OlGeRegion(loops, OlGeRegion::Positive), angle, c_spacings[number % std::size(c_spacings)]));
+    return Cropped(Hatch(OlGeRegion(loops, OlGeRegion::Positive), angle, c_spacings[number / 2 % std::size(c_spacings)]));
   }
 
   Figure Cropped(Figure figure) const {

@@ -14,6 +14,15 @@ class TGxDisplayList;
 
 namespace sheet {
 
+// Says which body of a model is meant, whatever else that shows, and whether it is open or comes from its cache.
+struct BodyName {
+  std::vector<std::uint32_t> occurrence = {};  // the ids of the instances that lead to it
+  std::uint32_t node = 0;                      // the id of its node
+
+  STORES(occurrence, node)
+  auto operator<=>(const BodyName&) const = default;
+};
+
 // What a view shows of a model, and how. The focus is seen at the origin, so views with one focus line up. A point of
 // the model lies on the sheet at origin + scale * (x, y of the eye); depth is never scaled.
 struct Projection {
@@ -34,9 +43,9 @@ struct Projection {
   // A broken view leaves out what the eye has between these two x; the rest moves up from the right.
   double breakFrom = 0, breakTo = 0;
 
-  // By their indices in the model.
-  std::vector<std::int32_t> referenceBodies = {};  // only stand around: narrow chain lines, which hide nothing
-  std::vector<std::int32_t> wholeBodies = {};      // that a section leaves uncut
+  // A ViewedModel::Body serves as a name.
+  std::vector<BodyName> referenceBodies = {};  // only stand around: narrow chain lines, which hide nothing
+  std::vector<BodyName> wholeBodies = {};      // that a section leaves uncut
 
   STORES(model, origin, from, up, focus, scale, label, showsHidden, isShaded, isRaster, isSection, detailRadius,
          breakFrom, breakTo, referenceBodies, wholeBodies)
@@ -45,7 +54,8 @@ struct Projection {
   bool IsRaster() const { return isRaster && !isSection && !IsDetail(); }
   bool IsShaded() const { return isShaded && !isSection && !IsDetail(); }
   bool IsDetail() const { return detailRadius > 0; }
-  bool IsReference(std::int32_t body) const { return std::ranges::count(referenceBodies, body); }
+  bool IsReference(const BodyName& body) const { return std::ranges::count(referenceBodies, body); }
+  bool IsWhole(const BodyName& body) const { return std::ranges::count(wholeBodies, body); }
   GRxWorldCamera Camera() const;
   OlGeMatrix3d ToEye() const { return Camera().GetViewingMatrix(); }
 

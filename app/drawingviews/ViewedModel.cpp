@@ -56,15 +56,21 @@ class BodyCollector : public TGxVisitor {
   bool GoesBelow() override { return !m_context.HidesAllBelow(); }
 
  private:
+  // A body that an assembly puts in another's place stands in no part, and takes the colour of that one.
   void Take(TGxSceneNode& node) {
+    auto* body = RSe::Cast<PMxBodyNode>(&node);
+    PMxBodyNode* replacing = body ? body->GetOverrideBodyNode(&m_context) : nullptr;
+    const bool isReplaced = replacing && replacing != body && replacing->IsVisible();
+    TGxSceneNode* shown = isReplaced ? replacing : &node;
     const auto* leaf = RSe::Cast<TGxCachedGraphicsSceneNode>(&node);
     const SmartPtr<PMxPartDrawAttr> look = FindAttr<PMxPartDrawAttr>(&m_context);
     const auto isOf = [&](const TGxSceneNode* owner) {
-      return owner && FindAttr<PMxPartDrawAttr>(*owner).get() == look.get();
+      return !isReplaced && owner && FindAttr<PMxPartDrawAttr>(*owner).get() == look.get();
     };
     const RSeRef<FWxRenderingStyle> color = look ? look->GetPartMaterial() : nullptr;
-    bodies.push_back({.node = &node,
-                      .live = leaf ? leaf->ShownFullGfxNode() : &node,
+    bodies.push_back({.node = shown,
+                      .live = leaf ? leaf->ShownFullGfxNode() : shown,
+                      .id = node.GetNodeId(),
                       .occurrence = OccurrenceAlong(m_context.Path()),
                       .place = m_context.NetXform(),
                       .colorOfOccurrence = isOf(&node) || isOf(node.GetParent().GetTarget()) ? nullptr : color,

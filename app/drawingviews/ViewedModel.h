@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/drawing/SheetSource.h"
+#include "app/drawingviews/Projection.h"
 #include "host/geometry/OlGeMatrix3d.h"
 #include "host/graphics/values/GRxMaterial.h"
 #include "host/runtime/RSeRef.h"
@@ -24,12 +25,14 @@ class ViewedModel final : public SheetSource {
   struct Body {
     RSeRef<TGxSceneNode> node;  // a solid; a mesh or a cached body shows only in raster views and as shading
     RSeRef<TGxSceneNode> live;  // the same, or what a cached body shows once its part is edited; else empty
+    std::uint32_t id = 0;       // of the node, which its live and its cached scene share
     std::vector<std::uint32_t> occurrence;  // the ids of the instances that lead to it
     OlGeMatrix3d place;
     RSeRef<FWxRenderingStyle> colorOfOccurrence;  // that an assembly gives it; empty: it has its own, or its part's
     GRxMaterial material;                         // whoever gives it
 
     bool operator==(const Body&) const = default;
+    operator sheet::BodyName() const { return {occurrence, id}; }
   };
 
   // An assembly that is open light-weight is viewed as its cached scene has it, and no part is read, until a view needs

@@ -6,6 +6,8 @@
 #include "app/drawingviews/ViewPicks.h"
 #include "app/model/MachineParts.h"
 #include "app/scenes/Scenes.h"
+#include "host/modeler/bodies/mix.h"
+#include "modelnodes/part/PMxBodyNode.h"
 
 #include <numbers>
 
@@ -25,17 +27,31 @@ void AddPair(Drawing& drawing, Projection view, double drop) {
   }
 }
 
-void AddBlocks(Drawing& drawing) {
-  const auto block = [](double x, const WString& label) {
+void AddBlocks(Drawing& drawing, const BearingBlock& block) {
+  const auto viewAt = [](double x, const WString& label) {
     return Projection{BearingBlock::c_name,  {x, 25.2, 0}, {1, 1, 0.8}, {0, 0, 1},
                       BearingBlock::c_focus, 0.5,          label,       false};
   };
-  Projection hidden = block(5, u"hidden"), shaded = block(21, u"shaded"), glass = block(29, u"glass");
-  Projection reference = block(37, u"ref.");
+  Projection hidden = viewAt(5, u"hidden"), shaded = viewAt(21, u"shaded"), glass = viewAt(29, u"glass");
+  Projection reference = viewAt(37, u"ref.");
   hidden.showsHidden = shaded.isShaded = glass.isShaded = true;
   glass.model = u"glass block";
-  reference.referenceBodies = {0};
-  for (const Projection& view : {hidden, block(13, u"plain"), shaded, glass, reference}) AddPair(drawing, view, 6.6);
+  reference.referenceBodies = {block.model.Bodies()[0]};
+  for (const Projection& view : {hidden, viewAt(13, u"plain"), shaded, glass, reference}) AddPair(drawing, view, 6.6);
+}
+
+// Shafts, bolts and balls, which a section along their axes leaves whole.
+std::vector<sheet::BodyName> WholeBodies(const ViewedModel& gearbox, const Workspace& workspace) {
+  std::vector<sheet::BodyName> whole;
+  for (const ViewedModel::Body& body : gearbox.Bodies()) {
+    const auto isOf = [&](const WString& part) {
+      return RSe::DatabaseOf(body.node) == &workspace.Find(part)->Database();
+    };
+    const auto* solid = RSe::Cast<PMxBodyNode>(body.node.GetTarget());
+    const bool isBall = solid && mix::get_all_faces(solid->GetBody()->GetBody()).size() == 1;
+    if (isOf(u"shaft.part") || isOf(u"bolt.part") || isBall) whole.push_back(body);
+  }
+  return whole;
 }
 
 }  // namespace
@@ -57,7 +73,7 @@ SCENE(views, "precise and raster views side by side: hidden lines, shading, glas
   const ViewedModel gearboxModel(Gearbox::c_name, *workspace.Find(Gearbox::c_name));
 
   Drawing drawing;
-  AddBlocks(drawing);
+  AddBlocks(drawing, block);
   AddPair(drawing, {.model = u"shaft", .origin = {1.5, 11, 0}, .label = u"broken", .breakFrom = 4, .breakTo = 39}, 4.4);
   drawing.Add<ModelView>({.model = u"shaft",
                           .origin = {1.5, 2.2, 0},
@@ -72,8 +88,13 @@ SCENE(views, "precise and raster views side by side: hidden lines, shading, glas
   drawing.Add<ModelView>(assembly);
   assembly.origin.x = 36.5, assembly.isShaded = true, assembly.label = u"raster, shaded";
   drawing.Add<ModelView>(assembly);
-  drawing.Add<ModelView>(
-      {Gearbox::c_name, {26.9, 3, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, 3}, 0.5, {}, false, false, false, true});
+  drawing.Add<ModelView>({.model = Gearbox::c_name,
+                          .origin = {26.9, 3, 0},
+                          .focus = {0, 0, 3},
+                          .scale = 0.5,
+                          .showsHidden = false,
+                          .isSection = true,
+                          .wholeBodies = WholeBodies(gearboxModel, workspace)});
 
   Canvas canvas(1, 1, 2130, 1515);
   SheetView window(canvas, 0, drawing);

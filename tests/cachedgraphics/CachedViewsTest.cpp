@@ -269,27 +269,28 @@ TEST_F(CachedViews, ArePickedAndHighlightedAfterSavingAndLoading) {
 }
 
 // Sub-assemblies, patterns, a mesh and a body that the assembly has replaced.
-TEST(CachedViewOfTheRig, NamesTheOccurrencesOfTheModels) {
+TEST(CachedViewOfTheRig, NamesBodiesAsTheModelsDo) {
   const SavedRig& saved = SavedRig::Shared();
   CachedWorkspace cached(saved.folder.path);
   Workspace live(saved.folder.path);
   const std::unique_ptr<CachedAssembly> rig = cached.OpenLightWeight(TestRig::c_name);
   ViewedModel ofCached(u"cached", *cached.Open(TestRig::c_name), rig.get());
   ViewedModel ofLive(u"live", *live.Open(TestRig::c_name));
-  const auto occurrences = [](const ViewedModel& model) {
-    std::multiset<InstanceIds> all;
-    for (const ViewedModel::Body& body : model.Bodies()) all.insert(body.occurrence);
-    return all;
+  const auto names = [](const ViewedModel& model) {
+    return std::multiset<sheet::BodyName>(model.Bodies().begin(), model.Bodies().end());
   };
-  EXPECT_EQ(occurrences(ofCached), occurrences(ofLive));
-  EXPECT_TRUE(occurrences(ofCached).contains({saved.ids.gearboxes[1], saved.ids.eachBolt[10]}));
+  const auto shows = [&](const InstanceIds& occurrence) {
+    return std::ranges::count(ofCached.Bodies(), occurrence, &ViewedModel::Body::occurrence) > 0;
+  };
+  EXPECT_EQ(names(ofCached), names(ofLive));
+  EXPECT_TRUE(shows({saved.ids.gearboxes[1], saved.ids.eachBolt[10]}));
   EXPECT_EQ(cached.FilesRead(), std::vector<WString>{TestRig::c_name});
 
   rig->Edit().Delete(saved.ids.gearboxes[0]);
   live.OpenAssembly(TestRig::c_name)->Delete(saved.ids.gearboxes[0]);
   SheetSource::CatchUpAll();
-  EXPECT_EQ(occurrences(ofCached), occurrences(ofLive));
-  EXPECT_FALSE(occurrences(ofCached).contains({saved.ids.gearboxes[0], saved.ids.housing}));
+  EXPECT_EQ(names(ofCached), names(ofLive));
+  EXPECT_FALSE(shows({saved.ids.gearboxes[0], saved.ids.housing}));
   for (const WString& name : cached.FilesRead()) EXPECT_FALSE(name.ends_with(u".part")) << ToUtf8(name);
 }
 

@@ -10,7 +10,9 @@
 #include "app/model/Part.h"
 #include "drawingviews/view/DLxHLRViewNode.h"
 #include "host/framework/documents/FWxLightingStyle.h"
+#include "host/graphics/images/GRxImage.h"
 #include "host/modeler/bodies/mix.h"
+#include "host/platform/Files.h"
 #include "tests/support/Settings.h"
 
 #include <gtest/gtest.h>
@@ -18,6 +20,7 @@
 #include <algorithm>
 #include <cmath>
 #include <set>
+#include <span>
 
 namespace {
 
@@ -200,6 +203,63 @@ TEST_F(ViewsOfAModel, LookTheSameAfterSavingAndLoadingAndStillShowWithoutTheMode
   }
 }
 
+// The hole has become larger when the drawing is saved.
+TEST_F(ViewsOfAModel, AreStoredWithAPictureOfTheModelAsItIs) {
+  struct Case {
+    bool wasDrawn, isHidden, isSavedAgain;
+  };
+  for (const Case& c : {Case{false, false, false}, {true, false, false}, {true, true, false}, {false, false, true}})
+    for (const Kind& kind : std::span(c_kinds).subspan(1)) {
+      SCOPED_TRACE(testing::Message() << kind.name << c.wasDrawn << c.isHidden << c.isSavedAgain);
+      Part::SetHole(plate, 0.5);
+      model.emplace(u"plate", document);
+      Drawing drawing(c_paper);
+      TGxSceneNode& node = *drawing.Add<ModelView>(Top(kind)).Node();
+      if (c.wasDrawn) Window(drawing).Draw();
+      static_cast<DLxHLRViewNode&>(node).SetVisibility(!c.isHidden);
+      Part::SetHole(plate, 1);
+      RSeBytes stored = drawing.Save();
+      if (c.isSavedAgain) stored = Drawing(stored).Save();
+
+      model.reset();
+      Drawing alone(stored);
+      alone.Items<ModelView>()[0]->ViewNode()->SetVisibility(true);
+      Window window(alone);
+      window.Draw();
+      EXPECT_GT(window.InkAcross(7, 4.5), 0);
+      EXPECT_EQ(window.At(6.7, 4.5), window.At(1, 1));
+      EXPECT_EQ(window.At(7.2, 4.5) != window.At(1, 1), kind.isShaded);
+    }
+}
+
+TEST_F(ViewsOfAModel, KeepTheFormerPictureUntilThereIsAnother) {
+  for (const Kind& kind : std::span(c_kinds).subspan(2)) {
+    SCOPED_TRACE(kind.name);
+    Part::SetHole(plate, 0.5);
+    model.emplace(u"plate", document);
+    Drawing drawing(c_paper);
+    drawing.Add<ModelView>(Top(kind));
+    Window window(drawing);
+    window.Draw();
+    const RSeBytes stored = drawing.Save();
+    part.Add(mix::make_box(document.Partition(), {1, 3, 2}, OlGeMatrix3d::translation({5, 0, 0})));
+    model.reset();
+    const auto expectPlate = [](Window& shown) {
+      shown.Draw();
+      for (const double x : {4.2, 7.8}) EXPECT_NE(shown.At(x, 4.5), shown.At(1, 1)) << x;
+      for (const double x : {3.8, 6.0, 8.2}) EXPECT_EQ(shown.At(x, 4.5), shown.At(1, 1)) << x;
+    };
+    expectPlate(window);
+
+    Drawing loaded(stored);
+    model.emplace(u"plate", document);
+    model.reset();
+    Window later(loaded);
+    expectPlate(later);
+    RSe::Cast<PMxBodyNode>(part.Node().GetChildren().back().GetTarget())->Destroy(false);
+  }
+}
+
 TEST_F(ViewsOfAModel, CatchUpWithAModelThatChangedWhileTheirDrawingWasClosed) {
   for (const Kind& kind : c_kinds) {
     Part::SetHole(plate, 0.5);
@@ -246,7 +306,7 @@ TEST_F(ViewsOfAModel, GiveGlassItsEdgesOnScreenAndOnPaperAndATintOnlyWhenShaded)
 TEST_F(ViewsOfAModel, ShowOccurrencesAsTheirAssemblyDoes) {
   Workspace workspace(u"unsaved");
   Document& cube = workspace.New(u"cube.part");
-  Part(cube).Add(mix::make_box(cube.Partition(), {1, 1, 1}), GRxColor(0, 1, 0, 1));
+  const PMxBodyNode& body = Part(cube).Add(mix::make_box(cube.Partition(), {1, 1, 1}), GRxColor(0, 1, 0, 1));
   Assembly pair = workspace.NewAssembly(u"pair.assembly"), top = workspace.NewAssembly(u"top.assembly");
   const std::uint32_t left = pair.Place(u"cube.part");
   const std::uint32_t right = pair.Place(u"cube.part", OlGeMatrix3d::translation({2, 0, 0}));
@@ -255,6 +315,9 @@ TEST_F(ViewsOfAModel, ShowOccurrencesAsTheirAssemblyDoes) {
   top.SetColor({front, right}, {1, 0, 0, 1});
   top.SetColor({back}, {0, 0, 1, 1});
   top.SetHidden({back, left}, true);
+  const MIxBODY replacing =
+      mix::make_box(workspace.Find(u"top.assembly")->Partition(), {1, 1, 1}, OlGeMatrix3d::translation({0, -2, 0}));
+  top.ReplaceBody({front, left}, body.GetNodeId(), replacing);
   const ViewedModel assembly(u"top", *workspace.Find(u"top.assembly"));
 
   for (const Kind& kind : {c_kinds[2], c_kinds[3]}) {
@@ -268,7 +331,8 @@ TEST_F(ViewsOfAModel, ShowOccurrencesAsTheirAssemblyDoes) {
       const std::uint32_t pixel = window.At(x, y);
       return std::ranges::max({0, 8, 16}, {}, [&](int shift) { return pixel >> shift & 0xFF; });
     };
-    EXPECT_EQ(strongestAt(6, 4.5), 8) << kind.name;
+    EXPECT_EQ(strongestAt(6, 2.5), 8) << kind.name;
+    EXPECT_EQ(window.At(6, 4.5), window.At(1, 1)) << kind.name;
     EXPECT_EQ(std::set({strongestAt(8, 4.5), strongestAt(8, 6.5)}), std::set({0, 16})) << kind.name;
     EXPECT_EQ(window.At(6, 6.5), window.At(1, 1)) << kind.name;
   }
@@ -310,7 +374,45 @@ TEST_F(ViewsOfAModel, ABreakMovesTheRightPieceUp) {
     for (const double x : {2.0, 6.0}) EXPECT_EQ(window.InkAcross(x, 6), 2) << kind.name;
     for (const double x : {5.0, 7.0, 10.0}) EXPECT_EQ(window.InkAcross(x, 4.5), 0) << kind.name;
     EXPECT_EQ(window.At(3.8, 6), window.At(1, 1)) << kind.name;
+
+    const RSeBytes stored = drawing.Save();
+    model.reset();
+    Drawing loaded(stored);
+    Window alone(loaded);
+    alone.Draw();
+    for (const double x : {2.0, 6.0}) EXPECT_GT(alone.InkAcross(x, 6), 0) << kind.name;
+    EXPECT_EQ(alone.At(5.5, 6) != alone.At(1, 1), kind.isShaded) << kind.name;
+    model.emplace(u"plate", document);
   }
+}
+
+TEST_F(ViewsOfAModel, AnExportHasBothEndsOfABrokenView) {
+  Projection view = Top(c_kinds[2]);
+  view.breakFrom = -1, view.breakTo = 1;
+  Drawing drawing(c_paper);
+  const ScratchFolder folder;
+  const WString path = folder.path + u"view.png";
+  BBox box;
+  WString message;
+  ASSERT_TRUE(drawing.Add<ModelView>(view).ViewNode()->CreateShadedImage({1, 1, 1, 1}, 100, path, box, message));
+  GRxImage image;
+  ASSERT_TRUE(image.LoadFile(path));
+  const auto isShown = [&](double x) {  // on paper, from the left side of the plate
+    const auto column = std::int32_t((x + Projection::c_margin) / 2.54 * 100);
+    return image.GetPixels()[4 * (image.GetHeight() / 2 * image.GetWidth() + column) + 3] != 0;
+  };
+  EXPECT_TRUE(isShown(0.5) && isShown(1.9));
+  EXPECT_FALSE(isShown(1.2));
+}
+
+TEST_F(ViewsOfAModel, ASectionThatMeetsNothingStillHasItsLabel) {
+  Projection cut = Front(c_kinds[0]);
+  cut.isSection = true, cut.label = u"A", cut.focus.y = 5;
+  Drawing drawing(c_paper);
+  drawing.Add<ModelView>(cut);
+  Window window(drawing);
+  window.Draw();
+  EXPECT_GT(std::ranges::count_if(window.pixels, IsDark), 0);
 }
 
 TEST_F(ViewsOfAModel, ASectionHatchesTheMaterialAndADetailEndsAtItsCircle) {
@@ -375,12 +477,19 @@ TEST_F(ViewsOfAModel, ReferenceBodiesHideNothingAndHaveNarrowLines) {
     window.Draw();
     EXPECT_EQ(window.InkAcross(8, 4.5), 0) << kind.name;
 
-    item.Edit([](Projection& changed) { changed.referenceBodies = {1}; });
+    item.Edit([&](Projection& changed) { changed.referenceBodies = {model->Bodies()[1]}; });
     window.Draw();
     EXPECT_EQ(window.InkAcross(8, 4.5), 2) << kind.name;
     std::set<int> widths;
     for (int i = 0; i < 60; ++i) widths.insert(window.InkAcross(9, 3.7 + i / c_pixels));
     EXPECT_EQ(widths, (std::set{0, 1})) << kind.name;
+
+    plate.SetInvisible(nullptr, false);
+    window.Draw();
+    widths.clear();
+    for (int i = 0; i < 60; ++i) widths.insert(window.InkAcross(9, 3.7 + i / c_pixels));
+    EXPECT_EQ(widths, (std::set{0, 1})) << "the only one that is left, " << kind.name;
+    plate.SetVisible(nullptr, false);
   }
 }
 
