@@ -1,4 +1,5 @@
 #include "bodydl/solid/TGxBodyDLEntity.h"
+#include "framework/core/Children.h"
 #include "host/framework/model/NMxThreadUtil.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/modeler/bodies/mix.h"
@@ -144,6 +145,28 @@ TEST(Thread, NeedsAFaceWithARadius) {
   ASSERT_TRUE(mix::is_PlanarFace(shown.face));
   shown.SetThreads({Thread(1)});
   EXPECT_TRUE(!shown.Passes() || shown.Passes()->At(0)->IsEmpty());
+}
+
+TEST(Thread, GoesWithItsFaceAndStaysWithItWhenTheDocumentIsLoaded) {
+  ThreadedPart threaded;
+  threaded.AddHole(1, 3);
+  threaded.SetThreads({Thread(0.5)});
+  const auto pitchIn = [](PMxBodyNode& box) {
+    NMxThreadData thread;
+    NMxThreadUtil::GetThreadData(0, mix::get_all_faces(box.GetModelerBody()).back(), &thread);
+    return thread.pitch;
+  };
+  Document document(threaded.part.Save());
+  PMxBodyNode& loaded = *FindChild<PMxBodyNode>(Part(document).Node()).GetTarget();
+  Part::SetHole(loaded, 1.2);
+  EXPECT_EQ(pitchIn(loaded), 0.5);
+  loaded.PopulateWhenNeeded();
+  EXPECT_TRUE(loaded.GetBodyDL()
+                  ->GetEntityItem({mix::get_all_faces(loaded.GetModelerBody()).back(), MIxDualCurrency::c_anyType})
+                  ->FindAttribute(TGxPrimitiveAttrType::MultiPass));
+  Part::SetHole(loaded, 0);
+  Part::SetHole(loaded, 1);
+  EXPECT_EQ(pitchIn(loaded), 0);
 }
 
 TEST(Thread, IsDrawnOnceOnDemand) {

@@ -11,11 +11,38 @@ template <>
 struct RSeRow<MIxPartition> {
   using Parent = RSeIDed;
   static constexpr UTxLiteralStr name = u"MIxPartition";
+  static constexpr std::uint16_t version = 1;
   static constexpr auto Save = &MIxPartition::Save;
   static constexpr auto Load = &MIxPartition::Load;
   static constexpr auto Clone = &MIxPartition::Clone;
 };
 RSE_REGISTER(MIxPartition)
+
+template <>
+struct RSeCodec<NMxThreadData> : RSeCodecSteps {
+  static constexpr std::uint32_t c_leastBytes = sizeof(double) + sizeof(std::int32_t) + 4 * sizeof(OlGePoint3d) + 2;
+
+  static void Save(const NMxThreadData& thread, RSeStream& stream) {
+    stream.Write(thread.pitch);
+    stream.Write(thread.planeCount);
+    stream.Write(thread.startPoint);
+    stream.Write(thread.startNormal);
+    stream.Write(thread.endPoint);
+    stream.Write(thread.endNormal);
+    stream.Write(thread.valid);
+    stream.Write(thread.rightHanded);
+  }
+  static void Load(NMxThreadData& thread, RSeStream& stream) {
+    stream.Read(thread.pitch);
+    stream.Read(thread.planeCount);
+    stream.Read(thread.startPoint);
+    stream.Read(thread.startNormal);
+    stream.Read(thread.endPoint);
+    stream.Read(thread.endNormal);
+    stream.Read(thread.valid);
+    stream.Read(thread.rightHanded);
+  }
+};
 
 namespace {
 
@@ -103,6 +130,10 @@ bool MIxPartition::Change(MIxShape& shape, MIxRecipe recipe) {
   }
   if (had && !has) std::erase_if(m_blocks, [&](const Block& block) { return block.first == shape.blockStart[1]; });
   changed.attributes = std::move(shape.attributes);
+  changed.threads = std::move(shape.threads);
+  MIxKind kind;
+  std::int32_t index;
+  std::erase_if(changed.threads, [&](const auto& ofFace) { return !changed.Locate(ofFace.first, kind, index); });
   shape = std::move(changed);
   return true;
 }
@@ -137,10 +168,13 @@ void MIxPartition::Save(RSeStream& stream) {
   for (const auto& shape : m_shapes) {
     stream.Write(shape->blockStart, MIxShape::c_blocks);
     shape->Recipe().Save(stream);
+    RSeCodec<MIxShape::Threads>::Save(shape->threads, stream);
   }
 }
 
 void MIxPartition::Load(RSeStream& stream) {
+  constexpr std::uint16_t c_firstWithThreads = 1;
+  const std::uint16_t stored = stream.GetMetaContext().GetMT()->Version();
   stream.Read(m_nextId);
   for (std::uint32_t left = stream.ReadCount(sizeof(std::int32_t)); left > 0; --left) {
     std::int32_t start[MIxShape::c_blocks];
@@ -150,6 +184,7 @@ void MIxPartition::Load(RSeStream& stream) {
     auto shape = std::make_unique<MIxShape>(this, std::move(recipe));
     if (!shape->IsGood() || (shape->BlockSize(1) > 0 && start[1] < start[0])) UTX_THROW_BAD_DATA();
     std::copy_n(start, MIxShape::c_blocks, shape->blockStart);
+    if (stored >= c_firstWithThreads) RSeCodec<MIxShape::Threads>::Load(shape->threads, stream);
     Take(std::move(shape));
   }
   SortBlocks();
@@ -167,6 +202,7 @@ UTxResult MIxPartition::Clone(MIxPartition* target, RSeCloneCommander*) {
   for (const auto& shape : m_shapes) {
     auto copy = std::make_unique<MIxShape>(target, shape->Recipe());
     std::copy_n(shape->blockStart, MIxShape::c_blocks, copy->blockStart);
+    copy->threads = shape->threads;
     target->Take(std::move(copy));
   }
   target->SortBlocks();

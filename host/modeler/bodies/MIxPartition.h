@@ -12,7 +12,7 @@ class RSeCloneCommander;
 struct MIxRecipe;
 
 // Owns bodies and numbers their entities: from 1, never twice, the same after saving, loading and copying. It is stored
-// as the recipes of its bodies, which are built again when the partition is loaded.
+// as the recipes of its bodies, which are built again when the partition is loaded, and the threads on their faces.
 class MIxPartition : public RSeIDed {
   RSE_CLASS(MIxPartition)
  public:

@@ -3,6 +3,7 @@
 #include "host/geometry/BBox.h"
 #include "host/geometry/OlGeCurve3d.h"
 #include "host/modeler/bodies/MIxENTITY.h"
+#include "host/modeler/bodies/NMxThreadData.h"
 #include "host/modeler/shapes/MIxRecipe.h"
 #include "host/modeler/shapes/MIxRefinement.h"
 #include "host/modeler/shapes/MIxSurface.h"
@@ -59,6 +60,8 @@ class MIxShape {
   std::vector<Coedge> coedges;
   BBox box;
   std::map<std::pair<std::int32_t, std::int32_t>, void*> attributes;  // by id and kind; not owned
+  using Threads = std::map<std::int32_t, std::vector<NMxThreadData>>;
+  Threads threads;  // by id of their face
 
   // Ids come in two blocks: for the body as it was made, and for what its hole adds. Each holds faces, edges, vertices
   // and coedges in order; the first begins with the body itself.

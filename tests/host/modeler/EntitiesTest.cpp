@@ -1,6 +1,7 @@
 #include "FacetedBody.h"
 #include "host/modeler/bodies/MIxDualCurrency.h"
 #include "host/modeler/bodies/MIxEntityTag.h"
+#include "host/modeler/bodies/MIxShape.h"
 #include "host/modeler/bodies/RSeSolidEntityWrapper.h"
 #include "host/modeler/bodies/TSxENTITY.h"
 #include "host/runtime/RSeClone.h"
@@ -197,9 +198,16 @@ class StoredBodies : public testing::Test {
     mix::set_hole(partition->GetBodies()[0], 2);
     mix::set_edge_flags(TSxEDGE(mix::get_all_edges(partition->GetBodies()[6])[5]), TSxEDGE::Creased);
     mix::make_empty(partition);
+    ThreadsOn(*partition).resize(2);
+    ThreadsOn(*partition).back().pitch = 0.8;
   }
 
-  void ExpectSame(const MIxPartition& copy) const {
+  static std::vector<NMxThreadData>& ThreadsOn(const MIxPartition& partition) {
+    return MIxFound(partition.GetBodies()[1]).shape->threads[17];
+  }
+
+  void ExpectSame(const MIxPartition& copy, double pitch = 0.8) const {
+    EXPECT_EQ(ThreadsOn(copy).empty() ? 0 : ThreadsOn(copy).back().pitch, pitch);
     const std::vector<MIxBODY> bodies = partition->GetBodies(), copies = copy.GetBodies();
     ASSERT_EQ(copies.size(), bodies.size());
     for (std::size_t i = 0; i < bodies.size(); ++i) {
@@ -240,6 +248,22 @@ TEST_F(StoredBodies, AreCopiedWithTheirIds) {
   const std::vector<RSeVMeta*> copies = commander.Copy({partition}, segment);
   ASSERT_EQ(copies.size(), 1);
   ExpectSame(*static_cast<MIxPartition*>(copies[0]));
+}
+
+TEST_F(StoredBodies, OfTheFirstVersionHadNoThreads) {
+  database.StoreAs(RSeMeta<MIxPartition>::Get(), 0, [](const void* object, RSeStream& stream) {
+    const std::vector<MIxBODY> bodies = static_cast<const MIxPartition*>(object)->GetBodies();
+    stream.Write(std::int32_t{10'000});  // the next id
+    stream.Write(static_cast<std::uint32_t>(bodies.size()));
+    for (const MIxBODY& body : bodies) {
+      const MIxShape& shape = *MIxFound(body).shape;
+      stream.Write(shape.blockStart, MIxShape::c_blocks);
+      shape.Recipe().Save(stream);
+    }
+  });
+  RSeDatabase loaded;
+  ASSERT_FALSE(loaded.Restore(database.Save()).IsError());
+  ExpectSame(*static_cast<MIxPartition*>(loaded.FindSegment(u"Bodies")->Root(1).GetTarget()), 0);
 }
 
 // Whatever byte is changed, loading either throws or gives bodies that can be faceted.
