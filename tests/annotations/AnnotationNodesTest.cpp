@@ -81,6 +81,20 @@ TYPED_TEST(AnnotationKind, IsPopulatedOnceUntilInvalidated) {
   EXPECT_EQ(this->hook.Take(), "styles populate ");
 }
 
+TEST(TextAnnotation, TheHookMayAskForTheBox) {
+  struct Hook : KWx3daTextNode::Extra {
+    void PopulateDL(KWx3daTextNode* node) override {
+      if (++calls < 9) node->BoundingBox(nullptr);
+    }
+    int calls = 0;
+  } hook;
+  Document document;
+  auto& node = Make<KWx3daTextNode>(document);
+  node.BoundingBox(nullptr);
+  node.PopulateDL();
+  EXPECT_EQ(hook.calls, 2);
+}
+
 TYPED_TEST(AnnotationKind, OnlySomeKnowThatTheyAreOnTheScreen) {
   constexpr bool knows = std::is_same_v<TypeParam, KWx3daGDTNode> || std::is_same_v<TypeParam, KWx3daSurfTxtNode> ||
                          std::is_same_v<TypeParam, KWx3daTextNode>;

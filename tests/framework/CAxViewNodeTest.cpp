@@ -28,7 +28,10 @@ struct Hook : CAxViewNode::Extra {
     return event->Event() == RSeEvent::ObjectChanged;
   }
   void Erased(CAxViewNode*, void*) override { log += "erased "; }
-  void UpdateNodes(CAxViewNode*) override { log += "update "; }
+  void UpdateNodes(CAxViewNode* node) override {
+    log += "update ";
+    node->Invalidate(false, TGxSceneNode::Appearance);  // tells the views
+  }
   void BuildDisplayList(CAxViewNode* node, TGxGraphicsContext*) override {
     log += "build ";
     TGxDisplayListBuilder::GenItemLine(node->GetDisplayList(), {0, 0, 0}, {1, 0, 0});

@@ -103,6 +103,30 @@ TEST_F(SketchNodeTest, TheFlagsDecideBetweenNothingUpdateAndRebuild) {
   }
 }
 
+TEST_F(SketchNodeTest, TheHookMayAskForTheBoxAndFail) {
+  struct Hook : N::Extra {
+    void BuildDisplayList(N* node, TGxGraphicsContext*) override { Fill(*node); }
+    void UpdateNodes(N* node) override { Fill(*node); }
+    void Fill(N& node) {
+      if (++calls < 9) node.BoundingBox(nullptr);
+      if (std::exchange(fails, false)) throw 0;
+    }
+    int calls = 0;
+    bool fails = false;
+  } asking;
+  N& node = New<N>(&New<RDxPlanarSketch>());
+  for (const bool isUpdate : {false, true}) {
+    node.SetIncrementalUpdate(isUpdate);
+    node.Invalidate(false, isUpdate ? N::Geometry : N::Rebuild);
+    asking.calls = 0;
+    asking.fails = true;
+    EXPECT_THROW(node.BoundingBox(nullptr), int);
+    node.BoundingBox(nullptr);
+    node.BoundingBox(nullptr);
+    EXPECT_EQ(asking.calls, 2);
+  }
+}
+
 TEST_F(SketchNodeTest, ARebuildEmptiesEveryMapAndWhatItNames) {
   N& node = New<N>(&New<RDxPlanarSketch>());
   const RSeRef<RDxPoint2> point = &New<RDxPoint2>();

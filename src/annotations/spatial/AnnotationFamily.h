@@ -1,6 +1,7 @@
 #pragma once
 
 #include "annotations/spatial/KWx3DAnnotationNode.h"
+#include "framework/nodes/FilledOnce.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
@@ -53,12 +54,10 @@ class FilledByHook : public Base {
   void PopulateDL() override {  // even a valid list
     this->m_isListValid = false;
     Prepare();
-    this->m_isListValid = true;
   }
 
   BBox BoundingBox(TGxSceneContext* context) override {
     Prepare();
-    this->m_isListValid = true;
     return TGxDisplayListNode::BoundingBox(context);
   }
 
@@ -69,7 +68,6 @@ class FilledByHook : public Base {
     Prepare();
     const AnnotationDrawState state(*context, StandsOnScreen());
     Self::c_pExtra->Render(Node(), context);
-    this->m_isListValid = true;
   }
 
   void Select(TGxSelectionContextBase* context) override {
@@ -93,7 +91,7 @@ class FilledByHook : public Base {
 
   void Prepare() {
     Self::c_pExtra->SetTextStyleManagerAttribute(Node());
-    if (!this->m_isListValid) Self::c_pExtra->PopulateDL(Node());
+    PopulateOnce(this->m_isListValid, [this] { Self::c_pExtra->PopulateDL(Node()); });
   }
   bool StandsOnScreen() const {
     if constexpr (where == Stands::AlsoOnScreen) return this->IsOnScreen();

@@ -2,6 +2,7 @@
 
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Registry.h"
+#include "framework/nodes/FilledOnce.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
@@ -47,9 +48,8 @@ BBox CAxViewNode::BoundingBox(TGxSceneContext* context) {
 
 void CAxViewNode::Invalidate(bool deep, std::int32_t code) {
   if (m_isUpdatePending && !m_isAsLoaded) {
-    c_pExtra->UpdateNodes(this);
     m_isUpdatePending = false;
-    return;
+    return CallOrTakeBack([this] { c_pExtra->UpdateNodes(this); }, [this] { m_isUpdatePending = true; });
   }
   if (code == Rebuild) {
     ClearDisplayList();

@@ -4,25 +4,37 @@
 #include "host/scene/nodes/TGxDisplayListNode.h"
 
 #include <type_traits>
+#include <utility>
 
 struct OlGePoint3d;
 struct OlGeVector3d;
 
 // For display lists that the application fills when they are first drawn, picked or measured.
 
-// Runs `fill` unless the mark is among the flags, and sets the mark afterwards.
+// The application may ask the node for its box, or invalidate it, while it fills it. So the marks that tell what is
+// done are set before it is called, and only taken back when the call fails.
+template <class Call, class TakeBack>
+void CallOrTakeBack(Call call, TakeBack takeBack) {
+  try {
+    call();
+  } catch (...) {
+    takeBack();
+    throw;
+  }
+}
+
+// Sets the mark among the flags and runs `fill`, unless it was there.
 template <class Flags, class Fill>
 void PopulateOnce(Flags& flags, std::type_identity_t<Flags> mark, Fill fill) {
   if (flags & mark) return;
-  fill();
   flags |= mark;
+  CallOrTakeBack(fill, [&] { flags &= ~mark; });
 }
 
 template <class Fill>
 void PopulateOnce(bool& isFilled, Fill fill) {
-  if (isFilled) return;
-  fill();
-  isFilled = true;
+  if (std::exchange(isFilled, true)) return;
+  CallOrTakeBack(fill, [&] { isFilled = false; });
 }
 
 // A cone whose tip is at the point, and whose base lies so far back along the direction.

@@ -4,6 +4,7 @@
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Describe.h"
 #include "framework/core/Registry.h"
+#include "framework/nodes/FilledOnce.h"
 #include "host/framework/model/ModelObjects.h"
 #include "host/framework/services/IFxLevelsOfDetail.h"
 #include "host/modeler/bodies/MIxEntityTag.h"
@@ -93,12 +94,13 @@ MIxENTITY AGxMultiBodyNode::Activate(const MIxDualCurrency& identity) {
 // --- Changes ---------------------------------------------------------------------------------------------------------
 
 void AGxMultiBodyNode::PopulateBodyDL() {
-  if (!m_isActive || m_isDisplayListValid) return;
-  c_pExtra->ClearDisplayList(this);
-  for (const std::int32_t tag : m_bodies | std::views::keys)
-    if (const MIxBODY body = BodyOf(tag); !body.IsNULL()) PopulateBodyDL(body);
-  m_bodyDL.GetBuilder()->CheckActivate();  // passive entities have given way to live ones
-  m_isDisplayListValid = true;
+  if (!m_isActive) return;
+  PopulateOnce(m_isDisplayListValid, [this] {
+    c_pExtra->ClearDisplayList(this);
+    for (const std::int32_t tag : m_bodies | std::views::keys)
+      if (const MIxBODY body = BodyOf(tag); !body.IsNULL()) PopulateBodyDL(body);
+    m_bodyDL.GetBuilder()->CheckActivate();  // passive entities have given way to live ones
+  });
 }
 
 void AGxMultiBodyNode::PopulateBodyDL(MIxBODY body) { c_pExtra->PopulateBodyDL(this, body); }

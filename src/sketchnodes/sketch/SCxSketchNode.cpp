@@ -9,6 +9,7 @@
 #include "framework/core/Describe.h"
 #include "framework/core/Registry.h"
 #include "framework/core/SegmentMigration.h"
+#include "framework/nodes/FilledOnce.h"
 #include "framework/nodes/FlatDrawing.h"
 #include "host/framework/model/IFxDocument.h"
 #include "host/framework/model/ModelObjects.h"
@@ -150,15 +151,21 @@ void SCxSketchNode::Invalidate(bool deep, std::int32_t code) {
 
 void SCxSketchNode::RebuildDisplayListIfNecessary(bool force, TGxSceneContext* context) {
   if (IsFlagOn(IsUpToDate)) return;
-  if (IsFlagOn(WantsUpdate) && !IsFlagOn(WantsRebuild) && !force) {
-    c_pExtra->UpdateNodes(this);
-    ClearFlag(WantsUpdate);
-  } else {
-    if (force || IsFlagOn(WasToldToRebuild)) BuildAnew(force, context);
-    TGxSpatialDLNode::Invalidate(IsFlagOn(WasDeep), Rebuild);
-  }
-  ClearFlag(WasDeep | WasToldToRebuild);
+  const std::uint32_t due = m_flags;
   SetFlag(IsUpToDate);
+  ClearFlag(WasDeep | WasToldToRebuild);
+  const auto bringUpToDate = [&] {
+    if (due & WantsUpdate && !(due & WantsRebuild) && !force) {
+      ClearFlag(WantsUpdate);
+      return c_pExtra->UpdateNodes(this);
+    }
+    if (force || due & WasToldToRebuild) BuildAnew(force, context);
+    TGxSpatialDLNode::Invalidate(due & WasDeep, Rebuild);
+  };
+  CallOrTakeBack(bringUpToDate, [&] {
+    ClearFlag(IsUpToDate);
+    SetFlag(due);
+  });
   SetOptimizedDL({});
 }
 
@@ -171,11 +178,11 @@ void SCxSketchNode::BuildAnew(bool force, TGxSceneContext* context) {
     while (SmartPtr<TGxPrimitiveAttr> attribute = compiled->GetAttributeStack()->ClearItem(constraints))
       kept.push_back(attribute);
 
+  ClearFlag(force ? WantsUpdate | WantsRebuild : WantsRebuild);
   CleanUp();
   c_pExtra->BuildDisplayList(this, nullptr);
-  ClearFlag(force ? WantsUpdate | WantsRebuild : WantsRebuild);
 
-  if (!context) return Invalidate(false, RebuiltWithoutContext);
+  if (!context) return TGxSpatialDLNode::Invalidate(false, RebuiltWithoutContext);
   if (kept.empty() || !GetConstraintsDL(constraints)) return;
   constraints->GetAttributes(true);
   for (const SmartPtr<TGxPrimitiveAttr>& attribute : kept)
