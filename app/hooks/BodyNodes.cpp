@@ -1,5 +1,7 @@
 // What the body nodes of a part get from the model: their geometry, what a pick means, and news of changes.
 
+#include "app/hooks/BodyNodes.h"
+
 #include "app/hooks/BodyPicks.h"
 #include "app/model/Decal.h"
 #include "app/model/EditTarget.h"
@@ -16,6 +18,10 @@
 namespace {
 
 class BodyNodes : public PMxBodyNode::Extra {
+ public:
+  BodyNodes() : Extra(true) {}
+
+ private:
   // --- A node is made for a body ------------------------------------------------------------------------------------
   // Bodies are numbered by the modeller, in a way that outlives saving.
   std::uint32_t GetNodeId(RSeRef<RDxBody> body) override {
@@ -58,8 +64,17 @@ class BodyNodes : public PMxBodyNode::Extra {
     return proxy;
   }
 
+  // A surface may have a body of the modeller alone, which only the node remembers.
+  static MIxBODY BodyOf(PMxBodyNode& node) {
+    std::vector<MIxBODY> bodies;
+    node.GetStoredModelerBodies(bodies);
+    if (!node.GetBody().Value() && node.GetStoredModelerBody().IsNULL() && !bodies.empty())
+      node.SetStoredModelerBody(bodies.front());
+    return node.GetModelerBody();
+  }
+
   void PopulateBodyDL(PMxBodyNode* node) override {
-    const MIxBODY body = node->GetModelerBody();
+    const MIxBODY body = BodyOf(*node);
     node->GetBodyDL()->SetBody(body);
     if (body.IsNULL()) return;  // what was loaded stays
     node->Activate();
@@ -96,12 +111,8 @@ class BodyNodes : public PMxBodyNode::Extra {
 
   // --- Changes of the model -----------------------------------------------------------------------------------------
   bool OnEvent(PMxBodyNode* node, const RSeEvent* event) override {
-    if (const auto* change = dynamic_cast<const BodyChangedEvent*>(event)) {
-      const mix::FaceChanges& faces = change->Faces();
-      node->Invalidate(faces.all, faces.deleted, faces.modified, faces.added);
-    } else {
-      node->Invalidate(false, TGxSceneNode::Rebuild);
-    }
+    if (const auto* change = dynamic_cast<const BodyChangedEvent*>(event)) RenewFaces(*node, change->Faces());
+    else node->Invalidate(false, TGxSceneNode::Rebuild);
     return true;
   }
   void Erased(PMxBodyNode* node, void*) override { node->Destroy(false); }
@@ -124,3 +135,17 @@ class BodyNodes : public PMxBodyNode::Extra {
 } s_bodyNodes;
 
 }  // namespace
+
+void RenewFaces(PMxBodyNode& node, const mix::FaceChanges& faces) {
+  std::vector<MIxFACE> all = faces.all;
+  if (node.IsMultiBody()) {
+    std::vector<MIxBODY> bodies;
+    node.GetModelerBodies(bodies);
+    all.clear();
+    for (const MIxBODY& body : bodies) {
+      const std::vector<MIxFACE> own = mix::get_all_faces(body);
+      all.insert(all.end(), own.begin(), own.end());
+    }
+  }
+  node.Invalidate(all, faces.deleted, faces.modified, faces.added);
+}

@@ -1,5 +1,6 @@
 // What part nodes get from the model: changes of several bodies at once, and the part as it was at an earlier feature.
 
+#include "app/hooks/BodyNodes.h"
 #include "app/model/Part.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
@@ -11,7 +12,7 @@ class PartNodes : public PMxPartNode::Extra {
   void Invalidate(PMxPartNode* part, const InvalidatedFaceDataMap& changes) override {
     for (const auto& [id, faces] : changes)
       if (const RSeRef<PMxBodyNode> body = part->GetBodyNode(id, false); body.HasTarget())
-        body->Invalidate(faces.all, faces.deleted, faces.modified, faces.added);
+        RenewFaces(*body.GetTarget(), faces);
   }
 
   // --- Rolling back -------------------------------------------------------------------------------------------------
@@ -66,6 +67,7 @@ class PartNodes : public PMxPartNode::Extra {
     const RSeRef<PMxPartNode> rolled = part->GetSurrogateNode();
     part->ClearSurrogateNode();
     if (!rolled.HasTarget()) return false;
+    for (const RSeRef<TGxSceneNode>& added : std::vector(part->GetChildren())) rolled->RemoveChild(added);
     rolled->Destroy(true);
     return true;
   }

@@ -14,7 +14,6 @@
 #include "modelnodes/part/PMxBodyNode.h"
 #include "modelnodes/part/PMxPartNode.h"
 
-#include <cmath>
 #include <ranges>
 #include <utility>
 
@@ -169,7 +168,9 @@ std::vector<Level> UsableLevels(PMxBodyNode& node) {
 std::int32_t LevelFor(PMxBodyNode& node, double tolerance) {
   constexpr double c_band = 0.001;
   for (const Level& level : UsableLevels(node))
-    if (level.tolerance > 0 && std::abs(level.tolerance - tolerance) <= c_band * tolerance) return level.index;
+    if (level.tolerance > 0 && level.tolerance >= (1 - c_band) * tolerance &&
+        level.tolerance <= (1 + c_band) * tolerance)
+      return level.index;
   return -1;
 }
 

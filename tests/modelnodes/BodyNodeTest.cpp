@@ -90,6 +90,12 @@ TEST(BodyNode, AnApplicationsHookIsReplacedOnlyByForce) {
     EXPECT_EQ(guest.filled, 0);
   }
   EXPECT_EQ(application.filled, 1);
+
+  struct Aside : PMxBodyNode::Extra {  // not told to serve
+    bool IsTessaly() const override { return true; }
+  } aside;
+  shown.box.PopulateBodyDL();
+  EXPECT_EQ(application.filled, 2);
 }
 
 // --- Changes of the model --------------------------------------------------------------------------------------------
@@ -128,6 +134,29 @@ TEST(BodyNode, AnEarlierFormShowsWhileThePartIsRolledBack) {
   shown.part.RollForward();
   EXPECT_FALSE(shown.box.HasSurrogateNode());
   EXPECT_EQ(Triangles(shown.view.Frame()), 12u);
+}
+
+TEST(BodyNode, WhatIsAddedWhileThePartIsRolledBackStays) {
+  ShownPart shown;
+  const auto makeBox = [&] { return mix::make_box(shown.document.Partition(), {1, 1, 1}); };
+  shown.part.RollBack({{shown.box.GetNodeId(), makeBox()}});
+  const RSeRef<PMxBodyNode> added = &shown.part.Add(makeBox());
+  EXPECT_EQ(Triangles(shown.view.Frame()), 24u);
+  Document loaded(shown.part.Save());  // rolls forward
+  ASSERT_TRUE(added.HasTarget());
+  EXPECT_EQ(added->GetParent(), &shown.part.Node());
+  EXPECT_EQ(Triangles(shown.view.Frame()), 24u);
+  EXPECT_EQ(Triangles(RecordedView(loaded).Frame()), 24u);
+}
+
+TEST(BodyNode, ASurfaceOfTheModellerAloneSurvivesARebuild) {
+  ShownPart shown;
+  const MIxBODY surface = mix::make_box(shown.document.Partition(), {1, 1, 1});
+  shown.part.Node().AddChild(RSe::New<PMxBodyNode>(shown.document.Graphics(), &shown.part.Node(), surface));
+  for (int i = 0; i < 2; ++i) {
+    shown.part.Node().Invalidate(true, TGxSceneNode::Rebuild);
+    EXPECT_EQ(Triangles(shown.view.Frame()), 24u);
+  }
 }
 
 // --- What shows ------------------------------------------------------------------------------------------------------

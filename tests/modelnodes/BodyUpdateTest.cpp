@@ -1,3 +1,4 @@
+#include "app/custom/OtherBodies.h"
 #include "framework/core/Children.h"
 #include "host/framework/model/ModelObjects.h"
 #include "host/framework/model/NMxBodyManager.h"
@@ -78,6 +79,14 @@ TEST_F(BodyUpdateTest, OnlyTheFacesThatAHoleTouchesAreTessellated) {
   EXPECT_FALSE(WasModellerAsked());
 }
 
+// Neither more nor fewer than the body has.
+void ExpectAllEntities(PMxBodyNode& node) {
+  std::vector<TGxBodyDLEntity*> entities;
+  node.GetBodyDL()->GetDLEntities(0, entities);
+  const MIxBODY body = node.GetModelerBody();
+  EXPECT_EQ(entities.size(), mix::get_all_faces(body).size() + mix::get_all_edges(body).size());
+}
+
 TEST_F(BodyUpdateTest, EdgesFollowTheFaces) {
   ShownPart shown;
   Shown(shown.view);
@@ -89,9 +98,45 @@ TEST_F(BodyUpdateTest, EdgesFollowTheFaces) {
     EXPECT_EQ(edges.size(), mix::get_all_edges(face).size());
     for (const MIxDualCurrency& edge : edges) EXPECT_TRUE(shown.box.GetBodyDL()->GetEntityItem(edge));
   }
-  std::vector<TGxBodyDLEntity*> entities;
-  shown.box.GetBodyDL()->GetDLEntities(0, entities);
-  EXPECT_EQ(entities.size(), mix::get_all_faces(body).size() + mix::get_all_edges(body).size());
+  ExpectAllEntities(shown.box);
+}
+
+TEST_F(BodyUpdateTest, AnEditIsCompleteHoweverLittleTheNodeKnows) {
+  ShownPart shown;
+  shown.part.SetHole(shown.box, 0.3);
+  Document document(shown.part.Save());
+  PMxBodyNode& loaded = *FindChild<PMxBodyNode>(Part(document).Node()).GetTarget();
+  {
+    const PMxBodyNode::Extra noModeller(true);
+    loaded.Activate();
+    EXPECT_FALSE(loaded.IsActive());
+  }
+  Part::SetHole(loaded, 0.4);
+  RecordedView view(document);
+  Shown(view);
+  ExpectAllEntities(loaded);
+
+  loaded.FaceEdges().Clear();  // as in documents that lack these
+  Part::SetHole(loaded, 0.5);
+  Shown(view);
+  ExpectAllEntities(loaded);
+}
+
+TEST_F(BodyUpdateTest, AnEditOfOneBodyOfANodeLeavesTheOthersTheirEdges) {
+  Document document;
+  const MIxBODY plate = mix::make_box(document.Partition(), {3, 2, 1});
+  const MIxBODY cube = mix::make_box(document.Partition(), {2, 2, 2}, OlGeMatrix3d::translation({5, 0, 0}));
+  PMxBodyNode& both = AddSeveralBodies(document, {plate, cube});
+  const auto edgesOfCube = [&] {
+    std::vector<MIxDualCurrency> edges;
+    for (const MIxFACE& face : mix::get_all_faces(cube)) both.GetEdgeList(MIxDualCurrency(face, 0), edges);
+    return edges.size();
+  };
+  RecordedView(document).Frame();
+  Part::SetHole(both, 0.3);
+  EXPECT_EQ(edgesOfCube(), 24u) << "told by an event";
+  Part(document).Node().Invalidate(InvalidatedFaceDataMap{{both.GetNodeId(plate), mix::set_hole(plate, 0.4)}});
+  EXPECT_EQ(edgesOfCube(), 24u) << "told by the part";
 }
 
 TEST_F(BodyUpdateTest, ManyChangesRenewTheWholeBody) {

@@ -3,6 +3,7 @@
 #include "host/runtime/RSeCodec.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "modelnodes/custom/MBxBodyDLNode.h"
+#include "modelnodes/part/PMxBodyNodeWrapper.h"
 #include "tests/otherbodies/OtherBodiesFixture.h"
 #include "tests/support/OldVersion.h"
 
@@ -28,20 +29,29 @@ TEST_F(BodySetTest, OnlyWhatIsNoMemberInsistsOnItsEdges) {
 
 TEST_F(BodySetTest, TheHookHearsOfEachFillingAndOfNoOtherFrame) {
   struct Hook : MBxBodyNode::Extra {
-    void DisplayListPopulated(MBxBodyNode*) override { wasTold = true; }
-    bool wasTold = false;
+    void DisplayListPopulated(MBxBodyNode*) override { ++told; }
+    int told = 0;
   } hook;
   MBxBodyNode& node = set.Add(Cube());
-  EXPECT_TRUE(std::exchange(hook.wasTold, false));
+  EXPECT_TRUE(hook.told);
   RecordedView view(document);
-  for (const auto change : {TGxSceneNode::Rebuild, TGxSceneNode::Appearance}) {
-    hook.wasTold = false;
-    node.Invalidate(false, change);
+  const std::pair<const char*, std::function<void()>> roads[] = {
+      {"frame", [&] { view.Frame(); }},
+      {"box", [&] { node.BoundingBox(nullptr); }},
+      {"saving", [&] { node.ReFacetBeforeSaving(); }},
+      {"saving by program", [&] { node.PrepareForProgramaticSave(); }},
+      {"wrapper", [&] { RSe::New<PMxBodyNodeWrapper>(RSe::TransientSegment(), &node, 0)->Destroy(false); }}};
+  for (const auto& [name, fill] : roads) {
+    node.Invalidate(false, TGxSceneNode::Rebuild);
+    hook.told = 0;
+    fill();
+    EXPECT_EQ(std::exchange(hook.told, 0), 1) << name;
+    node.Invalidate(false, TGxSceneNode::Appearance);
     view.Frame();
-    EXPECT_EQ(hook.wasTold, change == TGxSceneNode::Rebuild);
+    EXPECT_EQ(hook.told, 0) << name;
   }
   auto* copy = RSe::New<MBxBodyNode>(document.Graphics(), &part.Node(), &node, Cube(3));
-  EXPECT_TRUE(hook.wasTold && copy->IsBodySetMember() && copy->GetBodySet() == node.GetBodySet());
+  EXPECT_TRUE(hook.told && copy->IsBodySetMember() && copy->GetBodySet() == node.GetBodySet());
 }
 
 TEST_F(BodySetTest, OldDocumentsLoseTheirSketchPlanesAndGainFlags) {

@@ -54,7 +54,8 @@ TEST_F(PartFacetsTest, ALoadedPartEnclosesItsVolumeWithoutTheModeller) {
 }
 
 TEST_F(PartFacetsTest, OnlyTheToleranceOfALevelFindsIt) {
-  for (const auto& [factor, finds] : {std::pair(1.0005, true), {1.002, false}, {0.9995, true}, {-1, false}}) {
+  for (const auto& [factor, finds] :
+       {std::pair(1.0005, true), {1.002, false}, {0.9995, true}, {-1, false}, {INFINITY, false}}) {
     Read(body, factor * Finest());
     EXPECT_EQ(!points.empty(), finds) << factor;
   }

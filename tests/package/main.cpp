@@ -29,6 +29,10 @@
 
 // Serves all body nodes.
 class BodyNodes : public PMxBodyNode::Extra {
+ public:
+  BodyNodes() : Extra(true) {}
+
+ private:
   // To be drawn: fills the display list from the modeller.
   void PopulateBodyDL(PMxBodyNode* node) override {
     const MIxBODY body = node->GetBody()->GetBody();

@@ -49,6 +49,10 @@ class HookChain : private HookLink {
         return;
       }
   }
+
+ protected:
+  struct Aside {};
+  explicit HookChain(Aside) {}  // serves nobody
 };
 
 // In the source file of a class: the head of its chain, and the default hook.

@@ -53,5 +53,5 @@ class KWTG_API MBxBodyNode::Extra : public HookChain<MBxBodyNode::Extra, MBxBody
   virtual void PrepareDraw(MBxBodyNode*) {}  // before it is rendered or realized
   virtual void Select(MBxBodyNode*, TGxSelectionContextBase*) {}
   virtual bool IsTessaly() const { return false; }
-  virtual void DisplayListPopulated(MBxBodyNode*) {}  // may be said twice of one filling
+  virtual void DisplayListPopulated(MBxBodyNode*) {}
 };

@@ -3,6 +3,7 @@
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
+#include "framework/nodes/FilledOnce.h"
 #include "framework/outlines/PMxBodyOutline.h"
 #include "host/framework/model/ModelObjects.h"
 #include "host/framework/services/IFxLevelsOfDetail.h"
@@ -13,7 +14,8 @@
 #include "modelnodes/part/BodyThreads.h"
 #include "modelnodes/part/PMxPartNode.h"
 
-KWTG_HOOK(PMxBodyNode, c_pExtra)
+constinit HookHead<PMxBodyNode::Extra> PMxBodyNode::c_pExtra{};
+static const PMxBodyNode::Extra s_defaultHook(false);
 
 // --- Making one ------------------------------------------------------------------------------------------------------
 
@@ -175,17 +177,12 @@ bool PMxBodyNode::GetDLEntities(std::uint32_t nodeId, std::vector<TGxBodyDLEntit
 // --- Filling ---------------------------------------------------------------------------------------------------------
 
 void PMxBodyNode::PopulateBodyDL() {
-  m_isDisplayListValid = true;  // the hook asks for what the node shows
-  try {
-    c_pExtra->PopulateBodyDL(this);
-  } catch (...) {
-    m_isDisplayListValid = false;
-    throw;
-  }
+  m_isDisplayListValid = false;
+  PopulateOnce(m_isDisplayListValid, [this] { c_pExtra->PopulateBodyDL(this); });
 }
 
 void PMxBodyNode::PopulateWhenNeeded() {
-  if (m_isActive && !m_isDisplayListValid) PopulateBodyDL();
+  if (m_isActive && !m_isDisplayListValid) PMxBodyNode::PopulateBodyDL();
 }
 
 void PMxBodyNode::ReFacetBeforeSaving() {
@@ -194,7 +191,7 @@ void PMxBodyNode::ReFacetBeforeSaving() {
 }
 
 void PMxBodyNode::PrepareForProgramaticSave() {
-  PopulateBodyDL();
+  PMxBodyNode::PopulateBodyDL();
   const GRxColor color = CurrentScheme().GetSecondarySelectionColor();
   m_bodyDL.SetFaceMaterial(GRxMaterial(color), 0);
   m_bodyDL.SetEdgeColor(color, 0);

@@ -277,6 +277,7 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
   void ShowLike(const PMxBodyNode& source);
   void DropDisplayList();
   bool MayRenewFaces(std::size_t all, std::size_t renewed);
+  bool KnowsEdgesOf(const std::vector<MIxFACE>& faces) const;
   void RemoveFaces(const std::vector<MIxFACE>& faces);  // with their edges, as the next
   void AddFaces(const std::vector<MIxFACE>& faces);
 
@@ -352,10 +353,10 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
   mutable PMxBodyNodeDualCurrencySynchronizer m_synchronizer{this};
 };
 
-// What the application does for its body nodes.
+// What the application does for its body nodes. A hook that shall serve them hands `true` to the constructor.
 class KWTG_API PMxBodyNode::Extra : public HookChain<PMxBodyNode::Extra, PMxBodyNode::c_pExtra, true> {
  public:
-  using HookChain::HookChain;
+  explicit Extra(bool force) : HookChain(force) {}
 
   // Both answer whether anything changed. By default visibility is what the node's user visibility attribute says.
   virtual bool SetVisibility(PMxBodyNode* node, RDxNode* model, bool visible, bool flag);
@@ -364,30 +365,33 @@ class KWTG_API PMxBodyNode::Extra : public HookChain<PMxBodyNode::Extra, PMxBody
   // Finds the modeller's body and stores it in the node (SetStoredModelerBody, or …Bodies for several).
   virtual void GetModelerBody(PMxBodyNode*, RSeRef<RDxBody>) {}
 
+  // A step of filling, for the application's own use.
+  virtual void ProcessFaceColorData(PMxBodyNode*, const MIxFACE&, TGxBodyDisplayList&) {}
+
   // Fill the display list from the modeller: all of it, in place of what it holds, or one face or edge after a change.
-  // Without the modeller the first leaves it as it is. The next one fills the node's FaceEdges.
+  // Without the modeller the first leaves it as it is. The last one fills the node's FaceEdges.
   virtual void PopulateBodyDL(PMxBodyNode*) {}
   virtual void PopulateBodyDLFace(PMxBodyNode*, const MIxFACE&) {}
   virtual void PopulateBodyDLEdge(PMxBodyNode*, const MIxEDGE&) {}
   virtual void PopulateFaceEdgeMap(PMxBodyNode*, const MIxFACE&) {}
-  virtual void PopulateBodyOutline(PMxBodyNode*, bool /*flag*/) {}
 
-  // Steps of filling, for the application's own use.
-  virtual void ProcessFaceColorData(PMxBodyNode*, const MIxFACE&, TGxBodyDisplayList&) {}
-  virtual TGxDLModelProxy* MakeFaceProxy(PMxBodyNode*, const MIxFACE&) { return nullptr; }
+  // Further steps of filling.
   virtual void ClearDecalCache() {}
+  virtual TGxDLModelProxy* MakeFaceProxy(PMxBodyNode*, const MIxFACE&) { return nullptr; }
 
-  // A node is being made for a body: what id and flags has it; and, for construction surfaces, is it opaque?
-  virtual void CtorInit(PMxBodyNode*, RSeRef<RDxBody>) {}
-  virtual void OpacityInit(PMxBodyNode*) {}
-  virtual std::uint32_t GetNodeId(RSeRef<RDxBody>) { return 0; }  // of a copy
-
+  virtual void CtorInit(PMxBodyNode*, RSeRef<RDxBody>) {}  // a node is being made for a body: what id and flags has it?
   virtual void OnInitialize(PMxBodyNode*, RSeRef<RSeIDed>) {}
   virtual void OnTerminate(PMxBodyNode*, RSeRef<RDxBody>) {}
   virtual bool OnEvent(PMxBodyNode*, const RSeEvent*) { return false; }
   virtual void Erased(PMxBodyNode*, void*) {}
 
   virtual void Select(PMxBodyNode*, TGxSelectionContextBase*) {}
-  virtual bool GetEditTargetScenePath(TGxScenePath&) { return false; }  // while a part is edited in place
   virtual bool IsTessaly() const { return false; }
+  virtual std::uint32_t GetNodeId(RSeRef<RDxBody>) { return 0; }        // of a copy
+  virtual bool GetEditTargetScenePath(TGxScenePath&) { return false; }  // while a part is edited in place
+  virtual void OpacityInit(PMxBodyNode*) {}  // a construction surface is being made: is it opaque?
+  virtual void PopulateBodyOutline(PMxBodyNode*, bool /*flag*/) {}
+
+ protected:
+  Extra() : HookChain(Aside()) {}  // serves nobody
 };

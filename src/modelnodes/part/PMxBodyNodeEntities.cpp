@@ -27,11 +27,12 @@ MIxBODY PMxBodyNodeDualCurrencySynchronizer::Body() { return m_node->GetModelerB
 bool PMxBodyNodeDualCurrencySynchronizer::IsActive() { return m_node->IsActive(); }
 
 void PMxBodyNode::Activate() {
-  if (std::exchange(m_isActive, true)) return;
+  if (m_isActive) return;
   const MIxBODY body = GetModelerBody();
   if (body.IsNULL()) return;
 
   const std::span ids = m_faceEdges.Passive().All();
+  m_faceEdges.Clear();  // of an attempt that failed
   m_faceEdges.Reserve(static_cast<std::int32_t>(ids.size()));
   const bool hasPlaces = m_bodyDL.GetBuilder()->GetPassivationVersion() < 2;
   if (hasPlaces) {
@@ -46,6 +47,7 @@ void PMxBodyNode::Activate() {
       m_faceEdges.Add(MIxDualCurrency(c_face, face).Activate(partition),
                       MIxDualCurrency(c_edge, edge).Activate(partition));
   }
+  m_isActive = true;
 }
 
 MIxENTITY PMxBodyNode::Activate(const MIxDualCurrency& identity) {

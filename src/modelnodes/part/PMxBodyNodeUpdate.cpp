@@ -69,6 +69,11 @@ bool PMxBodyNode::MayRenewFaces(std::size_t all, std::size_t renewed) {
   return static_cast<double>(renewed) <= static_cast<double>(all) * std::abs(share);
 }
 
+// Documents may hold a list of edges that lacks some faces, or all.
+bool PMxBodyNode::KnowsEdgesOf(const std::vector<MIxFACE>& faces) const {
+  return std::ranges::none_of(faces, [this](const MIxFACE& face) { return m_faceEdges.EdgesOf(face).empty(); });
+}
+
 // The colours that told faces apart lie on top of the others.
 static void DropColorTags(TGxBodyDLBuilder& builder) {
   ForEachEntity(builder.GetDisplayList(), [](BodyEntity& entity) {
@@ -82,7 +87,8 @@ void PMxBodyNode::Invalidate(const std::vector<MIxFACE>& all, const std::vector<
                              const std::vector<MIxFACE>& modified, const std::vector<MIxFACE>& added) {
   m_modelerBody = {};
   FetchModelerBody();
-  if (!MayRenewFaces(all.size(), modified.size() + added.size())) return Invalidate(true, Rebuild);
+  if (!MayRenewFaces(all.size(), modified.size() + added.size()) || !KnowsEdgesOf(deleted) || !KnowsEdgesOf(modified))
+    return Invalidate(true, Rebuild);
 
   TGxBodyDLBuilder& builder = *m_bodyDL.GetBuilder();
   builder.DirtyCachedQVRNodeAndSourceMesh();
