@@ -119,9 +119,14 @@ TEST_F(OwnComponentsTest, ASimulationGoesWithItsOwnInstanceAndWithNoCopy) {
   const auto copyRoot = [&] {
     return RSe::Cast<AMxAssmNode>(RSeCloneCommander().Copy({&top.Node()}, document.Graphics())[0]);
   };
-  copyRoot()->Destroy(true);
-  EXPECT_EQ(CubesIn(view), AsPlacedBut({}, {"7 5 red"}));
   AMxAssmNode* copy = copyRoot();
+  Document stored(document.Save(), IFxDocument::Assembly);
+  copy->Destroy(true);
+  EXPECT_EQ(CubesIn(view), AsPlacedBut({}, {"7 5 red"}));
+  ObjectsIn<AMxAssmNode>(stored.Graphics()).back()->Destroy(true);  // the copy, from a file
+  EXPECT_EQ(ObjectsIn<KWxSimulationNode>(stored.Graphics()).size(), 1u);
+
+  copy = copyRoot();
   EXPECT_TRUE(top.Delete(flow));
   EXPECT_EQ(CubesIn(view), c_asPlaced);
   copy->Destroy(true);
