@@ -188,6 +188,49 @@ TEST(DisplayListMesh, DrawsSilhouettesWhereItTurnsAway) {
   }
 }
 
+// A long roof, whose pieces come in any order and whose sides have points of their own.
+TEST(DisplayListMesh, DrawsSilhouettesFromEndToEndAndLeavesSharpEdgesToThoseWhoDrawThem) {
+  struct Case {
+    bool isSharp, onlySmooth;
+    std::size_t pieces;
+  };
+  for (const Case& c : {Case{true, false, 4}, {false, true, 4}, {true, true, 0}}) {
+    const GRxVector3f up(0, 0, 1), left = c.isSharp ? GRxVector3f(-0.7f, 0, 0.7f) : up,
+                                   right = c.isSharp ? GRxVector3f(0.7f, 0, 0.7f) : up;
+    std::vector<GRxPoint3f> points;
+    std::vector<GRxVector3f> normals;
+    std::vector<std::uint32_t> triangles;
+    for (const float y : {2.0f, 0.0f, 3.0f, 1.0f})
+      for (const GRxPoint3f& point : {GRxPoint3f(-1, y, 0), GRxPoint3f(0, y, 1), GRxPoint3f(0, y + 1, 1),
+                                      GRxPoint3f(0, y, 1), GRxPoint3f(1, y, 0), GRxPoint3f(0, y + 1, 1)}) {
+        normals.push_back(points.size() % 6 < 3 ? left : right);
+        triangles.push_back(static_cast<std::uint32_t>(points.size()));
+        points.push_back(point);
+      }
+    TGxDisplayListMesh roof;
+    roof.SetPoints(points);
+    roof.SetNormals(normals);
+    roof.SetConnectivity(triangles);
+    auto* aspects = new TGxMeshAspectsPrimAttr(false, true, 1);
+    aspects->SetOnlySmooth(c.onlySmooth);
+    roof.PushAttribute(aspects);
+
+    GRxRecordingTarget target;
+    TGxGraphicsContext view(&target);
+    GRxWorldCamera camera;
+    camera.SetPositionTargetUpVector({10, 0, 0}, {0, 0, 0}, {0, 1, 0});
+    target.SetCamera(camera);
+    roof.Draw(&view, nullptr);
+    const auto lines = target.Find("DrawLineSet");
+    ASSERT_EQ(lines.size(), c.pieces ? 1u : 0u);
+    if (!c.pieces) continue;
+    const GRxPrimitive& ridge = lines[0]->primitives.at(0);
+    ASSERT_EQ(ridge.indices.size(), 2 * c.pieces);
+    for (std::size_t i = 2; i < ridge.indices.size(); i += 2)
+      EXPECT_EQ(ridge.points[ridge.indices[i]], ridge.points[ridge.indices[i - 1]]);
+  }
+}
+
 TEST(DisplayListMesh, PackedVectorsComeBack) {
   std::mt19937 dice(7);
   std::uniform_real_distribution<float> number(-1, 1);
