@@ -204,6 +204,18 @@ TEST_F(PreciseLinesTest, ASmoothBodyShowsOnlyItsOutline) {
     for (const OlGePoint2d& point : line.points) ASSERT_GT(std::hypot(point.x, point.y), 0.8);
 }
 
+TEST_F(PreciseLinesTest, GlassHidesNothingBehindIt) {
+  const MIxBODY cube = mix::make_box(document.Partition(), {1, 1, 1}),
+                pane = mix::make_box(document.Partition(), {3, 3, 1});
+  for (const bool isClear : {false, true}) {
+    const PreciseLines::Body bodies[] = {{cube, OlGeMatrix3d::translation({1, 1, -5})},
+                                         {.body = pane, .isClear = isClear}};
+    const PreciseLines found(bodies, {.tolerance = c_tolerance});
+    EXPECT_NEAR(LengthOf(found, false), isClear ? 16 : 12, 1e-3);
+    EXPECT_NEAR(LengthOf(found, true), isClear ? 0 : 4, 1e-3);
+  }
+}
+
 TEST_F(PreciseLinesTest, NoBodiesNoLines) {
   EXPECT_TRUE(PreciseLines({}, {}).lines.empty());
   EXPECT_TRUE(Find({MIxBODY()}, {.cutAt = 0}).lines.empty());
