@@ -40,6 +40,7 @@ class SheetView : public CanvasView {
   struct CatchingUp : TGxSceneViewObserver {
     using TGxSceneViewObserver::TGxSceneViewObserver;
     void OnPreRenderScene(TGxGraphicsContext*) override;
+    void OnPrepareBoundingBox(TGxGraphicsContext* view) override { OnPreRenderScene(view); }
   };
 
   double m_aspect;

@@ -17,7 +17,7 @@ void Draw(Canvas& canvas, Stage stage) {
   part.SetHole(part.Add(mix::make_box(document.Partition(), {8, 6, 2})), 1.8);
 
   CanvasView view(canvas, stage, document.SceneRoot());
-  view.Context().SetModelTolerance(1.5);
+  view.AsOnScreen().Context().SetModelTolerance(1.5);
   view.From({0.6, -1.4, 1.1}).Draw();
   if (stage == Coarse) return;
 

@@ -22,14 +22,7 @@ void AddFlange(Document& document) {
   part.Add(mix::make_torus(document.Partition(), flange.hub / 2 + c_cord, c_cord, onDisc), {0.75f, 0.35f, 0.25f, 1});
 }
 
-// However little of the part is seen, none of it is cut off in front or behind.
-CanvasView& LookAt(CanvasView& view, const BBox& seen) {
-  constexpr double c_reach = 8;
-  view.From({1.2, -0.9, 1.3}, seen);
-  GRxWorldCamera& camera = view.Context().GetCamera();
-  camera.SetDepthLimits(c_reach - camera.GetDistance(), -c_reach - camera.GetDistance());
-  return view;
-}
+constexpr OlGeVector3d c_sight{1.2, -0.9, 1.3};
 
 // The box as it is seen from so many times as far.
 BBox Seen(const BBox& box, double farness) {
@@ -49,13 +42,13 @@ std::string ComeNearer(Canvas& canvas, Document& document, const std::array<Dist
   std::int32_t panel = 0;
   for (const auto& [name, seen] : distances) {
     CanvasView view(canvas, panel, document.SceneRoot());
-    LookAt(view, seen).Draw();
+    view.AsOnScreen().From(c_sight, seen).Draw();
     const std::string triangles = std::to_string(Part(document).ShownTriangles()) + " triangles";
     canvas.Caption(panel, name + (u": " + FromUtf8(triangles)));
 
     CanvasView closer(canvas, panel + 3, document.SceneRoot());
-    closer.Context().SetModelTolerance(view.Context().GetModelTolerance());
-    LookAt(closer, detail).Draw();
+    closer.AsOnScreen().Context().SetModelTolerance(view.Context().GetModelTolerance());
+    closer.From(c_sight, detail).Draw();
     canvas.Caption(panel + 3, u"the same triangles");
     counts += (panel++ ? ", " : "") + triangles;
   }

@@ -88,6 +88,8 @@ CanvasView::CanvasView(Canvas& canvas, std::int32_t panel, RSeRef<TGxSceneNode> 
   m_style.EnabledSilhouettes(Canvas::IsPresentable());
   m_context.SetVisualStyle(&m_style);
   if (Canvas::IsPresentable()) {
+    m_context.SetDerivedDeviceTolerance(0.25);  // or chords show on small round bodies
+    m_context.SetFlag(TGxGraphicsContext::FacetsToTheEnd, true);
     m_walk.AddObserver(&m_hatching);
     m_walk.AddObserver(&m_outlines);
   }
@@ -118,6 +120,31 @@ CanvasView& CanvasView::Zoom(double factor, const OlGeVector2d& shift) {
   return *this;
 }
 
+CanvasView& CanvasView::AsOnScreen() {
+  m_context.SetDerivedDeviceTolerance(1);
+  m_context.SetFlag(TGxGraphicsContext::FacetsToTheEnd, false);
+  return *this;
+}
+
+// Moves the depth limits apart until the whole scene lies between them, however little of it is looked at: beyond them
+// all depths are one. They double their distance, so that hardly an edit changes the camera.
+static GRxWorldCamera WithDepthFor(const BBox& scene, GRxWorldCamera camera) {
+  constexpr double c_nearest = 1.0 / 64;  // of the target's distance; in perspective nearness costs precision
+  double nearZ, farZ;
+  camera.GetDepthLimits(nearZ, farZ);
+  if (scene.IsEmpty() || !(nearZ > farZ)) return camera;
+  const BBox seen = scene.TransformedBy(camera.GetViewingMatrix());
+  const double depth = nearZ - farZ;
+  for (double step = depth; farZ > seen.min.z; step *= 2) farZ -= step;
+  if (camera.GetProjectionType() == GRxCamera::Perspective) {
+    while (nearZ < seen.max.z && nearZ < -2 * c_nearest * camera.GetDistance()) nearZ /= 2;
+  } else {
+    for (double step = depth; nearZ < seen.max.z; step *= 2) nearZ += step;
+  }
+  camera.SetDepthLimits(nearZ, farZ);
+  return camera;
+}
+
 CanvasView& CanvasView::Draw() {
   m_canvas.Target().Restore(m_empty, GRxBuffer::ColorAndDepth);  // which ends it
   m_empty = m_canvas.Target().Save(GRxBuffer::ColorAndDepth, m_panel);
@@ -126,7 +153,11 @@ CanvasView& CanvasView::Draw() {
   GRxPushedState state(&m_canvas.Target());
   for (const GRxLight& lamp : StandardLamps()) m_canvas.Target().AddLight(lamp);
   const std::uint32_t start = GetTickCount();
-  m_walk.Frame();
+  {
+    GRxWorldCamera& camera = m_context.GetCamera();
+    const Held deep(camera, WithDepthFor(m_walk.Bounds(), camera), [&](const GRxWorldCamera& c) { camera = c; });
+    m_walk.Frame();
+  }
   m_context.SetLastDrawTime(static_cast<std::int32_t>(GetTickCount() - start));
   return *this;
 }

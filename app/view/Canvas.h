@@ -65,6 +65,7 @@ class CanvasView {
   CanvasView& From(const OlGeVector3d& direction, const OlGeVector3d& up = OlGeVector3d::kZAxis);
   CanvasView& From(const OlGeVector3d& direction, const BBox& box, const OlGeVector3d& up = OlGeVector3d::kZAxis);
   CanvasView& Zoom(double factor, const OlGeVector2d& shift = {});  // the window moves by shares of its size
+  CanvasView& AsOnScreen();  // as quickly as a window has to be: coarser, and by what a loaded part has stored
   CanvasView& Draw();
   CanvasView& Orbit(double radians);  // draws one frame of a turn around the up vector, as coarsely as speed demands
 

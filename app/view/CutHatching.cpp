@@ -1,8 +1,12 @@
 #include "app/view/CutHatching.h"
 
+#include "app/model/Review.h"
+#include "framework/nodes/KWxClientFeatureNode.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
 #include "host/modeler/bodies/MIxSlice.h"
+#include "host/modeler/meshes/MIxCut.h"
+#include "host/modeler/meshes/QMTxBlendrixBody.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
@@ -12,10 +16,14 @@
 #include "host/scene/retained/TGxCacheShape.h"
 #include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "modelnodes/custom/TGxCustomBodyNode.h"
+#include "modelnodes/mesh/MeshItems.h"
+#include "modelnodes/mesh/TGxMeshBodyNode.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <map>
 
 namespace {
@@ -46,27 +54,38 @@ bool Clip(Line& line, const OlGePlane& plane) {
   return first >= 0 || second >= 0;
 }
 
-// As mix::slice_body, for a body that is known by its triangles alone.
-std::vector<Line> Slice(const TGxCacheShape& shape, const OlGePlane& plane) {
-  std::vector<Line> border;
-  for (const TGxCacheShape::Piece& piece : shape.Pieces())
-    for (std::size_t i = 0; piece.kind == TGxCacheShape::Piece::Triangles && i < piece.indices.size(); i += 3) {
-      const auto corner = [&](std::size_t which) {
-        const GRxPoint3f& point = piece.points[piece.indices[i + which % 3]];
-        return OlGePoint3d(point.x, point.y, point.z);
-      };
-      Line chord;
-      std::size_t ends = 0;
-      for (std::size_t side = 0; side < 3; ++side) {
-        OlGePoint3d behind = corner(side), before = corner(side + 1);
-        if (plane.signedDistanceTo(behind) > 0) std::swap(behind, before);
-        const double from = plane.signedDistanceTo(behind), to = plane.signedDistanceTo(before);
-        if (from <= 0 && to > 0) chord[ends++] = behind + (before - behind) * (from / (from - to));
-      }
-      if (ends == 2) border.push_back(chord);
-    }
-  return border;
-}
+// Where a plane meets what is known by its triangles alone. They may leave gaps, as those of a scan: only what closes
+// is capped, and hatched.
+class Triangles {
+ public:
+  void Add(std::span<const GRxPoint3f> points, std::span<const std::uint32_t> corners) {
+    const auto first = static_cast<std::uint32_t>(m_values.size() / 3);
+    for (const GRxPoint3f& point : points) m_values.insert(m_values.end(), {point.x, point.y, point.z});
+    for (const std::uint32_t corner : corners) m_corners.push_back(first + corner);
+  }
+
+  std::vector<Line> Slice(const OlGePlane& plane) const {
+    QMTxBlendrixBody body(nullptr);
+    body.InitializeScan(m_values, m_corners);
+    if (!body.GetMesh()) return {};
+    std::vector<MIxLoop> loops;
+    std::vector<OlGePoint3d> outline;
+    MIxIntersectScan(*body.GetMesh(), plane, loops, outline);
+
+    OlGePoint3d origin;
+    OlGeVector3d u, v;
+    plane.getCoordSystem(origin, u, v);
+    std::vector<Line> border;
+    for (const MIxLoop& loop : loops)
+      for (std::size_t i = 0, last = loop.size() - 1; i < loop.size(); last = i++)
+        border.push_back({origin + u * loop[last].x + v * loop[last].y, origin + u * loop[i].x + v * loop[i].y});
+    return border;
+  }
+
+ private:
+  std::vector<float> m_values;
+  std::vector<std::uint32_t> m_corners;
+};
 
 // The function answers the border of the cut with a plane, within a tolerance.
 template <class BorderOf>
@@ -85,22 +104,63 @@ void Hatch(TGxGraphicsContext& view, const GRxSlicerCapper& cuts, std::int32_t n
   }
 }
 
-void HatchBody(TGxSceneNode& node, TGxRenderContext& context, std::int32_t& number) {
+// Answers the border of a cut; empty for what is not solid, and for what no section cuts.
+using Solid = std::function<std::vector<Line>(const OlGePlane& plane, double tolerance)>;
+
+Solid SolidOf(const MIxBODY& body) {
+  return [body](const OlGePlane& plane, double tolerance) { return mix::slice_body(body, plane, tolerance); };
+}
+
+Solid SolidOf(Triangles triangles) {
+  return [triangles = std::move(triangles)](const OlGePlane& plane, double) { return triangles.Slice(plane); };
+}
+
+Solid SolidOf(const TGxCacheLeaf& leaf) {
+  const auto type = (leaf.bodyFlags & TGxRealizationContext::BodyTypeBits) >> 1;
+  const bool isSheet = leaf.kind == TGxSceneNode::Body && type == FBx::Surface;
+  const bool isOfClient = leaf.kind == TGxSceneNode::CustomGraphicsGroup;
+  if (leaf.ignoresSlicing || isSheet || !(TGxCacheLeaf::IsBody(leaf.kind) || isOfClient)) return {};
+  Triangles triangles;
+  for (const TGxCacheShape::Piece& piece : leaf.shape->Pieces())
+    if (piece.kind == TGxCacheShape::Piece::Triangles) triangles.Add(piece.points, piece.indices);
+  return SolidOf(std::move(triangles));
+}
+
+Solid SolidOf(const TGxMeshBodyNode& mesh) {
+  Triangles triangles;
+  for (const TGxDisplayListIndexedMesh* item : IndexedMeshesOf(mesh.GetDisplayList().GetTarget()))
+    if (!item->IsLines() && item->GetCoordinateSet() && item->GetCoordinateIndexSet())
+      triangles.Add(item->GetCoordinateSet()->Get(), item->GetCoordinateIndexSet()->Get());
+  return SolidOf(std::move(triangles));
+}
+
+Solid SolidOf(TGxSceneNode& node, TGxRenderContext& context) {
+  const auto* leaf = RSe::Cast<TGxCachedGraphicsSceneNode>(&node);
+  if (leaf && leaf->ShownShape()) return SolidOf(*leaf->GetCacheLeaf());
+  TGxSceneNode* shown = leaf ? leaf->ShownFullGfxNode() : &node;
+  if (const auto* mesh = RSe::Cast<TGxMeshBodyNode>(shown)) return mesh->GetAllowSlicing() ? SolidOf(*mesh) : Solid();
+  if (const auto* client = RSe::Cast<TGxCustomBodyNode>(shown))
+    return client->GetAllowSlicing() ? SolidOf(client->GetBody()) : Solid();
+  if (const auto* client = RSe::Cast<KWxClientFeatureNode>(shown)) {
+    const auto* review = RSe::Cast<ReviewBody>(client->GetClientFeature().GetTarget());
+    return review ? SolidOf(review->GetBody()) : Solid();
+  }
+  auto* body = RSe::Cast<PMxBodyNode>(shown);
+  if (!body || body->GetType() == FBx::Surface) return {};
+  PMxBodyNode* other = body->GetOverrideBodyNode(&context);
+  return SolidOf((other && other->IsVisible() ? other : body)->GetModelerBody());
+}
+
+void HatchNode(TGxSceneNode& node, TGxRenderContext& context, std::int32_t& number) {
   TGxSceneSliceCapAttr* section = context.SliceAttribute();
   if (!section || !section->GetSlicingMode() || !context.IsNodeShown()) return;
-  const auto* leaf = RSe::Cast<TGxCachedGraphicsSceneNode>(&node);
-  const TGxCacheShape* shape = leaf ? leaf->ShownShape() : nullptr;
-  auto* body = RSe::Cast<PMxBodyNode>(leaf ? leaf->ShownFullGfxNode() : &node);
-  const auto typeOfShape = [&] { return (leaf->GetCacheLeaf()->bodyFlags & TGxRealizationContext::BodyTypeBits) >> 1; };
-  if (shape ? typeOfShape() == FBx::Surface : !body || body->GetType() == FBx::Surface) return;
-
+  const Solid solid = SolidOf(node, context);
+  if (!solid) return;
   TGxGraphicsContext& view = *context.GraphicsContext();
   GRxSlicerCapper1Q1H3Q cuts;
   TGxDataUtil::InitSlicerCapper(cuts, section, &context, GRxMaterial::notAMaterial, true);
   view.GetDrawTarget()->SetModelingMatrix(context.NetXform());
-  if (shape) return Hatch(view, cuts, number++, [&](const OlGePlane& plane, double) { return Slice(*shape, plane); });
-  if (PMxBodyNode* other = body->GetOverrideBodyNode(&context); other && other->IsVisible()) body = other;
-  HatchCuts(view, body->GetModelerBody(), cuts, number++);
+  Hatch(view, cuts, number++, solid);
 }
 
 // Of what shows there, and below. What is not in memory has not been drawn either, and in a light-weight view nothing
@@ -115,15 +175,10 @@ void HatchOccurrence(const RSeRef<TGxSceneNode>& node, TGxRenderContext& context
     for (const RSeRef<TGxSceneNode>& child : group->GetChildren()) HatchOccurrence(child, context, number);
   if (const auto* instance = RSe::Cast<TGxInstanceNode>(node.GetTarget()))
     HatchOccurrence(instance->InstancedNode(), context, number);
-  if (node->NodeType() == TGxSceneNode::Body) HatchBody(*node.GetTarget(), context, number);
+  HatchNode(*node.GetTarget(), context, number);
 }
 
 }  // namespace
-
-void HatchCuts(TGxGraphicsContext& view, const MIxBODY& body, const GRxSlicerCapper& cuts, std::int32_t number) {
-  Hatch(view, cuts, number,
-        [&](const OlGePlane& plane, double tolerance) { return mix::slice_body(body, plane, tolerance); });
-}
 
 void CutHatching::OnRenderScene(TGxGraphicsContext* view) {
   if (!view->IsRenderStyleOn(TGxRenderStyle::Faces)) return;

@@ -1,0 +1,46 @@
+#include "app/view/Canvas.h"
+
+#include "app/model/Document.h"
+#include "app/model/Part.h"
+#include "app/model/Places.h"
+#include "host/geometry/BBox.h"
+#include "host/modeler/bodies/MIxMake.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(CanvasView, WhatLiesOutsideTheBoxThatIsLookedAtHidesWhatIsBehindIt) {
+  constexpr struct {
+    GRxCamera::EProjection projection;
+    double upper, lower;
+  } cases[] = {{GRxCamera::Parallel, -30, -40},
+               {GRxCamera::Parallel, 40, 30},  // behind the eye
+               {GRxCamera::Perspective, -30, -40},
+               {GRxCamera::Perspective, 12, 9}};
+  for (const auto& [projection, upper, lower] : cases) {
+    SCOPED_TRACE(testing::Message() << projection << ' ' << upper);
+    Document document;
+    Part part(document);
+    Canvas canvas(1, 1, 60, 60);
+    CanvasView view(canvas, 0, document.SceneRoot());
+    GRxWorldCamera& camera = view.Context().GetCamera();
+    camera.SetProjectionType(projection);
+    view.From(OlGeVector3d::kZAxis, {{-4, -4, -1}, {4, 4, 1}}, OlGeVector3d::kYAxis);
+    double nearest, farthest;
+    camera.GetDepthLimits(nearest, farthest);
+
+    part.Add(mix::make_box(document.Partition(), {8, 8, 1}, At(-4, -4, upper)), {1, 0, 0, 1});
+    part.Add(mix::make_box(document.Partition(), {8, 8, 1}, At(-4, -4, lower)), {0, 1, 0, 1});
+    view.Draw();
+    const GRxColor shown = canvas.Target().GetPixel(30, 30);
+    EXPECT_GT(shown.red, 2 * shown.green);
+
+    double nearestNow, farthestNow;
+    camera.GetDepthLimits(nearestNow, farthestNow);
+    EXPECT_EQ(nearestNow, nearest);
+    EXPECT_EQ(farthestNow, farthest);
+  }
+}
+
+}  // namespace
