@@ -99,7 +99,7 @@ double DimensionText::Width(const DraftStyle& style) const {
 Figure DimensionText::Above(const OlGePoint3d& middle, const OlGeVector3d& direction, const DraftStyle& style) const {
   const OlGeVector3d along = Readable(Unit(direction)), up = LeftOf(along);
   const double width = Width(style), margin = isExact ? style.textGap : 0;
-  const OlGePoint3d corner = middle - along * (width / 2) + up * style.textGap;
+  const OlGePoint3d corner = middle - along * (width / 2) + up * style.lift;
   const OlGePoint3d origin = corner + (along + up) * margin;
   const OlGePoint3d behind = origin + along * (style.TextWidth(value) + style.textGap);
   const GRxTextStyleTemplate small = DeviationFont(style);

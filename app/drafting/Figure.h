@@ -64,6 +64,7 @@ inline double AngleOf(const OlGeVector3d& v) { return std::atan2(v.y, v.x); }
 double SweepFrom(double from, double to);              // counter-clockwise: at least 0, less than a turn
 OlGeVector3d Readable(const OlGeVector3d& direction);  // it or its opposite: text is read from below or from the right
 
-// Points on an arc whose axes may be any two vectors, five degrees apart at most.
+// Points on an arc whose axes may be any two vectors. They are five degrees apart at most, and so close on large arcs
+// that chords stay within a hundredth of a millimetre.
 std::vector<OlGePoint3d> SampleArc(const OlGePoint3d& centre, const OlGeVector3d& u, const OlGeVector3d& v, double from,
                                    double sweep);

@@ -8,7 +8,8 @@ DraftStyle::DraftStyle(double textHeight)
       arrowWidth(textHeight / 3),
       originGap(textHeight * 0.3),
       overshoot(textHeight * 0.55),
-      textGap(textHeight * 0.35) {
+      textGap(textHeight * 0.35),
+      lift(textHeight * 0.45) {
   font.height = static_cast<float>(textHeight);
 }
 
@@ -46,7 +47,7 @@ Figure Leader(const std::vector<OlGePoint3d>& points, const WString& note, const
   const OlGePoint3d left = leadsLeft ? knee - OlGeVector3d(width, 0, 0) : knee;
   return LeaderLine(points, style)
       .Line(left, left + OlGeVector3d(width, 0, 0))
-      .Add(Paragraph(note, left + OlGeVector3d(style.textGap, style.textGap * 0.85, 0), style));
+      .Add(Paragraph(note, left + OlGeVector3d(style.textGap, style.lift, 0), style));
 }
 
 Figure CentreMark(const OlGePoint3d& centre, double radius, const DraftStyle& style) {

@@ -15,7 +15,8 @@ struct DraftStyle {
   double arrowLength, arrowWidth;
   double originGap;  // between what is measured and its extension line
   double overshoot;  // of an extension line beyond the dimension line
-  double textGap;    // between a text and the line that it stands on
+  double textGap;    // around a text
+  double lift;       // of a baseline above the line that the text stands on: letters reach below theirs
 
   double TextWidth(const WString& text) const { return GRxTextStyle(font).Width(text); }
   double LinePitch() const { return font.height * 1.6; }  // from baseline to baseline

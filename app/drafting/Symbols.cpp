@@ -102,7 +102,7 @@ Figure DatumTargetSymbol(const LeaderPoints& leader, const WString& area, const 
   DraftStyle headless = style;
   headless.head = DraftStyle::NoHead;
   Figure symbol = Shortened(leader, radius, headless).Circle(centre, radius).Line(centre - across, centre + across);
-  if (leader.size() > 1)
+  if (leader.size() > 1 && area.empty())
     for (const OlGeVector3d& half : {arm, LeftOf(arm)}) symbol.Line(leader[0] - half, leader[0] + half);
   return symbol.Text(area, centre + up, style.font, Figure::c_centre)
       .Text(name, centre - up, style.font, Figure::c_centre);
@@ -124,6 +124,21 @@ Figure SurfaceSymbol(const OlGePoint3d& tip, const OlGeVector3d& outwards, Surfa
   if (process == SurfaceProcess::NotMachined) symbol.Circle(at(0, low * 2 / 3), low / 3);
   return symbol.Text(requirement, at(high * slant + bar / 2, high - style.textGap - style.font.height / 2), style.font,
                      Figure::c_centre, Readable(right));
+}
+
+Figure GeneralSurfaceSymbol(const OlGePoint3d& tip, SurfaceProcess process, const WString& requirement,
+                            const DraftStyle& style) {
+  constexpr double c_bend = c_pi / 6;  // of half a bracket
+  Figure bare = SurfaceSymbol({}, OlGeVector3d::kYAxis, SurfaceProcess::Any, {}, style);
+  const BBox box = bare.Box();
+  const double gap = style.textGap, middle = box.max.y / 2, radius = (middle + gap) / std::sin(c_bend);
+  const double inwards = radius * std::cos(c_bend) - gap;
+  bare.Arc({box.min.x + inwards, middle, 0}, radius, c_pi - c_bend, 2 * c_bend)
+      .Arc({box.max.x - inwards, middle, 0}, radius, -c_bend, 2 * c_bend);
+
+  Figure symbol = SurfaceSymbol(tip, OlGeVector3d::kYAxis, process, requirement, style);
+  const OlGeVector3d behind(symbol.Box().max.x + 2 * gap - bare.Box().min.x, tip.y, 0);
+  return symbol.Add(bare.TransformBy(OlGeMatrix3d::translation(behind)));
 }
 
 Figure WeldSymbol(const LeaderPoints& leader, const WeldSeam& seam, const DraftStyle& style) {

@@ -23,7 +23,8 @@ Figure ToleranceFrame(const LeaderPoints& leader, const std::vector<WString>& ce
 // A filled triangle that stands on the feature at `foot`, and the letter in a box that begins at `box`.
 Figure DatumSymbol(const OlGePoint3d& foot, const OlGePoint3d& box, const WString& letter, const DraftStyle& style);
 
-// A cross on the target, and a halved circle: above the size of the area, below the target's name.
+// A halved circle: above the size of the area, below the target's name. A target without an area is a point, and gets a
+// cross.
 Figure DatumTargetSymbol(const LeaderPoints& leader, const WString& area, const WString& name, const DraftStyle& style);
 
 // --- Surfaces and welds ----------------------------------------------------------------------------------------------
@@ -33,6 +34,10 @@ enum class SurfaceProcess : std::int32_t { Any, Machined, NotMachined };
 // Its tip touches the surface, from which `outwards` leads away.
 Figure SurfaceSymbol(const OlGePoint3d& tip, const OlGeVector3d& outwards, SurfaceProcess process,
                      const WString& requirement, const DraftStyle& style);
+
+// Upright, for all surfaces but those that have a symbol of their own: a bare one in brackets stands for these.
+Figure GeneralSurfaceSymbol(const OlGePoint3d& tip, SurfaceProcess process, const WString& requirement,
+                            const DraftStyle& style);
 
 struct WeldSeam {
   enum EShape : std::int32_t { Fillet, SquareButt, SingleV, Bevel, Plug, Spot };

@@ -221,7 +221,7 @@ void AddForms(Drawing& drawing) {
   drawing.Add<GeneralNote>({P(12.8, 3.8),
                             u"1. Anneal after welding.\n2. Press in the bush, then ream it.\n"
                             u"3. Break all edges 0.3.\n4. Holes are placed from the axis."});
-  drawing.Add<Surface>({P(37.5, 8.2), u"Ra 6.3"});
+  drawing.Add<Surface>({.tip = P(36.5, 8.2), .requirement = u"Ra 6.3", .isGeneral = true});
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "app/drawing/SampleDrawings.h"
 
+#include "app/drafting/Hatching.h"
 #include "app/model/Places.h"
 #include "host/runtime/RSeMetaType.h"
 
@@ -17,12 +18,12 @@ class Catalogue {
   explicit Catalogue(Drawing& drawing) : m_drawing(drawing) {}
 
   template <class Item>
-  void Add(const Figure& feature, typename Item::Content content) {
+  void Add(const Figure& feature, typename Item::Content content, const Figure& thin = {}) {
     constexpr int c_columns = 8;
     const OlGePoint3d middle = P(3.15 + 5.1 * (m_cells % c_columns), 26.2 - 5.7 * (m_cells / c_columns));
     ++m_cells;
     DraftView& view = m_drawing.Add<DraftView>({middle, {P(-2.45, -2.4), P(2.45, 2.3)}, {}, 1, 0.24});
-    AddItem<Sketch>(Inside(view), Curves().Add(Layer::Outline, feature));
+    AddItem<Sketch>(Inside(view), Curves().Add(Layer::Outline, feature).Add(Layer::Annotation, thin));
     const Item& item = AddItem<Item>(Inside(view), std::move(content));
     view.Edit([&](ViewFrame& frame) { frame.label = item.Node()->GetMeta()->Name(); });
   }
@@ -41,6 +42,12 @@ Figure Steps() {
       {P(-2, -2), P(2, -2), P(2, -1.4), P(0.6, -1.4), P(0.6, -1), P(-0.8, -1), P(-0.8, -0.6), P(-2, -0.6)});
 }
 Figure Hole() { return Figure().Circle(P(-1.6, -1), 0.5); }
+Figure HatchedDisc(const OlGePoint3d& centre, double radius) {
+  Figure disc = Figure().Circle(centre, radius);
+  OlGeLoop rim;
+  for (const OlGePoint3d& point : disc.lines.front()) rim.push_back({point.x, point.y});
+  return disc.Add(Hatch(OlGeRegion({&rim, 1}, OlGeRegion::Positive), c_pi / 4, 0.08));
+}
 LeaderPoints ToBlock() { return {P(-1.6, -0.6), P(-1.1, 0.8)}; }
 LeaderPoints ToHole() { return {P(-1.6, -1) + Heading(1.45) * 0.5, P(-1.6, -1) + Heading(1.45) * 1.9}; }
 
@@ -87,7 +94,8 @@ void AddCentres(Catalogue& page) {
 void AddSymbols(Catalogue& page) {
   page.Add<Frame>(Block(), {{P(-1.6, -0.6), P(-1.6, 0.8), P(-1.1, 0.8)}, {ToleranceSign::Parallelism, u"0.02", u"A"}});
   page.Add<Datum>(Block(), {P(0, -0.6), P(0, 0.3), u"A"});
-  page.Add<DatumTarget>(Block(), {{P(-0.8, -1.2), P(0.6, 0.9)}, u"\u23004", u"A1"});
+  page.Add<DatumTarget>(Block(), {{P(-0.8, -1.2) + Heading(1) * 0.2, P(0.6, 0.9)}, u"\u23004", u"A1"},
+                        HatchedDisc(P(-0.8, -1.2), 0.2));
   page.Add<Surface>(Block(), {P(-1, -0.6), u"Ra 1.6"});
   page.Add<Weld>(Figure().Rectangle(P(-2.4, -1.8), P(-0.6, -1.4)).Rectangle(P(-2.2, -1.4), P(-1.9, -0.3)),
                  {{P(-1.9, -1.4), P(-1.2, 0.6)},
@@ -106,7 +114,7 @@ void AddNotes(Catalogue& page) {
   page.Add<CompositeNote>(
       Hole(), {{{P(-1.6, -0.5), P(-1.6, 1.3)}, u"\u230010 H8"}, {ToleranceSign::Position, u"\u23000.1", u"A"}});
   page.Add<HoleNote>(Hole(), {ToHole(), 4, 10, 15});
-  page.Add<ThreadNote>(Hole().Arc(P(-1.6, -1), 0.6, 0.55 * c_pi, 1.5 * c_pi), {ToHole(), 12, 1.5, u"6H"});
+  page.Add<ThreadNote>(Hole(), {ToHole(), 12, 1.5, u"6H"}, Figure().Arc(P(-1.6, -1), 0.6, 0.55 * c_pi, 1.5 * c_pi));
   page.Add<ChamferNote>(Figure().Polygon({P(-2, -1.8), P(-0.4, -1.8), P(-0.4, -1), P(-0.8, -0.6), P(-2, -0.6)}),
                         {{P(-0.6, -0.8), P(0.4, 0.2)}, 4});
   page.Add<BendNote>(Block().Line(P(-1.6, -1.8), P(-1.6, -0.6)), {ToBlock(), c_pi / 2, 2});

@@ -143,8 +143,12 @@ struct Finish {
   WString requirement = {};
   SurfaceProcess process = SurfaceProcess::Machined;
   OlGeVector3d outwards = OlGeVector3d::kYAxis;
-  STORES(tip, requirement, process, outwards)
-  Plot Draw() const { return SurfaceSymbol(tip, outwards, process, requirement, c_sheetStyle); }
+  bool isGeneral = false;  // for all surfaces without a symbol of their own
+  STORES(tip, requirement, process, outwards, isGeneral)
+  Plot Draw() const {
+    return isGeneral ? GeneralSurfaceSymbol(tip, process, requirement, c_sheetStyle)
+                     : SurfaceSymbol(tip, outwards, process, requirement, c_sheetStyle);
+  }
 };
 
 struct Seam {

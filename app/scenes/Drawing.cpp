@@ -20,7 +20,10 @@ SCENE(drawing,
     block.part.Resize(block.bush, Bush{.bore = 1.2}.Shape());
     for (sheet::LinDim* dimension : drawing.Items<sheet::LinDim>())  // dimensions are not tied to edges
       if (dimension->Get().wording.suffix == u" H7")
-        dimension->Edit([](sheet::Length& bore) { bore.from.y = -0.6, bore.to.y = 0.6; });
+        dimension->Edit([](sheet::Length& bore) {
+          bore.from.y = -0.6, bore.to.y = 0.6;
+          bore.place.y = -2.5;  // there is no room between them, nor among the lines of the other fit
+        });
     window.Draw();
     both.Caption(0, u"a smaller bore in the model: every view follows");
     stored = drawing.Save();

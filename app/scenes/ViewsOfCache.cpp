@@ -63,7 +63,7 @@ SCENE(cacheddrawing, "a sheet of a gearbox from its graphics cache, with bodies 
   const Projection front = Seen({0, -1, 0}, {11.5, 21, 0}, u"Front");
   Projection top = Seen({0, 0, 1}, {11.5, 10, 0}, u"Top"), shaded = Seen({0.5, -1, 0.6}, {30, 17, 0}, u"Pictorial");
   top.up = OlGeVector3d::kYAxis;
-  shaded.isShaded = true, shaded.scale = 2 / 3.0;
+  shaded.isShaded = true;
   for (const Projection& view : {front, top, shaded}) drawing.Add<ModelView>(view);
 
   Canvas canvas(1, 1, 1704, 1240);
