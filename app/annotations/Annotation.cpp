@@ -23,7 +23,8 @@ struct RSeRow<Annotation> {
                                      RSeField(&A::faces),
                                      RSeField(&A::pointedAt),
                                      RSeField(&A::place),
-                                     RSeField(&A::text)};
+                                     RSeField(&A::text),
+                                     RSeField(&A::hasLeader)};
 };
 RSE_REGISTER_VALUE(Annotation)
 
@@ -185,7 +186,8 @@ Figure LayOut(const Annotation& annotation, const Measurement& measured) {
     case Annotation::Datum:
       return DatumSymbol(first.point, place, words, style);
     case Annotation::Position:
-      return ToleranceFrame({first.point, place}, PositionCells(words), style);
+      return ToleranceFrame(annotation.hasLeader ? LeaderPoints{first.point, place} : LeaderPoints{place},
+                            PositionCells(words), style);
     case Annotation::Surface:
       return SurfaceSymbol(first.point, first.outwards, SurfaceProcess::Machined, words, style);
     case Annotation::Weld:

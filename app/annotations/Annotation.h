@@ -35,6 +35,7 @@ struct Annotation {
   std::vector<OlGePoint3d> pointedAt = {};  // in the plane: where the user has pointed at each face
   OlGePoint3d place = {};                   // in the plane: of the value or symbol
   WString text = {};
+  bool hasLeader = true;  // of a position; else the size of the hole stands above it
 
   std::vector<MIxFACE> Faces() const;  // empty when one is missing
 };

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr GRxColor c_ink{0.05f, 0.1f, 0.35f, 1}, c_tint{1, 0.55f, 0.1f, 1};
+constexpr GRxColor c_ink{0.05f, 0.1f, 0.35f, 1}, c_tint{1, 0.55f, 0.1f, 0.4f};
 constexpr RSeEventSet c_changed = RSeEventSet{2} << 2 * RSeEvent::ObjectChanged;
 
 // Has a node laid out anew when a change of the body touches what it says. Belongs to the node.

@@ -39,8 +39,9 @@ AnnotatedFlange::AnnotatedFlange(Document& document)
       on(A::Angular, disc, {Polar(rim, 0), boltHole(240, 0), boltHole(300, 0)}, Polar(4.4, 270), {}, below));
   KWx3DAnnotationNode& pattern = annotations.Add({.kind = A::Composite});
   annotations.Add(on(A::HoleNote, disc, {boltHole(240, 200)}, {-3.6, -3.1, 0}, u" THRU", below), &pattern);
-  position =
-      &annotations.Add(on(A::Position, disc, {boltHole(300, -35)}, {3.2, -3.9, 0}, u"\u23000.2|A", below), &pattern);
+  Annotation place = on(A::Position, disc, {boltHole(240, 200)}, {-6.2, -3.5, 0}, u"\u23000.2|A", below);
+  place.hasLeader = false;
+  position = &annotations.Add(place, &pattern);
 
   // Seen from the front, in the plane of the axis.
   const OlGeMatrix3d side = OlGeMatrix3d::rotation(std::numbers::pi / 2, OlGeVector3d::kXAxis);

@@ -78,9 +78,12 @@ void AnnotateBracket(Document& document, PMxBodyNode& body) {
   const auto onCircle = [](double y, double diameter, double radians) {
     return P(0, y) + Heading(radians) * (diameter / 2);
   };
-  add(Annotation::Diameter, {onCircle(0, c_sizes.bore, 2.4)}, onCircle(0, 7.6, 2.4), u" H7");
-  add(Annotation::HoleNote, {onCircle(c_windowAt, RollerStand::c_firstWindow, 0.6)}, P(3.6, -1.1), u" THRU");
-  add(Annotation::Position, {onCircle(0, c_sizes.bore, 0.6)}, P(3.7, 3.2), u"\u23000.05|A");
+  // The tolerance is that of the bore's axis: its leader continues the dimension line.
+  constexpr double c_sizeAt = pi - 0.35;
+  add(Annotation::Diameter, {onCircle(0, c_sizes.bore, c_sizeAt)}, onCircle(0, 7.6, c_sizeAt), u" H7");
+  add(Annotation::Position, {onCircle(0, c_sizes.bore, c_sizeAt + pi)}, onCircle(0, 7.8, c_sizeAt + pi),
+      u"\u23000.05|A");
+  add(Annotation::HoleNote, {onCircle(c_windowAt, RollerStand::c_firstWindow, 0.3)}, P(3.6, -2.3), u" THRU");
   add(Annotation::Linear, {P(c_toe - 0.1, c_sole), P(0.6, c_head)}, P(c_toe + 2.2, -1.6));
   add(Annotation::Datum, {P(-c_toe + 0.7, c_sole)}, P(-c_toe + 0.7, c_sole - 2), u"A");
 }
@@ -181,24 +184,25 @@ void RollerStand::DrawOn(Drawing& drawing) {
   TGxGroupNode& front = Inside(drawing.Add<ModelView>(Seen({0, -1, 0}, P(11, 23.5))));
   AddItem<CentreCross>(front, {{}, c_sizes.bore / 2});
   AddItem<DiamDim>(front, {{P(0, c_windowAt), c_firstWindow / 2, P(4.6, -2.4)}});
-  AddItem<LinDim>(front, {P(-c_toe, c_sole), P(-c_head, 0), OlGeVector3d::kYAxis, P(-7.4, -2.7)});
+  const OlGePoint3d endOfCross = P(-c_sizes.bore / 2 - c_sheetStyle.overshoot, 0);
+  AddItem<LinDim>(front, {P(-c_toe, c_sole), endOfCross, OlGeVector3d::kYAxis, P(-7.4, -2.7)});
 
   TGxGroupNode& side = Inside(drawing.Add<ModelView>(Seen({-1, 0, 0}, P(30.5, 23.5))));
   AddItem<CentreLine>(side, {P(-c_outerFace - 2.3, 0), P(c_outerFace + 0.4, 0)});
   AddItem<LinDim>(side, {P(-c_outerFace, c_sole), P(c_outerFace, c_sole), OlGeVector3d::kXAxis, P(0, -8)});
 
   Projection picture = Seen({1, -1.3, 0.9}, P(12, 10.4));
-  picture.isShaded = true, picture.scale = 0.75;
+  picture.isShaded = true, picture.scale = 0.5, picture.label = u"Pictorial";
   TGxGroupNode& view = Inside(drawing.Add<ModelView>(picture));
   const auto balloon = [&](const OlGePoint3d& onModel, const OlGePoint3d& place, const char16_t* number) {
     const OlGePoint3d seen = picture.ToEye() * onModel;
     AddItem<Balloon>(view,
                      {{P(seen.x * picture.scale, seen.y * picture.scale), place}, number, BalloonShape::Circle, true});
   };
-  balloon({5, 0, c_base}, P(6.5, -7), u"1");
-  balloon({-1.7, -c_outerFace, c_axis - 1.6}, P(-7.5, 0.5), u"2");
-  balloon({0, 0, c_axis + 2.2}, P(-2.5, 3.6), u"3");
-  balloon({2.6, c_outerFace + 0.4, c_axis}, P(8.2, 2.5), u"4");
+  balloon({5, 0, c_base}, P(4.6, -4.8), u"1");
+  balloon({-1.7, -c_outerFace, c_axis - 1.6}, P(-5.4, 0.5), u"2");
+  balloon({0, 0, c_axis + 2.2}, P(-2.3, 2.9), u"3");
+  balloon({2.6, c_outerFace + 0.4, c_axis}, P(6, 1.8), u"4");
 }
 
 void RollerStand::SetWindow(Workspace& workspace, Drawing& drawing, double diameter) {

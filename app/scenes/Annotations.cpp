@@ -33,16 +33,18 @@ static void DrawPlaced(Pictures& pictures) {
   const std::uint32_t turned = pair.Place(
       u"flange.part", OlGeMatrix3d::translation({12, 0, 0}) * OlGeMatrix3d::rotation(0.5, OlGeVector3d(0, -1, 0.3)));
   ShowAnnotations(pair, true);
+  const OlGeVector3d front(0.15, -1.3, 0.2);
+  ShowLegible(*workspace.Find(u"flange.part")->SceneRoot().GetTarget(), front);
 
   Canvas canvas(1, 2, 1400, 560);
-  CanvasView(canvas, 0, &pair.Node()).From({0.15, -1.3, 0.8}).Zoom(1.3).Draw();
+  CanvasView(canvas, 0, &pair.Node()).From(front).Zoom(1.1).Draw();
   canvas.Caption(0, u"two occurrences");
 
   ShowAnnotations(pair, false, {turned});
   const auto section = PushAttr<TGxSceneSliceCapAttr>(pair.Node());
   section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
   section->SetPlane(0, {{0, 0.01, 0}, OlGeVector3d::kYAxis});
-  CanvasView(canvas, 1, &pair.Node()).From({0.15, -1.3, 0.8}).Zoom(1.3).Draw();
+  CanvasView(canvas, 1, &pair.Node()).From(front).Zoom(1.1).Draw();
   canvas.Caption(1, u"in a section, and switched off for one; weld symbols have a switch of their own");
   pictures.Save(canvas, u"annotations-placed", "2 occurrences of 1 annotated part");
 }
