@@ -22,8 +22,14 @@ namespace {
 
 constexpr BallBearing c_bearing{.ballCount = 10};
 constexpr SpurGear c_gear{.teeth = 32, .hole = 1.2};
-constexpr Flange c_cap{
-    .diameter = 7.4, .thickness = 0.6, .bore = 2.1, .hub = 3.4, .length = 1.2, .boltCircle = 6, .boltHole = 0.66};
+constexpr Flange c_cap{.diameter = 7.4,
+                       .thickness = 0.6,
+                       .bore = 2.1,
+                       .hub = 3.4,
+                       .length = 1.2,
+                       .boltCircle = 6,
+                       .boltHole = 0.66,
+                       .recess = 3.9};  // it holds the outer race alone
 constexpr HexBolt c_bolt{.diameter = 0.6, .length = 1.8, .threadLength = 1.3};
 constexpr double c_shaftsAt[] = {-Gearbox::c_centreDistance / 2, Gearbox::c_centreDistance / 2};
 

@@ -97,8 +97,12 @@ MIxExtrusion Bracket::Shape() const {
 }
 
 MIxRevolution Flange::Shape() const {
-  const Polygon profile{{bore / 2, 0},        {diameter / 2, 0}, {diameter / 2, thickness},
-                        {hub / 2, thickness}, {hub / 2, length}, {bore / 2, length}};
+  Polygon profile{{bore / 2, 0},        {diameter / 2, 0}, {diameter / 2, thickness},
+                  {hub / 2, thickness}, {hub / 2, length}, {bore / 2, length}};
+  if (recess > bore) {
+    profile.front().y = recessDepth;
+    profile.insert(profile.begin() + 1, {{recess / 2, recessDepth}, {recess / 2, 0}});
+  }
   return {Chamfered(profile, chamfer), RingOfHoles(boltCount, boltCircle, boltHole)};
 }
 

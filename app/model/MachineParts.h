@@ -30,6 +30,7 @@ struct Flange {
   double diameter = 7, thickness = 0.8, bore = 1.6, hub = 3, length = 2.4, chamfer = 0.1;
   std::int32_t boltCount = 6;
   double boltCircle = 5.2, boltHole = 0.66;
+  double recess = 0, recessDepth = 0.1;  // around the bore, in the underside; 0: none
 
   MIxRevolution Shape() const;
 };
