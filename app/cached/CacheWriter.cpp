@@ -101,17 +101,24 @@ class CacheWriter {
     const CGx::CacheFile::Document* former = place ? &m_former.documents[*place] : nullptr;
     const bool isShown = former && former->path == record.Path() && datum != m_former.metaData.end() &&
                          !datum->second->IsFlagOn(CGx::InstanceType::Suppressed);
-    if (isShown) {
-      AddLeaves(FormerLeavesAt(at), at);
-      m_takenOver.emplace_back(at, datum->second);
-    }
-    isCurrent = isCurrent && isShown && former->stamp == record.Stamp() && !m_replaced.contains(at);
+    if (!isShown) return MarkOutdated(record);
+    AddLeaves(FormerLeavesAt(at), at);
+    m_takenOver.emplace_back(at, datum->second);
+    isCurrent = isCurrent && former->stamp == record.Stamp() && !m_replaced.contains(at);
     if (!isCurrent) m_outdated.insert(record.Path());
 
     const UFRxComponent& component = *record.Component();
     for (std::int32_t i = 0; i < component.Instances(); ++i)
       if (const UFRxInstance& instance = *component.Instance(i); instance.RefdDocument() && !instance.Suppressed())
         TakeOver(*instance.RefdDocument(), Below(at, instance.Id()), isCurrent);
+  }
+
+  // Each document once: what is left out since it would show too much has no end of occurrences.
+  void MarkOutdated(UFRxDocument& record) {
+    if (!m_outdated.insert(record.Path()).second) return;
+    const UFRxComponent& component = *record.Component();
+    for (std::int32_t i = 0; i < component.Instances(); ++i)
+      if (UFRxDocument* placed = component.Instance(i)->RefdDocument()) MarkOutdated(*placed);
   }
 
   const ComponentLeaves& FormerLeavesAt(const UFRxPassiveOccPath& occurrence) {
