@@ -113,6 +113,23 @@ TEST_F(CaptureNode, FewerPointsAreDrawnLarger) {
   }
 }
 
+TEST_F(CaptureNode, ThinnedPointsCloseTheirSurface) {
+  std::vector<CellPoint> floor = ScatteredPoints(48'000);
+  for (CellPoint& point : floor) point.z = 0;
+  Document own;
+  const PointCloud thinned(own, Write(u"floor.pts", floor));
+  thinned.CaptureNode()->SetLODReduction(8);  // to a little more than one for each pixel
+  Canvas canvas(1, 1, 200, 150);
+  CanvasView above(canvas, 0, own.SceneRoot());
+  DrawSettled(above.From({0, 0, 1}, c_scatter, {0, 1, 0}), thinned);
+  EXPECT_EQ(thinned.CaptureNode()->GetLastRenderedPointCount(), floor.size() / 2);
+  const GRxColor paper = canvas.Target().GetPixel(0, 0);
+  int open = 0;
+  for (int x = 20; x < 180; ++x)
+    for (int y = 30; y < 110; ++y) open += canvas.Target().GetPixel(x, y) == paper;
+  EXPECT_LT(open, 160 * 80 / 400);
+}
+
 TEST_F(CaptureNode, NearCellsGetMoreOfTheBudgetAndThoseOutOfViewNone) {
   node.SetMaxLoadedPoints(1000);
   const auto nearPoints = [&] { return std::ranges::count_if(view.Settled(cloud), [](auto& p) { return p.x >= 5; }); };

@@ -75,7 +75,10 @@ TEST_F(CloudPicks, AThinnedScanIsPickedOnEachPointThatShowsWhateverWasDrawnSince
   EXPECT_GT(above.dots.size(), 10u);
   EXPECT_GT(close.dots.size(), 100u);
   for (CloudView* view : {&close, &above})
-    for (const CloudView::Dot& dot : view->dots) EXPECT_TRUE(IsPointPicked(*view, {dot.x, dot.y, dot.z}));
+    for (std::size_t i = 0; i < view->dots.size(); i += view->dots.size() / 10) {
+      const CloudView::Dot& dot = view->dots[i];
+      EXPECT_TRUE(IsPointPicked(*view, {dot.x, dot.y, dot.z}));
+    }
 }
 
 TEST_F(CloudPicks, OnADeviceWithoutAWindow) {

@@ -18,7 +18,7 @@ using Share = ALVQuery::Share;
 
 // --- How many points of each cell ------------------------------------------------------------------------------------
 
-constexpr double c_pointsPerPixel = 4;     // at the finest level; scattered at random they miss one pixel in fifty
+constexpr double c_pointsPerPixel = 4;     // at the finest level
 constexpr double c_cheapPoints = 300'000;  // so many are drawn there however small the cloud appears
 
 // Measures cells in pixels.
@@ -158,12 +158,37 @@ class Colors {
 // --- How large -------------------------------------------------------------------------------------------------------
 
 // In pixels: where points lie thin they grow until they overlap enough to close the surface.
-std::int32_t PointSize(const GRxPointCloudStyle& style, double area, std::size_t points) {
-  constexpr double c_layers = 3;
+double PointSize(const GRxPointCloudStyle& style, double area, std::size_t points) {
+  constexpr double c_layers = 7;  // scattered at random they miss one pixel in a thousand
   const double spacing = std::sqrt(c_layers * area / static_cast<double>(points));
-  const double size = std::fmin(std::ceil(spacing * style.GetPointSize()), style.GetLargestPointSize());
-  return std::max(static_cast<std::int32_t>(size), style.GetSmallestPointSize());
+  return std::fmax(std::fmin(spacing * style.GetPointSize(), style.GetLargestPointSize()),
+                   style.GetSmallestPointSize());
 }
+
+// Draws points of a size between two whole ones: as many of the larger as cover the same area.
+class SizedDots {
+ public:
+  explicit SizedDots(GRxDrawTarget& target) : m_target(target), m_state(&target, GRxState::LineStyle) {}
+
+  void Draw(std::span<const Dot> dots, double size, bool areAll) {
+    const double whole = std::floor(size), share = (size * size - whole * whole) / (2 * whole + 1);
+    const auto larger = static_cast<std::size_t>(std::ceil(share * static_cast<double>(dots.size())));
+    DrawEqual(dots.first(larger), whole + 1, areAll);
+    DrawEqual(dots.subspan(larger), whole, areAll);
+  }
+
+ private:
+  void DrawEqual(std::span<const Dot> dots, double size, bool areAll) {
+    if (dots.empty()) return;
+    if (size != std::exchange(m_size, size))
+      m_target.SetLineStyle(GRxLineStyle(GRxLineStyle::Solid, static_cast<float>(size)));
+    m_target.DrawRawPointCloudBuffer(dots.data(), static_cast<std::uint32_t>(dots.size()), areAll);
+  }
+
+  GRxDrawTarget& m_target;
+  GRxPushedState m_state;
+  double m_size = 0;  // of the points drawn last
+};
 
 }  // namespace
 
@@ -189,11 +214,11 @@ std::uint32_t LVDrawPoints(GRxDrawTarget& target, GRxPointCloudDrawParameters& p
   const LVSieve kept = query->Sieve();  // the target clips to the view by itself
   const GRxPointCloudStyle style = cloud->GetStyle();
   Colors colors(*cloud, *query->GetData());
-  const GRxPushedState state(&target, GRxState::LineStyle);
+  SizedDots sized(target);
   std::vector<Dot> dots(OlCell::c_mostPoints);
   std::vector<std::uint8_t> marks;
   std::uint32_t drawn = 0;
-  for (std::size_t i = 0, lastSize = 0; i < loaded.size(); ++i) {
+  for (std::size_t i = 0; i < loaded.size(); ++i) {
     const Share& share = loaded[i];
     const std::span<const CellPoint> points = share.Points();
     if (points.empty()) continue;
@@ -206,9 +231,8 @@ std::uint32_t LVDrawPoints(GRxDrawTarget& target, GRxPointCloudDrawParameters& p
       count = 0;
       for (std::size_t k = 0; k < points.size(); count += marks[k++]) dots[count] = dots[k];
     }
-    if (const std::size_t size = PointSize(style, areas[i], points.size()); size != std::exchange(lastSize, size))
-      target.SetLineStyle(GRxLineStyle(GRxLineStyle::Solid, static_cast<float>(size)));
-    if (count) target.DrawRawPointCloudBuffer(dots.data(), count, points.size() == share.cell->count);
+    sized.Draw(std::span(dots).first(count), PointSize(style, areas[i], points.size()),
+               points.size() == share.cell->count);
     drawn += count;
   }
   return drawn;
