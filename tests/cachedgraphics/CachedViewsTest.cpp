@@ -268,6 +268,18 @@ TEST_F(CachedViews, ArePickedAndHighlightedAfterSavingAndLoading) {
   EXPECT_EQ(cached.FilesRead(), std::vector<WString>{c_name});
 }
 
+TEST_F(CachedViews, KeepTheirPictureWhenTheAssemblyIsSavedBeforeTheDrawing) {
+  Sheet shown(u"cached", c_shaded);
+  const Sight before = shown.Look();
+  ASSERT_TRUE(cached.SaveAll());
+  const RSeBytes stored = shown.drawing.Save();
+  ofCached.reset();
+  const auto inked = [](const Sight& sight) {
+    return std::ranges::count_if(sight.pixels, [&](std::uint32_t pixel) { return pixel != sight.pixels[0]; });
+  };
+  EXPECT_GT(inked(Sheet(stored).Look()), 0.9 * inked(before));
+}
+
 // Sub-assemblies, patterns, a mesh and a body that the assembly has replaced.
 TEST(CachedViewOfTheRig, NamesBodiesAsTheModelsDo) {
   const SavedRig& saved = SavedRig::Shared();
