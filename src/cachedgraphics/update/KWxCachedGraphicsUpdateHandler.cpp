@@ -342,6 +342,8 @@ void Handler::RefreshSketch(const Node& cachedSketch) {
 bool Handler::HasSketches() const { return !m_node->IsRoot(); }
 
 Handler::SketchInstances Handler::SketchInstancesIn(RSeRef<TGxGroupNode> component, bool isCached) const {
+  const auto isSketch = [](const TGxSceneNode& child) { return child.NodeType() == Kind::PlanarSketch; };
+  if (!FindChild<TGxSceneNode>(*component.GetTarget(), isSketch).HasTarget()) return {};  // which spares a walk
   AMxCachedGraphicsDataCollector collector(AMxCachedGraphicsDataCollector::Part, isCached);
   collector.SetFrontPendingPath(m_path);
   collector.TraversePartScene(component);
