@@ -415,6 +415,23 @@ TEST_F(ViewsOfAModel, ASectionThatMeetsNothingStillHasItsLabel) {
   EXPECT_GT(std::ranges::count_if(window.pixels, IsDark), 0);
 }
 
+TEST_F(ViewsOfAModel, ASectionLeavesAWholeBodyUncutAndTakesOneAwayThatStandsBeforeIt) {
+  const auto addAt = [&](double x, double y) {
+    part.Add(mix::make_box(document.Partition(), {1, 1, 1}, OlGeMatrix3d::translation({x, y, 2.5})));
+  };
+  addAt(0.5, 1);
+  addAt(2.5, 0);
+  model->CatchUp();
+  Projection cut = Front(c_kinds[0]);
+  cut.isSection = true, cut.wholeBodies = {model->Bodies()[1], model->Bodies()[2]};
+  Drawing drawing(c_paper);
+  drawing.Add<ModelView>(cut);
+  Window window(drawing);
+  window.Draw();
+  EXPECT_GT(window.InkAcross(4.5, 6.5), 0);
+  for (const double x : {4.8, 5.0, 5.2, 6.5, 7.5}) EXPECT_EQ(window.InkAcross(x, 6.5), 0) << x;
+}
+
 TEST_F(ViewsOfAModel, ASectionHatchesTheMaterialAndADetailEndsAtItsCircle) {
   Projection cut = Front(c_kinds[0], 2);
   cut.isSection = true;
