@@ -55,9 +55,9 @@ AnnotatedFlange::AnnotatedFlange(Document& document)
   annotations.Add(on(A::Linear, side, {{flat - rim, 0, 0}, {flat - hub, sizes.length, 0}}, {-5.2, 1.2, 0}));
   annotations.Add(on(A::Linear, side, {{flat - rim, 0, 0}, {flat - rim, sizes.thickness, 0}}, {-4.4, 0.4, 0}));
   annotations.Add(on(A::ChamferNote, side, {{rim - half, sizes.thickness - half, 0}}, {4.1, 1.4, 0}));
-  annotations.Add(on(A::Datum, side, {{-1.8, 0, 0}}, {-1.8, -0.9, 0}, u"A"));
+  annotations.Add(on(A::Datum, side, {{-3.1, 0, 0}}, {-3.1, -0.9, 0}, u"A"));
   annotations.Add(on(A::Surface, side, {{-3.2, sizes.thickness, 0}}, {}, u"Ra 1.6"));
-  annotations.Add(on(A::LeaderText, side, {{1.8, 0, 0}}, {2.6, -1.1, 0}, u"LAP THIS FACE"));
+  annotations.Add(on(A::LeaderText, side, {{3.1, 0, 0}}, {2.5, -1.1, 0}, u"LAP THIS FACE"));
   annotations.Add(on(A::Weld, side, {{hub, sizes.thickness + 0.02, 0}}, {3, 3, 0}, u"a3"));
 
   annotations.Add({.kind = A::WindowText, .place = {0.02, 0.95, 0}, .text = u"FLANGE, C45\nTOLERANCES ISO 2768-mK"});

@@ -45,9 +45,13 @@ Figure Leader(const std::vector<OlGePoint3d>& points, const WString& note, const
   const double width = Paragraph(note, {}, style).Box().max.x + 2 * style.textGap;
   const bool leadsLeft = knee.x < points[points.size() - 2].x;
   const OlGePoint3d left = leadsLeft ? knee - OlGeVector3d(width, 0, 0) : knee;
-  return LeaderLine(points, style)
-      .Line(left, left + OlGeVector3d(width, 0, 0))
-      .Add(Paragraph(note, left + OlGeVector3d(style.textGap, style.lift, 0), style));
+  const std::size_t end = std::min(note.find(u'\n'), note.size());
+  Figure leader = LeaderLine(points, style);
+  leader.Line(left, left + OlGeVector3d(width, 0, 0));
+  leader.Text(note.substr(0, end), left + OlGeVector3d(style.textGap, style.lift, 0), style.font);
+  if (end == note.size()) return leader;
+  const double drop = style.font.height + style.textGap;
+  return leader.Add(Paragraph(note.substr(end + 1), left + OlGeVector3d(style.textGap, -drop, 0), style));
 }
 
 Figure CentreMark(const OlGePoint3d& centre, double radius, const DraftStyle& style) {

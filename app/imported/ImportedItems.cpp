@@ -14,6 +14,7 @@
 #include "host/scene/lists/TGxDisplayList.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 
 #define REGISTER_ITEM(T, ModelClass, ContentClass)                         \
@@ -66,7 +67,7 @@ void Inserts::Fill(TGxDisplayList& list) const {
 Plot Caterpillar::Draw() const {
   constexpr double c_mostArcs = 10000;
   const OlGeVector3d seam = to - from;
-  const double arcs = 2 * seam.length() / width;
+  const double arcs = std::max(std::floor(2 * seam.length() / width), 1.0);  // the last one ends with the seam
   Figure marks;
   for (int i = 0; arcs <= c_mostArcs && i < arcs; ++i)
     marks.Arc(from + seam * (i / arcs), width / 2, AngleOf(seam) - std::numbers::pi / 2, std::numbers::pi);

@@ -56,7 +56,7 @@ void SketchBracket(Document& document) {
   sketch.ConstructionLine(bore, window);
   sketch.Circle(bore, c_sizes.bore / 2);
   const EntityRef circle = sketch.Circle(window, RollerStand::c_firstWindow / 2);
-  sketch.Dimension<RDxDirectedDistance2>({corners[corners.size() - 3], corners[2]}, P(0, c_sole - 1.1));
+  sketch.Dimension<RDxDirectedDistance2>({corners[corners.size() - 3], corners[2]}, P(2.5, c_sole - 1.1));
   sketch.Dimension<RDxDistance2>({bore, window}, P(-3.9, c_windowAt / 2));
   sketch.Dimension<RDxDiameter2>({circle}, P(4.4, -3.1));
   Show(sketch, Part(document).Node());

@@ -31,9 +31,9 @@ static void DrawPlaced(Pictures& pictures) {
   Assembly pair = workspace.NewAssembly(u"flanges.assembly");
   pair.Place(u"flange.part");
   const std::uint32_t turned = pair.Place(
-      u"flange.part", OlGeMatrix3d::translation({12, 0, 0}) * OlGeMatrix3d::rotation(0.5, OlGeVector3d(0, -1, 0.3)));
+      u"flange.part", OlGeMatrix3d::translation({12, 0, 0}) * OlGeMatrix3d::rotation(0.5, -OlGeVector3d::kYAxis));
   ShowAnnotations(pair, true);
-  const OlGeVector3d front(0.15, -1.3, 0.2);
+  const OlGeVector3d front(0.15, -1.3, 0.1);
   ShowLegible(*workspace.Find(u"flange.part")->SceneRoot().GetTarget(), front);
 
   Canvas canvas(1, 2, 1400, 560);

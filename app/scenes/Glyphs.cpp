@@ -37,7 +37,7 @@ struct Table {
     for (const std::uint32_t flange : flanges)
       Constrain(assembly, Mate, EndAt(assembly, plate, top), EndAt(assembly, flange, bottom));
     Constrain(assembly, Parallel, EndAt(assembly, plate, top), EndAt(assembly, block, bottom));
-    Constrain(assembly, Coaxial, EndAt(assembly, flanges[1], {2, {0, 0, c_flange.length}, c_up}),
+    Constrain(assembly, Coaxial, EndAt(assembly, flanges[1], {2, {0, 0, c_flange.thickness}, c_up}),
               EndAt(assembly, plate, {2, {19.5, 8.5, 0}, c_up}));
   }
 

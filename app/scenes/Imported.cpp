@@ -80,7 +80,7 @@ void FillSheet(Drawing& drawing) {
 
   const Figure plates = Figure().Rectangle({4.5, 8, 0}, {12.5, 14, 0}).Line({4.5, 11, 0}, {12.5, 11, 0});
   drawing.Add<sheet::Sketch>(sheet::Curves().Add(Layer::Outline, plates));
-  drawing.Add<Weld>({{4.5, 11, 0}, {12.3, 11, 0}, 0.7});
+  drawing.Add<Weld>({{4.5, 11, 0}, {12.5, 11, 0}, 0.7});
   Label(drawing, 4.5, 7, u"Weld instance");
 
   Figure stamp = Figure().Rectangle({17.5, 9.5, 0}, {25.5, 12.5, 0}).Rectangle({17.7, 9.7, 0}, {25.3, 12.3, 0});
@@ -105,7 +105,7 @@ SCENE(imported, "imported and embedded content on a sheet, before and after savi
 
   const RSeBytes stored = drawing.Save();
   const Drawing loaded(stored);
-  Canvas canvas(2, 1, 900, 680);
+  Canvas canvas(2, 1, 900, 710);
   SheetView(canvas, 0, loaded).Draw().Draw();
   canvas.Caption(0, u"loaded: the chart is its stored picture");
 

@@ -89,7 +89,7 @@ SCENE(sketchedit,
   PushAttr<KWxSketchDimsVisAttribute>(place(17), false);
   PushAttr<KWxSketchNodeVisAttribute>(place(34), false);
 
-  Canvas row(1, 1, 2 * c_width, 460);
+  Canvas row(1, 1, 2100, 580);
   const OlGeVector3d direction(0, -0.8, 1);
   CanvasView(row, 0, placements).From(direction).Draw();
   row.Caption(0, u"one part three times: colour and dashes imposed, without dimensions, hidden");

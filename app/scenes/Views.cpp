@@ -16,20 +16,20 @@ using sheet::Projection;
 
 namespace {
 
-// The same view twice: precise above, raster below.
-void AddPair(Drawing& drawing, Projection view, double drop) {
+// The same view twice: precise, and raster that far from it.
+void AddPair(Drawing& drawing, Projection view, const OlGeVector3d& apart) {
   const WString what = view.label;
   for (const bool isRaster : {false, true}) {
     view.isRaster = isRaster;
     view.label = (isRaster ? u"raster, " : u"precise, ") + what;
     drawing.Add<ModelView>(view);
-    view.origin.y -= drop;
+    view.origin = view.origin + apart;
   }
 }
 
 void AddBlocks(Drawing& drawing, const BearingBlock& block) {
   const auto viewAt = [](double x, const WString& label) {
-    return Projection{BearingBlock::c_name,  {x, 25.2, 0}, {1, 1, 0.8}, {0, 0, 1},
+    return Projection{BearingBlock::c_name,  {x, 25.5, 0}, {1, 1, 0.8}, {0, 0, 1},
                       BearingBlock::c_focus, 0.5,          label,       false};
   };
   Projection hidden = viewAt(5, u"hidden"), shaded = viewAt(21, u"shaded"), glass = viewAt(29, u"glass");
@@ -37,7 +37,8 @@ void AddBlocks(Drawing& drawing, const BearingBlock& block) {
   hidden.showsHidden = shaded.isShaded = glass.isShaded = true;
   glass.model = u"glass block";
   reference.referenceBodies = {block.model.Bodies()[0]};
-  for (const Projection& view : {hidden, viewAt(13, u"plain"), shaded, glass, reference}) AddPair(drawing, view, 6.6);
+  for (const Projection& view : {hidden, viewAt(13, u"plain"), shaded, glass, reference})
+    AddPair(drawing, view, {0, -6.4, 0});
 }
 
 // Shafts, bolts and balls, which a section along their axes leaves whole.
@@ -74,24 +75,22 @@ SCENE(views, "precise and raster views side by side: hidden lines, shading, glas
 
   Drawing drawing;
   AddBlocks(drawing, block);
-  AddPair(drawing, {.model = u"shaft", .origin = {1.5, 11, 0}, .label = u"broken", .breakFrom = 4, .breakTo = 39}, 4.4);
-  drawing.Add<ModelView>({.model = u"shaft",
-                          .origin = {1.5, 2.2, 0},
-                          .label = u"shaded, broken",
-                          .isShaded = true,
-                          .breakFrom = 4,
-                          .breakTo = 39});
+  Projection broken{.model = u"shaft", .origin = {1.3, 2.4, 0}, .label = u"broken", .breakFrom = 3.5, .breakTo = 40};
+  AddPair(drawing, broken, {9.5, 0, 0});
+  broken.origin.x += 19, broken.isShaded = true, broken.label = u"shaded, broken";
+  drawing.Add<ModelView>(broken);
 
-  Projection assembly{Gearbox::c_name, {17.3, 10, 0}, {0.5, -1, 0.6}, {0, 0, 1}, {0, 0, 3}, 1 / 3.0, u"precise", false};
+  Projection assembly{Gearbox::c_name, {7.3, 10.6, 0}, {0.5, -1, 0.6}, {0, 0, 1}, {0, 0, 3}, 0.5, u"precise", false};
   drawing.Add<ModelView>(assembly);
-  assembly.origin.x = 26.9, assembly.isRaster = true, assembly.label = u"raster";
+  assembly.origin.x = 21, assembly.isRaster = true, assembly.label = u"raster";
   drawing.Add<ModelView>(assembly);
-  assembly.origin.x = 36.5, assembly.isShaded = true, assembly.label = u"raster, shaded";
+  assembly.origin.x = 34.7, assembly.isShaded = true, assembly.label = u"raster, shaded";
   drawing.Add<ModelView>(assembly);
   drawing.Add<ModelView>({.model = Gearbox::c_name,
-                          .origin = {26.9, 3, 0},
+                          .origin = {34.7, 2, 0},
                           .focus = {0, 0, 3},
                           .scale = 0.5,
+                          .label = u"section",
                           .showsHidden = false,
                           .isSection = true,
                           .wholeBodies = WholeBodies(gearboxModel, workspace)});

@@ -77,13 +77,13 @@ BracketSketch::BracketSketch(Document& document, const OlGeMatrix3d& plane)
   sketch.Dimension<RDxDirectedDistance2>({toe, nose}, {12, 1, 0}, OlGeVector3d::kYAxis);
   sketch.Dimension<RDxDistance2>({slot.leftCentre, slot.rightCentre}, {7.3, -0.85, 0});
   slopeLength = sketch.Dimension<RDxDistance2>({nose, ridge}, {11.1, 5.6, 0});
-  sketch.Dimension<RDxOffsetDistance2>({foot, bore}, {-1.4, 1.75, 0});
-  sketch.Dimension<RDxOffsetDistance2>({sole, slot.axis}, {4.8, 0.65, 0});
+  sketch.Dimension<RDxOffsetDistance2>({foot, bore}, {-1, 1.75, 0});
+  sketch.Dimension<RDxOffsetDistance2>({sole, slot.axis}, {4.45, 0.65, 0});
   sketch.Dimension<RDxAngle2>({top, slope}, {9.3, 4.75, 0});
   sketch.Dimension<RDxAngle3Points2>({slot.leftCentre, bore, window}, {4.45, 2.84, 0});
-  sketch.Dimension<RDxArcLength2>({round}, {0.05, 5.8, 0});
+  sketch.Dimension<RDxArcLength2>({round}, {-0.45, 6.35, 0});
   holeDiameter = sketch.Dimension<RDxDiameter2>({hole}, {2.2, 3.8, 0});
-  sketch.Dimension<RDxRadius2>({slot.rightEnd}, {9.8, 0.9, 0});
+  sketch.Dimension<RDxRadius2>({slot.rightEnd}, {9.6, 0.75, 0});
   sketch.Dimension<RDxMajorRadius2>({oval}, {7, 3.5, 0});
   sketch.Dimension<RDxMinorRadius2>({oval}, {6.3, 4.9, 0});
 }
@@ -122,8 +122,8 @@ PipeRoute::PipeRoute(Document& document) : sketch(*RSe::New<SpaceSketch>(documen
   firstRun = runs.front();
   const EntityRef last = sketch.Line(from, vertices.back());
   const EntityRef level = sketch.ConstructionLine(vertices[3], sketch.Point({11, 7, 5}));
-  hose = sketch.Spline(
-      {vertices.back(), sketch.Point({11.3, 7, 0.7}), sketch.Point({11.6, 5.5, -0.8}), sketch.Point({10.5, 2, -0.6})});
+  hose = sketch.Spline({vertices.back(), sketch.Point({11.3, 7, 0.7}), sketch.Point({12.3, 6.3, -0.9}),
+                        sketch.Point({12.9, 5.2, -2.2})});
 
   sketch.Constrain(Tie::Perpendicular, {runs[0], runs[1]});
   sketch.Constrain(Tie::Tangent, {hose, last});
@@ -132,7 +132,7 @@ PipeRoute::PipeRoute(Document& document) : sketch(*RSe::New<SpaceSketch>(documen
   sketch.Dimension({vertices[2], vertices[3]}, {6, 3, 6.5}, reader);
   sketch.Dimension({vertices[3], vertices[4]}, {7.2, 7, 2.2}, reader);
   sketch.Dimension({bends[0]}, {4.8, 0, 1.2}, reader);
-  sketch.Dimension({level, last}, {10.2, 7, 3.7}, reader);
+  sketch.Dimension({level, last}, {10.5, 7, 3.6}, reader);
 }
 
 // --- The gasket ------------------------------------------------------------------------------------------------------

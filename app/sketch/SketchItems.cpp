@@ -26,22 +26,28 @@ constexpr std::int32_t c_dot = TGxDisplayListPoint::HotPoint, c_ring = TGxDispla
 // in front of the rest in whatever order.
 constexpr std::int32_t c_offThePlane = 2, c_overTheSketch = 3;
 
+// Priorities of line styles: a placement may impose another on curves, but signs and dimensions are only read when
+// their lines are whole.
+constexpr std::int32_t c_forAll = 0, c_keptBySigns = 3;
+
 struct Look {
   GRxColor color;
   float width;  // pixels
   bool isDashed = false;
-  std::int32_t depth = c_offThePlane;
+  std::int32_t depth = c_offThePlane, linePriority = c_forAll;
 };
 constexpr Look c_curves{{0.05f, 0.15f, 0.6f, 1}, 2}, c_construction{{0.8f, 0.42f, 0, 1}, 1, true};
-constexpr Look c_dimensions{{0.08f, 0.08f, 0.1f, 1}, 1}, c_glyphs{{0, 0.45f, 0.4f, 1}, 1, false, c_overTheSketch};
-constexpr Look c_freedoms{{0.85f, 0.1f, 0.1f, 1}, 1, false, c_overTheSketch}, c_handles{{0.1f, 0.6f, 0.1f, 1}, 1};
+constexpr Look c_dimensions{{0.08f, 0.08f, 0.1f, 1}, 1, false, c_offThePlane, c_keptBySigns};
+constexpr Look c_glyphs{{0, 0.45f, 0.4f, 1}, 1, false, c_overTheSketch, c_keptBySigns};
+constexpr Look c_freedoms{{0.85f, 0.1f, 0.1f, 1}, 1, false, c_overTheSketch, c_keptBySigns};
+constexpr Look c_handles{{0.1f, 0.6f, 0.1f, 1}, 1};
 
 SmartPtr<TGxPrimAttrStack> NewStack(const RSeVMeta& beside, const Look& look) {
   GRxLineStyle line(GRxLineStyle::Solid, look.width);
   if (look.isDashed) line.SetCustomPattern(1, 0x07FF);
   const SmartPtr<TGxPrimAttrStack> stack = RSe::New<TGxPrimAttrStack>(&beside);
   stack->Push(RSe::New<TGxColorMaterialPrimAttr>(&beside, look.color, 0));
-  stack->Push(RSe::New<TGxLineStylePrimAttr>(&beside, line, 0));
+  stack->Push(RSe::New<TGxLineStylePrimAttr>(&beside, line, look.linePriority));
   stack->Push(RSe::New<TGxDepthPriorityPrimAttr>(&beside, look.depth, 0));
   return stack;
 }
@@ -228,7 +234,7 @@ class Drawer {
     Attach<typename Kind::BoxProxy>(box, GeometryRef(geometry));
     m_node.BoxMapSet(GeometryRef(geometry), &box);
 
-    const OlGeVector3d side = Kind::c_glyphsFaceTheViewer ? OlGeVector3d(0.5, 1.1, 0) : place.side;
+    const OlGeVector3d side = Kind::c_glyphsFaceTheViewer ? OlGeVector3d(0.65, 1.1, 0) : place.side;
     for (std::size_t i = 0; i < row.size(); ++i) {
       const OlGeVector3d onwards((side.x < 0 ? -c_pitch : c_pitch) * static_cast<double>(i), 0, 0);
       TGxDisplayList& glyph = Append<TGxDisplayList>(box);

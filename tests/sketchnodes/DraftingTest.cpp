@@ -104,6 +104,9 @@ TEST(Drafting, ALeadersShoulderLeadsAwayAndCarriesItsNote) {
     const Figure leader = Leader({{}, {side, 1, 0}}, u"M8\n4 holes", c_style);
     ASSERT_EQ(leader.labels.size(), 2u);
     EXPECT_FALSE(CrossesLettering(leader));
+    const double height = c_style.font.height, shoulder = 1;
+    EXPECT_GT(leader.labels[0].origin.y - 0.3 * height, shoulder + 0.1 * height);  // where descenders end
+    EXPECT_LT(leader.labels[1].origin.y + height, shoulder - 0.3 * height);
     EXPECT_GT(leader.labels[1].Box().Center().x * side, 1);
     EXPECT_EQ(ArrowsOf(leader)[0].direction, Unit({-side, -1, 0}));
   }
