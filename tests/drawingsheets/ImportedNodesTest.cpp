@@ -260,6 +260,16 @@ TEST_F(ImportedTest, AHiddenWeldKeepsOnlyItsBoxAlsoWhenClonedOrLoaded) {
   }
 }
 
+TEST_F(ImportedTest, AWeldEndsWithItsSeam) {
+  constexpr double c_width = 0.5;
+  for (const double length : {0.5, 1.1, 2.24, 3.0}) {
+    auto& node = NodeOf<DLxAnnoWeldInstanceNode>(drawing.Add<Weld>({P(1, 1), P(1 + length, 1), c_width}));
+    const double end = BoxOf(node).max.x;
+    EXPECT_LT(end, 1 + length + 1e-6);
+    EXPECT_GT(end, 1 + length - c_width / 2);
+  }
+}
+
 template <class Node, class Model>
 struct Diary : Node::Extra {
   std::string calls;

@@ -6,6 +6,10 @@
 #include "sketchnodes/sketch/SketchAttributes.h"
 #include "tests/sketchnodes/SketchFixture.h"
 
+#include <array>
+#include <map>
+#include <set>
+
 namespace {
 
 using Imposed = KWxOccGraphicsAttribute;
@@ -89,6 +93,23 @@ TEST_F(SketchLookTest, ImposedDashesLeaveEachLineItsWeight) {
   EXPECT_EQ(lines.dashed.lineStyle.bits, 0x5555);
   EXPECT_EQ(lines.solid.lineStyle.width, plain.solid.lineStyle.width);
   EXPECT_EQ(lines.dashed.lineStyle.width, plain.dashed.lineStyle.width);
+}
+
+TEST_F(BracketTest, ImposedDashesAreForCurvesAlone) {
+  GRxLineStyle dotted;
+  dotted.SetCustomPattern(1, 0x5555);
+  PushAttr<Imposed>(node, dotted, Imposed::LinePattern);
+  std::map<std::array<float, 3>, std::set<bool>> isDotted;  // by colour
+  for (const GRxPrimitive& drawn : LoggedView(&root).Frame())
+    if (drawn.kind == GRxPrimitive::Lines || drawn.kind == GRxPrimitive::LineStrip) {
+      const GRxDrawState& state = *drawn.state;
+      isDotted[{state.color.red, state.color.green, state.color.blue}].insert(state.lineStyle.bits == 0x5555);
+    }
+  std::multiset<std::set<bool>> looks;
+  for (const auto& [color, look] : isDotted) looks.insert(look);
+  EXPECT_EQ(looks.count({true}), 2u);   // curves and construction lines
+  EXPECT_EQ(looks.count({false}), 3u);  // dimensions, constraints and freedoms
+  EXPECT_EQ(looks.size(), 5u);
 }
 
 TEST_F(SketchLookTest, DimmingKeepsEachHueAndLeavesNothing) {
