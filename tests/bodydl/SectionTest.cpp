@@ -146,6 +146,19 @@ TEST_F(SectionTest, ShowsCapsWhereThePlanesCut) {
   }
 }
 
+TEST_F(SectionTest, HasAnEdgeWhereCutFacesMeet) {
+  for (const auto slicing : {TGxSceneSliceCapAttr::CutByEither, TGxSceneSliceCapAttr::CutByBoth}) {
+    SCOPED_TRACE(slicing);
+    Draw(slicing, true, 1);
+    for (const double x : {1.0, 2.0, 6.0, 7.0}) EXPECT_LT(At({x, 3, 1}).red, 0.3f) << x;
+    EXPECT_TRUE(IsCapAt({1, 3, slicing == TGxSceneSliceCapAttr::CutByEither ? 0.8 : 1.2}));
+  }
+  const std::vector<std::uint32_t> capped = Draw(TGxSceneSliceCapAttr::CutByBoth, true, 1);
+  section->SetCapMaterial(GRxMaterial::notAMaterial);  // which leaves the cut open
+  Draw(TGxSceneSliceCapAttr::CutByBoth, true, 1);
+  EXPECT_GT(At({1, 3, 1}).blue, 0.2f);
+}
+
 TEST_F(SectionTest, LooksTheSameWhoeverDrawsTheCaps) {
   for (float opacity : {1.0f, 0.4f})
     for (std::int32_t slicing = TGxSceneSliceCapAttr::Off; slicing <= TGxSceneSliceCapAttr::CutByBoth; ++slicing) {

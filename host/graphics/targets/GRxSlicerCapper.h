@@ -55,6 +55,7 @@ class GRxSlicerCapper {
 
   // Without caps (0) or with them, for the body drawn next.
   void Reset(std::int32_t caps) { m_caps = caps != 0; }
+  bool HasCaps() const { return m_caps; }
 
   // What the last draw left to do: 1 to draw the faces once more, uncut. 0 without an object.
   std::uint8_t GetCapState() const { return m_capState; }

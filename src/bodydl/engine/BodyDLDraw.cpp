@@ -13,6 +13,7 @@
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
 #include "host/scene/view/TGxSliceOutlineDT.h"
+#include "host/scene/view/TGxVisualStyle.h"
 
 #include <optional>
 
@@ -44,9 +45,10 @@ GRxColor SilhouetteColor(BodyDLEngine& engine) {
   return found ? static_cast<TGxColorMaterialPrimAttr&>(*found).GetColor() : GRxColor(0, 0, 0, 1);
 }
 
-// Without a depth priority it keeps the one in force.
-void DrawOutline(GRxSlicerCapper* capper, TGxDisplayList* list, const GRxColor& color, TGxGraphicsContext* graphics,
-                 TGxPrimAttrCtx* attributes, bool inContext, std::optional<std::int32_t> depth) {
+// Without a depth priority it keeps the one in force. Where the cut is closed, its faces have an edge in common.
+void DrawOutline(GRxSlicerCapper* capper, bool isClosed, TGxDisplayList* list, const GRxColor& color,
+                 TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes, bool inContext,
+                 std::optional<std::int32_t> depth) {
   TGxSliceOutlineDT outline(capper, color);
   const GRxFiltered filtered(graphics->GetDrawTargetStack(), outline);
   const GRxPushedState state(depth ? &outline : nullptr, GRxState::DepthPriority);
@@ -58,6 +60,7 @@ void DrawOutline(GRxSlicerCapper* capper, TGxDisplayList* list, const GRxColor& 
   scope.Apply(look);
   if (inContext) list->DrawInContext(graphics, attributes);
   else list->Draw(graphics, attributes);
+  if (isClosed) outline.DrawCrease();
 }
 
 // One draw of a body; the steps are in the order in which they are taken.
@@ -90,12 +93,12 @@ class Drawing {
     m_capper->Draw(m_graphics->GetDrawTargetStack(), sliced);
   }
 
-  void SliceOutline(TGxDisplayList& faces) const {
+  void SliceOutline(TGxDisplayList& faces, bool isClosed) const {
     if (!m_capper || m_capper->TestBox(m_box) != 0) return;
     // A body that lies above others, as T-splines do, would cover an outline at the usual depth.
     std::optional<std::int32_t> depth;
     if (!m_engine.GetDisplayList()->FindAttribute(TGxPrimitiveAttrType::DepthPriority)) depth = c_outlineDepth;
-    DrawOutline(m_capper, &faces, SilhouetteColor(m_engine), m_graphics, m_attributes, true, depth);
+    DrawOutline(m_capper, isClosed, &faces, SilhouetteColor(m_engine), m_graphics, m_attributes, true, depth);
   }
 
  private:
@@ -148,7 +151,11 @@ void DrawBody(BodyDLEngine& engine, std::int32_t level, std::int32_t mask, TGxGr
   if (vertices && mask & BodyDrawMask::Vertices) vertices->Draw(graphics, attributes);
   if (faces && mask & BodyDrawMask::Silhouettes)
     drawing.Silhouettes(*faces, mask & (BodyDrawMask::Edges | BodyDrawMask::EdgesApart));
-  if (faces && mask & BodyDrawMask::SliceOutline) drawing.SliceOutline(*faces);
+  if (faces && mask & BodyDrawMask::SliceOutline) {
+    const TGxVisualStyle* style = graphics->GetVisualStyle();
+    const bool showsCaps = !style || style->GetRenderingMode() != TGxVisualStyle::WithoutCaps;
+    drawing.SliceOutline(*faces, drawClosed && showsCaps);
+  }
 }
 
 void DrawSlicedFaces(GRxSlicerCapper& capper, GRxSliceCapObject& faces, TGxGraphicsContext* graphics,
@@ -161,7 +168,7 @@ void DrawSlicedFaces(GRxSlicerCapper& capper, GRxSliceCapObject& faces, TGxGraph
 
 void BodyDLDrawSliceOutline(GRxSlicerCapper* capper, TGxDisplayList* list, const GRxColor& color,
                             TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes, bool inContext) {
-  DrawOutline(capper, list, color, graphics, attributes, inContext, c_outlineDepth);
+  DrawOutline(capper, true, list, color, graphics, attributes, inContext, c_outlineDepth);
 }
 
 void DrawBodyEntity(BodyDLEngine& engine, BodyEntity& entity, std::int32_t mask, TGxGraphicsContext* graphics,

@@ -22,7 +22,6 @@
 #include "modelnodes/body/PMxBodyNodeUtil.h"
 #include "modelnodes/body/PMxCompiledBodyAttribute.h"
 
-#include <cmath>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -85,7 +84,6 @@ class CappingPass {
   void CollectCaps();
   void CutRenderItems(CapObject& object, const TGxRetainedSceneNode& retained, const TGxQVRRenderItemData& items);
   std::unique_ptr<QMTxBlendrixBody> MeshOf(const TGxQVRRenderItemData& items, QMTxBlendrixContext* context) const;
-  void DropCrease();
   void SliceList(bool hasCapFaces, bool tellsCapMaterial);
 
   const CachedBody& m_body;
@@ -256,23 +254,6 @@ void CappingPass::CutRenderItems(CapObject& object, const TGxRetainedSceneNode& 
   };
   if (hasFaces && IsMesh()) collect(TGxBodyDLCapper::Faces);  // apart, or a cut that stays open would lose its outline
   collect(TGxBodyDLCapper::Outlines | (hasFaces && !IsMesh() ? TGxBodyDLCapper::Faces : 0));
-  if (!IsMesh() && m_capper.GetPlaneCount() == 2) DropCrease();
-}
-
-// Where two caps meet there is no surface of the body, so a live one has no outline there.
-void CappingPass::DropCrease() {
-  const std::vector<float>& points = m_collected.TSCapperOutlineCoords.Own();
-  const double tolerance = 1e-5 * m_body.box.Diagonal();
-  const auto isOnBoth = [&](std::size_t index) {
-    const OlGePoint3d point(points[3 * index], points[3 * index + 1], points[3 * index + 2]);
-    return std::abs(m_capper.GetPlane(0).signedDistanceTo(point)) < tolerance &&
-           std::abs(m_capper.GetPlane(1).signedDistanceTo(point)) < tolerance;
-  };
-  std::vector<std::uint32_t>& ends = m_collected.TSCapperOutlineConns.Own();
-  std::vector<std::uint32_t> kept;
-  for (std::size_t i = 0; i + 1 < ends.size(); i += 2)
-    if (!isOnBoth(ends[i]) || !isOnBoth(ends[i + 1])) kept.insert(kept.end(), {ends[i], ends[i + 1]});
-  ends = std::move(kept);
 }
 
 std::unique_ptr<QMTxBlendrixBody> CappingPass::MeshOf(const TGxQVRRenderItemData& items,

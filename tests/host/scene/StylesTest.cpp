@@ -152,6 +152,36 @@ TEST(SliceCapping, DrawsTheOutlineInPlaceOfTheFaces) {
   }
 }
 
+// Two solids along the line in which the planes meet, the first of which draws a face twice.
+TEST(SliceCapping, ACreaseIsDrawnWithinWhatIsClosed) {
+  const std::vector<OlGePlane> planes{{{0, 0, 0}, {1, 0, 0}}, {{0, 0, 0}, {0, 1, 0}}};
+  GRxSlicerCapper1Q1H3Q capper;
+  capper.SetPlanes(GRxSlicerCapper::ThreeQuartersStay, planes);
+  GRxRecordingTarget target;
+  TGxSliceOutlineDT outline(&capper, GRxColor(1, 0, 0, 1));
+  outline.SetTarget(&target);
+  const auto draw = [&](float z, std::vector<std::uint32_t> triangles) {  // of a tetrahedron with a corner on the line
+    const std::vector<GRxPoint3f> corners{{-3, -3, z}, {3, -3, z}, {0, 3, z}, {0, 0, z + 2}};
+    outline.DrawIndexedMesh(corners, triangles, {}, {}, {}, 0, -1, nullptr);
+  };
+  const auto crease = [&] {
+    target.calls.clear();
+    outline.DrawCrease();
+    const auto drawn = target.Find("DrawLineSet");
+    return drawn.empty()
+               ? std::vector<GRxPoint3f>()
+               : std::vector(drawn[0]->primitives.at(0).points.begin(), drawn[0]->primitives.at(0).points.end());
+  };
+  const std::vector<std::uint32_t> base{0, 2, 1}, sides{0, 1, 3, 1, 2, 3, 2, 0, 3};
+  draw(5, sides);
+  for (const float z : {0.0f, 5.0f, 0.0f}) draw(z, base);
+  draw(0, sides);
+  draw(0, sides);
+  EXPECT_EQ(crease(), (std::vector<GRxPoint3f>{{0, 0, 0}, {0, 0, 2}, {0, 0, 5}, {0, 0, 7}}));
+  draw(0, base);
+  EXPECT_TRUE(crease().empty());
+}
+
 TEST(SliceCapping, CapsGetNormalsAndTextureCoordinates) {
   const std::vector<GRxPoint3f> points{{0, 0, 5}, {2, 0, 5}, {0, 2, 5}};
   std::vector<GRxVector3f> normals;
