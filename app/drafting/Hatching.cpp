@@ -1,7 +1,28 @@
 #include "app/drafting/Hatching.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 #include <utility>
+
+double AngleOfHatching(std::span<const OlGeVector2d> sidesOfBorder, std::size_t number) {
+  constexpr double c_besideLine = 0.13;  // the sine of the angle between
+  constexpr double c_most = 0.15;        // of the border: more than chamfers, and than a circle has
+  constexpr double c_angles[] = {std::numbers::pi / 4, std::numbers::pi / 6, std::numbers::pi / 3};
+  const auto leaning = [&](double angle) { return number % 2 ? std::numbers::pi - angle : angle; };
+  const auto suits = [&](double angle) {
+    const double x = std::cos(leaning(angle)), y = std::sin(leaning(angle));
+    double beside = 0, all = 0;
+    for (const OlGeVector2d& side : sidesOfBorder) {
+      const double length = std::hypot(side.x, side.y);
+      all += length;
+      if (std::abs(side.x * y - side.y * x) < c_besideLine * length) beside += length;
+    }
+    return beside <= c_most * all;
+  };
+  const auto* const found = std::ranges::find_if(c_angles, suits);
+  return leaning(found == std::end(c_angles) ? c_angles[0] : *found);
+}
 
 Figure Hatch(const OlGeRegion& region, double angle, double spacing) {
   constexpr double c_farthestLine = 1e5;

@@ -15,7 +15,7 @@
 #include "host/scene/nodes/TGxSceneContext.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
-#include <numbers>
+#include <vector>
 
 namespace sheet {
 namespace {
@@ -60,11 +60,11 @@ Figure Beside(const Figure& figure, double x, double side) {
   });
 }
 
-// Upright, with a zigzag in its middle.
-Figure BreakLine(double x, const BBox& box) {
+// Upright, with a zigzag in its middle. Shading ends in a straight line, so there the zigzag stands below the body.
+Figure BreakLine(double x, const BBox& box, bool isShaded) {
   constexpr double c_overshoot = 0.25, c_zig = 0.13;
-  const double y = box.Center().y;
-  return Figure().Polyline({{x, box.min.y - c_overshoot, 0},
+  const double y = isShaded ? box.min.y - 3 * c_zig : box.Center().y;
+  return Figure().Polyline({{x, std::min(box.min.y - c_overshoot, y - 3 * c_zig), 0},
                             {x, y - 2 * c_zig, 0},
                             {x - c_zig, y - c_zig, 0},
                             {x + c_zig, y + c_zig, 0},
@@ -135,7 +135,7 @@ class Drafter {
     if (m_view.IsDetail()) m_plot.On(Layer::Annotation).Circle({}, m_view.detailRadius * m_scale);
     if (m_view.IsBroken())
       for (const double gap : {0.0, Projection::c_gapOfBreak})
-        m_plot.On(Layer::Annotation).Add(BreakLine(m_view.breakFrom * m_scale + gap, extent));
+        m_plot.On(Layer::Annotation).Add(BreakLine(m_view.breakFrom * m_scale + gap, extent, m_view.IsShaded()));
     m_plot.AddTo(list);
     AddReferenceLines(list);
     AddBorder(list, extent);
@@ -168,10 +168,15 @@ class Drafter {
   // Numbers differ in direction or spacing.
   Figure Hatched(std::vector<OlGeLoop> loops, std::size_t number) const {
     constexpr double c_spacings[] = {0.25, 0.15, 0.2};
-    for (OlGeLoop& loop : loops)
+    std::vector<OlGeVector2d> sides;
+    for (OlGeLoop& loop : loops) {
       for (OlGePoint2d& point : loop) point = {point.x * m_scale, point.y * m_scale};
-    const double angle = std::numbers::pi * (number % 2 ? 0.75 : 0.25);
-    return Cropped(Hatch(OlGeRegion(loops, OlGeRegion::Positive), angle, c_spacings[number / 2 % std::size(c_spacings)]));
+      for (std::size_t i = 0, last = loop.size() - 1; i < loop.size(); last = i++)
+        sides.push_back(loop[i] - loop[last]);
+    }
+    const double angle = AngleOfHatching(sides, number);
+    return Cropped(
+        Hatch(OlGeRegion(loops, OlGeRegion::Positive), angle, c_spacings[number / 2 % std::size(c_spacings)]));
   }
 
   Figure Cropped(Figure figure) const {

@@ -23,10 +23,11 @@ SCENE(weld, "weld beads along an edge and around a pipe") {
     document.SceneRoot()->AddChild(
         RSe::New<PMxBodyNode>(document.Graphics(), &part.Node(), body, true, PMxBodyNode::Weldment));
   };
-  weld(mix::make_cone(partition, 0.35, 0.35, 5,
-                      at(0.5, 4, 0.6) * OlGeMatrix3d::rotation(std::numbers::pi / 2, OlGeVector3d::kYAxis)));
-  weld(mix::make_torus(partition, 1.3, 0.35,
-                       at(9, 4, 0.25) * OlGeMatrix3d::rotation(std::numbers::pi / 2, OlGeVector3d::kZAxis)));
+  const OlGeMatrix3d alongWall = OlGeMatrix3d::rotation(std::numbers::pi / 2, OlGeVector3d::kYAxis) *
+                                 OlGeMatrix3d::rotation(std::numbers::pi, OlGeVector3d::kZAxis);
+  weld(mix::make_extrusion(partition, {.outline = {{0, 0}, {0.4, 0}, {0, 0.4}}, .height = 5},
+                           at(0.5, 4, 0.6) * alongWall));
+  weld(mix::make_revolution(partition, {.profile = {{1.3, 0}, {1.7, 0}, {1.3, 0.4}}}, at(9, 4, 0.6)));
 
   Canvas canvas(2);
   CanvasView(canvas, 0, document.SceneRoot()).From({0.4, -1, 0.8}).Draw();

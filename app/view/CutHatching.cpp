@@ -1,5 +1,6 @@
 #include "app/view/CutHatching.h"
 
+#include "app/drafting/Hatching.h"
 #include "app/model/Review.h"
 #include "framework/nodes/KWxClientFeatureNode.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
@@ -97,9 +98,12 @@ void Hatch(TGxGraphicsContext& view, const GRxSlicerCapper& cuts, std::int32_t n
     OlGePoint3d origin;
     OlGeVector3d u, v;
     cuts.GetPlane(i).getCoordSystem(origin, u, v);
-    if (number % 2) v = -v;
     const std::vector<Line> border = borderOf(cuts.GetPlane(i), pixel / 4);
-    for (Line& line : Rule(border, (u + v).normalize(), (u - v).normalize() * (pixelsApart * pixel)))
+    std::vector<OlGeVector2d> sides;
+    for (const auto& [a, b] : border) sides.push_back({(b - a).dotProduct(u), (b - a).dotProduct(v)});
+    const double angle = AngleOfHatching(sides, static_cast<std::size_t>(number));
+    const OlGeVector3d along = u * std::cos(angle) + v * std::sin(angle);
+    for (Line& line : Rule(border, along, (u * std::sin(angle) - v * std::cos(angle)) * (pixelsApart * pixel)))
       if (cuts.GetPlaneCount() == 1 || Clip(line, cuts.GetLimit(i))) target.DrawLineStrip(line);
   }
 }

@@ -293,6 +293,26 @@ TEST(HatchingTest, CoversARegionEvenlyAndStopsAtItsHoles) {
   EXPECT_TRUE(Hatch(region, 1, 0).IsEmpty());
 }
 
+TEST(HatchingTest, CrossesTheWallsOfItsRegion) {
+  const auto angleIn = [](double turned, double chamfer, std::size_t number) {  // a long bar with chamfered corners
+    const OlGeVector2d sides[] = {{std::cos(turned), std::sin(turned)},
+                                  {-std::cos(turned), -std::sin(turned)},
+                                  {chamfer, chamfer},
+                                  {-chamfer, chamfer},
+                                  {-chamfer, -chamfer},
+                                  {chamfer, -chamfer}};
+    return AngleOfHatching(sides, number) * 180 / std::numbers::pi;
+  };
+  EXPECT_NEAR(angleIn(0, 0.05, 0), 45, 1e-9);
+  EXPECT_NEAR(angleIn(0, 0.05, 1), 135, 1e-9);
+  for (const std::size_t number : {0, 1})
+    for (double degrees = 0; degrees < 360; degrees += 5) {
+      const double turned = degrees * std::numbers::pi / 180;
+      const double between = angleIn(turned, 0, number) * std::numbers::pi / 180 - turned;
+      EXPECT_GT(std::abs(std::sin(between)), 0.12) << degrees;
+    }
+}
+
 TEST(DimensionWordingTest, ValuesAreMillimetresOfThePartWithTheirTolerance) {
   const std::pair<Wording, WString> cases[] = {{{}, u"36|"},
                                                {{.scale = 2}, u"18|"},
