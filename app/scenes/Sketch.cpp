@@ -49,7 +49,7 @@ SCENE(sketch,
   Fit(dragged, normal).Zoom(1.04, {0, 0.01}).Draw();
   SketchSelection selection(document.SceneRoot());
   for (const OlGePoint3d& under : {OlGePoint3d(9.8, 3.2, 0), {5.5, -1.5, 0}, {1.5, 1.7, 0}, {1.3, 2.8, 0}})
-    selection.Add(PickInSketches(picked.Walk(), picked.Context(), face * under));
+    selection.Add(PickInSketches(picked, face * under));
   picked.Walk().AddObserver(&selection);
   picked.Draw().Walk().RemoveObserver(&selection);
 

@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "app/sketch/SketchEntities.h"
+#include "app/view/Canvas.h"
 #include "app/view/Picking.h"
 #include "framework/nodes/ModelProxy.h"
 #include "host/geometry/OlGeCurve3d.h"
@@ -16,7 +17,6 @@
 #include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxDLNodePrimAttrStack.h"
 #include "host/scene/view/TGxGraphicsContext.h"
-#include "host/scene/walk/TGxSceneWalk.h"
 #include "sketchnodes/sketch/SCxImageNode.h"
 
 namespace {
@@ -68,10 +68,9 @@ SmartPtr<TGxSelection> SketchSelector::Test(TGxDisplayList* list, TGxSelectionCo
 
 void SketchSelector::OnMet(TGxDisplayListItem& leaf, const OlGePoint3d& point) { m_met.emplace_back(&leaf, point); }
 
-std::optional<SketchHit> PickInSketches(TGxSceneWalk& walk, TGxGraphicsContext& view, const OlGePoint3d& under) {
-  TGxSelectionContextBase pick(&view);
-  AimAt(pick, PlaceOf(view.GetCamera(), under), c_aperture);
-  walk.Select(&pick);
+std::optional<SketchHit> PickInSketches(CanvasView& view, const OlGePoint3d& under) {
+  TGxSelectionContextBase pick(&view.Context());
+  Pick(view, PlaceOf(view.Context().GetCamera(), under), c_aperture, pick);
   std::optional<SketchHit> best;
   for (const SketchHit& hit : pick.Hits()) {
     const RSeRef<RSeIDed> model = ModelOf(hit);

@@ -7,7 +7,7 @@
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/walk/TGxSceneViewObserver.h"
 
-class TGxSceneWalk;
+class CanvasView;
 
 using SketchHit = TGxSelectionContextBase::Hit;
 
@@ -25,7 +25,7 @@ class SketchSelector : public TGxDisplayListSelector {
 
 // What of all sketches in the view lies under a cursor that is over that point of the world, by the same rule; pictures
 // come last. Bodies hide nothing.
-std::optional<SketchHit> PickInSketches(TGxSceneWalk& walk, TGxGraphicsContext& view, const OlGePoint3d& under);
+std::optional<SketchHit> PickInSketches(CanvasView& view, const OlGePoint3d& under);
 
 // The point, curve, constraint, text or picture that was picked; for a dimension in space, its FeatureDimension.
 RSeRef<RSeIDed> ModelOf(const SketchHit& hit);

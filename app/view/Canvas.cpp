@@ -145,6 +145,10 @@ static GRxWorldCamera WithDepthFor(const BBox& scene, GRxWorldCamera camera) {
   return camera;
 }
 
+CanvasView::WholeDepth::WholeDepth(CanvasView& view) : m_camera(view.m_context.GetCamera()), m_before(m_camera) {
+  m_camera = WithDepthFor(view.m_walk.Bounds(), m_camera);
+}
+
 CanvasView& CanvasView::Draw() {
   m_canvas.Target().Restore(m_empty, GRxBuffer::ColorAndDepth);  // which ends it
   m_empty = m_canvas.Target().Save(GRxBuffer::ColorAndDepth, m_panel);
@@ -154,8 +158,7 @@ CanvasView& CanvasView::Draw() {
   for (const GRxLight& lamp : StandardLamps()) m_canvas.Target().AddLight(lamp);
   const std::uint32_t start = GetTickCount();
   {
-    GRxWorldCamera& camera = m_context.GetCamera();
-    const Held deep(camera, WithDepthFor(m_walk.Bounds(), camera), [&](const GRxWorldCamera& c) { camera = c; });
+    const WholeDepth deep(*this);
     m_walk.Frame();
   }
   m_context.SetLastDrawTime(static_cast<std::int32_t>(GetTickCount() - start));

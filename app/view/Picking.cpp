@@ -39,10 +39,15 @@ MIxDualCurrency IdentityOf(const TGxSelection& hit) {
   return entity ? entity->GetEntity() : MIxDualCurrency();
 }
 
+void Pick(CanvasView& view, const Place& place, double aperture, TGxSelectionContextBase& pick) {
+  const CanvasView::WholeDepth deep(view);
+  AimAt(pick, place, aperture);
+  view.Walk().Select(&pick);
+}
+
 std::vector<TGxSelectionContextBase::Hit> PickAt(CanvasView& view, const Place& place) {
   TGxSelectionContextBase pick(&view.Context());
-  AimAt(pick, place, 4);
-  view.Walk().Select(&pick);
+  Pick(view, place, 4, pick);
   const auto nearest = std::ranges::min_element(
       pick.Hits(), {}, [&](const TGxSelectionContextBase::Hit& hit) { return DepthOf(*hit.selection, pick); });
   return {nearest, nearest + (nearest != pick.Hits().end())};

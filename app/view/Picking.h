@@ -17,6 +17,9 @@ Place PlaceOf(const GRxWorldCamera& camera, const OlGePoint3d& point);      // w
 // Under a cursor; the aperture is in pixels.
 void AimAt(TGxSelectionContextBase& pick, const Place& place, double aperture);
 
+// Asks what the view shows there.
+void Pick(CanvasView& view, const Place& place, double aperture, TGxSelectionContextBase& pick);
+
 // What lies foremost there, of all bodies; empty when nothing does.
 std::vector<TGxSelectionContextBase::Hit> PickAt(CanvasView& view, const Place& place);
 

@@ -75,8 +75,7 @@ WorkFeature* WorkHit::Feature() const { return WorkFeature::Of(model); }
 
 std::optional<WorkHit> PickWorkFeature(CanvasView& view, const Place& place) {
   TGxSelectionContextBase pick(&view.Context());
-  AimAt(pick, place, 4);
-  view.Walk().Select(&pick);
+  Pick(view, place, 4, pick);
   const auto foremost = std::ranges::min_element(
       pick.Hits(), {}, [&](const TGxSelectionContextBase::Hit& hit) { return RankOf(hit, pick); });
   if (foremost == pick.Hits().end()) return {};

@@ -3,6 +3,7 @@
 #include "app/model/Document.h"
 #include "app/model/Part.h"
 #include "app/model/Places.h"
+#include "app/view/Picking.h"
 #include "host/geometry/BBox.h"
 #include "host/modeler/bodies/MIxMake.h"
 
@@ -10,13 +11,14 @@
 
 namespace {
 
-TEST(CanvasView, WhatLiesOutsideTheBoxThatIsLookedAtHidesWhatIsBehindIt) {
+// Wherever it lies: far outside the box that is looked at, too.
+TEST(CanvasView, WhatIsForemostHidesWhatIsBehindItAndIsPicked) {
   constexpr struct {
     GRxCamera::EProjection projection;
     double upper, lower;
-  } cases[] = {{GRxCamera::Parallel, -30, -40},
+  } cases[] = {{GRxCamera::Parallel, -30, -40},    {GRxCamera::Parallel, -3000, -4000},
                {GRxCamera::Parallel, 40, 30},  // behind the eye
-               {GRxCamera::Perspective, -30, -40},
+               {GRxCamera::Perspective, -30, -40}, {GRxCamera::Perspective, -100, -130},
                {GRxCamera::Perspective, 12, 9}};
   for (const auto& [projection, upper, lower] : cases) {
     SCOPED_TRACE(testing::Message() << projection << ' ' << upper);
@@ -35,6 +37,9 @@ TEST(CanvasView, WhatLiesOutsideTheBoxThatIsLookedAtHidesWhatIsBehindIt) {
     view.Draw();
     const GRxColor shown = canvas.Target().GetPixel(30, 30);
     EXPECT_GT(shown.red, 2 * shown.green);
+    const auto picked = PickAt(view, {0.5, 0.5});
+    ASSERT_EQ(picked.size(), 1u);
+    EXPECT_NEAR(picked[0].selection->GetPoint().z, upper + 1, 1e-6);
 
     double nearestNow, farthestNow;
     camera.GetDepthLimits(nearestNow, farthestNow);

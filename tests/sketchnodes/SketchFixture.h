@@ -29,7 +29,7 @@ class PlanView {
     return canvas.Target().Picture().colors;
   }
   RSeRef<RSeIDed> ModelAt(const OlGePoint3d& point) {
-    const std::optional<SketchHit> hit = PickInSketches(view.Walk(), view.Context(), point);
+    const std::optional<SketchHit> hit = PickInSketches(view, point);
     return hit ? ModelOf(*hit) : RSeRef<RSeIDed>();
   }
 

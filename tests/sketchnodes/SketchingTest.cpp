@@ -61,7 +61,7 @@ TEST_F(SketchTest, InSpaceIsMeasuredPickedAndFollowed) {
   CanvasView view(canvas, 0, &root);
   view.From({0.3, -1, 0.2}).Draw();
   const auto modelAt = [&](const OlGePoint3d& point) {
-    const auto hit = PickInSketches(view.Walk(), view.Context(), point);
+    const auto hit = PickInSketches(view, point);
     return hit ? ModelOf(*hit) : RSeRef<RSeIDed>();
   };
   EXPECT_EQ(modelAt({}), route.inlet);
@@ -229,7 +229,7 @@ TEST_F(BracketTest, ASelectionFollowsItsEntityAndLeavesNoTrace) {
   SketchSelection selection(&root);
   plan.view.Walk().AddObserver(&selection);
   plan.Picture();
-  selection.Add(PickInSketches(plan.view.Walk(), plan.view.Context(), {10, 3, 0}));
+  selection.Add(PickInSketches(plan.view, {10, 3, 0}));
   bracket.sketch.Move(bracket.nose, {11, 4, 0});
   EXPECT_NE(plan.Picture(), Afresh(bracket.sketch, document));
   selection.Clear();
