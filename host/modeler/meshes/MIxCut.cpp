@@ -62,12 +62,13 @@ void DropFlatFaces(const QMM::MESH& mesh, const std::vector<double>& heights, co
   if (loops.size() > count) loops = OlGeRegion(loops, OlGeRegion::Positive).Loops();
 }
 
-// Points count as on the plane as far as single precision can tell, and those on it as above.
+// Points so near to the plane count as on it, and those on it as above. So a face in the plane, whose corners never lie
+// in it exactly, gets no cap on parts of it.
 std::vector<double> HeightsAbove(const OlGePlane& plane, const QMM::MESH& mesh) {
   std::vector<double> heights(mesh.points.size());
   for (std::size_t i = 0; i < heights.size(); ++i) {
     heights[i] = plane.signedDistanceTo(mesh.points[i]);
-    if (std::abs(heights[i]) < 1e-7 * mesh.size) heights[i] = 0;
+    if (std::abs(heights[i]) < QMM::c_samePlace * mesh.size) heights[i] = 0;
   }
   return heights;
 }

@@ -11,6 +11,10 @@ namespace QMM {
 
 class Facets;
 
+// What lies nearer counts as the same place. Of a mesh's diagonal: about the sixth digit, where measured and imported
+// coordinates end.
+inline constexpr double c_samePlace = 1e-6;
+
 // Triangles that share their points; every point is used. A flat mesh also knows its border: its points are then those
 // of its loops, one after the other.
 struct MESH {

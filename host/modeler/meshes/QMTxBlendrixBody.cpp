@@ -12,8 +12,6 @@ QMTxBlendrixBody::~QMTxBlendrixBody() = default;
 
 // As a scan: one point in place of its copies, and every triangle in its place.
 static std::unique_ptr<QMM::MESH> Weld(std::span<const float> values, std::span<const std::uint32_t> indices) {
-  constexpr double c_equal = 1e-6;  // of the box's diagonal
-
   auto mesh = std::make_unique<QMM::MESH>();
   mesh->points.reserve(values.size() / 3);
   for (std::size_t i = 0; i + 2 < values.size(); i += 3)
@@ -33,7 +31,7 @@ static std::unique_ptr<QMM::MESH> Weld(std::span<const float> values, std::span<
   mesh->size = box.Diagonal();
   if (!(mesh->size > 0)) return nullptr;
 
-  const std::vector<std::uint32_t> equal = QMM::FindEqualPoints(mesh->points, c_equal * mesh->size);
+  const std::vector<std::uint32_t> equal = QMM::FindEqualPoints(mesh->points, QMM::c_samePlace * mesh->size);
   mesh->triangles.resize(indices.size() / 3 * 3);
   forEachUsable([&](std::size_t i) {
     const std::uint32_t a = equal[indices[i]], b = equal[indices[i + 1]], c = equal[indices[i + 2]];

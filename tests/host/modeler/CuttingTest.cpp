@@ -176,7 +176,7 @@ TEST_F(Cutting, ManagesPlanesThroughPoints) {
   }
 }
 
-// A step as high as the plane is a face already, whichever side is cut away.
+// A step as high as the plane is a face already, whichever side is cut away, also when it was written to six digits.
 TEST_F(Cutting, EndsAtFacesInThePlane) {
   const float profile[6][2] = {{0, 0}, {2, 0}, {2, 1}, {1, 1}, {1, 2}, {0, 2}};  // x and z, counter-clockwise
   std::vector<float> values;
@@ -189,13 +189,17 @@ TEST_F(Cutting, EndsAtFacesInThePlane) {
     const std::uint32_t next = (i + 1) % 6;
     triangles.insert(triangles.end(), {i, i + 6, next + 6, i, next + 6, next});
   }
-  body.InitializeMesh(values, triangles);
-  for (double up : {1, -1}) {
-    const OlGePlane plane({0, 0, 1}, {0, 0, up});
-    const Cap cap = Cut(body, plane.normal(), Square(plane, 9));
-    EXPECT_TRUE(cap.good);
-    EXPECT_NEAR(cap.area, 1, 1e-6);
-    EXPECT_NEAR(cap.outline, 4, 1e-6);
+  for (const float rounding : {0.f, 2e-6f}) {
+    values[3 * 2 + 2] = 1 + rounding;  // two opposite corners of the step
+    values[3 * 9 + 2] = 1 + rounding;
+    body.InitializeMesh(values, triangles);
+    for (const double up : {1, -1}) {
+      const OlGePlane plane({0, 0, 1}, {0, 0, up});
+      const Cap cap = Cut(body, plane.normal(), Square(plane, 9));
+      EXPECT_TRUE(cap.good);
+      EXPECT_NEAR(cap.area, 1, 1e-5) << rounding;
+      EXPECT_NEAR(cap.outline, 4, 1e-5) << rounding;
+    }
   }
 }
 
