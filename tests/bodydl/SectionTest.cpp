@@ -153,7 +153,6 @@ TEST_F(SectionTest, HasAnEdgeWhereCutFacesMeet) {
     for (const double x : {1.0, 2.0, 6.0, 7.0}) EXPECT_LT(At({x, 3, 1}).red, 0.3f) << x;
     EXPECT_TRUE(IsCapAt({1, 3, slicing == TGxSceneSliceCapAttr::CutByEither ? 0.8 : 1.2}));
   }
-  const std::vector<std::uint32_t> capped = Draw(TGxSceneSliceCapAttr::CutByBoth, true, 1);
   section->SetCapMaterial(GRxMaterial::notAMaterial);  // which leaves the cut open
   Draw(TGxSceneSliceCapAttr::CutByBoth, true, 1);
   EXPECT_GT(At({1, 3, 1}).blue, 0.2f);

@@ -152,7 +152,7 @@ TEST(SliceCapping, DrawsTheOutlineInPlaceOfTheFaces) {
   }
 }
 
-// Two solids along the line in which the planes meet, the first of which draws a face twice.
+// Two solids along the line in which the planes meet, the first of which draws its faces twice.
 TEST(SliceCapping, ACreaseIsDrawnWithinWhatIsClosed) {
   const std::vector<OlGePlane> planes{{{0, 0, 0}, {1, 0, 0}}, {{0, 0, 0}, {0, 1, 0}}};
   GRxSlicerCapper1Q1H3Q capper;
