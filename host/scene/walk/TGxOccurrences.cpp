@@ -147,6 +147,7 @@ void TGxOccurrences::Compiler::TrackedContext::Pop(RSeRef<TGxSceneNode> node) {
 
 // Decides as much as it can without the node on the path: that is the dear part.
 void TGxOccurrences::Compiler::VisitBelow(const RSeRef<TGxSceneNode>& below) {
+  if (!below.HasTarget()) return;  // it may have come and gone since the last frame
   if (m_tree.m_leavesOut && m_tree.m_leavesOut(m_context.Path(), below)) return;
   TGxSceneNode* node = below.GetTarget();
   if (!node) return;

@@ -572,6 +572,16 @@ TEST_F(TGxSceneWalkTest, NeitherLoadsNorCompilesWhatIsHiddenOrLeftOut) {
   EXPECT_EQ(loads, 1);
 }
 
+TEST_F(TGxSceneWalkTest, IsNotAskedToLeaveOutWhatHasComeAndGoneBetweenTwoFrames) {
+  walk.LeaveOut([](const TGxScenePath&, const RSeRef<TGxSceneNode>& node) {
+    EXPECT_TRUE(node.HasTarget());
+    return false;
+  });
+  const std::size_t shown = Frame();
+  AddInstance(40, own)->Destroy(false);
+  EXPECT_EQ(Frame(), shown);
+}
+
 // --- What assemblies, cached scenes and drawings need ----------------------------------------------------------------
 
 TEST_F(TGxSceneWalkTest, AnAttributeWhoseOccurrenceDiedConcernsNobody) {
