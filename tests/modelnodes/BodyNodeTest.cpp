@@ -136,6 +136,14 @@ TEST(BodyNode, AnEarlierFormShowsWhileThePartIsRolledBack) {
   EXPECT_EQ(Triangles(shown.view.Frame()), 12u);
 }
 
+TEST(BodyNode, TakesTheNewColourOfItsPartWhileThatIsRolledBack) {
+  ShownPart shown;
+  shown.part.RollBack({{shown.box.GetNodeId(), mix::make_box(shown.document.Partition(), {1, 1, 1})}});
+  shown.view.Frame();
+  shown.part.SetColor(c_red);
+  EXPECT_EQ(shown.view.Frame(GRxPrimitive::Triangles).at(0).state->material.GetColor(), c_red);
+}
+
 TEST(BodyNode, WhatIsAddedWhileThePartIsRolledBackStays) {
   ShownPart shown;
   const auto makeBox = [&] { return mix::make_box(shown.document.Partition(), {1, 1, 1}); };
