@@ -7,6 +7,7 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "host/framework/documents/FWxSceneDoc.h"
+#include "host/framework/documents/IFxAssemblyUtil.h"
 #include "host/scene/nodes/TGxSceneTagMap.h"
 #include "modelnodes/assembly/AMxNodeOverrideAttribute.h"
 #include "modelnodes/assembly/AMxPositionOverrideAttribute.h"
@@ -173,16 +174,24 @@ void Assembly::SetPositionalState(const UTxGUID& state) {
 }
 
 // Which overrides count depends on what is edited, so everything is shown anew: here, and where the user comes from.
+// What is edited in place shows more of itself, wherever it stands: in other documents too.
+static void AnnounceEdited(const TGxGroupNode& root) {
+  const RSeRef<TGxSceneNode> component = EditedOccurrence(FindAttr<TGxEditTargetAttr>(root).get()).Top();
+  if (component.IsLoaded()) component->NotifyChanges(TGxSceneNode::Appearance);
+}
+
 bool Assembly::Activate(const InstanceIds& edited) {
   if (!edited.empty() && PathOf(edited).Empty()) return false;
   const FWxSceneDoc* former = SVxDocUtil::GetActiveDocument();
   SVxDocUtil::SetActiveDocument(SVxDocUtil::DocumentOf(m_node));
   if (TGxGroupNode* root = former ? former->SceneRoot().GetTarget() : nullptr) {
+    AnnounceEdited(*root);
     root->DetachAttribute(FindAttr<TGxEditTargetAttr>(*root));
     root->NotifyChanges(TGxSceneNode::Appearance);
   }
   if (!edited.empty())  // on the heap, since it is not to be stored
     Node().AttachAttribute(new TGxEditTargetAttr(Node().GetInstanceScenePath(PassivePath(edited), true)));
+  AnnounceEdited(Node());
   Node().NotifyChanges(TGxSceneNode::Appearance);
   return true;
 }

@@ -159,8 +159,14 @@ TEST_F(AnnotatedPart, OccurrencesAreSwitchedAndPickedOneByOneAlsoInASection) {
   EXPECT_EQ(picked(), InstanceIds{ids[1]});
 
   ShowAnnotations(pair, false);
-  pair.Activate({ids[0]});  // what is edited in place needs no switch
+  Assembly other = workspace.NewAssembly(u"other.assembly");
+  other.Place(u"flange.part");
+  CanvasView elsewhere(canvas, 0, &other.Node());
+  elsewhere.From(c_above, {{-8, -8, -3}, {8, 8, 4}}).Draw();
+  pair.Activate({ids[0]});  // what is edited in place needs no switch, in any document
   EXPECT_EQ(picked(), InstanceIds{ids[0]});
+  elsewhere.Draw();
+  EXPECT_TRUE(PickedPath(elsewhere, PlaceOf(elsewhere, lastLetter)).Contains(flange.position));
 }
 
 // --- Remarks ---------------------------------------------------------------------------------------------------------
