@@ -182,5 +182,7 @@ const std::vector<TGxShown*>& TGxShownSet::AskedAtEveryPick() {
     shown->isAskedAlways = shown->isEverywhere && !shown->picksNothing;
     return !shown->isAskedAlways;
   });
+  const auto isAbove = [](const TGxShown* a, const TGxShown* b) { return b->occurrence->IsBefore(*a->occurrence); };
+  if (!std::ranges::is_sorted(m_askedAlways, isAbove)) std::ranges::sort(m_askedAlways, isAbove);
   return m_askedAlways;
 }

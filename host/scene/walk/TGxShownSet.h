@@ -66,7 +66,7 @@ class TGxShownSet final : public TGxOccurrenceListener {
 
   std::vector<TGxShown*> TakeChanged();                           // some may be gone
   bool TakeHasLost() { return std::exchange(m_hasLost, false); }  // any that was in view
-  const std::vector<TGxShown*>& AskedAtEveryPick();
+  const std::vector<TGxShown*>& AskedAtEveryPick();               // the last in the tree comes first
 
   // Groups and instances without a box get no TGxShown until they are found to draw.
   std::vector<TGxOccurrence*> TakeToProbe() { return std::exchange(m_toProbe, {}); }

@@ -607,15 +607,17 @@ TEST_F(TGxSceneWalkTest, PicksEachOnceInAnAreaAfterOneWentAndAnotherCame) {
 
 TEST_F(TGxSceneWalkTest, PicksFirstWhatIsPaintedOnTopOfItsEqual) {
   TGxInstanceNode *below = AddInstance(50, shared), *above = AddInstance(50, shared);
-  for (TGxInstanceNode* shownAgain : {below, above}) {
-    shownAgain->AttachAttribute(new TGxSceneVisibilityAttr(false));
-    Frame();
-    shownAgain->DetachAttribute(shownAgain->Attributes()->FindVisibilityAttr());
-    Frame();
-    const auto hits = Pick({50.5, 0.5, 9}, -OlGeVector3d::kZAxis);
-    ASSERT_EQ(hits.size(), 2u);
-    EXPECT_EQ(hits.front().path, PathOf({root, above, shared}));
-  }
+  for (const bool isSeenEverywhere : {false, true})
+    for (TGxInstanceNode* shownAgain : {below, above}) {
+      shared->Enable2DComponent(isSeenEverywhere);
+      shownAgain->AttachAttribute(new TGxSceneVisibilityAttr(false));
+      Frame();
+      shownAgain->DetachAttribute(shownAgain->Attributes()->FindVisibilityAttr());
+      Frame();
+      const auto hits = Pick({50.5, 0.5, 9}, -OlGeVector3d::kZAxis);
+      ASSERT_EQ(hits.size(), 2u);
+      EXPECT_EQ(hits.front().path, PathOf({root, above, shared}));
+    }
 }
 
 TEST_F(TGxSceneWalkTest, SharesByShapeAndFollowsAWatchedNode) {
