@@ -83,6 +83,34 @@ struct RSeCodec<RSeRef<T>> : RSeCodecSteps {
 };
 
 template <class T>
+struct RSeCodec<RSeOwningRef<T>> : RSeCodecSteps {
+  static constexpr std::uint32_t c_leastBytes = 4;
+
+  static void Save(const RSeOwningRef<T>& ref, RSeStream& stream) {
+    const RSeFollowing following(stream.GetMetaContext().Links());
+    stream.Write(ref);
+  }
+  static void Load(RSeOwningRef<T>& ref, RSeStream& stream) {
+    RSeRef<T> stored;
+    stream.Read(stored);
+    ref.Reset(stored);
+  }
+  static void Fix(RSeOwningRef<T>& ref, RSeMetaContext& context) {
+    const RSeFollowing following(context.Links());
+    RSeRef<T> target = ref;
+    context.AddrVector().Fix(target);
+    context.AddrVector().ClaimEnd(target);
+    ref.Reset(target);
+  }
+  static void Seed(RSeOwningRef<T>& ref, RSeAddrMap& map) { map.Add(ref.GetTarget()); }
+  static void Clone(const RSeOwningRef<T>& source, RSeOwningRef<T>& target, RSeCloneCommander& commander) {
+    RSeRef<T> copy;
+    commander.CloneRef(source, copy);
+    target.Reset(copy);
+  }
+};
+
+template <class T>
 struct RSeCodec<SmartPtr<T>> : RSeCodecSteps {
   static constexpr std::uint32_t c_leastBytes = 4;
 

@@ -32,15 +32,26 @@ RSeVMeta* RSeAddrVector::Refer(std::uint32_t index, const RSeMetaType* expected)
 RSeVMeta* RSeAddrVector::Use(std::uint32_t index, const RSeMetaType* expected, EUse use) {
   RSeVMeta* object = Find(index, expected);
   if (!object) return nullptr;
-  EUse& current = m_entries[index].use;
-  if (current != Free && (current != Shared || use != Shared)) UTX_THROW_BAD_DATA();
-  current = use;
+  Entry& entry = m_entries[index];
+  if (entry.use != Free && (entry.use != Shared || use != Shared)) UTX_THROW_BAD_DATA();
+  if (use == Owned && entry.mayBeEnded) UTX_THROW_BAD_DATA();
+  entry.use = use;
   RSePlacement* placement = object->Placement();
-  if (use == Owned && placement) placement->owner = RSePlacement::Claimed;
+  if (use != Shared && placement) placement->owner = RSePlacement::Claimed;
   return object;
 }
 
-void RSeAddrVector::Claim(const RSeVMeta& object) { Use(object.Placement()->storedIndex, object.GetMeta(), Owned); }
+void RSeAddrVector::Claim(const RSeVMeta& object) {
+  Use(object.Placement()->storedIndex, object.GetMeta(), OwnedByReference);
+}
+
+void RSeAddrVector::ClaimEnd(const RSeRefBase& ref) {
+  const RSePlacement* placement = ref.IsLoaded() ? ref.Target()->Placement() : nullptr;
+  if (!placement || placement->storedIndex >= m_entries.size()) return;
+  Entry& entry = m_entries[placement->storedIndex];
+  if (entry.use == Owned) UTX_THROW_BAD_DATA();
+  entry.mayBeEnded = true;
+}
 
 void RSeAddrVector::HoldCounted() {
   for (Entry& entry : m_entries) {

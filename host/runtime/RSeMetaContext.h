@@ -42,6 +42,9 @@ class RSeAddrVector {
   }
   // For an owner that holds a restored object by a reference, which is fixed already and followed.
   void Claim(const RSeVMeta& object);
+  // For whoever ends what a fixed reference leads to. Several may do so, but none beside an RSeOwned, which would not
+  // notice.
+  void ClaimEnd(const RSeRefBase& ref);
 
   // Counted objects stay from the one call to the other, whoever lets go of them. Then those go that the document
   // shared and nobody wants any more.
@@ -51,11 +54,12 @@ class RSeAddrVector {
   RSeLinks& Links() { return m_links; }
 
  private:
-  enum EUse : std::uint8_t { Free, Owned, Shared };
+  enum EUse : std::uint8_t { Free, Owned, OwnedByReference, Shared };
   struct Entry {
     RSeVMeta* object = nullptr;
     EUse use = Free;
     bool isHeld = false;
+    bool mayBeEnded = false;  // by others than its owner
   };
 
   static std::uint32_t IndexOf(const RSeRefBase& ref) { return static_cast<std::uint32_t>(ref.Value() >> 1); }

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <functional>
 #include <type_traits>
+#include <utility>
 
 class RSeSegment;
 
@@ -117,6 +118,40 @@ class RSeRef : public RSeRefBase {
 
   T* GetTarget() const { return static_cast<T*>(Target()); }
   T* operator->() const { return GetTarget(); }
+};
+
+// Ends its target when it gets another one and when it goes itself. Others may refer to the target too, and may end it
+// before. What a row lists is copied along with its owner, and walks go on through it. T may be only declared.
+template <class T>
+class RSeOwningRef {
+ public:
+  RSeOwningRef() = default;
+  explicit RSeOwningRef(RSeRef<T> target) : m_ref(target) {}
+  RSeOwningRef(RSeOwningRef&& other) noexcept : m_ref(other.Exchange({})) {}
+  RSeOwningRef& operator=(RSeOwningRef&& other) noexcept {
+    Reset(other.Exchange({}));
+    return *this;
+  }
+  ~RSeOwningRef() { Reset(); }
+
+  operator const RSeRef<T>&() const { return m_ref; }
+  template <class D>
+  requires(!std::same_as<D, T> && std::convertible_to<RSeRef<T>, RSeRef<D>>) operator RSeRef<D>() const {
+    return m_ref;
+  }
+  bool HasTarget() const { return m_ref.HasTarget(); }
+  T* GetTarget() const { return m_ref.GetTarget(); }
+  T* operator->() const { return GetTarget(); }
+
+  void Reset(RSeRef<T> target = {}) {
+    const RSeRefBase former = Exchange(target);
+    if (former.IsLoaded() && !(target.IsLoaded() && target.Target() == former.Target())) delete former.Target();
+  }
+  // Ends nothing: what it had is the caller's.
+  RSeRef<T> Exchange(RSeRef<T> target) { return std::exchange(m_ref, target); }
+
+ private:
+  RSeRef<T> m_ref;
 };
 
 template <>

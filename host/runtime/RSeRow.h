@@ -26,6 +26,9 @@
 // `WithoutGaps()` of lists that take no empty entry, neither for what is never stored nor for what is unknown here.
 // `FixPtrs` walks nowhere: only from the first `PostRestore` on is the document known to be free of circles.
 //
+// What an object owns is cloned along with it. `ClonedAlong()` asks the same for plain references, where the class
+// decides by itself who ends their targets.
+//
 // Further entries, where the default does not fit:
 //   guid              made from the name             version     0
 //   flags             by the kind of class           Embedded    std::tuple<...> of embedded types; none

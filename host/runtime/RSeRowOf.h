@@ -31,6 +31,12 @@ inline constexpr bool RSeIsObjectList<std::vector<RSeRef<T>, A>> = true;
 template <class T, class A>
 inline constexpr bool RSeIsObjectList<std::vector<SmartPtr<T>, A>> = true;
 
+// Members that refer to objects without owning any.
+template <class M>
+inline constexpr bool RSeIsReferring = std::is_base_of_v<RSeRefBase, M>;
+template <class T, class A>
+inline constexpr bool RSeIsReferring<std::vector<RSeRef<T>, A>> = true;
+
 // One stored member of a class, as its row lists it.
 template <class C, class M>
 struct RSeField {
@@ -39,6 +45,7 @@ struct RSeField {
   M C::*member;
   std::uint16_t since = 0;  // the version that first stored it; older documents leave its default
   bool cloned = true;
+  bool clonedAlong = false;
   const char16_t* name = nullptr;  // in dumps and XML; null: not shown
   RSeFollow follow = RSeFollow::Never;
   bool hasGaps = true;
@@ -49,6 +56,9 @@ struct RSeField {
   constexpr RSeField Since(std::uint16_t version) const { return With(&RSeField::since, version); }
   constexpr RSeField NotCloned() const { return With(&RSeField::cloned, false); }
   constexpr RSeField Named(const char16_t* shown) const { return With(&RSeField::name, shown); }
+
+  // A clone gets targets of its own, for a class that decides by itself who ends them. What is owned needs no word.
+  constexpr RSeField ClonedAlong() const requires RSeIsReferring<M> { return With(&RSeField::clonedAlong, true); }
 
   // Walks go on through its references, so they may form no circle (RSeLinks.h). What is owned or shared needs no word.
   constexpr RSeField Followed(RSeFollow how = RSeFollow::Always) const requires RSeIsFixed<M> {
@@ -79,6 +89,22 @@ struct RSeField {
     Codec::Save(value, stream);
   }
 
+  void Seed([[maybe_unused]] M& value, [[maybe_unused]] RSeAddrMap& map) const {
+    if constexpr (RSeIsSeeded<M>) {
+      if (cloned) Codec::Seed(value, map);
+    } else if constexpr (RSeIsReferring<M>) {
+      if (clonedAlong) ForEachRef(value, [&](const RSeRefBase& ref) { map.Add(ref.Target()); });
+    }
+  }
+
+  void Fix(M& value, RSeMetaContext& context) const requires RSeIsFixed<M> {
+    const RSeFollowing following(context.Links(), follow);
+    Codec::Fix(value, context);
+    if constexpr (RSeIsReferring<M>)
+      if (clonedAlong) ForEachRef(value, [&](const RSeRefBase& ref) { context.AddrVector().ClaimEnd(ref); });
+    CloseGaps(value);
+  }
+
   void CloseGaps([[maybe_unused]] M& value) const {
     if constexpr (RSeIsObjectList<M>)
       if (!hasGaps) std::erase_if(value, [](const auto& entry) { return IsGap(entry); });
@@ -94,6 +120,12 @@ struct RSeField {
   }
 
  private:
+  template <class F>
+  static void ForEachRef(const M& value, F f) {
+    if constexpr (std::is_base_of_v<RSeRefBase, M>) f(value);
+    else std::ranges::for_each(value, f);
+  }
+
   static bool IsGap(const RSeRefBase& ref) { return !ref.HasTarget(); }
   template <class T>
   static bool IsGap(const SmartPtr<T>& pointer) {
@@ -150,20 +182,14 @@ struct RSeRowOf {
     else return std::array<RSeRegistration*, 0>{};
   }
 
-  // Whether the test holds for the type of some field.
+  // Whether the test holds for some field.
   template <class Test>
   static constexpr bool AnyField(Test test) {
-    if constexpr (hasFields)
-      return std::apply(
-          [&]<class... C, class... M>(const RSeField<C, M>&...) { return (test.template operator()<M>() || ...); },
-          Row::fields);
+    if constexpr (hasFields) return std::apply([&](const auto&... field) { return (test(field) || ...); }, Row::fields);
     else return false;
   }
-
   static constexpr bool HasRanges() {
-    if constexpr (hasFields)
-      return std::apply([](const auto&... field) { return (field.hasRange || ...); }, Row::fields);
-    else return false;
+    return AnyField([](const auto& field) { return field.hasRange; });
   }
 
   template <class F>
@@ -214,10 +240,7 @@ struct RSeOwnSteps {
   }
 
   static void SeedPtrs(void* object, RSeAddrMap& map, [[maybe_unused]] std::uint32_t count) {
-    Of::ForEachField([&]<class C, class M>(const RSeField<C, M>& field) {
-      if constexpr (RSeIsSeeded<M>)
-        if (field.cloned) RSeCodec<M>::Seed(Member(object, field), map);
-    });
+    Of::ForEachField([&](const auto& field) { field.Seed(Member(object, field), map); });
     RSE_RUN_STEP(SeedPtrs, object, map, count)
   }
 
@@ -247,11 +270,7 @@ struct RSeOwnSteps {
 
   static void FixPtrs(void* object, RSeMetaContext& context) {
     Of::ForEachField([&]<class C, class M>(const RSeField<C, M>& field) {
-      if constexpr (RSeIsFixed<M>) {
-        const RSeFollowing following(context.Links(), field.follow);
-        RSeCodec<M>::Fix(Member(object, field), context);
-        field.CloseGaps(Member(object, field));
-      }
+      if constexpr (RSeIsFixed<M>) field.Fix(Member(object, field), context);
     });
     if (IsOlder(context)) {
       RSE_RUN_STEP(FixPtrsMigrate, object, context)
@@ -321,10 +340,13 @@ struct RSeOwnSteps {
       row.finishesNewer = requires { requires Row::finishesNewer; };
       row.readsNewerAsOldest = requires { requires Row::readsNewerAsOldest; };
       if constexpr (!Of::abstract) row.construct = &Construct;
-      constexpr bool seeds = Of::AnyField([]<class M>() { return RSeIsSeeded<M>; });
-      constexpr bool fixes = Of::AnyField([]<class M>() { return RSeIsFixed<M>; });
-      constexpr bool postRestores = Of::AnyField([]<class M>() { return RSeIsPostRestored<M>; });
-      constexpr bool postClones = Of::AnyField([]<class M>() { return RSeIsPostCloned<M>; });
+      constexpr bool seeds = Of::AnyField(
+          []<class C, class M>(const RSeField<C, M>& field) { return RSeIsSeeded<M> || field.clonedAlong; });
+      constexpr bool fixes = Of::AnyField([]<class C, class M>(const RSeField<C, M>&) { return RSeIsFixed<M>; });
+      constexpr bool postRestores =
+          Of::AnyField([]<class C, class M>(const RSeField<C, M>&) { return RSeIsPostRestored<M>; });
+      constexpr bool postClones =
+          Of::AnyField([]<class C, class M>(const RSeField<C, M>&) { return RSeIsPostCloned<M>; });
       if constexpr (seeds || requires { Row::SeedPtrs; }) row.seedPtrs = &SeedPtrs;
       if constexpr (requires { Row::BeforeSave; }) row.beforeSave = &BeforeSave;
       if constexpr (Of::hasFields || requires { Row::Save; }) row.save = &Save;

@@ -16,8 +16,7 @@ template <>
 struct RSeRow<TGxDisplayListNode> {
   using Parent = TGxGroupNode;
   static constexpr UTxLiteralStr name = u"TGxDisplayListNode";
-  static constexpr std::tuple fields{RSeField(&TGxDisplayListNode::m_displayList).Followed()};
-  static constexpr auto SeedPtrs = &TGxDisplayListNode::SeedPtrs;
+  static constexpr std::tuple fields{RSeField(&TGxDisplayListNode::m_displayList)};
 };
 RSE_REGISTER(TGxDisplayListNode)
 
@@ -31,17 +30,12 @@ TGxDisplayListNode& TGxDisplayListNode::operator=(const TGxDisplayListNode& othe
   return *this;
 }
 
-TGxDisplayListNode::~TGxDisplayListNode() { delete m_displayList.GetTarget(); }
-
-void TGxDisplayListNode::SetDisplayList(RSeRef<TGxDisplayList> list) {
-  if (list.GetTarget() != m_displayList.GetTarget()) delete m_displayList.GetTarget();
-  m_displayList = list;
-}
+void TGxDisplayListNode::SetDisplayList(RSeRef<TGxDisplayList> list) { m_displayList.Reset(list); }
 
 // Whoever fills a node anew begins here and counts on its list, which a stored node may lack.
 void TGxDisplayListNode::ClearDisplayList() {
   if (TGxDisplayList* list = m_displayList.GetTarget()) list->RemoveAll(true);
-  else m_displayList = RSe::New<TGxDisplayList>(this);
+  else m_displayList.Reset(RSe::New<TGxDisplayList>(this));
 }
 
 // Runs a request on the list with the node's attributes in force: those compiled for this occurrence, else made now.
@@ -126,8 +120,4 @@ void TGxDisplayListNode::AddToXML(TGxXMLContext* context) const {
 void TGxDisplayListNode::Dump_Children(ChildrenType kind, const WString& name, std::list<IDumpObj*>& children) {
   TGxGroupNode::Dump_Children(kind, name, children);
   if (TGxDisplayList* list = kind == AllChildren ? m_displayList.GetTarget() : nullptr) children.push_back(list);
-}
-
-void TGxDisplayListNode::SeedPtrs(RSeAddrMap& map, std::uint32_t) {
-  if (TGxDisplayList* list = m_displayList.GetTarget()) map.Add(list);
 }

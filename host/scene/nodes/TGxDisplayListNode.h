@@ -20,7 +20,6 @@ class TGxDisplayListNode : public TGxGroupNode {
   explicit TGxDisplayListNode(const RSeStream* stream) : TGxGroupNode(stream) {}
   TGxDisplayListNode(const TGxDisplayListNode& other);             // with an empty list of its own
   TGxDisplayListNode& operator=(const TGxDisplayListNode& other);  // keeps its own list
-  ~TGxDisplayListNode() override;
 
   RSeRef<TGxDisplayList> GetDisplayList() const { return m_displayList; }  // may be empty
   void SetDisplayList(RSeRef<TGxDisplayList> list);                        // takes it over, and destroys the former
@@ -52,11 +51,10 @@ class TGxDisplayListNode : public TGxGroupNode {
 
  protected:
   // Derived classes exchange both during a draw.
-  RSeRef<TGxDisplayList> m_displayList;
+  RSeOwningRef<TGxDisplayList> m_displayList;
   TGxDisplayListSelector* m_selector = nullptr;
 
  private:
   template <class Request>
   auto WithAttributes(TGxSceneContext* context, GRxDrawTarget* target, Request request);
-  void SeedPtrs(RSeAddrMap& map, std::uint32_t count);
 };

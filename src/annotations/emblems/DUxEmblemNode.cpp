@@ -9,8 +9,6 @@
 #include "framework/nodes/FlatDrawing.h"
 #include "host/scene/lists/TGxDisplayList.h"
 
-#include <utility>
-
 template <>
 struct RSeRow<DUxEmblemNode> {
   using Parent = TGxDisplayListNode;
@@ -47,9 +45,7 @@ void DUxEmblemNode::SetVisibility(bool visible) {
   Invalidate(false, Color);
 }
 
-void DUxEmblemNode::ReplaceDisplayList(RSeRef<TGxDisplayList> list) {
-  if (list.GetTarget() != m_displayList.GetTarget()) delete std::exchange(m_displayList, list).GetTarget();
-}
+void DUxEmblemNode::ReplaceDisplayList(RSeRef<TGxDisplayList> list) { SetDisplayList(list); }
 
 // --- Drawing, picking, boxes -----------------------------------------------------------------------------------------
 

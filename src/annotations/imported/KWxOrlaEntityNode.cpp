@@ -102,7 +102,8 @@ void KWxOrlaEntityNode::Render(TGxRenderContext* context) {
 }
 
 void KWxOrlaEntityNode::DrawOptimized(TGxRenderContext* context) {
-  const Held list(m_displayList, m_optimizedDL.Get(), [&](RSeRef<TGxDisplayList> drawn) { m_displayList = drawn; });
+  const Held list(GetDisplayList(), m_optimizedDL.Get(),
+                  [&](RSeRef<TGxDisplayList> drawn) { m_displayList.Exchange(drawn); });
   const Held index(m_useSpatialIndex, false, [&](bool used) { m_useSpatialIndex = used; });
   DrawByType(context);
 }

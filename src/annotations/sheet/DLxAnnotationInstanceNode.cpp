@@ -80,7 +80,8 @@ void DLxAnnotationInstanceNode::Draw(TGxRenderContext* context, bool optimizes) 
 }
 
 void DLxAnnotationInstanceNode::DrawOptimized(TGxRenderContext* context) {
-  const Held list(m_displayList, m_optimized.Get(), [&](RSeRef<TGxDisplayList> drawn) { m_displayList = drawn; });
+  const Held list(GetDisplayList(), m_optimized.Get(),
+                  [&](RSeRef<TGxDisplayList> drawn) { m_displayList.Exchange(drawn); });
   const Held index(m_useSpatialIndex, false, [&](bool used) { m_useSpatialIndex = used; });
   RenderInDepthRange(this, context, DepthBand::Annotations);
 }

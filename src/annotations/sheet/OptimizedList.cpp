@@ -4,8 +4,6 @@
 #include "host/scene/lists/TGxDisplayListOptimizer.h"
 #include "host/utility/UTxUtil.h"
 
-#include <utility>
-
 static bool Preference(const WString& name, bool value) {
   UTxPref_Reg preferences;
   if (preferences.OpenKey(UTxUtil::GetSystemKey(), UTxUtil::GetSystemPreferencesKeyString(), true))
@@ -34,7 +32,5 @@ bool OptimizedList::Serves(GRxDevice* device, OptimizingRules& rules) const {
 
 void OptimizedList::MakeIfMissing(RSeRef<TGxDisplayList> source, OptimizingRules& rules) {
   if (rules.AreEnabled() && !m_copy.HasTarget() && source.HasTarget())
-    m_copy = TGxDisplayListOptimizer(source.GetTarget()).Apply(rules.Passes());
+    m_copy.Reset(TGxDisplayListOptimizer(source.GetTarget()).Apply(rules.Passes()));
 }
-
-void OptimizedList::Discard() { delete std::exchange(m_copy, {}).GetTarget(); }

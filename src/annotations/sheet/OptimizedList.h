@@ -30,13 +30,12 @@ class KWTG_API OptimizedList {
   OptimizedList() = default;
   OptimizedList(const OptimizedList&) {}
   OptimizedList& operator=(const OptimizedList&);
-  ~OptimizedList() { Discard(); }
 
   RSeRef<TGxDisplayList> Get() const { return m_copy; }  // empty while there is none
   bool Serves(GRxDevice* device, OptimizingRules& rules) const;
   void MakeIfMissing(RSeRef<TGxDisplayList> source, OptimizingRules& rules);  // after a draw
-  void Discard();
+  void Discard() { m_copy.Reset(); }
 
  private:
-  RSeRef<TGxDisplayList> m_copy;
+  RSeOwningRef<TGxDisplayList> m_copy;
 };

@@ -42,13 +42,12 @@ struct RSeRow<KWx3DAnnotationNode> {
   static constexpr UTxLiteralStr name = u"KWx3DAnnotationNode";
   static constexpr std::uint16_t version = 5;
   static constexpr bool finishesNewer = true;
-  static constexpr std::tuple fields{
-      RSeField(&N::m_annotation), RSeField(&N::m_attachedList).Since(OwnedObjects).Followed(),
-      RSeField(&N::m_anchor).Since(OwnedObjects).Followed(), RSeField(&N::m_parentNode).Since(ParentNode),
-      RSeField(&N::m_nodeId).Since(NodeId).NotCloned()};
+  static constexpr std::tuple fields{RSeField(&N::m_annotation), RSeField(&N::m_attachedList).Since(OwnedObjects),
+                                     RSeField(&N::m_anchor).Since(OwnedObjects),
+                                     RSeField(&N::m_parentNode).Since(ParentNode),
+                                     RSeField(&N::m_nodeId).Since(NodeId).NotCloned()};
   static constexpr auto PostRestore = &N::PostRestore;
   static constexpr auto PostRestoreMigrate = &N::PostRestoreMigrate;
-  static constexpr auto SeedPtrs = &N::SeedPtrs;
   static constexpr auto Clone = &N::Clone;
   static constexpr auto PostClone = &N::PostClone;
 };
@@ -65,15 +64,11 @@ KWx3DAnnotationNode::KWx3DAnnotationNode(RSeRef<DUx3DAnnotation> annotation) : m
   PushAttr<KWxUserVisibilityAttr>(*this, TGxAttributePriority(-1), true);
 }
 
-KWx3DAnnotationNode::~KWx3DAnnotationNode() {
-  Terminate();
-  delete m_attachedList.GetTarget();
-  delete m_anchor.GetTarget();
-}
+KWx3DAnnotationNode::~KWx3DAnnotationNode() { Terminate(); }
 
 void KWx3DAnnotationNode::MakeOwnedObjects() {
-  m_attachedList = RSe::New<TGxDisplayList>(this);
-  m_anchor = RSe::New<TGxBodyDLNode>(this, std::vector<MIxFACE>());
+  m_attachedList.Reset(RSe::New<TGxDisplayList>(this));
+  m_anchor.Reset(RSe::New<TGxBodyDLNode>(this, std::vector<MIxFACE>()));
 }
 
 // The faces that an annotation is about show through the body, from both sides.
@@ -253,12 +248,6 @@ static void RefreshStencil(KWx3DAnnotationNode& node) {
   node.MaskList()->UpdateStencil(nullptr);
 }
 static Migrator<KWx3DAnnotationNode, RefreshStencil> s_refreshStencil(c_stencilMigrator);
-
-// A clone has both of its own.
-void KWx3DAnnotationNode::SeedPtrs(RSeAddrMap& map, std::uint32_t) {
-  if (TGxDisplayList* list = m_attachedList.GetTarget()) map.Add(list);
-  if (TGxBodyDLNode* anchor = m_anchor.GetTarget()) map.Add(anchor);
-}
 
 UTxResult KWx3DAnnotationNode::Clone(KWx3DAnnotationNode* target, RSeCloneCommander*) {
   target->m_isListValid = true;

@@ -80,14 +80,13 @@ class KWTG_API KWx3DAnnotationNode : public TGxDisplayListNode {
 
   UTxResult PostRestore(RSeMetaContext& context);
   UTxResult PostRestoreMigrate(RSeMetaContext& context);
-  void SeedPtrs(RSeAddrMap& map, std::uint32_t count);
   UTxResult Clone(KWx3DAnnotationNode* target, RSeCloneCommander* commander);
   UTxResult PostClone(KWx3DAnnotationNode* source, RSeCloneCommander* commander);
 
   RSeRef<DUx3DAnnotation> m_annotation;
   RSeRef<KWx3DAnnotationNode> m_parentNode;
-  RSeRef<TGxDisplayList> m_attachedList;
-  RSeRef<TGxBodyDLNode> m_anchor;
+  RSeOwningRef<TGxDisplayList> m_attachedList;
+  RSeOwningRef<TGxBodyDLNode> m_anchor;
   std::uint32_t m_nodeId = 0;
   RSeRef<KWx3DAnnotationNode> m_transientBase;
   RSeOneObjectObserver* m_observer = nullptr;

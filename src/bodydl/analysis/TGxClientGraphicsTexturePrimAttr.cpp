@@ -16,9 +16,8 @@ struct RSeRow<TGxClientGraphicsTexturePrimAttr> {
   using Parent = TGxDynamicTexturePrimAttr;
   static constexpr UTxLiteralStr name = u"TGxClientGraphicsTexturePrimAttr";
   static constexpr UTxGUID guid{0x74710053, 0x4C28, 0x9665, {0xAD, 0xF2, 0xBC, 0xAA, 0x59, 0xC0, 0x9F, 0x34}};
-  static constexpr std::tuple fields{RSeField(&T::m_mapper)};
+  static constexpr std::tuple fields{RSeField(&T::m_mapper).ClonedAlong()};
   static constexpr auto PostRestore = &T::PostRestore;
-  static void SeedPtrs(T* source, RSeAddrMap& map, std::uint32_t) { map.Add(source->m_mapper.GetTarget()); }
   static constexpr auto PostClone = &T::PostClone;
 };
 KWTG_REGISTER(TGxClientGraphicsTexturePrimAttr)

@@ -44,7 +44,6 @@ DLxBodyDisplayList::DLxBodyDisplayList(RSeRef<DLxHLRViewNode> view, RSeRef<DLxBo
 
 DLxBodyDisplayList::~DLxBodyDisplayList() {
   if (m_bodySurrogate.HasTarget()) c_pExtra->OnDestroy(this);
-  delete m_dataNode.GetTarget();
 }
 
 // --- What the hook answers -------------------------------------------------------------------------------------------
@@ -85,19 +84,19 @@ bool DLxBodyDisplayList::HasLiveBody() { return m_bodySurrogate.HasTarget() && I
 
 void DLxBodyDisplayList::CreateDataNode() {
   if (m_dataNode.HasTarget()) return;
-  m_dataNode = RSe::New<DLxHLRBodyDataNode>(RSe::Unsaved(RSe::SegmentOf(RSe::DatabaseOf(this))),
-                                            RSeRef<DLxBodyDisplayList>(this), BodyTransform());
+  m_dataNode.Reset(RSe::New<DLxHLRBodyDataNode>(RSe::Unsaved(RSe::SegmentOf(RSe::DatabaseOf(this))),
+                                                RSeRef<DLxBodyDisplayList>(this), BodyTransform()));
 }
 
 void DLxBodyDisplayList::ResetTransientData() {
-  m_dataNode = {};
+  m_dataNode.Exchange({});
   m_bReady = false;
   SetParent({});
   SetId(static_cast<std::uint32_t>(DLxViewEnums::KindNotAsked));
 }
 
 void DLxBodyDisplayList::DestroyTransientData() {
-  delete m_dataNode.GetTarget();
+  m_dataNode.Reset();
   ResetTransientData();
 }
 

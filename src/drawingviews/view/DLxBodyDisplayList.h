@@ -131,7 +131,7 @@ class KWTG_API DLxBodyDisplayList : public TGxDisplayList {
   bool m_bListFlag = false;
 
   RSeRef<DLxHLRViewNode> m_view;
-  RSeRef<DLxHLRBodyDataNode> m_dataNode;  // owned
+  RSeOwningRef<DLxHLRBodyDataNode> m_dataNode;
   BBox m_bounds;
   bool m_bReady = false;
 };

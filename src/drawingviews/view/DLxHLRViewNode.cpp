@@ -36,7 +36,6 @@ DLxHLRViewNode::~DLxHLRViewNode() {
   DeleteBodies(m_referenceBodyList);
   DeleteBodies(m_bodiesOfOtherKinds);
   TerminateTransientData();
-  delete m_cachedImage.GetTarget();
 }
 
 void DLxHLRViewNode::InitializeTransientData() {
@@ -224,9 +223,9 @@ bool DLxHLRViewNode::OwnListHasBodies() {
 
 void DLxHLRViewNode::InitializeRasterNode() {
   const RSe::Owner owner = RSe::Unsaved(this);
-  m_rasterNode = RSe::New<DLxHLRRasterNode>(owner, this, DLxViewEnums::ModelBody);
-  m_referenceRasterNode = RSe::New<DLxHLRRasterNode>(owner, this, DLxViewEnums::ReferenceBody);
-  m_rasterNode3D = RSe::New<DLxHLRRasterNode3D>(owner, RSeRef<DLxHLRViewNode>(this));
+  m_rasterNode.Reset(RSe::New<DLxHLRRasterNode>(owner, this, DLxViewEnums::ModelBody));
+  m_referenceRasterNode.Reset(RSe::New<DLxHLRRasterNode>(owner, this, DLxViewEnums::ReferenceBody));
+  m_rasterNode3D.Reset(RSe::New<DLxHLRRasterNode3D>(owner, RSeRef<DLxHLRViewNode>(this)));
 }
 
 void DLxHLRViewNode::TerminateRasterNode(bool destroy) {
@@ -234,9 +233,9 @@ void DLxHLRViewNode::TerminateRasterNode(bool destroy) {
     if (child) child->RemoveAll();
   if (m_rasterNode3D.GetTarget()) m_rasterNode3D->RemoveAllNodes();
   if (!destroy) return;
-  delete std::exchange(m_rasterNode, {}).GetTarget();
-  delete std::exchange(m_referenceRasterNode, {}).GetTarget();
-  delete std::exchange(m_rasterNode3D, {}).GetTarget();
+  m_rasterNode.Reset();
+  m_referenceRasterNode.Reset();
+  m_rasterNode3D.Reset();
 }
 
 void DLxHLRViewNode::PopulateHLRRasterNode() {

@@ -409,21 +409,20 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
   UTxResult PostRestoreMigrate(RSeMetaContext& context);
   void QueueOldView(std::uint16_t version);
   void DeriveFlagsOfOldView(std::uint16_t version);
-  void SeedPtrs(RSeAddrMap& map, std::uint32_t count);
   UTxResult Clone(DLxHLRViewNode* clone, RSeCloneCommander* commander);
   UTxResult PostClone(DLxHLRViewNode* source, RSeCloneCommander* commander);
   void RenewRasterNodes();
 
   // Stored.
   std::uint32_t m_viewFlags = HasLegacyBounds | ApplicationFlag;
-  BodyLists m_faceList, m_referenceBodyList;  // owned
+  BodyLists m_faceList, m_referenceBodyList;  // owned: DeleteBodies ends them, after all else here forgot them
   WString m_browserViewName;
-  RSeRef<TGxPersistentImage> m_cachedImage;  // owned
+  RSeOwningRef<TGxPersistentImage> m_cachedImage;
   DLxViewEnums::EViewStyleEnumValue m_eViewStyle = DLxViewEnums::eWireframe;
   BBox m_imageCacheBox;  // that the picture's pixels were made for; without a picture the next
   UTxGUID m_lightingStyleId;
 
-  BodyLists m_bodiesOfOtherKinds;  // owned, and nothing else
+  BodyLists m_bodiesOfOtherKinds;  // owned as well, and nothing else
   std::set<RSeRef<DLxBodySurrogate>> m_bodyVisibilityMap;
   std::unordered_map<RSeRef<DLxBodyDisplayList>, std::int32_t> m_bodyDisplayListVisibilityMap;
 
@@ -436,8 +435,8 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
   } m_sceneBoxes;                      // by the kind of body, as the view camera's eye sees them
   std::uint32_t m_drawBodiesCase = 0;  // the pass before in the low byte, above it the one that runs
 
-  RSeRef<DLxHLRRasterNode> m_rasterNode, m_referenceRasterNode;  // owned, as the next
-  RSeRef<DLxHLRRasterNode3D> m_rasterNode3D;
+  RSeOwningRef<DLxHLRRasterNode> m_rasterNode, m_referenceRasterNode;
+  RSeOwningRef<DLxHLRRasterNode3D> m_rasterNode3D;
   ShaderContext m_shaderContext;
   TGxCachedBrokenZoneItem m_cachedBrokenZone;
   OlGePoint3d m_currentSelectionPoint;

@@ -155,11 +155,11 @@ void DLxHLRViewNode::InvalidateImageAndBoxes() {
   if (!isRaster && !c_pExtra->IsShaded(this)) {
     if (!m_cachedImage.HasTarget()) return;
     ClearSceneBoxes();
-    delete std::exchange(m_cachedImage, {}).GetTarget();
+    m_cachedImage.Reset();
     return;
   }
   if (!isRaster) ClearSceneBoxes();
-  if (!m_cachedImage.HasTarget()) m_cachedImage = RSe::New<TGxPersistentImage>(this);
+  if (!m_cachedImage.HasTarget()) m_cachedImage.Reset(RSe::New<TGxPersistentImage>(this));
   const Retained* retained = EnabledRetainedNode();
   if (!retained || !retained->TestFlag(Retained::KeepsImage)) m_cachedImage->SetValid(false);
 }

@@ -79,7 +79,7 @@ void DLxHLRViewNode::GenerateImageCache(TGxRenderContext* context, TGxPrimAttrCt
   if (m_cachedImage.GetTarget()) m_cachedImage->SetValid(false);
 
   if (const std::unique_ptr<GRxOffScreen> picture = PaintImage(context, attributes, box)) {
-    if (!m_cachedImage.HasTarget()) m_cachedImage = RSe::New<TGxPersistentImage>(this);
+    if (!m_cachedImage.HasTarget()) m_cachedImage.Reset(RSe::New<TGxPersistentImage>(this));
     GRxImage* image = m_cachedImage->GetNewBlankImage();
     if (image && FillImage(*image, *picture, GetBackgroundColor()) && m_cachedImage->SetValid(true)) {
       m_imageCacheBox = box;

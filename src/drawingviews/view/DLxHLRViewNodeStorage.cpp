@@ -17,10 +17,10 @@ struct RSeRow<DLxHLRViewNode> {
   static constexpr UTxGUID guid{0x8A6D1381, 0x11D1, 0x6B56, {0x60, 0x00, 0x38, 0xBD, 0x86, 0x1C, 0x3C, 0xB0}};
   static constexpr std::uint16_t version = 18;
   static constexpr std::tuple fields{RSeField(&N::m_viewFlags),
-                                     RSeField(&N::m_faceList).Followed(),
-                                     RSeField(&N::m_referenceBodyList).Followed(),
+                                     RSeField(&N::m_faceList).Followed().ClonedAlong(),
+                                     RSeField(&N::m_referenceBodyList).Followed().ClonedAlong(),
                                      RSeField(&N::m_browserViewName),
-                                     RSeField(&N::m_cachedImage).Followed(),
+                                     RSeField(&N::m_cachedImage),
                                      RSeField(&N::m_eViewStyle),
                                      RSeField(&N::m_imageCacheBox),
                                      RSeField(&N::m_lightingStyleId)};
@@ -30,7 +30,6 @@ struct RSeRow<DLxHLRViewNode> {
   static constexpr auto LoadMigrate = &N::LoadMigrate;  // older versions hold things that have gone since
   static constexpr auto PostRestore = &N::PostRestore;
   static constexpr auto PostRestoreMigrate = &N::PostRestoreMigrate;
-  static constexpr auto SeedPtrs = &N::SeedPtrs;  // it owns lists and picture through references
   static constexpr auto Clone = &N::Clone;
   static constexpr auto PostClone = &N::PostClone;
 };
@@ -91,7 +90,7 @@ void DLxHLRViewNode::LoadMigrate(RSeStream& stream) {
   if (version == 3) Read<BodyLists>(stream);
   if (between(4, 5)) readFlag(c_dropped), readFlag(c_dropped);
   if (version >= 5) m_browserViewName = Read<WString>(stream);
-  if (version >= 6) m_cachedImage = Read<RSeRef<TGxPersistentImage>>(stream);
+  if (version >= 6) m_cachedImage = Read<RSeOwningRef<TGxPersistentImage>>(stream);
   if (version >= 7) m_eViewStyle = Read<DLxViewEnums::EViewStyleEnumValue>(stream);
   if (version >= 9) m_imageCacheBox = Read<BBox>(stream);
   if (between(10, 11)) Read<BBox>(stream);
@@ -147,12 +146,6 @@ void DLxHLRViewNode::PreClone(RSeCloneCommander* commander) const {
   for (const BodyLists* lists : {&m_faceList, &m_referenceBodyList})
     for (const RSeRef<DLxBodyDisplayList>& list : *lists)
       if (list.GetTarget()) list->MapParentForClone(commander);
-}
-
-void DLxHLRViewNode::SeedPtrs(RSeAddrMap& map, std::uint32_t) {
-  for (const BodyLists* lists : {&m_faceList, &m_referenceBodyList})
-    for (const RSeRef<DLxBodyDisplayList>& list : *lists) map.Add(list.GetTarget());
-  map.Add(m_cachedImage.GetTarget());
 }
 
 UTxResult DLxHLRViewNode::Clone(DLxHLRViewNode* clone, RSeCloneCommander*) {

@@ -51,7 +51,6 @@ TGxMeshBodyNode::TGxMeshBodyNode(const RSeStream* stream) : Observing(stream) {}
 TGxMeshBodyNode::~TGxMeshBodyNode() {
   Terminate();
   ReleaseTextures();
-  delete m_edges.GetTarget();
 }
 
 RSeRef<TGxMeshBodyNode> TGxMeshBodyNode::BuildSceneNode(RSeRef<TGxMeshFeatureNode> parent, RSeRef<RDxMeshBody> body,

@@ -52,9 +52,10 @@ class KWTG_API TGxMeshBodyNode : public Observing<TGxMeshBodyNode, TGxDisplayLis
   void Add(RSeRef<TGxDisplayListItem> item, std::int32_t textureImage);
   bool HasDifferentFacetColor() const;
 
-  // It goes with the node, which does not store it: so it should be transient. May be empty.
+  // It goes with the node, which does not store it: so it should be transient. May be empty. The former list is the
+  // caller's, who may put it back.
   RSeRef<TGxDisplayList> GetEdgeDL() const { return m_edges; }
-  void SetEdgeDL(RSeRef<TGxDisplayList> edges) { m_edges = edges; }
+  void SetEdgeDL(RSeRef<TGxDisplayList> edges) { m_edges.Exchange(edges); }
   bool IgnoreEdge() const { return TestSceneFlag(c_ignoresEdges); }
   void IgnoreEdge(bool ignore) { SetSceneFlag(c_ignoresEdges, ignore); }
 
@@ -125,7 +126,7 @@ class KWTG_API TGxMeshBodyNode : public Observing<TGxMeshBodyNode, TGxDisplayLis
 
   RSeRef<TGxMeshFeatureNode> m_parent;
   RSeRef<RDxMeshBody> m_body;
-  RSeRef<TGxDisplayList> m_edges;
+  RSeOwningRef<TGxDisplayList> m_edges;
   bool m_reserved = false;  // only kept
   bool m_allowsSlicing = false;
   std::uint32_t m_nodeId = 0;

@@ -16,12 +16,13 @@ struct RSeRow<TGxMeshGroupNode> {
   static constexpr UTxLiteralStr name = u"TGxMeshGroupNode";
   static constexpr std::uint16_t version = 3;
   static constexpr bool finishesNewer = true;
-  static constexpr std::tuple fields{RSeField(&T::m_subject), RSeField(&T::m_nodeId), RSeField(&T::m_images)};
+  // A clone may outlive its source, or stand in another document: it has images of its own, with the same pixels.
+  static constexpr std::tuple fields{RSeField(&T::m_subject), RSeField(&T::m_nodeId),
+                                     RSeField(&T::m_images).ClonedAlong()};
   static constexpr auto LoadMigrate = &T::LoadMigrate;
   static constexpr auto FixPtrs = &T::FixPtrs;
   static constexpr auto PostRestore = &T::InitializeRestored;
   static constexpr auto PostRestoreMigrate = &T::PostRestoreMigrate;
-  static constexpr auto SeedPtrs = &T::SeedPtrs;
   static constexpr auto Clone = &T::Clone;
 };
 KWTG_REGISTER(TGxMeshGroupNode)
@@ -41,10 +42,7 @@ TGxMeshGroupNode& TGxMeshGroupNode::operator=(const TGxMeshGroupNode& other) {
   return *this;
 }
 
-TGxMeshGroupNode::~TGxMeshGroupNode() {
-  Terminate();
-  for (const RSeRef<TGxPersistentImage>& image : m_ownImages) delete image.GetTarget();
-}
+TGxMeshGroupNode::~TGxMeshGroupNode() { Terminate(); }
 
 RSeRef<TGxMeshGroupNode> TGxMeshGroupNode::BuildSceneNode(RSeRef<RDxComponent> component, FWxSceneDoc* document,
                                                           RSeRef<RDxMeshFolder> folder, bool flag) {
@@ -61,7 +59,7 @@ std::int32_t TGxMeshGroupNode::PushTextureImage(const WString& path) {
   GRxImage* image = kept->GetNewBlankImage();
   if (!image || !image->LoadFile(path, 0, 0, 0) || !kept->SetValid(true)) return -1;
   m_images.push_back(kept.get());
-  m_ownImages.push_back(kept.release());
+  m_ownImages.emplace_back(kept.release());
   return static_cast<std::int32_t>(m_images.size()) - 1;
 }
 
@@ -80,14 +78,9 @@ void TGxMeshGroupNode::SetHandleTextureImageRelease(std::int32_t index, bool han
   if (TGxPersistentImage* image = FilledImageAt(index)) image->SetProviderToHandleImageRelease(handles);
 }
 
-// A clone may outlive its source, or stand in another document: it has images of its own, with the same pixels.
-void TGxMeshGroupNode::SeedPtrs(RSeAddrMap& map, std::uint32_t) {
-  for (const RSeRef<TGxPersistentImage>& image : m_images) map.Add(image.GetTarget());
-}
-
 UTxResult TGxMeshGroupNode::Clone(TGxMeshGroupNode* target, RSeCloneCommander*) {
   for (std::size_t i = 0; i < m_images.size(); ++i)
-    if (target->m_images[i] != m_images[i]) target->m_ownImages.push_back(target->m_images[i]);
+    if (target->m_images[i] != m_images[i]) target->m_ownImages.emplace_back(target->m_images[i]);
   return {};
 }
 

@@ -48,13 +48,12 @@ class KWTG_API TGxMeshGroupNode : public MeshBranchNode<TGxMeshGroupNode, RDxMes
   TGxPersistentImage* FilledImageAt(std::int32_t index) const;
 
   void LoadMigrate(RSeStream& stream);
-  void FixPtrs(RSeMetaContext&) { m_ownImages = m_images; }
+  void FixPtrs(RSeMetaContext&) { m_ownImages = {m_images.begin(), m_images.end()}; }
   UTxResult PostRestoreMigrate(RSeMetaContext& context);
-  void SeedPtrs(RSeAddrMap& map, std::uint32_t count);
   UTxResult Clone(TGxMeshGroupNode* target, RSeCloneCommander* commander);
 
   std::vector<RSeRef<TGxPersistentImage>> m_images;
-  std::vector<RSeRef<TGxPersistentImage>> m_ownImages;  // made or loaded by this node, and deleted with it
+  std::vector<RSeOwningRef<TGxPersistentImage>> m_ownImages;  // made, loaded or cloned by this node
 };
 
 class KWTG_API TGxMeshGroupNode::Extra

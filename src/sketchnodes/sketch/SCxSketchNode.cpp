@@ -58,10 +58,7 @@ SCxSketchNode::SCxSketchNode(const RSeRef<RDxPlanarSketch>& sketch) : m_sketch(s
   PushUserVisibility();
 }
 
-SCxSketchNode::~SCxSketchNode() {
-  Terminate();
-  SetOptimizedDL({});
-}
+SCxSketchNode::~SCxSketchNode() { Terminate(); }
 
 void SCxSketchNode::SetSketch(RSeRef<RDxPlanarSketch> sketch) {
   if (sketch == m_sketch) return;
@@ -72,9 +69,7 @@ void SCxSketchNode::SetSketch(RSeRef<RDxPlanarSketch> sketch) {
   Invalidate(false, Rebuild);
 }
 
-void SCxSketchNode::SetOptimizedDL(RSeRef<TGxDisplayList> list) {
-  if (list != m_optimized) delete std::exchange(m_optimized, list).GetTarget();
-}
+void SCxSketchNode::SetOptimizedDL(RSeRef<TGxDisplayList> list) { m_optimized.Reset(list); }
 
 const OlGeMatrix3d& SCxSketchNode::Matrix(TGxSceneContext*) {
   if (m_sketch.IsLoaded()) c_pExtra->SetMatrix(this);

@@ -138,7 +138,7 @@ class KWTG_API SCxSketchNode : public Observing<SCxSketchNode, SketchNodeBase> {
   ItemMap<RDxString> m_strings;
   std::map<std::pair<RSeRef<RDxPoint2>, RSeRef<RDxSpline2>>, RSeRef<TGxDisplayListNode>> m_handles;
   bool m_showsAllConstraints = false, m_showedAllConstraints = false;
-  RSeRef<TGxDisplayList> m_optimized;
+  RSeOwningRef<TGxDisplayList> m_optimized;
   std::uint32_t m_flags = 0;
 };
 

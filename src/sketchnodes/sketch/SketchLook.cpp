@@ -70,13 +70,13 @@ bool IsHidden(const TGxDisplayListItem& item) {
 
 }  // namespace
 
-FadedSketch::FadedSketch(RSeRef<TGxDisplayList>& drawn) : m_drawn(drawn), m_own(drawn) {
+FadedSketch::FadedSketch(RSeOwningRef<TGxDisplayList>& drawn)
+    : m_drawn(drawn), m_own(drawn.Exchange(&SeeThroughList())) {
   SeeThroughList().Add(m_own, 0);
-  m_drawn = &SeeThroughList();
 }
 
 FadedSketch::~FadedSketch() {
-  m_drawn = m_own;
+  m_drawn.Exchange(m_own);
   SeeThroughList().Remove(m_own, false);
 }
 

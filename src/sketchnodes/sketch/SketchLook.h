@@ -17,13 +17,13 @@ class TGxPrimAttrStack;
 // process, so sketches are drawn one at a time.
 class FadedSketch {
  public:
-  explicit FadedSketch(RSeRef<TGxDisplayList>& drawn);
+  explicit FadedSketch(RSeOwningRef<TGxDisplayList>& drawn);
   ~FadedSketch();
   FadedSketch(const FadedSketch&) = delete;
   FadedSketch& operator=(const FadedSketch&) = delete;
 
  private:
-  RSeRef<TGxDisplayList>& m_drawn;
+  RSeOwningRef<TGxDisplayList>& m_drawn;
   RSeRef<TGxDisplayList> m_own;
 };
 

@@ -74,6 +74,19 @@ TEST_F(CloneTest, CarriesReferencesOverInAnyOrder) {
   for (const RSeVMeta* copy : copies) EXPECT_EQ(RSe::SegmentOf(copy), target);
 }
 
+TEST_F(CloneTest, HasItsOwnOfWhatItsSourceRefersToAndEnds) {
+  auto* source = RSe::New<Frame>(segment);
+  source->title.Reset(RSe::New<Label>(source));
+  source->title->text = WString(u"title");
+  source->notes = {RSe::New<Label>(source)};
+  const auto* copy = static_cast<Frame*>(commander.Copy({source}, target)[0]);
+  segment->Clear();
+  ASSERT_TRUE(copy->title.HasTarget() && copy->notes.size() == 1 && copy->notes[0].HasTarget());
+  EXPECT_EQ(copy->title->text, u"title");
+  delete copy;
+  EXPECT_EQ(Copies(), 1u) << "the note";
+}
+
 TEST_F(CloneTest, KeepsWhatIsNamedBeforehand) {
   auto* parent = RSe::New<Shape>(segment);
   auto* child = RSe::New<Shape>(segment);

@@ -17,11 +17,10 @@ class Branch : public RSeIDed {
 
   Branch() = default;
   explicit Branch(const RSeStream* stream) : RSeIDed(stream) {}
-  ~Branch() override { delete graft.GetTarget(); }
 
   std::vector<RSeRef<RSeIDed>> below;
   RSeRef<Branch> above;
-  RSeRef<Branch> graft;
+  RSeOwningRef<Branch> graft;
   ESeason season = Spring;
   float length = 0;
   std::vector<std::int32_t> buds;
@@ -39,7 +38,7 @@ struct RSeRow<Branch> {
   static constexpr UTxLiteralStr name = u"Branch";
   static constexpr std::tuple fields{RSeField(&Branch::below).Followed(),
                                      RSeField(&Branch::above),
-                                     RSeField(&Branch::graft).Followed(),
+                                     RSeField(&Branch::graft),
                                      RSeField(&Branch::season).Within(Branch::Spring, Branch::Autumn),
                                      RSeField(&Branch::length).Finite(),
                                      RSeField(&Branch::buds).Within(0, 9),
@@ -170,10 +169,28 @@ TEST(Limits, LeaveNothingOfObjectsThatHoldOrDeleteEachOther) {
   paint->undercoat->undercoat = nullptr;
 
   auto* branch = RSe::New<Branch>(segment);
-  branch->graft = RSe::New<Branch>(segment);
-  branch->graft->graft = branch;
+  branch->graft.Reset(RSe::New<Branch>(segment));
+  branch->graft->graft.Reset(branch);
   expectRefused();
-  branch->graft->graft = {};
+  branch->graft->graft.Exchange({});
+}
+
+// A plain pointer does not notice that another owner has ended the object. In either order of loading.
+TEST(Limits, AllowNobodyElseToEndWhatAPointerOwns) {
+  for (const bool ownsByReference : {false, true})
+    for (const bool isFrameFirst : {false, true}) {
+      RSeDatabase saved, loaded;
+      RSeSegment* segment = saved.CreateSegment(u"Parts");
+      Frame* frame = isFrameFirst ? RSe::New<Frame>(segment) : nullptr;
+      auto* shape = RSe::New<Shape>(segment);
+      if (!frame) frame = RSe::New<Frame>(segment);
+      shape->label.reset(RSe::New<Label>(segment));
+      if (ownsByReference) frame->title.Reset(shape->label.get());
+      else frame->notes = {shape->label.get()};
+      const RSeBytes bytes = saved.Save();
+      frame->title.Exchange({});
+      EXPECT_THROW(loaded.Restore(bytes), UTxException) << ownsByReference << isFrameFirst;
+    }
 }
 
 TEST(Limits, EndASaveForItsObserversToo) {

@@ -186,6 +186,28 @@ TEST(Reference, HasOneSlotAmongSeveralThreads) {
   }
 }
 
+TEST(Reference, ThatOwnsEndsItsTargetOnce) {
+  const std::int32_t before = Label::s_alive;
+  {
+    RSeOwningRef<Label> owner(new Label);
+    const RSeRef<Label> first = owner;
+    owner.Reset(first);
+    EXPECT_TRUE(first.HasTarget());
+    owner.Reset(new Label);
+    EXPECT_TRUE(first.IsTargetDeleted() && owner.HasTarget());
+    delete owner.GetTarget();  // by somebody else
+    EXPECT_FALSE(owner.HasTarget());
+
+    owner.Reset(new Label);
+    const std::unique_ptr<Label> givenUp(owner.Exchange(new Label).GetTarget());
+    RSeOwningRef<Label> heir = std::move(owner);
+    EXPECT_FALSE(owner.HasTarget());
+    owner = std::move(heir);
+    EXPECT_EQ(Label::s_alive, before + 2);
+  }
+  EXPECT_EQ(Label::s_alive, before);
+}
+
 TEST(SmartPointer, CountsAndParksStoredIndices) {
   const std::int32_t before = Paint::s_alive;
   SmartPtr<Paint> first = new Paint;

@@ -54,6 +54,14 @@ struct RSeRow<Label> {
 RSE_REGISTER(Label)
 
 template <>
+struct RSeRow<Frame> {
+  using Parent = RSeIDed;
+  static constexpr UTxLiteralStr name = u"Frame";
+  static constexpr std::tuple fields{RSeField(&Frame::title), RSeField(&Frame::notes).ClonedAlong()};
+};
+RSE_REGISTER(Frame)
+
+template <>
 struct RSeRow<Paint> {
   using Parent = RSeCountedObj;
   static constexpr UTxLiteralStr name = u"Paint";

@@ -90,6 +90,17 @@ class Group : public Shape {
   void SeedPtrs(RSeAddrMap& map, unsigned long);
 };
 
+// Ends its title itself; who ends the notes is another matter.
+class Frame : public RSeIDed {
+  RSE_CLASS(Frame)
+ public:
+  Frame() = default;
+  explicit Frame(const RSeStream* stream) : RSeIDed(stream) {}
+
+  RSeOwningRef<Label> title;
+  std::vector<RSeRef<Label>> notes;
+};
+
 // Gives each group of an older version one more place.
 class GroupMigrator : public RSeSegmentMigrator {
  public:
