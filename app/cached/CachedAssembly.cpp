@@ -3,6 +3,7 @@
 #include "app/cached/CacheStructure.h"
 #include "app/cached/CachedWorkspace.h"
 #include "app/cached/ComponentContent.h"
+#include "app/model/EditTarget.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsRootComponentNode.h"
@@ -237,12 +238,14 @@ void CachedAssembly::FollowDrag(const UFRxDocument& edited, const AssemblyChange
 
 void CachedAssembly::ShowDragged() {
   for (const auto& [path, place] : m_dragged)
-    if (auto* instance = RSe::Cast<Instance>(Builder().Find(path).GetTarget())) instance->SetPosition(place);
+    if (auto* instance = RSe::Cast<Instance>(Builder().Find(path).GetTarget()); instance && HasPlaceFor({}, path))
+      instance->SetPosition(place);
 }
 
 bool CachedAssembly::PrepareRefresh() {
   m_workspace.CatchUp();
   if (std::exchange(m_shownStamp, m_record->Stamp()) != m_record->Stamp()) m_instance->RespondToChange();
+  FollowEditTarget();
   Builder().ReactCacheGraphicsUFR();
   if (!m_component->IsCacheDirty()) return false;
 
@@ -257,6 +260,24 @@ bool CachedAssembly::PrepareRefresh() {
   return true;
 }
 
+// The assemblies around what is edited in place have another say when that changes, as if they had been edited.
+void CachedAssembly::FollowEditTarget() {
+  TGxScenePath path;
+  UFRxPassiveOccPath edited;
+  if (FindEditTarget(path) && path.Root() == &Root())
+    for (const std::uint32_t id : OccurrenceAlong(path)) edited.PushBack(id);
+  const UFRxPassiveOccPath former = Builder().GetEditedInPlace();
+  if (edited == former) return;
+
+  LoadGraphics();  // of bodies that are to change
+  m_instance->RespondToChange();
+  for (UFRxPassiveOccPath around : {former, edited})
+    for (around.PopBack(); !around.InstanceIds().empty(); around.PopBack())
+      if (Instance* assembly = Builder().FindInstanceNode(around)) assembly->RespondToChange();
+  for (const auto& [dragged, place] : m_dragged) m_component->TransformInstance(Builder().Find(dragged));
+  Builder().SetEditedInPlace(edited);
+}
+
 // After any edit of an assembly the library would show all bodies that it replaces from the models, and read their
 // parts. It leaves those alone for which the builder has an answer already; an empty one says that the cache serves.
 void CachedAssembly::VouchForReplacedBodies() {
@@ -264,6 +285,7 @@ void CachedAssembly::VouchForReplacedBodies() {
   for (const ReplacedBody& replaced : ReplacedBodiesOf(Root())) {
     const UFRxPassiveOccPath& path = replaced.occurrence->PassiveOccPath();
     if (!m_replacingInCache.contains(replaced.by) || !IsAtRest(path, Builder())) continue;
+    if (!Builder().HasSayWithin({}, path)) continue;
     const WString key = path.MakePassiveKey();
     const auto body = Builder().GetCachedGraphicsBodyNode(key, static_cast<std::int32_t>(replaced.id));
     if (body.HasTarget() && !body->GetUseFullGfxNode()) Builder().AddOverride(key, {{replaced.id, nullptr}});
@@ -279,12 +301,21 @@ void CachedAssembly::FinishRefresh() {
   m_hasRefreshedInDrag |= !m_dragged.empty();
 }
 
+// Whether that counts which the assembly says of where the occurrence or the work feature stands.
+bool CachedAssembly::HasPlaceFor(const UFRxPassiveOccPath& assembly, UFRxPassiveOccPath placed) const {
+  placed.PopBack();
+  return Builder().HasSayWithin(assembly, placed);
+}
+
 void CachedAssembly::ShowLooks() {
   if (!std::exchange(m_areLooksDue, false)) return;
   LoadGraphics();  // work features are leaves
   Looks looks;
   ForEachAssembly(*m_record, {}, [&](const UFRxDocument& assembly, const UFRxPassiveOccPath& at) {
-    AddLooks(looks, at, m_workspace.LooksOf(assembly));
+    Looks own = m_workspace.LooksOf(assembly);
+    for (auto& [path, look] : own)
+      if (!HasPlaceFor(at, Below(at, path))) look.place.reset();
+    AddLooks(looks, at, own);
   });
   m_looks.Show(std::move(looks), Builder());
 }

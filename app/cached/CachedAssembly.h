@@ -55,8 +55,10 @@ class CachedAssembly {
 
   // --- Around the library's refresh ---------------------------------------------------------------------------------
   bool PrepareRefresh();  // false when none is due
+  void FollowEditTarget();
   void VouchForReplacedBodies();
   void FinishRefresh();
+  bool HasPlaceFor(const UFRxPassiveOccPath& assembly, UFRxPassiveOccPath placed) const;
   void ShowLooks();
   void ShowDragged();
   void Settle();

@@ -214,6 +214,33 @@ TEST_P(OracleTest, HoldsAfterEachStepAndAfterSaving) {
 }
 INSTANTIATE_TEST_SUITE_P(Edits, OracleTest, testing::ValuesIn(c_edits), [](const auto& row) { return row.param.name; });
 
+// Both scenes of one document, since one document is active at a time.
+TEST(Oracle, HoldsWhileSomethingIsEditedInPlace) {
+  const CopiedRig folder;
+  CachedSession cached(folder.path);
+  const Documents d{cached.workspace};
+  RigView live(cached.rig->Root());
+  live.view.Walk().LeaveOut([](const TGxScenePath& above, const RSeRef<TGxSceneNode>& node) {
+    return above.Size() == 1 && node->IsCachedNode();
+  });
+  const std::uint32_t box = d.ids.gearboxes[1], pad = d.ids.eachPad[3];
+  d.Rig().Activate();
+  d.Rig().SetPosition({box, d.ids.shafts[1], d.ids.gear}, At(0, 0, 10));
+  const Sight before = ExpectSame(cached.window, live);
+  for (const InstanceIds& edited : {InstanceIds{box}, InstanceIds{pad}, InstanceIds{d.ids.hinge}}) {
+    SCOPED_TRACE(testing::PrintToString(edited));
+    ASSERT_TRUE(d.Rig().Activate(edited));
+    EXPECT_GT(ExpectSame(cached.window, live).PixelsOtherThan(before), 12);
+  }
+  d.Rig().Activate();
+  EXPECT_LE(ExpectSame(cached.window, live).PixelsOtherThan(before), 12);
+
+  Assembly::Drag drag(d.Rig(), {box, d.ids.shafts[1]});
+  drag.MoveTo(At(0, 0, 14));
+  d.Rig().Activate({box});
+  ExpectSame(cached.window, live);
+}
+
 TEST(Oracle, HoldsUnderSections) {
   LiveSession live(SavedRig::Shared().folder.path);
   CachedSession cached(SavedRig::Shared().folder.path);

@@ -11,6 +11,8 @@
 #include "host/framework/model/ModelObjects.h"
 #include "host/runtime/RSeNew.h"
 
+#include <algorithm>
+
 class KWxWeldbeadInstanceNode;
 
 using Builder = KWxCachedGraphicsSceneBuilder;
@@ -281,6 +283,12 @@ bool Builder::CachedGraphicsCanBeUsed(UFRxDocument* document, FWxSceneDoc* scene
 bool Builder::IsSuppressedByRoot(UFRxInstance* instance, const UFRxPassiveOccPath& path) const {
   return m_rootRep &&
          (m_rootRep->IsInstanceSuppressed(instance, path) || m_rootRep->IsSuppressedByLegacySysLOD(instance, path));
+}
+
+bool Builder::HasSayWithin(const UFRxPassiveOccPath& assembly, const UFRxPassiveOccPath& occurrence) const {
+  const std::vector<std::uint32_t>&edited = m_editedInPlace.InstanceIds(), &ids = occurrence.InstanceIds();
+  const bool isAround = assembly.InstanceIds().size() < edited.size();
+  return !isAround || ids.size() < edited.size() || !std::equal(edited.begin(), edited.end(), ids.begin());
 }
 
 OlGeMatrix3d Builder::GetTransform(UFRxInstance* instance) {

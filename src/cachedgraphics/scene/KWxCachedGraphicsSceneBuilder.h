@@ -100,6 +100,13 @@ class KWTG_API KWxCachedGraphicsSceneBuilder : public TGxCachedGraphicsSceneBuil
   // The document's own cache is up to date, and shows the design view that was chosen for the occurrence.
   bool CachedGraphicsCanBeUsed(UFRxDocument* document, FWxSceneDoc* sceneDoc, const UFRxPassiveOccPath& path);
   bool IsSuppressedByRoot(UFRxInstance* instance, const UFRxPassiveOccPath& path) const;
+
+  // What is edited in place shows as it is by itself, whatever the assemblies around it replace or move there. Empty
+  // while nothing is. Those assemblies are the caller's to mark as edited.
+  void SetEditedInPlace(const UFRxPassiveOccPath& occurrence) { m_editedInPlace = occurrence; }
+  const UFRxPassiveOccPath& GetEditedInPlace() const { return m_editedInPlace; }
+  bool HasSayWithin(const UFRxPassiveOccPath& assembly, const UFRxPassiveOccPath& occurrence) const;
+
   static OlGeMatrix3d GetTransform(UFRxInstance* instance);  // loads the assembly that holds it; else the identity
   UFRxInstance* FindUFRxInstance(const UFRxPassiveOccPath& path) const;
   UFRxInstance* FindUFRxInstance(const char16_t* key) const;
@@ -261,5 +268,6 @@ class KWTG_API KWxCachedGraphicsSceneBuilder : public TGxCachedGraphicsSceneBuil
   bool m_isCacheDirty = false;
   UFRxLWNotificationManager* m_notifications;
   std::vector<WString> m_deferredPaths;
+  UFRxPassiveOccPath m_editedInPlace;
   BuilderLink::Anchor m_anchor{this};
 };

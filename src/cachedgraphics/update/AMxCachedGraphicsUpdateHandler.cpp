@@ -73,8 +73,19 @@ bool Handler::CollectMetadata() {
   if (const auto own = m_newMetadata.find({}); own != m_newMetadata.end()) {
     m_bodyOverrides = own->second->GetBodyOverrideMap();
     m_positionOverrides = own->second->GetPositionOverrideMap();
+    DropOverridesOfEdited();
   }
   return !m_oldMetadata.empty() || !m_newMetadata.empty();
+}
+
+void Handler::DropOverridesOfEdited() {
+  std::erase_if(m_bodyOverrides,
+                [&](const auto& replaced) { return !m_builder->HasSayWithin(m_path, FullPath(replaced.first)); });
+  std::erase_if(m_positionOverrides, [&](const auto& moved) {
+    UFRxPassiveOccPath around = FullPath(moved.first);
+    if (moved.second.kind == Type::Instance) around.PopBack();
+    return !m_builder->HasSayWithin(m_path, around);
+  });
 }
 
 bool Handler::CollectChanges() {

@@ -45,6 +45,7 @@ class KWTG_API AMxCachedGraphicsUpdateHandler : public KWxCachedGraphicsUpdateHa
   Instance InstanceNodeAt(const UFRxPassiveOccPath& full) const;
   void NoteInstance(std::vector<UFRxInstance*>& list, const UFRxPassiveOccPath& entry) const;
 
+  void DropOverridesOfEdited();  // in place
   void CompareOccurrences();
   void ComparePatterns();
   void Rehang(const UFRxPassiveOccPath& entry, const PatternPath& from, const PatternPath& to, bool staysInAssembly);
