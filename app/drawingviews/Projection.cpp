@@ -131,9 +131,10 @@ class Drafter {
     if (!m_view.IsRaster()) DrawLines();
     const bool showsMeshes = m_view.IsShaded() && !m_boxOfMeshes.IsEmpty();
     BBox extent = m_view.IsRaster() || showsMeshes ? BoxOfBodies() : BoxOfLines();
-    if (extent.IsEmpty()) extent = {{}, {}};  // so that somebody finds it, and can correct it
+    const bool showsAny = !extent.IsEmpty();
+    if (!showsAny) extent = {{}, {}};  // so that somebody finds it, and can correct it
     if (m_view.IsDetail()) m_plot.On(Layer::Annotation).Circle({}, m_view.detailRadius * m_scale);
-    if (m_view.IsBroken())
+    if (m_view.IsBroken() && showsAny)
       for (const double gap : {0.0, Projection::c_gapOfBreak})
         m_plot.On(Layer::Annotation).Add(BreakLine(m_view.breakFrom * m_scale + gap, extent, m_view.IsShaded()));
     m_plot.AddTo(list);

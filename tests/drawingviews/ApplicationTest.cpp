@@ -386,6 +386,27 @@ TEST_F(ViewsOfAModel, ABreakMovesTheRightPieceUp) {
   }
 }
 
+TEST_F(ViewsOfAModel, ABrokenViewOfNothingHasNoBreakLinesWhetherItsModelIsOpenOrNot) {
+  delete plate.GetBody().GetTarget();
+  const Drawing empty(c_paper);
+  const Pixels paper = Window(empty).Draw();
+  for (const Kind& kind : c_kinds) {
+    model.emplace(u"plate", document);
+    Projection view = Top(kind);
+    view.breakFrom = -1, view.breakTo = 1;
+    Drawing drawing(c_paper);
+    drawing.Add<ModelView>(view);
+    Window window(drawing);
+    EXPECT_EQ(Differences(window.Draw(), paper), 0u) << kind.name;
+
+    const RSeBytes stored = drawing.Save();
+    model.reset();
+    Drawing loaded(stored);
+    Window alone(loaded);
+    EXPECT_EQ(Differences(alone.Draw(), paper), 0u) << kind.name;
+  }
+}
+
 TEST_F(ViewsOfAModel, AnExportHasBothEndsOfABrokenView) {
   Projection view = Top(c_kinds[2]);
   view.breakFrom = -1, view.breakTo = 1;
