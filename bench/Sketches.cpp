@@ -45,7 +45,7 @@ class LargeSketch {
   static constexpr std::int32_t c_height = 1000;
 
   OlGePoint3d Corner(int cell) const { return {2.0 * (cell % m_columns), 2.0 * (cell / m_columns), 0}; }
-  bool Pick(const OlGePoint3d& point) { return PickInSketches(m_view.Walk(), m_view.Context(), point).has_value(); }
+  bool Pick(const OlGePoint3d& point) { return PickInSketches(m_view, point).has_value(); }
 
   void AddCell(int cell) {
     const auto point = [&](double x, double y) { return m_sketch.Point(Corner(cell) + OlGeVector3d(x, y, 0)); };
