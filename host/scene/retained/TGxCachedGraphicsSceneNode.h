@@ -41,7 +41,7 @@ class TGxCachedGraphicsSceneNode : public TGxSceneNode {
   TGxSpatialDBBridge* GetDbBridge() const { return m_bridge; }  // may be null; not owned
   void SetDbBridge(TGxSpatialDBBridge* bridge) { m_bridge = bridge; }
 
-  // Takes shape, matrix, secondary type and visibility: one that is not visible brings an attribute that hides the node.
+  // Takes shape, matrix, secondary type and visibility. An invisible one brings an attribute that hides the node.
   void SetCacheLeaf(std::shared_ptr<const TGxCacheLeaf> leaf);
   const TGxCacheLeaf* GetCacheLeaf() const { return m_leaf.get(); }  // null for one that no cache has filled
   bool IsInvisibleCachedNode() const;                                // an attribute of its own hides it

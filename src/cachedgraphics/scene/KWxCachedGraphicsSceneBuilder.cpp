@@ -182,8 +182,8 @@ bool Builder::AddInstance(UFRxInstance* instance, KWxCachedGraphicsComponentNode
   return true;
 }
 
-// At once: the bodies that assemblies replace are collected before the next compile, and need their leaves. The planes of
-// the assembly's own sketches are not in that cache, so it counts as edited.
+// At once: the bodies that assemblies replace are collected before the next compile, and need their leaves. The planes
+// of the assembly's own sketches are not in that cache, so it counts as edited.
 void Builder::LoadOwnCache(const UFRxPassiveOccPath& assembly) {
   AMxCachedGraphicsInstanceNode* instance = FindInstanceNode(assembly);
   if (!instance || !instance->InstancedComponent()) return;

@@ -78,8 +78,8 @@ class EditTarget {
   UTxGUID m_state;
 };
 
-// The outermost assembly has the longest way down to the node, and the last word. Among its own, a drag and what holds in
-// one state come before what holds in all.
+// The outermost assembly has the longest way down to the node, and the last word. Among its own, a drag and what holds
+// in one state come before what holds in all.
 auto RankOf(const AMxPositionOverrideAttribute& position, const TGxScenePath& occurrence) {
   return std::pair(occurrence.Size(), position.IsTransient() || !position.GetPRId().IsNull());
 }
