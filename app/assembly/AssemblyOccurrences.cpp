@@ -173,13 +173,13 @@ void Assembly::SetPositionalState(const UTxGUID& state) {
     if (!position->GetPRId().IsNull()) Node().NotifyAttributeChanged(*position);
 }
 
-// Which overrides count depends on what is edited, so everything is shown anew: here, and where the user comes from.
 // What is edited in place shows more of itself, wherever it stands: in other documents too.
 static void AnnounceEdited(const TGxGroupNode& root) {
   const RSeRef<TGxSceneNode> component = EditedOccurrence(FindAttr<TGxEditTargetAttr>(root).get()).Top();
   if (component.IsLoaded()) component->NotifyChanges(TGxSceneNode::Appearance);
 }
 
+// Which overrides count depends on what is edited, so everything is shown anew: here, and where the user comes from.
 bool Assembly::Activate(const InstanceIds& edited) {
   if (!edited.empty() && PathOf(edited).Empty()) return false;
   const FWxSceneDoc* former = SVxDocUtil::GetActiveDocument();

@@ -98,9 +98,9 @@ static bool DrawsFacesOfDrawingView(const TGxGraphicsContext& view) {
          view.IsRenderStyleOn(TGxRenderStyle::EdgesAndSilhouettes) && !view.IsRenderStyleOn(TGxRenderStyle::Edges);
 }
 
+// The normals of faces that go on smoothly agree better than to ten degrees.
 static bool Bends(const GRxVector3f& one, const GRxVector3f& other) {
-  constexpr double c_smooth =
-      0.985;  // the cosine of ten degrees; the normals of faces that go on smoothly agree better
+  constexpr double c_smooth = 0.985;  // its cosine
   const OlGeVector3d a(one), b(other);
   return a.dotProduct(b) < c_smooth * a.length() * b.length();
 }

@@ -130,8 +130,7 @@ class KWTG_API PMxRectangularPatternOutline::Extra
     : public HookChain<PMxRectangularPatternOutline::Extra, PMxRectangularPatternOutline::c_pExtra> {
  public:
   virtual void Refresh(PMxRectangularPatternOutline*) {}
-  // Of linear patterns; along the first direction, then row by row along the second. Both are told as in
-  // Direction.
+  // Of linear patterns; along the first direction, then row by row along the second. Each is told as in Direction.
   virtual OlGeMatrix3d GetOccurenceTransform(const bool& isEnabled1, const std::uint32_t& count1,
                                              const double& spacing1, const bool& isFitted1, const bool& hookFlag1a,
                                              const bool& hookFlag1b, const bool& hookFlag1c,

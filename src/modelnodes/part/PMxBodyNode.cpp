@@ -177,8 +177,8 @@ bool PMxBodyNode::GetDLEntities(std::uint32_t nodeId, std::vector<TGxBodyDLEntit
 // --- Filling ---------------------------------------------------------------------------------------------------------
 
 void PMxBodyNode::PopulateBodyDL() {
-  m_isDisplayListValid = false;
-  PopulateOnce(m_isDisplayListValid, [this] { c_pExtra->PopulateBodyDL(this); });
+  m_isDisplayListValid = true;
+  CallOrTakeBack([this] { c_pExtra->PopulateBodyDL(this); }, [this] { m_isDisplayListValid = false; });
 }
 
 void PMxBodyNode::PopulateWhenNeeded() {
