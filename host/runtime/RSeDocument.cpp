@@ -8,7 +8,6 @@
 #include "host/runtime/RSeStorageIndex.h"
 
 #include <algorithm>
-#include <cassert>
 
 // A document is a head, one record for each object and, at the end, the tables that tell what the numbers in them mean.
 // A record is the object's number, its class, its segment and its levels.
@@ -172,7 +171,7 @@ class RSeRestore {
 };
 
 RSeRestoreResult RSeDatabase::Restore(std::span<const std::uint8_t> bytes) {
-  assert(m_segments.empty());
+  if (!m_segments.empty()) throw RSeRefusal(RSeRefusal::Loading, nullptr, "needs an empty database");
   return RSeRestore(*this, bytes).Run();
 }
 

@@ -67,11 +67,12 @@ void TGxSceneWalk::View::Tell(void (TGxSceneViewObserver::*notice)(TGxGraphicsCo
 }
 
 TGxSceneWalk::TGxSceneWalk(RSeRef<TGxSceneNode> root, TGxGraphicsContext* view)
-    : m_view(std::make_unique<View>(root, *view)) {}
+    : m_view(view ? std::make_unique<View>(root, *view) : nullptr) {}
 
 TGxSceneWalk::~TGxSceneWalk() = default;
 
 void TGxSceneWalk::Frame() {
+  if (!m_view) return;
   View& it = *m_view;
   if (it.isCallingNodes) return;
   const GCOpenFrame open(it.view);
@@ -92,24 +93,31 @@ void TGxSceneWalk::Frame() {
 }
 
 BBox TGxSceneWalk::Bounds() {
+  if (!m_view) return {};
   m_view->Tell(&TGxSceneViewObserver::OnPrepareBoundingBox);
   m_view->Update();
   return m_view->shown.Boxes().Bounds();
 }
 
 void TGxSceneWalk::Select(TGxSelectionContextBase* context) {
-  if (!context) return;
+  if (!m_view || !context) return;
   m_view->Update();
   const Raised calling(m_view->isCallingNodes);
   PickShown(m_view->shown, m_view->view, *context);
 }
 
-void TGxSceneWalk::LeaveOut(Test test) { m_view->occurrences.LeaveOut(std::move(test)); }
-
-void TGxSceneWalk::SetMeshContext(IFxMeshContext* context) { m_view->recorder.SetMeshContext(context); }
-
-void TGxSceneWalk::AddObserver(TGxSceneViewObserver* observer) {
-  if (observer) m_view->observers.push_back(observer);
+void TGxSceneWalk::LeaveOut(Test test) {
+  if (m_view) m_view->occurrences.LeaveOut(std::move(test));
 }
 
-void TGxSceneWalk::RemoveObserver(TGxSceneViewObserver* observer) { std::erase(m_view->observers, observer); }
+void TGxSceneWalk::SetMeshContext(IFxMeshContext* context) {
+  if (m_view) m_view->recorder.SetMeshContext(context);
+}
+
+void TGxSceneWalk::AddObserver(TGxSceneViewObserver* observer) {
+  if (m_view && observer) m_view->observers.push_back(observer);
+}
+
+void TGxSceneWalk::RemoveObserver(TGxSceneViewObserver* observer) {
+  if (m_view) std::erase(m_view->observers, observer);
+}

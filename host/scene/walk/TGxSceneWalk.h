@@ -28,7 +28,7 @@ class TGxSelectionContextBase;
 // - Sections: see TGxSections.h.
 class TGxSceneWalk {
  public:
-  TGxSceneWalk(RSeRef<TGxSceneNode> root, TGxGraphicsContext* view);
+  TGxSceneWalk(RSeRef<TGxSceneNode> root, TGxGraphicsContext* view);  // null: it does nothing
   ~TGxSceneWalk();
   TGxSceneWalk(const TGxSceneWalk&) = delete;
   TGxSceneWalk& operator=(const TGxSceneWalk&) = delete;
@@ -42,7 +42,7 @@ class TGxSceneWalk {
   BBox Bounds();  // of all that is not hidden, in world space
 
   // Has the nodes near the context's ray, or in its frustum, picked, the nearest first. They leave their hits in the
-  // context.
+  // context. Caps are not picked: on one, the pick meets what lies behind it.
   void Select(TGxSelectionContextBase* context);
 
   // This view leaves out the nodes for which the test answers true, with all below them. It is asked before the node

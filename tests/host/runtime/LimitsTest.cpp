@@ -151,6 +151,15 @@ TEST(Limits, AreTheSameForSavingAndLoading) {
   }
 }
 
+TEST(Limits, ADocumentIsOnlyLoadedIntoAnEmptyDatabase) {
+  RSeDatabase saved, used;
+  RSe::New<Branch>(saved.CreateSegment(u"Tree"));
+  const RSeSegment* segment = used.CreateSegment(u"Tree");
+  EXPECT_EQ(RefusalOf([&] { used.Restore(saved.Save()); }), "stored data cannot be read: it needs an empty database");
+  EXPECT_EQ(used.Segments().size(), 1u);
+  EXPECT_EQ(used.FindSegment(u"Tree"), segment);
+}
+
 TEST(Limits, LeaveNothingOfObjectsThatHoldOrDeleteEachOther) {
   RSeDatabase saved;
   RSeSegment* segment = saved.CreateSegment(u"Tree");

@@ -272,6 +272,22 @@ TEST_F(TGxSceneWalkTest, PicksTheNearestFirstAndFollowsWhatMoves) {
   EXPECT_TRUE(view.GetOkToFacet());
 }
 
+TEST_F(TGxSceneWalkTest, DoesNothingWithoutAView) {
+  TGxSceneWalk blind(root, nullptr);
+  TGxSceneViewObserver observer(root);
+  TGxSelectionContextBase pick(&view);
+  pick.PickPoint({-5, 0.5, 0.5});
+  pick.PickDirection(OlGeVector3d::kXAxis);
+  blind.AddObserver(&observer);
+  blind.LeaveOut([](const TGxScenePath&, const RSeRef<TGxSceneNode>&) { return true; });
+  blind.SetMeshContext(nullptr);
+  blind.Frame();
+  blind.Select(&pick);
+  blind.RemoveObserver(&observer);
+  EXPECT_TRUE(pick.Hits().empty());
+  EXPECT_TRUE(blind.Bounds().IsEmpty());
+}
+
 TEST_F(TGxSceneWalkTest, AsksWhatHasNoExtentAtEachPick) {
   own->hasExtent = false;
   for (int i = 1; i <= 2; ++i) {
