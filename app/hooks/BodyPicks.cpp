@@ -7,7 +7,7 @@
 #include "host/scene/retained/TGxCacheShape.h"
 
 double DepthOf(const TGxSelection& hit, const TGxSelectionContextBase& pick) {
-  const auto* entity = dynamic_cast<const TGxBodyDLEntity*>(hit.GetItem().GetTarget());
+  const auto* entity = RSe::Cast<TGxBodyDLEntity>(hit.GetItem().GetTarget());
   const double depth = (hit.GetPoint() - pick.PickPoint()).dotProduct(pick.PickDirection());
   const auto* cached = dynamic_cast<const TGxCachedSelection*>(&hit);
   const bool isEdge = entity ? entity->IsEdge() : cached && cached->IsEdge();

@@ -47,7 +47,7 @@ class AnalysisLines : public TGxSceneViewObserver {
     const GRxPushedState state(&target);
     target.SetModelingMatrix({});
     target.SetColor(GRxColor(0.1f, 0.3f, 0.75f, 1));
-    if (const auto* comb = dynamic_cast<TGxCurvatureCombAnalysisStyle*>(&m_style))
+    if (const auto* comb = RSe::Cast<TGxCurvatureCombAnalysisStyle>(&m_style))
       for (const MIxFACE& face : mix::get_all_faces(m_body)) DrawCurvatureCombs(face, *comb, target);
     if (m_style.IsCrossSection()) DrawCuts(*view);
   }

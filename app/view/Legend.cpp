@@ -3,6 +3,7 @@
 #include "app/view/Canvas.h"
 #include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"
 #include "bodydl/analysis/TGxDraftAnalysisStyle.h"
+#include "host/runtime/RSeMetaType.h"
 
 #include <cmath>
 #include <cstdio>
@@ -40,14 +41,14 @@ void DrawScale(CanvasOverlay& overlay, const TGxAnalysisColorMapper& mapper, con
 
 void DrawLegend(Canvas& canvas, std::int32_t panel, TGxAnalysisStyle& style) {
   CanvasOverlay overlay(canvas, panel);
-  if (auto* curvature = dynamic_cast<TGxCurvatureAnalysisStyle*>(&style); curvature && curvature->GetColorMapper()) {
+  if (auto* curvature = RSe::Cast<TGxCurvatureAnalysisStyle>(&style); curvature && curvature->GetColorMapper()) {
     Range named;
     curvature->GetMinMaxCurvatures(named.low, named.high);
     const bool isProduct = curvature->GetDisplayChannel() == TGxCurvatureAnalysisStyle::Gaussian;
     DrawScale(overlay, *curvature->GetColorMapper(), {0, 1}, named, isProduct ? u"1/cm²" : u"1/cm");
   }
-  auto* draft = dynamic_cast<TGxDraftAnalysisStyle*>(&style);
-  if (auto* hues = draft ? dynamic_cast<TGxStandardHueAnalysisColorMapper*>(draft->GetColorMapper()) : nullptr) {
+  auto* draft = RSe::Cast<TGxDraftAnalysisStyle>(&style);
+  if (auto* hues = draft ? RSe::Cast<TGxStandardHueAnalysisColorMapper>(draft->GetColorMapper()) : nullptr) {
     constexpr double c_degree = std::numbers::pi / 180;
     Range angles;
     hues->GetValue(angles.low, true);

@@ -35,7 +35,7 @@ void AimAt(TGxSelectionContextBase& pick, const Place& place, double aperture) {
 }
 
 MIxDualCurrency IdentityOf(const TGxSelection& hit) {
-  const auto* entity = dynamic_cast<const TGxBodyDLEntity*>(hit.GetItem().GetTarget());
+  const auto* entity = RSe::Cast<TGxBodyDLEntity>(hit.GetItem().GetTarget());
   return entity ? entity->GetEntity() : MIxDualCurrency();
 }
 

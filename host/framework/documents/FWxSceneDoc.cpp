@@ -53,7 +53,7 @@ RSeSegment* FWxSceneDoc::GetSegment() const { return m_segment ? m_segment : RSe
 RSeRef<TGxGroupNode> FWxSceneDoc::SceneRoot() const {
   if (m_sceneRoot.HasTarget()) return m_sceneRoot;
   const RSeSegment* segment = GetSegment();
-  return segment ? dynamic_cast<TGxGroupNode*>(segment->Root(1).GetTarget()) : nullptr;
+  return segment ? RSe::Cast<TGxGroupNode>(segment->Root(1).GetTarget()) : nullptr;
 }
 
 RSeRef<TGxSceneNode> FWxSceneDoc::PartRoot() const { return m_partRoot.HasTarget() ? m_partRoot : SceneRoot(); }
@@ -113,7 +113,7 @@ FWxSceneDoc* SVxDocUtil::GetDocumentOfEditTarget(const FWxSceneDoc* document) {
   const SmartPtr<TGxEditTargetAttr> target =
       root && root->Attributes() ? root->Attributes()->FindEditTargetAttr() : nullptr;
   const TGxScenePath live = EditedOccurrence(target.get());
-  const auto* instance = dynamic_cast<const TGxInstanceNode*>(live.Top().GetTarget());
+  const auto* instance = RSe::Cast<TGxInstanceNode>(live.Top().GetTarget());
   return DocumentOf(instance ? instance->InstancedNode().GetTarget() : live.Top().GetTarget());
 }
 

@@ -29,7 +29,7 @@ struct RSeRow<TGxLayerPrimAttr> {
 RSE_REGISTER(TGxLayerPrimAttr)
 
 bool FBxLayerStyle::operator==(const FWxStyle& other) const {
-  const auto* layer = dynamic_cast<const FBxLayerStyle*>(&other);
+  const auto* layer = RSe::Cast<FBxLayerStyle>(&other);
   return layer && FWxStyle::operator==(other) && TGxSameFields(*this, *layer);
 }
 

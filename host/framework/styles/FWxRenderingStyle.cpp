@@ -49,7 +49,7 @@ RSeRef<FWxRenderingStyle> FWxRenderingStyle::CreateStyle(RSeSegment* segment, co
 }
 
 bool FWxRenderingStyle::operator==(const FWxStyle& other) const {
-  const auto* style = dynamic_cast<const FWxRenderingStyle*>(&other);
+  const auto* style = RSe::Cast<FWxRenderingStyle>(&other);
   return style && FWxStyle::operator==(other) && TGxSameFields<FWxSilvaneStyleBase>(*this, *style) &&
          TGxSameFields(*this, *style);
 }

@@ -45,7 +45,7 @@ void TGxColorMaterialPrimAttr::OnUnApply(GRxDrawTarget* target, TGxPrimAttrCtx*)
 
 void TGxColorMaterialPrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) {
   const auto* override =
-      dynamic_cast<TGxTransparencyOverridePrimAttr*>(context.Find(TGxPrimitiveAttrType::TransparencyOverride));
+      RSe::Cast<TGxTransparencyOverridePrimAttr>(context.Find(TGxPrimitiveAttrType::TransparencyOverride));
   const auto opacity = [&](float own) {
     const float imposed = override ? override->Opacity(own) : own;
     if (imposed < 1) target.EnableTransparency(true);

@@ -148,7 +148,7 @@ void TGxMarkerStylePrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCt
 }
 
 static std::int32_t AspectsOf(const TGxPrimitiveAttr& attribute) {
-  const auto* style = dynamic_cast<const TGxLineStylePrimAttr*>(&attribute);
+  const auto* style = RSe::Cast<TGxLineStylePrimAttr>(&attribute);
   return style ? style->GetAspects() : TGxLineStylePrimAttr::All;
 }
 
@@ -187,7 +187,7 @@ bool TGxColorSchemeLineStylePrimAttr::operator==(TGxPrimitiveAttr& other) {
 }
 
 void TGxTransparencyOverridePrimAttr::ToTarget(GRxDrawTarget& target, const TGxPrimAttrCtx& context) const {
-  if (auto* color = dynamic_cast<TGxColorMaterialPrimAttr*>(context.Find(TGxPrimitiveAttrType::ColorMaterial)))
+  if (auto* color = RSe::Cast<TGxColorMaterialPrimAttr>(context.Find(TGxPrimitiveAttrType::ColorMaterial)))
     return color->ToTarget(target, context);
   GRxColor color = target.GetColor();
   color.alpha = Opacity(color.alpha);

@@ -232,7 +232,7 @@ bool TGxDisplayList::OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit)
 }
 
 TGxDisplayListItem* TGxDisplayListSwitch::Shown(const TGxPrimAttrCtx& attributes) const {
-  const auto* shown = dynamic_cast<TGxSwitchCasePrimAttr*>(attributes.Find(TGxPrimitiveAttrType::SwitchCase));
+  const auto* shown = RSe::Cast<TGxSwitchCasePrimAttr>(attributes.Find(TGxPrimitiveAttrType::SwitchCase));
   return shown ? GetItem(shown->GetCase()).GetTarget() : nullptr;
 }
 

@@ -100,7 +100,7 @@ BBox TGxDisplayListIndexedMesh::ComputeBox(TGxDLContext*) { return Derive() ? m_
 void TGxDisplayListIndexedMesh::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
   if (!Derive() || m_derived->box.IsEmpty()) return;
   GRxDrawTarget& target = *graphics->GetDrawTarget();
-  const auto* aspects = dynamic_cast<TGxMeshAspectsPrimAttr*>(attributes->Find(TGxPrimitiveAttrType::MeshAspects));
+  const auto* aspects = RSe::Cast<TGxMeshAspectsPrimAttr>(attributes->Find(TGxPrimitiveAttrType::MeshAspects));
   if (IsLines()) {
     if (!aspects || aspects->GetEdges()) DrawFacets(target);
     return;

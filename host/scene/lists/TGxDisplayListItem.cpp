@@ -94,7 +94,7 @@ void TGxDisplayListItem::Draw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attr
 }
 
 void TGxDisplayListItem::DrawLeaf(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes, GRxDrawTarget* target) {
-  const auto* passes = dynamic_cast<TGxMultiPassPrimAttr*>(attributes->Find(TGxPrimitiveAttrType::MultiPass));
+  const auto* passes = RSe::Cast<TGxMultiPassPrimAttr>(attributes->Find(TGxPrimitiveAttrType::MultiPass));
   const bool plainFirst = passes && passes->GetMode() == TGxMultiPassPrimAttr::PlainFirst;
   if (!passes || plainFirst) OnDraw(graphics, attributes);
   for (std::int32_t i = 0; passes && i < passes->Size(); ++i) {
@@ -174,7 +174,7 @@ bool TGxDisplayListItem::Qualify(TGxDLSelectionContext* context, OlGePoint3d& hi
   context->EnterItem(*this, scope, frame);
 
   if (!AsList()) {
-    const auto* selectable = dynamic_cast<TGxSelectablePrimAttr*>(attributes.Find(TGxPrimitiveAttrType::Selectable));
+    const auto* selectable = RSe::Cast<TGxSelectablePrimAttr>(attributes.Find(TGxPrimitiveAttrType::Selectable));
     if ((selectable && !selectable->IsOn()) || !attributes.IsVisible()) return false;
   }
   if (!OnQualify(context, hit)) return false;

@@ -129,7 +129,7 @@ void TGxDisplayListMesh::AddIds(const GRxDisplayListMeshIds& ids, bool) { m_ids.
 
 void TGxDisplayListMesh::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
   if (GetPoints().empty()) return;
-  const auto* aspects = dynamic_cast<TGxMeshAspectsPrimAttr*>(attributes->Find(TGxPrimitiveAttrType::MeshAspects));
+  const auto* aspects = RSe::Cast<TGxMeshAspectsPrimAttr>(attributes->Find(TGxPrimitiveAttrType::MeshAspects));
   if (!aspects || aspects->GetFaces()) return DrawFaces(*graphics->GetDrawTarget());
   std::vector<std::uint32_t> room;
   if (!aspects->GetEdges() || !m_silhouettes) return;

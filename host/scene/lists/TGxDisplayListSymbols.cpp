@@ -90,7 +90,7 @@ bool TGxDisplayListPoint::OnQualify(TGxDLSelectionContext* context, OlGePoint3d&
 const GRxTextStyle& TGxDisplayListText::Style(const TGxPrimAttrCtx* attributes) const {
   static const GRxTextStyle plain;
   const auto* inForce =
-      attributes ? dynamic_cast<TGxTextStyleManagerPrimAttr*>(attributes->Find(TGxPrimitiveAttrType::TextStyleManager))
+      attributes ? RSe::Cast<TGxTextStyleManagerPrimAttr>(attributes->Find(TGxPrimitiveAttrType::TextStyleManager))
                  : nullptr;
   for (TGxTextStyleManager* manager :
        {inForce ? inForce->GetTextStyleManager() : nullptr, TGxSceneManager::Get()->GetTextStyleManager()})
@@ -100,7 +100,7 @@ const GRxTextStyle& TGxDisplayListText::Style(const TGxPrimAttrCtx* attributes) 
 
 static const TGxWorkplaneLabelPrimAttr* LabelIn(const TGxPrimAttrCtx* attributes) {
   const TGxPrimitiveAttr* found = attributes ? attributes->Find(TGxPrimitiveAttrType::WorkplaneLabel) : nullptr;
-  return dynamic_cast<const TGxWorkplaneLabelPrimAttr*>(found);
+  return RSe::Cast<TGxWorkplaneLabelPrimAttr>(found);
 }
 
 // How high the capitals of a label are, and as far from the borders: a share of its plane, less for a long text.

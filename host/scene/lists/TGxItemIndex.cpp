@@ -35,7 +35,7 @@ bool HoldsWhatTheViewPlaces(TGxDisplayList& list) {
 // Other classes of lists choose among their children, and items of another list do not know that they stand here.
 // What is empty may be filled by its first draw.
 bool MayBeAskedByItsChildren(TGxDisplayList& list) {
-  if (list.GetMeta() != RSeMeta<TGxDisplayList>::Get() && !dynamic_cast<TGxDisplayListMask*>(&list)) return false;
+  if (list.GetMeta() != RSeMeta<TGxDisplayList>::Get() && !RSe::Cast<TGxDisplayListMask>(&list)) return false;
   for (std::int32_t i = 0; i < list.Size(); ++i)
     if (const TGxDisplayListItem* child = list.GetItem(i).GetTarget(); child && child->GetParent().GetTarget() != &list)
       return false;

@@ -50,13 +50,13 @@ bool TGxAttributeStack::FindAll(const std::type_info& type, std::vector<Attribut
 }
 
 SmartPtr<TGxSceneVisibilityAttr> TGxAttributeStack::FindVisibilityAttr() const {
-  return dynamic_cast<TGxSceneVisibilityAttr*>(
+  return RSe::Cast<TGxSceneVisibilityAttr>(
       Best([](const TGxAttribute& attribute) { return attribute.IsVisibilityAttr(); }));
 }
 
 SmartPtr<TGxSceneSelectabilityAttr> TGxAttributeStack::FindSelectabilityAttr() const {
   const RSeMetaType* type = RSeMeta<TGxSceneSelectabilityAttr>::Get();
-  return dynamic_cast<TGxSceneSelectabilityAttr*>(
+  return RSe::Cast<TGxSceneSelectabilityAttr>(
       Best([&](const TGxAttribute& attribute) { return type->IsMetaBaseOf(attribute.GetMeta()); }));
 }
 

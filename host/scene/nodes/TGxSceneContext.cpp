@@ -1,5 +1,6 @@
 #include "host/scene/nodes/TGxSceneContext.h"
 
+#include "host/runtime/RSeMetaType.h"
 #include "host/scene/nodes/TGxCompiledAttribute.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/nodes/TGxSceneNode.h"
@@ -58,9 +59,8 @@ bool TGxSceneContext::IsNodeShown() { return !IsNodeHidden() && !IsTopInvisible(
 bool TGxSceneContext::HidesAllBelow() { return m_attributes.HidesAllBelow() || IsTopInvisible(); }
 
 bool TGxSceneContext::IsNodeSelectable() const {
-  const auto* attribute = static_cast<TGxSceneSelectabilityAttr*>(m_attributes.Find([](const TGxAttribute& candidate) {
-    return dynamic_cast<const TGxSceneSelectabilityAttr*>(&candidate) != nullptr;
-  }));
+  const auto* attribute = static_cast<TGxSceneSelectabilityAttr*>(m_attributes.Find(
+      [](const TGxAttribute& candidate) { return RSe::Cast<TGxSceneSelectabilityAttr>(&candidate) != nullptr; }));
   return !attribute || attribute->IsSelectable();
 }
 

@@ -2,6 +2,7 @@
 
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/values/GRxCamera.h"
+#include "host/runtime/RSeMetaType.h"
 #include "host/scene/retained/TGxCacheShape.h"
 #include "host/scene/retained/TGxCachedGraphicsPreviewSceneNode.h"
 #include "host/scene/retained/TGxCachedGraphicsSceneBuilder.h"
@@ -48,7 +49,7 @@ void TGxSpatialDBBridge::GetDebugInfo(std::vector<TGxCacheDebugNode*>& loads) {
 
 ISpatialDBBridgeNode* TGxSpatialDBBridge::Request(std::int32_t request, TGxScene2SpatialNodeParameter* parameter) {
   if (request != SpatialNodeOf || !parameter) return nullptr;
-  auto* leaf = dynamic_cast<TGxCachedGraphicsSceneNode*>(parameter->node.GetTarget());
+  auto* leaf = RSe::Cast<TGxCachedGraphicsSceneNode>(parameter->node.GetTarget());
   return leaf && leaf->GetDbBridge() == this ? leaf->GetSpatialDBBridgeNode() : nullptr;
 }
 

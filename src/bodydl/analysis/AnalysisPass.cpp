@@ -19,7 +19,7 @@ AnalysisPass::Attributes AnalysisPass::InForce(const TGxSceneContext& context) {
 
 AnalysisPass::AnalysisPass(const Attributes& attributes) {
   for (const SmartPtr<TGxAttribute>& attribute : attributes)
-    if (auto* analysis = dynamic_cast<TGxAnalysisStyleAttribute*>(attribute.get()); analysis && analysis->IsShown())
+    if (auto* analysis = RSe::Cast<TGxAnalysisStyleAttribute>(attribute.get()); analysis && analysis->IsShown())
       m_analyses.push_back(analysis);
 }
 

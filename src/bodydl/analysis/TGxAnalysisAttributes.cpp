@@ -37,7 +37,7 @@ void TGxAnalysisStyleAttribute::AddToDump(CStringArray& lines) {
 }
 
 bool TGxAnalysisStyleAttribute::operator==(const TGxAttribute& other) const {
-  const auto* same = dynamic_cast<const TGxAnalysisStyleAttribute*>(&other);
+  const auto* same = RSe::Cast<TGxAnalysisStyleAttribute>(&other);
   if (!same || m_useFaceList != same->m_useFaceList || !AreSameFaces(m_faces, same->m_faces)) return false;
   if (m_style == same->m_style) return true;
   return m_style.HasTarget() && same->m_style.HasTarget() && *m_style.GetTarget() == *same->m_style.GetTarget();

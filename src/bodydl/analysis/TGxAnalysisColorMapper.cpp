@@ -80,7 +80,7 @@ GRxColor TGxColorBandAnalysisColorMapper::GetColor(std::int32_t index) const {
 }
 
 bool TGxColorBandAnalysisColorMapper::IsEqual(const TGxAnalysisColorMapper& other) const {
-  const auto* same = dynamic_cast<const TGxColorBandAnalysisColorMapper*>(&other);
+  const auto* same = RSe::Cast<TGxColorBandAnalysisColorMapper>(&other);
   return same && m_values == same->m_values && m_colors == same->m_colors;
 }
 
@@ -112,7 +112,7 @@ GRxColor TGxStandardHueAnalysisColorMapper::GetColor(std::int32_t index) const {
 }
 
 bool TGxStandardHueAnalysisColorMapper::IsEqual(const TGxAnalysisColorMapper& other) const {
-  const auto* same = dynamic_cast<const TGxStandardHueAnalysisColorMapper*>(&other);
+  const auto* same = RSe::Cast<TGxStandardHueAnalysisColorMapper>(&other);
   const auto isNear = [](double a, double b) { return std::abs(a - b) <= 1e-8; };
   return same && m_bands == same->m_bands && isNear(m_lowerHue, same->m_lowerHue) &&
          isNear(m_upperHue, same->m_upperHue) && isNear(m_lower, same->m_lower) && isNear(m_upper, same->m_upper);

@@ -47,7 +47,7 @@ void WriteCurvatures(TGxDisplayListMesh& mesh, Principal principal) {
 class CurvatureSpecialHandler : public TGxBodyDLSpecialHandler {
  public:
   bool ProcessFaceMesh(TGxBodyDLEntity& entity, TGxDisplayListItem* item) override {
-    auto* mesh = dynamic_cast<TGxDisplayListMesh*>(item);
+    auto* mesh = RSe::Cast<TGxDisplayListMesh>(item);
     if (!mesh) return true;
     const MIxSURFACE surface = mix::get_surface_equation(entity.GetEntity().GetEntity());
     const auto parameters = mesh->GetTextureCoordinates(0);
@@ -69,7 +69,7 @@ class CurvatureSpecialHandler : public TGxBodyDLSpecialHandler {
 class CurvatureSpecialHandlerTSpline : public TGxTSBodyDLSpecialHandler {
  public:
   bool ProcessFaceMesh(TGxTSBodyDLEntity&, TGxDisplayListItem* item) override {
-    auto* mesh = dynamic_cast<TGxDisplayListMesh*>(item);
+    auto* mesh = RSe::Cast<TGxDisplayListMesh>(item);
     if (!mesh) return true;
     const auto found = mesh->GetTextureCoordinates(0);
     if (!found) return false;

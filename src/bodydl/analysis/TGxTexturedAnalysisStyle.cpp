@@ -62,7 +62,7 @@ void TGxTexturedAnalysisStyle::SetColorMapper(TGxAnalysisColorMapper* mapper) {
 
 void TGxTexturedAnalysisStyle::SetGradient(bool gradient) {
   constexpr std::int32_t c_bands = 18;
-  auto* hues = dynamic_cast<TGxStandardHueAnalysisColorMapper*>(GetColorMapper());
+  auto* hues = RSe::Cast<TGxStandardHueAnalysisColorMapper>(GetColorMapper());
   if (!hues) return;
   hues->SetNumBands(gradient ? 0 : c_bands);
   Invalidate();

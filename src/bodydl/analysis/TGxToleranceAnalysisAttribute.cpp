@@ -34,6 +34,6 @@ void TGxToleranceAnalysisAttribute::AddToDump(CStringArray& lines) {
 }
 
 bool TGxToleranceAnalysisAttribute::operator==(const TGxAttribute& other) const {
-  const auto* same = dynamic_cast<const TGxToleranceAnalysisAttribute*>(&other);
+  const auto* same = RSe::Cast<TGxToleranceAnalysisAttribute>(&other);
   return same && m_statuses.size() == same->m_statuses.size();
 }

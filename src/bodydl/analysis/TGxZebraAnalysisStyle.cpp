@@ -81,8 +81,8 @@ WString TGxZebraAnalysisStyle::ShaderRequest() const {
     lights = std::max(generator->GetNumLights(), 1);
     dutyCycle = generator->GetDutyCycle();
   };
-  take(dynamic_cast<TGxCylBarTextureGenerator*>(GetTextureGenerator()));
-  take(dynamic_cast<TGxCylRingTextureGenerator*>(GetTextureGenerator()));
+  take(RSe::Cast<TGxCylBarTextureGenerator>(GetTextureGenerator()));
+  take(RSe::Cast<TGxCylRingTextureGenerator>(GetTextureGenerator()));
 
   const OlGeVector3d side = axis.crossProduct(start);
   const UTxLocaleEnglishSwitch english;

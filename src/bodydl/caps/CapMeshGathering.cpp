@@ -31,15 +31,15 @@ static bool Append(std::span<const GRxPoint3f> points, std::span<const std::uint
 
 bool GatherItemMeshData(const TGxDisplayListItem& leaf, MIxMeshData& mesh) {
   std::vector<std::uint32_t> room;
-  if (const auto* faces = dynamic_cast<const TGxDisplayListMesh*>(&leaf))
+  if (const auto* faces = RSe::Cast<TGxDisplayListMesh>(&leaf))
     return Append(faces->GetPoints(), faces->GetConnectivity().AsSpan(room), mesh);
-  if (const auto* indexed = dynamic_cast<const TGxDisplayListIndexedMesh*>(&leaf)) {
+  if (const auto* indexed = RSe::Cast<TGxDisplayListIndexedMesh>(&leaf)) {
     const TGxCoordinateSet* points = indexed->GetCoordinateSet();
     const TGxCoordinateIndexSet* triangles = indexed->GetCoordinateIndexSet();
     return points && triangles && !indexed->IsLines() && Append(points->Get(), triangles->Get(), mesh);
   }
   constexpr std::uint32_t c_withoutArea[] = {0, 0, 0};
-  const auto* line = dynamic_cast<const TGxDisplayListPolyLine*>(&leaf);
+  const auto* line = RSe::Cast<TGxDisplayListPolyLine>(&leaf);
   return line && Append(line->GetPoints(), c_withoutArea, mesh);
 }
 
@@ -58,6 +58,6 @@ bool GatherMeshData(TGxDisplayListItem* anything, std::int32_t shownCase, MIxMes
   if (!anything) return false;
   const TGxDisplayList* list = anything->AsList();
   if (!list) return GatherItemMeshData(*anything, mesh);
-  const auto* choice = dynamic_cast<const TGxDisplayListSwitch*>(list);
+  const auto* choice = RSe::Cast<TGxDisplayListSwitch>(list);
   return choice ? GatherSwitchMeshData(*choice, shownCase, mesh) : GatherListMeshData(*list, shownCase, mesh);
 }

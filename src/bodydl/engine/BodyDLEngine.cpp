@@ -329,7 +329,7 @@ void BodyDLEngine::CheckAllLevels() {
 std::int32_t BodyDLEngine::NumberOfFacetsInLevel(std::int32_t level) const {
   std::int32_t count = 0;
   ForEachEntity(GetFaceList(), [&](BodyEntity& face) {
-    if (const auto* mesh = dynamic_cast<TGxDisplayListMesh*>(face.ItemAt(level))) count += mesh->GetTriangleCount();
+    if (const auto* mesh = RSe::Cast<TGxDisplayListMesh>(face.ItemAt(level))) count += mesh->GetTriangleCount();
   });
   return count;
 }
@@ -413,7 +413,7 @@ bool BodyDLEngine::WrapLevel(std::int32_t level, TGxDisplayList& faces, TGxDispl
   if (!hasBetter || !BodyLevelTable::IsInWrapRange(GetToleranceForLevel(level))) return false;
   for (std::int32_t i = 0; i < faces.Size(); ++i)
     if (TGxDisplayListItem* group = faces.GetItem(i).GetTarget())
-      WrapGroup(*group->AsList(), dynamic_cast<TGxDisplayListPolyLineSet*>(edges.GetItem(i).GetTarget()));
+      WrapGroup(*group->AsList(), RSe::Cast<TGxDisplayListPolyLineSet>(edges.GetItem(i).GetTarget()));
   return true;
 }
 

@@ -60,7 +60,7 @@ void WrapGroup(TGxDisplayList& group, TGxDisplayListPolyLineSet* lines) {
   std::vector<const TGxDisplayListMesh*> meshes;
   std::int32_t triangles = 0, textureSets = 0;
   for (std::int32_t i = 0; i < group.Size(); ++i) {
-    const auto* mesh = dynamic_cast<TGxDisplayListMesh*>(group.GetItem(i).GetTarget());
+    const auto* mesh = RSe::Cast<TGxDisplayListMesh>(group.GetItem(i).GetTarget());
     if (!mesh) continue;
     if (mesh->GetTransientSetCount()) return;
     meshes.push_back(mesh);

@@ -23,7 +23,7 @@ WString TGxBodyDLEntityEnums::NameOf(std::int32_t geomType) {
 
 std::uint32_t BodyEntity::GetBodyId() const {
   const SmartPtr<TGxDLModelProxy> proxy = GetModelProxy();
-  const auto* face = dynamic_cast<const PMxFaceProxy*>(proxy.get());
+  const auto* face = RSe::Cast<PMxFaceProxy>(proxy.get());
   return face ? face->GetBodyId() : 0;
 }
 
@@ -41,7 +41,7 @@ TGxDisplayListItem* BodyEntity::FirstItem() const {
 }
 
 bool BodyEntity::GetEdgeVertices(const TGxDisplayListItem* item, OlGePoint3d& start, OlGePoint3d& end) const {
-  const auto* line = dynamic_cast<const TGxDisplayListPolyLine*>(item ? item : FirstItem());
+  const auto* line = RSe::Cast<TGxDisplayListPolyLine>(item ? item : FirstItem());
   if (!line || line->GetPoints().empty()) return false;
   start = OlGePoint3d(line->GetPoints().front());
   end = OlGePoint3d(line->GetPoints().back());
@@ -49,7 +49,7 @@ bool BodyEntity::GetEdgeVertices(const TGxDisplayListItem* item, OlGePoint3d& st
 }
 
 bool BodyEntity::GetFaceNormal(const TGxDisplayListItem* item, const OlGePoint3d& point, OlGeVector3d& normal) const {
-  const auto* mesh = dynamic_cast<const TGxDisplayListMesh*>(item ? item : FirstItem());
+  const auto* mesh = RSe::Cast<TGxDisplayListMesh>(item ? item : FirstItem());
   GRxVector3f found;
   if (!mesh || GetGeomType() != PlanarFace || !mesh->GetNormalAt(point, found)) return false;
   normal = OlGeVector3d(found);
@@ -70,7 +70,7 @@ bool BodyEntity::MakeLine(OlGeLineSeg3d& line) const {
 }
 
 bool BodyEntity::MakeCircle(OlGeCircArc3d& arc) const {
-  const auto* line = dynamic_cast<const TGxDisplayListPolyLine*>(FirstItem());
+  const auto* line = RSe::Cast<TGxDisplayListPolyLine>(FirstItem());
   if (!line || GetGeomType() != CircularEdge) return false;
   const std::span points = line->GetPoints();
   const auto at = [&](std::size_t i) { return OlGePoint3d(points[i]); };
@@ -91,7 +91,7 @@ bool BodyEntity::GetCircleCenter(OlGePoint3d& center) const {
 
 // Where the normals of two points meet, which lie as far apart as there are.
 bool BodyEntity::GetSphereCenter(OlGePoint3d& center) const {
-  const auto* mesh = dynamic_cast<const TGxDisplayListMesh*>(FirstItem());
+  const auto* mesh = RSe::Cast<TGxDisplayListMesh>(FirstItem());
   if (!mesh || GetGeomType() != SphericalFace || mesh->GetNormals().empty()) return false;
   const std::span normals = mesh->GetNormals();
   const OlGeVector3d first(normals.front());
@@ -106,7 +106,7 @@ bool BodyEntity::GetSphereCenter(OlGePoint3d& center) const {
 }
 
 bool BodyEntity::GetVertexPoint(const TGxDisplayListItem* item, OlGePoint3d& point) const {
-  const auto* vertex = dynamic_cast<const TGxDisplayListPoint*>(item ? item : FirstItem());
+  const auto* vertex = RSe::Cast<TGxDisplayListPoint>(item ? item : FirstItem());
   if (!vertex) return false;
   point = vertex->GetPosition();
   return true;

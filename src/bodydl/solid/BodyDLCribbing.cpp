@@ -33,7 +33,7 @@ void Subdivide(const TGxDisplayListMesh& source, std::int32_t n, bool isCurved, 
   finer.SetTextureCoordinateScales(u, v);
 
   static const TGxDisplayListEnhancedMesh c_plain;
-  const auto* asEnhanced = dynamic_cast<const TGxDisplayListEnhancedMesh*>(&source);
+  const auto* asEnhanced = RSe::Cast<TGxDisplayListEnhancedMesh>(&source);
   if (asEnhanced && !isCurved && SubdivideFlatFace(*asEnhanced, n, finer)) return;
   const TGxDisplayListEnhancedMesh& enhanced = asEnhanced ? *asEnhanced : c_plain;
   const auto places = source.GetTextureCoordinates();
@@ -55,7 +55,7 @@ void Subdivide(const TGxDisplayListMesh& source, std::int32_t n, bool isCurved, 
 
 // Lines that do not know how they are bent keep their points.
 void Subdivide(const TGxDisplayListPolyLine& source, std::int32_t n, TGxDisplayListPolyLine& finer) {
-  const auto* enhanced = dynamic_cast<const TGxDisplayListEnhancedPolyline*>(&source);
+  const auto* enhanced = RSe::Cast<TGxDisplayListEnhancedPolyline>(&source);
   if (!enhanced) return finer.SetPoints(source.GetPoints());
   std::vector<GRxPoint3f> points;
   GRxEnhancedMeshUtils::SubdivideAllEdges(
@@ -78,8 +78,8 @@ void ForEachMissing(TGxDisplayListItem* item, const Cribbing& cribbing, OnMesh o
   ForEachEntity(item, [&](BodyEntity& entity) {
     TGxDisplayListItem* source = entity.ItemAt(cribbing.source);
     if (!source || entity.ItemAt(cribbing.level)) return;
-    if (const auto* mesh = dynamic_cast<TGxDisplayListMesh*>(source)) onMesh(entity, *mesh);
-    else if (const auto* line = dynamic_cast<TGxDisplayListPolyLine*>(source)) onLine(entity, *line);
+    if (const auto* mesh = RSe::Cast<TGxDisplayListMesh>(source)) onMesh(entity, *mesh);
+    else if (const auto* line = RSe::Cast<TGxDisplayListPolyLine>(source)) onLine(entity, *line);
   });
 }
 

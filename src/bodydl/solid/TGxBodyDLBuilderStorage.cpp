@@ -192,7 +192,7 @@ void TGxBodyDLBuilder::DetectLODSegmentsInUse() {
 namespace {
 
 TGxDisplayListMesh* CopyTo(RSeSegment* segment, const TGxDisplayListMesh& mesh) {
-  if (const auto* enhanced = dynamic_cast<const TGxDisplayListEnhancedMesh*>(&mesh))
+  if (const auto* enhanced = RSe::Cast<TGxDisplayListEnhancedMesh>(&mesh))
     return RSe::New<TGxDisplayListEnhancedMesh>(segment, *enhanced);
   return RSe::New<TGxDisplayListMesh>(segment, mesh);
 }
@@ -205,7 +205,7 @@ void TGxBodyDLBuilder::ReallocateLODs() {
   InvalidateCoalesced();  // they refer to what moves
   ForEachEntity(GetFaceList(), [&](BodyEntity& face) {
     for (std::int32_t i = 0; i < face.Size(); ++i) {
-      const auto* mesh = dynamic_cast<TGxDisplayListMesh*>(face.ItemAt(i));
+      const auto* mesh = RSe::Cast<TGxDisplayListMesh>(face.ItemAt(i));
       RSeSegment* segment = m_lods.GetLevelSegment(i);
       if (!mesh || !m_lods.IsMustBeSaved(i) || RSe::SegmentOf(mesh) == segment) continue;
       TGxDisplayListMesh* moved = CopyTo(segment, *mesh);

@@ -184,7 +184,7 @@ BBox PMxPatternOutline::GetOccurenceBox(std::uint32_t occurrence) const {
 
 void PMxPatternOutline::NotifyDelete(PMxFeatureOutline* going) {
   std::erase_if(m_members, [going](PMxFeatureOutline* member) {
-    auto* composite = dynamic_cast<PMxCompositeFeatureOutline*>(member);
+    auto* composite = RSe::Cast<PMxCompositeFeatureOutline>(member);
     return member == going || (composite && (composite->Members().empty() || composite->HasMember(going)));
   });
 }

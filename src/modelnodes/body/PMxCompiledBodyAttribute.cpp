@@ -44,7 +44,7 @@ PMxCompiledBodyAttribute::PMxCompiledBodyAttribute(PMxPartDrawAttr* draw, PMxPar
       m_SectionViewAttr(sectionView) {}
 
 SmartPtr<PMxCompiledBodyAttribute> PMxCompiledBodyAttribute::Of(const TGxSceneContext& context) {
-  if (auto* compiled = dynamic_cast<PMxCompiledBodyAttribute*>(context.CompiledAttribute())) return compiled;
+  if (auto* compiled = RSe::Cast<PMxCompiledBodyAttribute>(context.CompiledAttribute())) return compiled;
   return new PMxCompiledBodyAttribute(context);
 }
 

@@ -65,11 +65,11 @@ WeldBeadSpecialHandler* WeldBeadSpecialHandler::Get() {
 }
 
 bool WeldBeadSpecialHandler::ProcessFaceMesh(TGxBodyDLEntity&, TGxDisplayListItem* item) {
-  auto* mesh = dynamic_cast<TGxDisplayListMesh*>(item);
+  auto* mesh = RSe::Cast<TGxDisplayListMesh>(item);
   if (!mesh) return true;
   if (const auto points = mesh->GetTextureCoordinates()) mesh->SetTextureCoordinates(AlongBead(*points));
   // These follow the coordinates as they were.
-  if (auto* enhanced = dynamic_cast<TGxDisplayListEnhancedMesh*>(mesh)) enhanced->SetInternalCurvatures({});
+  if (auto* enhanced = RSe::Cast<TGxDisplayListEnhancedMesh>(mesh)) enhanced->SetInternalCurvatures({});
   return true;
 }
 
@@ -125,7 +125,7 @@ DecalSpecialHandler* DecalSpecialHandler::Get() {
 }
 
 bool DecalSpecialHandler::ProcessFaceMesh(TGxBodyDLEntity& entity, TGxDisplayListItem* item) {
-  auto* mesh = dynamic_cast<TGxDisplayListMesh*>(item);
+  auto* mesh = RSe::Cast<TGxDisplayListMesh>(item);
   const auto found = entity.FindAttribute(TGxPrimitiveAttrType::MultiPass);
   const auto* passes = RSe::Cast<TGxMultiPassPrimAttr>(found.get());
   for (std::int32_t i = 0; mesh && passes && i < passes->Size(); ++i) {

@@ -81,7 +81,7 @@ class ShortLivedLevel {
 
 // What the texture coordinates of a mesh take for the radius all along the face; 0 without a mesh.
 double RadiusOf(const TGxDisplayListItem* item) {
-  const auto* mesh = dynamic_cast<const TGxDisplayListMesh*>(item);
+  const auto* mesh = RSe::Cast<TGxDisplayListMesh>(item);
   float along = 0, around = 0;
   if (mesh && !mesh->GetPoints().empty()) mesh->GetTextureCoordinateScales(along, around);
   return around;

@@ -47,7 +47,7 @@ SmartPtr<PMxCompiledBodyAttribute> PMxBodyNode::GatherInputs(TGxSceneContext& co
 }
 
 SmartPtr<PMxCompiledBodyAttribute> PMxBodyNode::Inputs(TGxSceneContext& context) {
-  if (auto* compiled = dynamic_cast<PMxCompiledBodyAttribute*>(context.CompiledAttribute())) return compiled;
+  if (auto* compiled = RSe::Cast<PMxCompiledBodyAttribute>(context.CompiledAttribute())) return compiled;
   return GatherInputs(context);
 }
 

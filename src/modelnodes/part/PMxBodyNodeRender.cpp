@@ -67,7 +67,7 @@ void PMxBodyNode::DrawInLook(TGxRenderContext& render, const BodyLook& look, Bod
 // --- The node that an assembly shows instead -------------------------------------------------------------------------
 
 PMxBodyNode* PMxBodyNode::ShownInstead(TGxSceneContext* context, TGxCompiledAttribute* compiled, PMxBodyNode*& found) {
-  const auto* inputs = dynamic_cast<const PMxCompiledBodyAttribute*>(compiled);
+  const auto* inputs = RSe::Cast<PMxCompiledBodyAttribute>(compiled);
   found = inputs ? inputs->GetOverrideBodyNode().GetTarget() : GetOverrideBodyNode(context);
   return found && found != this && found->IsVisible() ? found : nullptr;
 }

@@ -60,7 +60,7 @@ SmartPtr<TGxPrimitiveAttr> LineStyleOf(const Imposed& merged) {
 }
 
 TGxColorMaterialPrimAttr* OwnColor(const TGxDisplayListItem& item) {
-  return dynamic_cast<TGxColorMaterialPrimAttr*>(item.FindAttribute(TGxPrimitiveAttrType::ColorMaterial).get());
+  return RSe::Cast<TGxColorMaterialPrimAttr>(item.FindAttribute(TGxPrimitiveAttrType::ColorMaterial).get());
 }
 
 bool IsHidden(const TGxDisplayListItem& item) {

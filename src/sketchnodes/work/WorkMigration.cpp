@@ -22,9 +22,9 @@ static void MigrateVisibility(WorkFeatureNode& node, VisibilityContext* context)
   const bool visible = attribute->IsVisible();
   if (!visible && attribute->GetPriority().value == oldHidingPriority) attribute->SetPriority(hidingPriority);
   if (!context) return;
-  if (auto* plane = dynamic_cast<KWxWorkplaneNode*>(&node)) context->PutWorkplane(plane, visible);
-  if (auto* axis = dynamic_cast<KWxWorkaxisNode*>(&node)) context->PutWorkaxis(axis, visible);
-  if (auto* point = dynamic_cast<KWxWorkpointNode*>(&node)) context->PutWorkpoint(point, visible);
+  if (auto* plane = RSe::Cast<KWxWorkplaneNode>(&node)) context->PutWorkplane(plane, visible);
+  if (auto* axis = RSe::Cast<KWxWorkaxisNode>(&node)) context->PutWorkaxis(axis, visible);
+  if (auto* point = RSe::Cast<KWxWorkpointNode>(&node)) context->PutWorkpoint(point, visible);
 }
 
 void MigrateWorkFeature(WorkFeatureNode& node, const RSeRef<RSeIDed>& model, RSeMetaType* stored,
