@@ -12,7 +12,6 @@
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayListBuilder.h"
 #include "host/scene/lists/TGxDisplayListSymbols.h"
-#include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxSceneManager.h"
 
@@ -126,7 +125,7 @@ class ConstraintNodes : public AMxConstraintNode::Extra {
   void OnInitialize(Node* node, RSeRef<RSeIDed> constraint) override { ObserveChanges(constraint, node); }
 
   void LoadImages(Node*) override {
-    GRxMarkerStyleManager& styles = *TGxDataUtil::GetSceneManager()->GetMarkerStyleManager();
+    GRxMarkerStyleManager& styles = *TGxSceneManager::Get()->GetMarkerStyleManager();
     if (styles.AddStyle(c_style) != 1) return;
     for (std::int32_t picture = 0; picture <= c_gapPicture; ++picture) {
       SupplyIcon(c_style + picture, picture == c_gapPicture ? u"\u00b1" : SignOf(ConstraintModel::EKind(picture)),

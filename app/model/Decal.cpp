@@ -9,7 +9,6 @@
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/attributes/TGxTexturePrimAttr.h"
-#include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/view/TGxSceneManager.h"
 #include "host/scene/view/TGxTextureStyleManager.h"
 #include "modelnodes/part/BodySpecialHandlers.h"
@@ -43,7 +42,7 @@ Decal::Decal(const MIxFACE& face, RSeRef<TGxPersistentImage> picture, const OlGe
 Decal::Decal(const RSeStream* stream) : TGxAttribute(stream) {}
 
 static TGxTextureStyle& Pictures() {
-  TGxTextureStyleManager& styles = *TGxDataUtil::GetSceneManager()->GetTextureStyleManager();
+  TGxTextureStyleManager& styles = *TGxSceneManager::Get()->GetTextureStyleManager();
   styles.AddStyle(TGxTextureStyleManager::Parts);
   return *styles.GetStyle(TGxTextureStyleManager::Parts);
 }

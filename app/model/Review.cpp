@@ -12,7 +12,6 @@
 #include "host/graphics/images/GRxMarkerStyle.h"
 #include "host/modeler/bodies/MIxMake.h"
 #include "host/runtime/RSeRow.h"
-#include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/view/TGxSceneManager.h"
 
 #include <cmath>
@@ -79,7 +78,7 @@ void ReviewPicture::Show() {
   // Has an image of its own, since the stored picture's may go before the node.
   struct Provider : GRxImageProvider {
     explicit Provider(RSeRef<TGxPersistentImage> stored)
-        : GRxImageProvider(TGxDataUtil::GetSceneManager()->GetGraphicsFactory()), picture(stored) {}
+        : GRxImageProvider(TGxSceneManager::Get()->GetGraphicsFactory()), picture(stored) {}
     GRxImage* CreateImage() override {
       std::unique_ptr<GRxImage> image(GRxImageProvider::CreateImage());
       return picture.HasTarget() && picture->FillImageFromCache(image.get()) ? image.release() : nullptr;

@@ -12,7 +12,6 @@
 #include "host/scene/attributes/TGxTexturePrimAttr.h"
 #include "host/scene/lists/TGxDisplayListPolyLine.h"
 #include "host/scene/lists/TGxDisplayListSymbols.h"
-#include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/nodes/TGxDisplayListNode.h"
 #include "host/scene/view/TGxSceneManager.h"
 #include "host/scene/view/TGxTextStyleManager.h"
@@ -43,11 +42,11 @@ class Wood : public GRxImageFilter {
 
 // Puts wood on all faces of a body.
 void Clad(PMxBodyNode& node) {
-  auto* image = TGxDataUtil::GetSceneManager()->GetGraphicsFactory()->CreateImage();
+  auto* image = TGxSceneManager::Get()->GetGraphicsFactory()->CreateImage();
   image->SetSize(128, 128);
   Wood wood;
   image->Fill(wood);
-  TGxDataUtil::GetSceneManager()->GetTextureStyleManager()->AddStyle(TGxTextureStyleManager::Parts);
+  TGxSceneManager::Get()->GetTextureStyleManager()->AddStyle(TGxTextureStyleManager::Parts);
   const OlGeMatrix3d twoUnits = OlGeMatrix3d::scaling(0.5);  // that the picture measures on a flat face
   auto* texture = RSe::New<TGxTexturePrimAttr>(&node, -1, TGxTextureStyleManager::Parts, &twoUnits, 1);
   texture->SetTextureID(texture->AddTextureImage(image));
@@ -133,7 +132,7 @@ class Notes {
 
   TGxDisplayListText& Text(const WString& words, const OlGePoint3d& at, const GRxTextStyleTemplate& font,
                            const GRxColor& color = c_dark) {
-    TGxTextStyleManager* styles = TGxDataUtil::GetSceneManager()->GetTextStyleManager();
+    TGxTextStyleManager* styles = TGxSceneManager::Get()->GetTextStyleManager();
     std::int32_t style = styles->GetAvailableId();
     if (!styles->Exists(font, style)) styles->AddStyle(style, font);
     auto* item = RSe::New<TGxDisplayListText>(m_list, words, at, OlGeVector3d::kXAxis);

@@ -2,13 +2,12 @@
 
 #include "framework/core/Children.h"
 #include "host/pointcloud/capture/ILVData.h"
-#include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/nodes/TGxSceneTagMap.h"
 #include "pointcloud/legacy/KWxPointCloudNode.h"
 #include "pointcloud/z7/KWxPointCloudZ7Node.h"
 
 RSeRef<KWxPointCloudBaseNode> KWxPointCloudUtil::GetPointCloudBaseNode(RSeRef<RDxPointCloudHolder> holder) {
-  const TGxSceneTagMap* tags = TGxDataUtil::GetSceneTagMap();
+  const TGxSceneTagMap* tags = &TGxSceneTagMap::Get();
   RSeRef<TGxSceneNode> node = tags->GetScene(holder, typeid(KWxPointCloudNode));
   if (!node.HasTarget()) node = tags->GetScene(holder, typeid(KWxPointCloudZ7Node));
   return RSe::Cast<KWxPointCloudBaseNode>(node.GetTarget());

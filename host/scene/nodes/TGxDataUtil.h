@@ -19,8 +19,10 @@ struct OlGeMatrix3d;
 
 // What nodes need of the scene around them. No pointer is null.
 struct TGxDataUtil {
+  // For those who know this header alone. Here one asks `TGxSceneManager::Get` and `TGxSceneTagMap::Get`.
   static TGxSceneManager* GetSceneManager();
   static TGxSceneTagMap* GetSceneTagMap();
+
   static GRxGraphicsFactory* GetGraphicsFactory();
   static TGxGraphicsContext* GetGlobalGraphicsContext();  // for questions without a view; shows nothing
 

@@ -6,7 +6,6 @@
 #include "framework/core/Registry.h"
 #include "host/framework/model/ModelObjects.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
-#include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/view/TGxDLNodePrimAttrStack.h"
 #include "host/scene/view/TGxSceneManager.h"
 
@@ -31,7 +30,7 @@ std::int32_t DLxTextStyleManager::GetNextFontID() {
 
 GRxTextStyle* DLxTextStyleManager::GetStyle(std::int32_t id) {
   GRxTextStyle* own = TGxTextStyleManager::GetStyle(id);
-  return own ? own : TGxDataUtil::GetSceneManager()->GetTextStyleManager()->GetStyle(id);
+  return own ? own : TGxSceneManager::Get()->GetTextStyleManager()->GetStyle(id);
 }
 
 TGxTextStyleManager* DLxTextStyleMgrAttribute::GetTextStyleManager() const {

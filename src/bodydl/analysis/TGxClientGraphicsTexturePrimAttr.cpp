@@ -6,7 +6,6 @@
 #include "host/graphics/targets/GRxLogicalContext.h"
 #include "host/graphics/values/GRxMaterial.h"
 #include "host/platform/CStringArray.h"
-#include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/view/TGxSceneManager.h"
 #include "host/scene/view/TGxTextureStyleManager.h"
 
@@ -83,7 +82,7 @@ UTxResult TGxClientGraphicsTexturePrimAttr::PostClone(TGxClientGraphicsTexturePr
 }
 
 void TGxClientGraphicsTexturePrimAttr::Generate() {
-  TGxTextureStyleManager* styles = TGxDataUtil::GetSceneManager()->GetTextureStyleManager();
+  TGxTextureStyleManager* styles = TGxSceneManager::Get()->GetTextureStyleManager();
   if (styles->AddStyle(GetStyleId()) == 1) styles->GetStyle(GetStyleId())->SetUp(TGxTextureStyle::c_forClientColors);
   TGxDynamicTexturePrimAttr::Generate();
 }

@@ -29,7 +29,7 @@ namespace {
 
 // Where the textures of all analysis styles are. Null: nowhere.
 TGxTextureStyle* Textures(bool create) {
-  TGxTextureStyleManager* styles = TGxDataUtil::GetSceneManager()->GetTextureStyleManager();
+  TGxTextureStyleManager* styles = TGxSceneManager::Get()->GetTextureStyleManager();
   if (create && !styles->GetStyle(TGxTextureStyleManager::Analysis) &&
       styles->AddStyle(TGxTextureStyleManager::Analysis) == 1)
     styles->GetStyle(TGxTextureStyleManager::Analysis)->SetUp(TGxTextureStyle::c_forAnalysis);

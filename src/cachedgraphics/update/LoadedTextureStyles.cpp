@@ -1,7 +1,6 @@
 #include "cachedgraphics/update/LoadedTextureStyles.h"
 
 #include "host/framework/styles/FWxRenderingStyle.h"
-#include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/view/TGxSceneManager.h"
 #include "host/scene/view/TGxTextureStyleManager.h"
 #include "host/utility/UTx.h"
@@ -14,7 +13,7 @@ using Style = FWxRenderingStyle;
 
 std::unordered_set<RSeRef<Style>> m_loadedTextureStyles;
 
-TGxTextureStyleManager& Manager() { return *TGxDataUtil::GetSceneManager()->GetTextureStyleManager(); }
+TGxTextureStyleManager& Manager() { return *TGxSceneManager::Get()->GetTextureStyleManager(); }
 
 TGxTextureStyle* EnsureTexturesOfParts() {
   constexpr std::int32_t c_facility = 75;

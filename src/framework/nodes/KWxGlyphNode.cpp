@@ -3,7 +3,6 @@
 #include "framework/core/Registry.h"
 #include "host/graphics/images/GRxMarkerStyle.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
-#include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
@@ -27,7 +26,7 @@ constexpr std::uint32_t c_glyphState = 0x80002002;  // modeling matrix, marker s
 
 // Filled by the first node that draws with it.
 GRxMarkerStyle* StyleOf(KWxGlyphNode& node) {
-  GRxMarkerStyleManager* styles = TGxDataUtil::GetSceneManager()->GetMarkerStyleManager();
+  GRxMarkerStyleManager* styles = TGxSceneManager::Get()->GetMarkerStyleManager();
   const std::int32_t id = node.GetStyleID();
   const bool isNew = styles->AddStyle(id) == 1;
   GRxMarkerStyle* style = styles->GetStyle(id);

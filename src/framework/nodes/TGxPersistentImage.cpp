@@ -2,7 +2,6 @@
 
 #include "framework/core/Registry.h"
 #include "host/graphics/images/GRxImageProvider.h"
-#include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/view/TGxSceneManager.h"
 
 template <>
@@ -60,7 +59,7 @@ class TGxPersistentImageTerminator : public RSeTerminator {
 class TGxPersistentImageProvider : public GRxImageProvider {
  public:
   explicit TGxPersistentImageProvider(TGxPersistentImage& owner)
-      : GRxImageProvider(TGxDataUtil::GetSceneManager()->GetGraphicsFactory()),
+      : GRxImageProvider(TGxSceneManager::Get()->GetGraphicsFactory()),
         m_owner(owner),
         m_terminator(RSe::SegmentOf(&owner), *this) {}
   ~TGxPersistentImageProvider() override {

@@ -72,7 +72,7 @@ Mesh* TrianglesAt(const TGxDisplayList& list, std::int32_t index) {
 }
 
 TGxTextureStyle* Textures() {
-  return TGxDataUtil::GetSceneManager()->GetTextureStyleManager()->GetStyle(TGxTextureStyleManager::Environment);
+  return TGxSceneManager::Get()->GetTextureStyleManager()->GetStyle(TGxTextureStyleManager::Environment);
 }
 
 }  // namespace

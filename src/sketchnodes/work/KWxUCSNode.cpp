@@ -7,7 +7,6 @@
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayListSymbols.h"
-#include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/view/TGxSceneManager.h"
 #include "host/scene/view/TGxTextStyleManager.h"
 #include "sketchnodes/work/WorkGlyphs.h"
@@ -129,7 +128,7 @@ std::int32_t KWxUCSNode::CreateFontID(const WString& face, float height, bool bo
   Font font{.faceName = face, .height = height, .weight = bold ? Font::c_bold : Font::c_normal, .aspect = aspect};
   if (italic) font.style |= Font::Italic;
   if (underlined) font.style |= Font::Underlined;
-  TGxTextStyleManager* styles = TGxDataUtil::GetSceneManager()->GetTextStyleManager();
+  TGxTextStyleManager* styles = TGxSceneManager::Get()->GetTextStyleManager();
   std::int32_t id = -1;
   if (styles->Exists(font, id)) return id;
   id = styles->GetAvailableId();

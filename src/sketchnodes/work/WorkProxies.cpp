@@ -20,7 +20,7 @@ REGISTER_WORK_PROXY(KWxUCSProxy, c_storedWithIdentity & ~RSeMetaType::Identity)
 
 template <class Node>
 static Node* NodeOf(const RSeRef<RSeIDed>& model) {
-  return RSe::Cast<Node>(TGxDataUtil::GetSceneTagMap()->GetScene(model, typeid(Node)).GetTarget());
+  return RSe::Cast<Node>(TGxSceneTagMap::Get().GetScene(model, typeid(Node)).GetTarget());
 }
 
 KWxWorkplaneProxy::KWxWorkplaneProxy(RSeRef<RDxComponent> component, RSeRef<RDxPlane> plane)
