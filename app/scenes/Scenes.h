@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-// A sample scene: draws one picture or several into out/ and tells what it drew. Each stands in a file of its own:
+// A sample scene: draws one picture or several into out/ and tells what it drew. The file is named after its theme:
 //
 //   SCENE(box, "a box from the modeller, beside the same box after saving and loading") {
 //     ...
