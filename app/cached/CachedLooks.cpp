@@ -3,6 +3,7 @@
 #include "app/assembly/Assembly.h"
 #include "app/assembly/OccurrenceLooks.h"
 #include "app/cached/CacheStructure.h"
+#include "cachedgraphics/base/CachedAttributes.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsComponentNode.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "framework/attributes/NodeAttributes.h"
@@ -143,13 +144,6 @@ std::optional<LooksByDocument> StoredLooks(const CGx::CacheFile& cache) {
 
 // --- On cached nodes -------------------------------------------------------------------------------------------------
 
-static void ShowVisibility(TGxSceneNode& node, bool isHidden) {
-  constexpr std::int32_t c_priority = 4;  // as the library hides them
-  const auto hiding = FindAttr<KWxUserVisibilityAttr>(node);
-  if (hiding && !isHidden) node.DetachAttribute(hiding);
-  if (!hiding && isHidden) node.AttachAttribute(RSe::New<KWxUserVisibilityAttr>(&node, c_priority, false));
-}
-
 static void ShowPlace(const UFRxPassiveOccPath& feature, const OccurrenceLook& look,
                       KWxCachedGraphicsSceneBuilder& scene) {
   UFRxPassiveOccPath around = feature;
@@ -191,7 +185,7 @@ void ShownLooks::Show(Looks looks, KWxCachedGraphicsSceneBuilder& scene) {
   const auto show = [&](const UFRxPassiveOccPath& path, const OccurrenceLook& look) {
     auto* instance = RSe::Cast<AMxCachedGraphicsInstanceNode>(scene.Find(path).GetTarget());
     if (!instance) return ShowPlace(path, look, scene);
-    ShowVisibility(*instance, look.isHidden);
+    SetNodeUserVisibility(instance, !look.isHidden);
     ShowColor(*instance, look);
     if (look.place) instance->SetPosition(*look.place);  // of several overrides the library takes the innermost
   };

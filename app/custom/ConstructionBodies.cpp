@@ -61,7 +61,6 @@ void ConstructionBodies::Remove(const MIxBODY& body) {
 void ConstructionBodies::Show(bool shown) {
   const SmartPtr<AGxVisibilityAttr> visibility = FindAttr<AGxVisibilityAttr>(Instance());
   if (!visibility) return;
-  visibility->SetVisibility(shown);
-  visibility->SetPriority(shown ? -1 : 1);
+  KWxUserVisibilityAttr::Show(*visibility, shown);
   Instance().Invalidate(true, TGxSceneNode::Appearance);
 }

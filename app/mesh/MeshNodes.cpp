@@ -32,9 +32,8 @@ class BranchNodes : public Node::Extra {
   }
   void Erased(Node* node, void*) override { node->Destroy(true); }
 
-  // Hidden, it wins over the nodes below; shown, it gives way to those above.
   bool SetVisibility(Node* node, RDxNode*, bool visible, bool) override {
-    if (const auto own = FindAttr<KWxUserVisibilityAttr>(*node)) own->SetPriority(visible ? -1 : 1);
+    if (const auto own = FindAttr<KWxUserVisibilityAttr>(*node)) KWxUserVisibilityAttr::Show(*own, visible);
     return true;
   }
 };

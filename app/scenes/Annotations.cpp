@@ -18,9 +18,8 @@ static void ShowLegible(const TGxGroupNode& group, const OlGeVector3d& toEye) {
     if (auto* annotation = RSe::Cast<KWx3DAnnotationNode>(child)) {
       const auto* content = RSe::Cast<TGxDisplayList>(annotation->GetDisplayList()->GetItem(0).GetTarget());
       const OlGeMatrix3d* plane = content ? content->GetTransform() : nullptr;
-      const auto shown = FindAttr<KWxUserVisibilityAttr>(*annotation);
-      shown->SetVisibility(!plane || std::abs((*plane * OlGeVector3d::kZAxis).dotProduct(toEye)) > 0.5);
-      shown->SetPriority(shown->IsVisible() ? -1 : 1);
+      const bool isLegible = !plane || std::abs((*plane * OlGeVector3d::kZAxis).dotProduct(toEye)) > 0.5;
+      KWxUserVisibilityAttr::ShowNode(*annotation, isLegible);
     }
   }
 }

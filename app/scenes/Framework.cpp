@@ -38,7 +38,7 @@ SCENE(framework, "the review of a part: outlines, a client's graphics, a view, p
   Document loaded(stored);
   SeeThrough(*review.body.GetTarget(), 0.35f);
   PushAttr<CAxViewNodeVisAttribute>(*review.part.GetTarget(), false);
-  PushAttr<KWxUserVisibilityAttr>(*review.picture.GetTarget(), 1, false);
+  KWxUserVisibilityAttr::ShowNode(*review.picture.GetTarget(), false);
 
   Canvas second(2, 1, 600, 440);
   CanvasView(second, 0, document.SceneRoot()).From(direction, plate).Draw();

@@ -55,10 +55,8 @@ class Sketches : public Node::Extra {
   // Its items stay as they are.
   void FollowSketch(Node& node, RSeRef<RSeIDed> sketch) {
     this->UpdateSketchCache(&node, sketch);
-    if (const auto visibility = FindAttr<KWxUserVisibilityAttr>(node)) {
-      visibility->SetVisibility(node.GetVisibilityCache());
-      visibility->SetPriority(node.GetVisibilityCache() ? -1 : 1);
-    }
+    if (const auto visibility = FindAttr<KWxUserVisibilityAttr>(node))
+      KWxUserVisibilityAttr::Show(*visibility, node.GetVisibilityCache());
     node.NotifyChanges(Node::Transform);
   }
 

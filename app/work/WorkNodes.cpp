@@ -82,13 +82,10 @@ class Features : public Node::Extra {
 
  private:
   static void Follow(Node* node) {
-    constexpr std::int32_t c_showing = -1, c_hiding = 4;  // whoever hides it from above wins; nobody shows it
     const WorkFeature* feature = FeatureOf(node);
     if (!feature) return;
-    if (const SmartPtr<KWxUserVisibilityAttr> visibility = FindAttr<KWxUserVisibilityAttr>(*node)) {
-      visibility->SetVisibility(feature->IsVisible());
-      visibility->SetPriority(feature->IsVisible() ? c_showing : c_hiding);
-    }
+    if (const SmartPtr<KWxUserVisibilityAttr> visibility = FindAttr<KWxUserVisibilityAttr>(*node))
+      KWxUserVisibilityAttr::Show(*visibility, feature->IsVisible(), KWxUserVisibilityAttr::c_hiddenFirmly);
     if constexpr (!c_isSystem) Dress(*node, *feature);
     node->Invalidate(false, TGxSceneNode::Geometry);
   }

@@ -244,13 +244,7 @@ TEST(CachedPointClouds, AreShownAndHiddenByTheirLiveNodes) {
     edit(AddPointCloud);
     EXPECT_GT(cached->window.Look().PixelsOtherThan(without), 100);
     for (const bool isVisible : {false, true})
-      edit([&](In e) {
-        TGxSceneNode& cloud = PointCloud::AllIn(e.Doc()).at(0).Node();
-        const auto visibility = FindAttr<KWxUserVisibilityAttr>(cloud);
-        visibility->SetVisibility(isVisible);
-        visibility->SetPriority(isVisible ? -1 : 4);
-        cloud.NotifyAttributeChanged(*visibility);
-      });
+      edit([&](In e) { KWxUserVisibilityAttr::ShowNode(PointCloud::AllIn(e.Doc()).at(0).Node(), isVisible); });
 
     // No cache holds points, so the document that has them is read, and it alone.
     ASSERT_TRUE(cached->workspace.SaveAll());

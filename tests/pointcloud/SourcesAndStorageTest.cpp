@@ -67,6 +67,7 @@ TEST_F(CloudSources, NodesAreFoundByTheirHolderAndAmongVisibleChildren) {
 
   PMxPartNode& part = Part(document).Node();
   part.AddChild(&older), part.AddChild(&withoutAttribute);
+  PushAttr<TGxSceneVisibilityAttr>(part, true);  // which hides nothing, nor shows what is hidden below
   CloudView view(document, c_scatter);
   for (const bool visible : {true, false, true}) {
     older.SetVisibility(visible);

@@ -48,10 +48,7 @@ class WorkStorageTest : public BareNodesTest {
   }
   void StoreAll(std::uint16_t version) { StorePlanes(version), StoreAxes(version), StorePoints(version); }
 
-  static void HideAsOfOld(TGxSceneNode& node) {
-    FindAttr<KWxUserVisibilityAttr>(node)->SetVisibility(false);
-    FindAttr<KWxUserVisibilityAttr>(node)->SetPriority(1);
-  }
+  static void HideAsOfOld(TGxSceneNode& node) { KWxUserVisibilityAttr::ShowNode(node, false); }
   template <class T>
   T& CloneOf(T& source) {
     return *static_cast<T*>(RSeCloneCommander().Copy({&source}, document.Graphics())[0]);

@@ -61,7 +61,7 @@ bool KWx3DAAnnotationStyleEditNotify::m_bIsEnabled = false;
 KWx3DAnnotationNode::KWx3DAnnotationNode(RSeRef<DUx3DAnnotation> annotation) : m_annotation(annotation) {
   MakeOwnedObjects();
   SetUpAnchor();
-  PushAttr<KWxUserVisibilityAttr>(*this, TGxAttributePriority(-1), true);
+  PushAttr<KWxUserVisibilityAttr>(*this);
 }
 
 KWx3DAnnotationNode::~KWx3DAnnotationNode() { Terminate(); }

@@ -18,7 +18,6 @@
 namespace {
 
 constexpr std::int32_t c_colorPriority = 1;
-constexpr std::int32_t c_hiddenPriority = 4;
 
 // --- Colour ----------------------------------------------------------------------------------------------------------
 
@@ -159,7 +158,8 @@ void SetNodeUserVisibility(RSeRef<TGxSceneNode> node, bool visible) {
   if (!target) return;
   const SmartPtr<KWxUserVisibilityAttr> own = FindAttr<KWxUserVisibilityAttr>(*target);
   if (visible) target->DetachAttribute(own);
-  else if (!own) target->AttachAttribute(RSe::New<KWxUserVisibilityAttr>(target, c_hiddenPriority, false));
+  else if (!own)
+    target->AttachAttribute(RSe::New<KWxUserVisibilityAttr>(target, KWxUserVisibilityAttr::c_hiddenFirmly, false));
 }
 
 void GetNodeUserVisibility(RSeRef<TGxSceneNode> node, bool& visible) {

@@ -23,6 +23,21 @@ KWxUserVisibilityAttr::KWxUserVisibilityAttr(const TGxAttributePriority& priorit
   SetPriority(priority);
 }
 
+KWxUserVisibilityAttr::KWxUserVisibilityAttr(bool visible)
+    : KWxUserVisibilityAttr(visible ? c_shown : c_hidden, visible) {}
+
+void KWxUserVisibilityAttr::ShowNode(TGxSceneNode& node, bool visible) {
+  const SmartPtr<KWxUserVisibilityAttr> own = FindAttr<KWxUserVisibilityAttr>(node);
+  if (!own) return node.AttachAttribute(RSe::New<KWxUserVisibilityAttr>(&node, visible));
+  Show(*own, visible);
+  node.NotifyAttributeChanged(*own);
+}
+
+void KWxUserVisibilityAttr::Show(TGxSceneVisibilityAttr& attribute, bool visible, std::int32_t priorityToHide) {
+  attribute.SetVisibility(visible);
+  attribute.SetPriority(visible ? c_shown : priorityToHide);
+}
+
 bool KWxUserVisibilityAttr::IsNodeUserVisible(const RSeRef<TGxSceneNode>& node) {
   const TGxSceneNode* target = node.GetTarget();
   const SmartPtr<KWxUserVisibilityAttr> own = target ? FindAttr<KWxUserVisibilityAttr>(*target) : nullptr;

@@ -10,8 +10,19 @@
 class KWTG_API KWxUserVisibilityAttr : public TGxSceneVisibilityAttr {
   RSE_CLASS(KWxUserVisibilityAttr)
  public:
+  // A hidden node wins over what is said further up, a shown one gives way to it.
+  static constexpr std::int32_t c_shown = -1, c_hidden = 1;
+  static constexpr std::int32_t c_hiddenFirmly = 4;  // work features, and nodes of cached scenes
+
   KWxUserVisibilityAttr(const TGxAttributePriority& priority, bool visible);
+  explicit KWxUserVisibilityAttr(bool visible = true);
   explicit KWxUserVisibilityAttr(const RSeStream* stream) : TGxSceneVisibilityAttr(stream) {}
+
+  // Shows or hides a node and tells its views. It gets an attribute if it has none.
+  static void ShowNode(TGxSceneNode& node, bool visible);
+
+  // The same by an attribute of any role. The caller tells the views.
+  static void Show(TGxSceneVisibilityAttr& attribute, bool visible, std::int32_t priorityToHide = c_hidden);
 
   // Nodes without such an attribute, and no node at all, count as visible.
   static bool IsNodeUserVisible(const RSeRef<TGxSceneNode>& node);

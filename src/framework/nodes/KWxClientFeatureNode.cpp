@@ -29,7 +29,7 @@ KWxClientFeatureNode::KWxClientFeatureNode(RSeRef<RDxComponent> component, RSeRe
     : m_component(component), m_clientFeature(clientFeature) {
   c_pExtra->SetSelector(this);
   if (clientFeature.HasTarget()) c_pExtra->SetVisible(clientFeature);
-  PushAttr<KWxUserVisibilityAttr>(*this, -1, true);
+  PushAttr<KWxUserVisibilityAttr>(*this);
   Initialize(clientFeature);
 }
 

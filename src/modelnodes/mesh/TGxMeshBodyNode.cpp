@@ -31,17 +31,12 @@ struct RSeRow<TGxMeshBodyNode> {
 KWTG_REGISTER(TGxMeshBodyNode)
 KWTG_HOOK(TGxMeshBodyNode, c_pMeshGraphicsExtra)
 
-// A shown body gives way to whatever hides it from above; a hidden one does not.
-static constexpr std::int32_t c_shownPriority = -1, c_hiddenPriority = 1;
-
-TGxMeshBodyNode::TGxMeshBodyNode() : m_allowsSlicing(true) {
-  PushAttr<KWxUserVisibilityAttr>(*this, TGxAttributePriority(c_shownPriority), true);
-}
+TGxMeshBodyNode::TGxMeshBodyNode() : m_allowsSlicing(true) { PushAttr<KWxUserVisibilityAttr>(*this); }
 
 TGxMeshBodyNode::TGxMeshBodyNode(RSeRef<TGxMeshFeatureNode> parent, RSeRef<RDxMeshBody> body)
     : m_parent(parent), m_body(body), m_allowsSlicing(true) {
   c_pExtra->CtorInit(this, body);
-  PushAttr<KWxUserVisibilityAttr>(*this, TGxAttributePriority(c_shownPriority), true);
+  PushAttr<KWxUserVisibilityAttr>(*this);
   if (parent.GetTarget()) parent->AddChild(this);
   Initialize(body);
 }
@@ -104,9 +99,7 @@ bool TGxMeshBodyNode::HasDifferentFacetColor() const {
 bool TGxMeshBodyNode::IsVisible() const { return KWxUserVisibilityAttr::IsNodeUserVisible(this); }
 
 void TGxMeshBodyNode::SetVisible(bool visible, RDxNode* model) {
-  const SmartPtr<TGxSceneVisibilityAttr> visibility = VisibilityAttrOf(*this);
-  visibility->SetVisibility(visible);
-  visibility->SetPriority(visible ? c_shownPriority : c_hiddenPriority);
+  KWxUserVisibilityAttr::Show(*VisibilityAttrOf(*this), visible);
   if (c_pExtra->SetVisibility(this, model, visible, true)) Invalidate(false, Appearance);
 }
 

@@ -21,7 +21,7 @@ KWTG_HOOK(AGxInstanceNode, c_pExtra)
 
 AGxInstanceNode::AGxInstanceNode(RSeRef<PMxPartNode> part, RSeRef<TGxSceneNode> group, RSeRef<EExCollector> collector)
     : Observing(group), m_partNode(part), m_collector(collector) {
-  PushAttr<AGxVisibilityAttr>(*this, false)->SetPriority(1);
+  KWxUserVisibilityAttr::Show(*PushAttr<AGxVisibilityAttr>(*this), false);
   SetSceneFlag(c_isVisible | c_alwaysSet, true);
   Initialize(collector);
 }

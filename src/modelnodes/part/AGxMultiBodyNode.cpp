@@ -40,7 +40,7 @@ AGxMultiBodyNode::AGxMultiBodyNode(RSeRef<PMxPartNode> part, RSeRef<EExCollector
   SetUse(FBx::Construction);
   SetType(FBx::Surface);
   c_pExtra->CtorInit(this);
-  PushAttr<AGxVisibilityAttr>(*this, true)->SetPriority(-1);
+  KWxUserVisibilityAttr::Show(*PushAttr<AGxVisibilityAttr>(*this), true);
   if (const auto* levels = RSe::Service<IFxLevelsOfDetail>(collector)) {
     TGxToleranceList tolerances;
     levels->GetTolerances(tolerances);
@@ -165,8 +165,7 @@ void AGxMultiBodyNode::SetInvisible() {
 bool AGxMultiBodyNode::Extra::SetVisibility(AGxMultiBodyNode* node, bool visible) {
   const SmartPtr<AGxVisibilityAttr> visibility = FindAttr<AGxVisibilityAttr>(*node);
   if (!visibility || visibility->IsVisible() == visible) return false;
-  visibility->SetVisibility(visible);
-  visibility->SetPriority(visible ? -1 : 1);
+  KWxUserVisibilityAttr::Show(*visibility, visible);
   return true;
 }
 

@@ -21,7 +21,7 @@ static const PMxBodyNode::Extra s_defaultHook(false);
 
 // For a body that an old part node holds inside it.
 PMxBodyNode::PMxBodyNode() {
-  PushAttr<KWxUserVisibilityAttr>(*this, -1, true);
+  PushAttr<KWxUserVisibilityAttr>(*this);
   SetBodyDLSpecialHandlers();
 }
 
@@ -30,7 +30,7 @@ PMxBodyNode::PMxBodyNode(const RSeStream* stream) : Observing(stream), m_bodyDL(
 PMxBodyNode::PMxBodyNode(RSeRef<PMxPartNode> part, RSeRef<RDxBody> body, bool init, EBodySubType subType)
     : m_partNode(part), m_body(body), m_subType(subType), m_isActive(true) {
   if (init) c_pExtra->CtorInit(this, body);
-  PushAttr<KWxUserVisibilityAttr>(*this, -1, true);
+  PushAttr<KWxUserVisibilityAttr>(*this);
   const auto* levels = RSe::Service<IFxLevelsOfDetail>(body);
   if (levels) {
     TGxToleranceList tolerances;
@@ -46,7 +46,7 @@ PMxBodyNode::PMxBodyNode(RSeRef<PMxPartNode> part, const MIxBODY& modelerBody)
     : m_partNode(part), m_nodeId(~0u), m_modelerBody(modelerBody), m_modelerBodies{modelerBody}, m_isActive(true) {
   SetUse(FBx::Construction);
   SetType(FBx::Surface);
-  PushAttr<KWxUserVisibilityAttr>(*this, -1, true);
+  PushAttr<KWxUserVisibilityAttr>(*this);
   PMxBodyNode::PopulateBodyDL();
   m_bodyDL.GetAttributes(BodyGroup::Faces, true)->Push(RSe::New<TGxDepthPriorityPrimAttr>(this, 10, 10));
   SetBodyDLSpecialHandlers();
@@ -59,7 +59,7 @@ PMxBodyNode::PMxBodyNode(RSeRef<PMxPartNode> part, RSeRef<RDxBody> body, const M
       m_modelerBody(modelerBody),
       m_modelerBodies{modelerBody},
       m_isActive(true) {
-  PushAttr<KWxUserVisibilityAttr>(*this, -1, true);
+  PushAttr<KWxUserVisibilityAttr>(*this);
   PMxBodyNode::PopulateBodyDL();
   SetBodyDLSpecialHandlers();
   m_bodyDL.GetBuilder()->NeedAlwaysClearCachedMesh(true);
@@ -106,7 +106,7 @@ PMxBodyNode::PMxBodyNode(RSeRef<PMxBodyNode> source)
 // A construction surface is made to be worked with, so its copies start hidden.
 void PMxBodyNode::ShowLike(const PMxBodyNode& source) {
   const bool isVisible = GetUse() != FBx::Construction;
-  PushAttr<KWxUserVisibilityAttr>(*this, isVisible ? -1 : 1, isVisible);
+  PushAttr<KWxUserVisibilityAttr>(*this, isVisible);
   if (IsConstructionSurface()) SetOpaque(source.IsOpaque());
 }
 
@@ -257,8 +257,7 @@ void PMxBodyNode::SetColor(RSeRef<FWxRenderingStyle> style) {
 bool PMxBodyNode::Extra::SetVisibility(PMxBodyNode* node, RDxNode*, bool visible, bool) {
   const SmartPtr<KWxUserVisibilityAttr> attribute = FindAttr<KWxUserVisibilityAttr>(*node);
   if (!attribute || attribute->IsVisible() == visible) return false;
-  attribute->SetVisibility(visible);
-  attribute->SetPriority(visible ? -1 : 1);
+  KWxUserVisibilityAttr::Show(*attribute, visible);
   return true;
 }
 

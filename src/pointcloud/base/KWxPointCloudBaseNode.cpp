@@ -93,7 +93,7 @@ KWxPointCloudBaseNode::KWxPointCloudBaseNode(RSeRef<KWxComponentNode> component,
 KWxPointCloudBaseNode::KWxPointCloudBaseNode(RSeRef<KWxComponentNode> component, RSeRef<RDxPointCloudHolder> holder)
     : m_holder(holder), m_component(component) {}
 
-void KWxPointCloudBaseNode::PushVisibilityAttr() { PushAttr<KWxUserVisibilityAttr>(*this, -1, true); }
+void KWxPointCloudBaseNode::PushVisibilityAttr() { PushAttr<KWxUserVisibilityAttr>(*this); }
 
 void KWxPointCloudBaseNode::ResetPlacement() {
   m_isSourceMissing = false;

@@ -83,12 +83,7 @@ class PointCloudHook : public HookChain<Extra, Head> {
   virtual void SetSelector(Node*) {}
   virtual void SetVisibility(Node* node, bool visible) {
     if (!node || visible == node->IsVisible() || !node->GetAttributeStack()) return;
-    if (const SmartPtr<KWxUserVisibilityAttr> own = FindAttr<KWxUserVisibilityAttr>(*node)) {
-      own->SetVisibility(visible);
-      node->SetAttributeStack(node->GetAttributeStack());
-    } else {
-      PushAttr<KWxUserVisibilityAttr>(*node, -1, visible);
-    }
+    KWxUserVisibilityAttr::ShowNode(*node, visible);
   }
   virtual void CtorInit(Node*, RSeRef<RSeIDed> /*holder*/) {}
 

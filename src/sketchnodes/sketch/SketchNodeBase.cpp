@@ -39,10 +39,7 @@ bool SketchNodeBase::PassesVisitFilter(TGxNodeVisitFilter* filter) {
   return !filter || !filter->GetFilterFlag(TGxNodeVisitFilter::Sketches);
 }
 
-// Hidden wins over what is said further up, visible gives way to it.
-void SketchNodeBase::PushUserVisibility() {
-  PushAttr<KWxUserVisibilityAttr>(*this, m_visibilityCache ? -1 : 1, m_visibilityCache);
-}
+void SketchNodeBase::PushUserVisibility() { PushAttr<KWxUserVisibilityAttr>(*this, m_visibilityCache); }
 
 RSe::Owner SketchNodeBase::ForOneOccurrence() const { return RSe::Unsaved(this); }
 

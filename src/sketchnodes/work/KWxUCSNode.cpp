@@ -52,7 +52,7 @@ KWxUCSNode::KWxUCSNode(RSeRef<RDxComponent> component, RSeRef<RDxUCS> ucs, const
   c_pExtra->SetupAttributes(this);
   Initialize(ucs);
   if (ucs.HasTarget()) c_pExtra->SetVisible(ucs);
-  PushAttr<KWxUserVisibilityAttr>(*this, -1, true);
+  PushAttr<KWxUserVisibilityAttr>(*this);
   BuildDisplayList(OlGeMatrix3d::kIdentity, m_displayList, true, component, ucs);  // the node's matrix places it
 }
 

@@ -46,7 +46,7 @@ KWxWorkaxisNode::KWxWorkaxisNode(RSeRef<RDxComponent> component, RSeRef<RDxLine3
     c_pExtra->SetVisible(line);
   }
   c_pExtra->BuildDisplayList(m_displayList, component, line, this);
-  PushAttr<KWxUserVisibilityAttr>(*this, -1, true);
+  PushAttr<KWxUserVisibilityAttr>(*this);
   Initialize(line);
 }
 

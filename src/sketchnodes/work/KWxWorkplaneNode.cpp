@@ -49,7 +49,7 @@ KWxWorkplaneNode::KWxWorkplaneNode(RSeRef<RDxComponent> component, RSeRef<RDxPla
     : Observing(component), m_plane(plane) {
   InitializeWith({-1, -1, 0}, {1, 1, 0});
   if (plane.HasTarget()) c_pExtra->SetVisible(plane);
-  PushAttr<KWxUserVisibilityAttr>(*this, -1, true);
+  PushAttr<KWxUserVisibilityAttr>(*this);
   BuildDisplayList(m_lowerLeft, m_upperRight, m_displayList, true, {}, component, plane);
 }
 

@@ -38,7 +38,7 @@ KWxWorkpointNode::KWxWorkpointNode(RSeRef<RDxComponent> component, RSeRef<RDxPoi
   c_pExtra->InitializeData(this);
   c_pExtra->SetupAttributes(this);
   if (point.HasTarget()) c_pExtra->SetVisible(point);
-  PushAttr<KWxUserVisibilityAttr>(*this, -1, true);
+  PushAttr<KWxUserVisibilityAttr>(*this);
   BuildDisplayList({}, m_displayList, component, point);
   Initialize(point);
 }

@@ -16,7 +16,7 @@ void WorkGlyphNode::EnsureBuilt(TGxSceneContext* context) {
 }
 
 void WorkGlyphNode::StandInFront(std::int32_t depth, std::int32_t priority) {
-  PushAttr<KWxUserVisibilityAttr>(*this, -1, true);
+  PushAttr<KWxUserVisibilityAttr>(*this);
   PushInFront(*m_displayList.GetTarget());
   Push<TGxDepthPriorityPrimAttr>(*m_displayList.GetTarget(), depth, priority);
 }

@@ -16,11 +16,11 @@ VisibilityContext* VisibilityContext::Get(RSeSegment* segment) {
 }
 
 static void MigrateVisibility(WorkFeatureNode& node, VisibilityContext* context) {
-  constexpr std::int32_t oldHidingPriority = 1, hidingPriority = 4;
   const SmartPtr<KWxUserVisibilityAttr> attribute = FindAttr<KWxUserVisibilityAttr>(node);
   if (!attribute) return;
   const bool visible = attribute->IsVisible();
-  if (!visible && attribute->GetPriority().value == oldHidingPriority) attribute->SetPriority(hidingPriority);
+  if (!visible && attribute->GetPriority().value == KWxUserVisibilityAttr::c_hidden)
+    attribute->SetPriority(KWxUserVisibilityAttr::c_hiddenFirmly);
   if (!context) return;
   if (auto* plane = RSe::Cast<KWxWorkplaneNode>(&node)) context->PutWorkplane(plane, visible);
   if (auto* axis = RSe::Cast<KWxWorkaxisNode>(&node)) context->PutWorkaxis(axis, visible);
