@@ -1,4 +1,5 @@
-# Installs the library into the build folder, builds the application against it and runs it.
+# Installs the library into the build folder, builds the examples against it and runs them: with the compiler of the
+# library, and with Clang where that is there.
 function(run)
   execute_process(COMMAND ${ARGN} RESULT_VARIABLE result OUTPUT_VARIABLE output ERROR_VARIABLE output)
   if(result)
@@ -7,16 +8,37 @@ function(run)
   set(output "${output}" PARENT_SCOPE)
 endfunction()
 
-string(REPLACE ";" " " flags "${FLAGS}")
+function(expect what expected)
+  if(NOT output STREQUAL expected)
+    message(FATAL_ERROR "${what}:\n${output}")
+  endif()
+endfunction()
+
+function(try_examples name compiler flags)
+  set(built ${BUILD}/package/${name})
+  run(${CMAKE_COMMAND} -S ${SOURCE} -B ${built} -G Ninja -DCMAKE_PREFIX_PATH=${BUILD}/package
+    -DCMAKE_CXX_COMPILER=${compiler} "-DCMAKE_CXX_FLAGS=${flags}")
+  run(${CMAKE_COMMAND} --build ${built})
+
+  run(${ARGN} ${built}/viewer ${built}/part.png ${built}/part.document)
+  expect("The viewer did not pick the hole" "face 52 of body 1\n")
+  run(${ARGN} ${built}/loader ${built}/part.document ${built}/loaded.png)
+  expect("The viewer that only loads did not get the part" "8 wide\n")
+
+  run(${ARGN} ${built}/assembly ${built} ${built}/joint.png ${SOURCE}/flange.off)
+  expect("The assembly did not renew just what changed" "243.5 wide\n2 bodies filled\n1 bodies filled\n")
+  run(${ARGN} ${built}/assembly ${built} ${built}/closer.png)
+  expect("The assembly is not as it was saved" "243.5 wide\n0 bodies filled\n")
+endfunction()
+
 run(${CMAKE_COMMAND} --install ${BUILD} --prefix ${BUILD}/package)
-run(${CMAKE_COMMAND} -S ${SOURCE} -B ${BUILD}/package/viewer -G Ninja -DCMAKE_PREFIX_PATH=${BUILD}/package
-  -DCMAKE_CXX_COMPILER=${COMPILER} "-DCMAKE_CXX_FLAGS=${flags}")
-run(${CMAKE_COMMAND} --build ${BUILD}/package/viewer)
-run(${BUILD}/package/viewer/viewer ${BUILD}/package/part.png ${BUILD}/package/part.document)
-if(NOT output MATCHES "face 52 of body 1\n")
-  message(FATAL_ERROR "The viewer did not pick the hole: ${output}")
-endif()
-run(${BUILD}/package/viewer/loader ${BUILD}/package/part.document ${BUILD}/package/loaded.png)
-if(NOT output STREQUAL "8 wide\n")
-  message(FATAL_ERROR "The viewer that only loads did not get the part: ${output}")
+string(REPLACE ";" " " flags "${FLAGS}")
+try_examples(same ${COMPILER} "${flags}")
+
+find_program(CLANG clang++-19)
+if(CLANG)
+  # The sanitizers of the library's compiler have to be there before it.
+  run(${COMPILER} -print-file-name=libasan.so)
+  string(STRIP "${output}" sanitizer)
+  try_examples(clang ${CLANG} "" ${CMAKE_COMMAND} -E env LD_PRELOAD=${sanitizer})
 endif()

@@ -27,6 +27,9 @@
 #include <cmath>
 #include <cstdio>
 
+// Null for a node that shows no body of the model.
+MIxBODY ModelerBodyOf(RSeRef<RDxBody> model) { return model.HasTarget() ? model->GetBody() : MIxBODY(); }
+
 // Serves all body nodes.
 class BodyNodes : public PMxBodyNode::Extra {
  public:
@@ -35,7 +38,7 @@ class BodyNodes : public PMxBodyNode::Extra {
  private:
   // To be drawn: fills the display list from the modeller.
   void PopulateBodyDL(PMxBodyNode* node) override {
-    const MIxBODY body = node->GetBody()->GetBody();
+    const MIxBODY body = ModelerBodyOf(node->GetBody());
     TGxBodyDisplayList& list = *node->GetBodyDL();
     list.SetBody(body);
     for (const MIxFACE& face : mix::get_all_faces(body)) list.AddFace(face, nullptr, 0, false);
@@ -44,7 +47,7 @@ class BodyNodes : public PMxBodyNode::Extra {
 
   // To be told apart: takes the modeller's number.
   void CtorInit(PMxBodyNode* node, RSeRef<RDxBody> body) override {
-    node->SetNodeId(MIxDualCurrency(body->GetBody(), MIxDualCurrency::c_anyType).GetId());
+    node->SetNodeId(MIxDualCurrency(ModelerBodyOf(body), MIxDualCurrency::c_anyType).GetId());
   }
 
   // To be picked: says which of the things that the ray meets count. Here faces do.
@@ -62,8 +65,8 @@ struct Picked {
   MIxDualCurrency face;
 };
 
-// The foremost face that the section has left.
-Picked PickAt(const GRxCamera::Ray& ray, const OlGePlane& cut, TGxSceneWalk& walk, TGxGraphicsContext& view) {
+// The foremost face. What is cut away is not picked.
+Picked PickAt(const GRxCamera::Ray& ray, TGxSceneWalk& walk, TGxGraphicsContext& view) {
   TGxSelectionContextBase pick(&view);
   pick.PickPoint(ray.origin);
   pick.PickDirection(ray.direction);
@@ -73,7 +76,7 @@ Picked PickAt(const GRxCamera::Ray& ray, const OlGePlane& cut, TGxSceneWalk& wal
   double nearest = INFINITY;
   for (const auto& [selection, path] : pick.Hits()) {
     const double distance = selection->GetPoint().distanceTo(ray.origin);
-    if (distance >= nearest || cut.signedDistanceTo(selection->GetPoint()) < 0) continue;
+    if (distance >= nearest) continue;
     nearest = distance;
     picked = {RSe::Cast<PMxBodyNode>(path.Top().GetTarget()),
               static_cast<TGxBodyDLEntity*>(selection->GetItem().GetTarget())->GetEntity()};
@@ -136,7 +139,7 @@ int main(int count, char** arguments) {
   draw();
 
   // A click into the hole.
-  const Picked picked = PickAt(view.GetCamera().GetRayThrough(200, 120, window), cut, walk, view);
+  const Picked picked = PickAt(view.GetCamera().GetRayThrough(200, 120, window), walk, view);
   if (!picked.body) return 1;
   std::printf("face %d of body %u\n", picked.face.GetId(), picked.body->GetNodeId());
   Highlight highlight(part, picked, cut);
