@@ -181,7 +181,6 @@ void MakeFlange(Document& document, const char* path) {
   auto* feature = RSe::New<TGxMeshFeatureNode>(graphics, folder, RSe::New<RDxMeshFeature>(model));
   folder->AddChild(feature);
   auto* body = RSe::New<TGxMeshBodyNode>(graphics, feature, RSe::New<RDxMeshBody>(model));
-  body->SetAllowSlicing(true);
 
   auto* faces = RSe::New<TGxDisplayListIndexedMesh>(graphics, TGxDisplayListIndexedMesh::MeshBodyTriangles);
   faces->SetPoints(points);

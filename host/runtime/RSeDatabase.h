@@ -42,10 +42,10 @@ class RSeDatabase final : public RSeIDed {
   // The same whatever it holds, and where its parts lie: for putting Restore to the test.
   RSeBytes SaveUnchecked(RSeLayout& layout);
 
-  // Fills an empty database that already has its interfaces. Each step runs for all objects, in the order of their
-  // stored index, before the next: construct, load, fix pointers, post-restore; then the migrators. After the error of
-  // a post-restore the rest goes on. Data that cannot be read throws UTxException, lack of memory std::bad_alloc, and
-  // nothing of the document stays.
+  // Fills a database that already has its interfaces; one that has segments too refuses, with RSeRefusal. Each step
+  // runs for all objects, in the order of their stored index, before the next: construct, load, fix pointers,
+  // post-restore; then the migrators. After the error of a post-restore the rest goes on. Data that cannot be read
+  // throws UTxException, lack of memory std::bad_alloc, and nothing of the document stays.
   RSeRestoreResult Restore(std::span<const std::uint8_t> bytes);
 
   // For documents as older versions wrote them: the next Save writes that class level with the given function and

@@ -13,7 +13,7 @@
 void* operator new(std::size_t size, RSeMetaType* type, RSeSegment* segment, RSe::EDataStorage storage = RSe::Saved);
 void operator delete(void* block, RSeMetaType* type, RSeSegment* segment, RSe::EDataStorage storage) noexcept;
 
-// Plain heap, nothing recorded: for contexts, observers, builders and other helpers of a segment.
+// Plain heap, nothing recorded, so never saved: for contexts, observers, builders and other helpers of a segment.
 void* operator new(std::size_t size, RSeSegment* segment);
 void operator delete(void* block, RSeSegment* segment) noexcept;
 
@@ -21,7 +21,7 @@ namespace RSe {
 
 // Whose segment and kind of storage a new object takes: a segment (saved data) or a placed object.
 struct Owner {
-  Owner(std::nullptr_t) : segment(nullptr), storage(Saved) {}  // the plain heap
+  Owner(std::nullptr_t) : segment(nullptr), storage(Saved) {}  // the plain heap, which no document saves
   Owner(RSeSegment* owner) : segment(owner), storage(Saved) {}
   Owner(const RSeVMeta* owner);
   Owner(const RSeRefBase& owner);

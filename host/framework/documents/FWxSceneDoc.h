@@ -79,8 +79,8 @@ class FWxSceneDoc : public IFxDocument,
   void SetDirty(bool dirty) { m_dirty = dirty; }
   TGX_IS(bool, LWResolvedState, true)  // while false, next to nothing of the document can be looked up
 
-  // The segment with the scene: the first one, unless set. Its root 1 is the scene's root, unless set; the part's node,
-  // or a parent of it, is the scene's root, unless set.
+  // The segment with the scene: the one that was made first, unless set. Its root 1 is the scene's root, unless set;
+  // the part's node, or a parent of it, is the scene's root, unless set.
   RSeSegment* GetSegment() const override;
   void SetSegment(RSeSegment* segment) { m_segment = segment; }
   RSeRef<TGxGroupNode> SceneRoot() const;

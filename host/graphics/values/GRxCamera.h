@@ -68,6 +68,7 @@ class GRxWorldCamera : public GRxEyepointCamera {
   GRxWorldCamera(double width, double height);  // of the window, around the line of sight
   explicit GRxWorldCamera(const GRxCamera& camera) : GRxEyepointCamera(camera) {}
 
-  // Keeps the direction and shows the whole box in a picture of this width / height.
+  // Keeps the direction and shows the whole box in a picture of this width / height. What lies well before or behind
+  // the box is left out, by the depth limits.
   void Fit(const BBox& box, double aspect);
 };

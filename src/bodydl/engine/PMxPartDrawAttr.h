@@ -6,7 +6,8 @@
 #include "host/scene/nodes/TGxAttribute.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 
-// How a part is drawn: the styles of its faces and edges, shaded or as a wire frame. Every part node has one.
+// How a part is drawn: the styles of its faces and edges, shaded or as a wire frame. Every part node has one, of
+// priority 1: one further up, such as that of a single occurrence, counts only with a higher priority.
 class KWTG_API PMxPartDrawAttr : public TGxOccSpecAttribute {
   RSE_CLASS(PMxPartDrawAttr)
  public:
@@ -27,6 +28,7 @@ class KWTG_API PMxPartDrawAttr : public TGxOccSpecAttribute {
   virtual RSeRef<FWxRenderingStyle> GetPartMaterial() const;  // empty when there is no such style, as the next
   virtual void SetPartMaterial(const RSeRef<FWxRenderingStyle>& style);
   virtual RSeRef<FWxRenderingStyle> GetEdgeMaterial() const;
+  // Kept, and changes no pixel: edges take their colour from the faces and from the view's TGxVisualStyle.
   virtual void SetEdgeMaterial(const RSeRef<FWxRenderingStyle>& style) { m_edgeStyle = style; }
 
   // Of the face style; while that is not loaded, as it was when last known.

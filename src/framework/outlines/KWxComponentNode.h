@@ -54,8 +54,8 @@ class KWTG_API KWxComponentNode : public Observing<KWxComponentNode, TGxGroupNod
   virtual bool ApplyRollToScene(RSeSegment*, RSeRef<KWxComponentNode>, const RSeRef<RDxNode>&, TGxScenePath, bool);
   virtual bool ClearRollFromScene() { return false; }
 
-  virtual void Activate();  // all its bodies
-  virtual bool IsActive();  // true without bodies
+  virtual void Activate();  // all its bodies, as far as their hook finds them in the modeller
+  virtual bool IsActive();  // true also without bodies, and of new ones that no modeller knows
 
   // What shows the bodies and meshes of the component; empty here. The lists are added to.
   virtual void GetBodyNodes(std::vector<RSeRef<PMxBodyNode>>&) {}

@@ -20,6 +20,7 @@ class KWTG_API AMxComponentInstanceNode : public Observing<AMxComponentInstanceN
   class Extra;
 
   AMxComponentInstanceNode() = default;
+  // Its maker calls Initialize with the instance: only then does the hook set what is shown.
   AMxComponentInstanceNode(RSeRef<RDxComponentInstance> instance, RSeRef<AMxDOFNode> freedom,
                            const OlGeMatrix3d& matrix);
   explicit AMxComponentInstanceNode(const RSeStream* stream) : Observing(stream) {}

@@ -7,7 +7,7 @@ class AmRxPositionOverride;
 class TGxSceneContext;
 
 // Gives one occurrence of a node another matrix: an instance or a work feature in a sub-assembly, in one positional
-// state or in all; or any of them for the time of a drag.
+// state or in all; or any of them for the time of a drag. What the assembly itself places is moved by SetPosition.
 class KWTG_API AMxPositionOverrideAttribute : public AMxOverrideAttributeBase {
   RSE_CLASS(AMxPositionOverrideAttribute)
  public:

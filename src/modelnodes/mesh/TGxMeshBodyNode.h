@@ -52,13 +52,15 @@ class KWTG_API TGxMeshBodyNode : public Observing<TGxMeshBodyNode, TGxDisplayLis
   void Add(RSeRef<TGxDisplayListItem> item, std::int32_t textureImage);
   bool HasDifferentFacetColor() const;
 
-  // It goes with the node, which does not store it: so it should be transient. May be empty. The former list is the
-  // caller's, who may put it back.
+  // Drawn with the whole mesh; lines that shall show on a cut one too are items of the display list. This list goes
+  // with the node, which does not store it: so it should be transient. May be empty. The former list is the caller's,
+  // who may put it back.
   RSeRef<TGxDisplayList> GetEdgeDL() const { return m_edges; }
   void SetEdgeDL(RSeRef<TGxDisplayList> edges) { m_edges.Exchange(edges); }
   bool IgnoreEdge() const { return TestSceneFlag(c_ignoresEdges); }
   void IgnoreEdge(bool ignore) { SetSceneFlag(c_ignoresEdges, ignore); }
 
+  // On from the start. A section of priority 2000 cuts the mesh also when it is off.
   bool GetAllowSlicing() const { return m_allowsSlicing; }
   void SetAllowSlicing(bool allow) { m_allowsSlicing = allow; }
 

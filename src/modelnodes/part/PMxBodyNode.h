@@ -37,6 +37,7 @@ class KWTG_API PMxBodyNodeDualCurrencySynchronizer : public MIxDualCurrencySynch
 // An active node holds entities of the live modeller. A loaded one is passive and draws what was stored, until somebody
 // needs the modeller and activates it.
 //
+// In the sources:
 //   PMxBodyNode.cpp         making one, what it knows, what it asks the hook
 //   PMxBodyNodeEntities.cpp activation, identities, edges of faces
 //   PMxBodyNodeUpdate.cpp   invalidation, visibility, overrides
@@ -152,7 +153,9 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
   bool UseGeometrySharing() { return m_bodyDL.GetBuilder()->HasCachedQVRNode(); }
 
   // --- Looks --------------------------------------------------------------------------------------------------------
-  void SetVisible(RDxNode* model, bool flag);  // nothing for a body that a later feature has consumed
+  // Show and hide the body, whatever the flag: that is for the hook. Nothing for a body that a later feature has
+  // consumed.
+  void SetVisible(RDxNode* model, bool flag);
   void SetInvisible(RDxNode* model, bool flag);
   bool IsVisible() const;  // as the user chose
   bool IsVisible(TGxSceneContext* context) override;

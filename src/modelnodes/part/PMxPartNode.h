@@ -57,9 +57,11 @@ class KWTG_API PMxPartNode : public KWxComponentNode {
   void DrawFaces(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes);
   void DrawEdges(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes);
   bool ActivatedEntitiesAreOK();
-  void ReFacetBeforeSaving();
   void PrepareForProgramaticSave();
+  // How fine the triangles are that a program without the modeller will find in the document, and making them. Once the
+  // first is set, nothing else is saved of a body, so the second is due before each save.
   void SetMustBeSavedTolerances(const TGxToleranceList& tolerances);
+  void ReFacetBeforeSaving();
 
   // --- Rolling back: the hook does it -------------------------------------------------------------------------------
   RSeRef<PMxPartNode> GetSurrogateNode() const { return m_surrogateNode; }
