@@ -11,7 +11,7 @@ install(TARGETS kwtg kwhost EXPORT kwtg
   INCLUDES DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/kwtg)
 install(EXPORT kwtg NAMESPACE kwtg:: DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/kwtg FILE kwtg-targets.cmake)
 install(DIRECTORY host DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/kwtg FILES_MATCHING PATTERN "*.h" PATTERN "*.def")
-install(DIRECTORY src/ DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/kwtg FILES_MATCHING PATTERN "*.h")
+install(DIRECTORY src/ DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/kwtg FILES_MATCHING PATTERN "*.h" PATTERN "*.def")
 
 file(WRITE ${CMAKE_BINARY_DIR}/kwtg-config.cmake "include(\${CMAKE_CURRENT_LIST_DIR}/kwtg-targets.cmake)\n")
 write_basic_package_version_file(${CMAKE_BINARY_DIR}/kwtg-config-version.cmake COMPATIBILITY SameMajorVersion)

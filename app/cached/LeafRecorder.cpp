@@ -55,9 +55,9 @@ void LeafRecorder::Visit(Place place, Node& node, ComponentLeaves& leaves) {
     case Node::MeshBody:
     case Node::Sketch3D:
       return record();
-    case Node::WorkPoint:
-    case Node::WorkAxis:
-    case Node::WorkPlane:  // each part has seven that are hidden, and only its model can show them
+#define WORK_FEATURE(Kind, ...) case Node::Kind:
+#include "framework/attributes/WorkFeatures.def"
+      // Each part has seven that are hidden, and only its model can show them.
       return KWxUserVisibilityAttr::IsNodeUserVisible(&node) ? record() : void();
     case Node::CustomBody:
       return leaf.customIds.containerId ? record() : void();
@@ -81,7 +81,14 @@ void LeafRecorder::Visit(Place place, Node& node, ComponentLeaves& leaves) {
     case Node::MeshFeature:
       leaf.meshIds.meshFeatureId = id;
       break;
-    default:
+    case Node::Plain:
+    case Node::PointCloud:
+    case Node::OrlaEntity:
+    case Node::SketchImage:
+    case Node::Annotation3D:
+    case Node::RigidSetInstance:  // VisitBlocks
+    case Node::CachedSketch:
+    case Node::PatternInstance:
       return;
   }
   if (group)

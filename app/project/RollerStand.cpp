@@ -164,7 +164,8 @@ void RollerStand::Make(Workspace& workspace, std::size_t scannedPoints) {
               At(0, 0, c_axis) * Lying(c_roller / 2 + c_journal + c_gear.width));
 
   PushAttr<KWxSketchNodeVisAttribute>(stand.Node(), false);
-  for (const WorkKind kind : {WorkKind::Plane, WorkKind::Axis}) SwitchOff(stand.Node(), kind, WorkRole::Ordinary);
+  for (const WorkKind kind : {WorkKind::WorkPlane, WorkKind::WorkAxis})
+    SwitchOff(stand.Node(), kind, WorkRole::Ordinary);
 
   const WString table = workspace.PathOf(u"table.pts");
   if (!CreateFolder(workspace.PathOf(u"")) || !WriteScannedTable(table, scannedPoints))

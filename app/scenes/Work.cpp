@@ -21,7 +21,7 @@ static WorkHit PickBorder(CanvasView& view, WorkFeature& plane) {
 }
 
 static void SwitchOriginOff(TGxSceneNode& above) {
-  for (const WorkKind kind : {WorkKind::Plane, WorkKind::Axis, WorkKind::Point})
+  for (const WorkKind kind : {WorkKind::WorkPlane, WorkKind::WorkAxis, WorkKind::WorkPoint})
     SwitchOff(above, kind, WorkRole::OfOrigin);
 }
 
@@ -80,7 +80,7 @@ static void DrawAssembly(Pictures& pictures) {
 
   Assembly row = workspace.NewAssembly(u"row.assembly");
   row.Place(u"unit.assembly");
-  SwitchOff(row, {row.Place(u"unit.assembly", at(11, 0))}, WorkKind::Plane, WorkRole::Ordinary);
+  SwitchOff(row, {row.Place(u"unit.assembly", at(11, 0))}, WorkKind::WorkPlane, WorkRole::Ordinary);
   row.SetPosition({row.Place(u"unit.assembly", at(22, 0)), seat.Id()},
                   at(0, 5) * OlGeMatrix3d::rotation(0.35, OlGeVector3d::kYAxis));
 

@@ -17,7 +17,11 @@ class WorkFolder;
 // What parts and assemblies are laid out with. The objects lie in the document's model segment and are stored there.
 // Whoever observes a feature is told of each change; within a transaction the changes can be undone.
 
-enum class WorkKind : std::int32_t { Plane, Axis, Point, System };
+enum class WorkKind : std::int32_t {
+#define WORK_FEATURE(Kind, ...) Kind,
+#include "framework/attributes/WorkFeatures.def"
+  System
+};
 enum class WorkRole : std::int32_t { Ordinary, OfOrigin, OfSystem };
 
 struct FaceOfBody {
@@ -85,19 +89,19 @@ class WorkFeatureOf : public ModelClass, public WorkFeature {
   RDxNode& Model() override { return *this; }
 };
 
-class WorkPlane : public WorkFeatureOf<RDxPlane, WorkKind::Plane> {
+class WorkPlane : public WorkFeatureOf<RDxPlane, WorkKind::WorkPlane> {
   RSE_CLASS(WorkPlane)
  public:
   using WorkFeatureOf::WorkFeatureOf;
 };
 
-class WorkAxis : public WorkFeatureOf<RDxLine3, WorkKind::Axis> {
+class WorkAxis : public WorkFeatureOf<RDxLine3, WorkKind::WorkAxis> {
   RSE_CLASS(WorkAxis)
  public:
   using WorkFeatureOf::WorkFeatureOf;
 };
 
-class WorkPoint : public WorkFeatureOf<RDxPoint3, WorkKind::Point> {
+class WorkPoint : public WorkFeatureOf<RDxPoint3, WorkKind::WorkPoint> {
   RSE_CLASS(WorkPoint)
  public:
   using WorkFeatureOf::WorkFeatureOf;

@@ -17,15 +17,11 @@ namespace {
 
 using Component = RSeRef<RDxComponent>;
 
-RSeRef<TGxSceneNode> BuildNode(Component component, FWxSceneDoc* document, WorkPlane& plane) {
-  return KWxWorkplaneNode::BuildSceneNode(component, document, &plane, true);
-}
-RSeRef<TGxSceneNode> BuildNode(Component component, FWxSceneDoc* document, WorkAxis& axis) {
-  return KWxWorkaxisNode::BuildSceneNode(component, document, &axis, true);
-}
-RSeRef<TGxSceneNode> BuildNode(Component component, FWxSceneDoc* document, WorkPoint& point) {
-  return KWxWorkpointNode::BuildSceneNode(component, document, &point, true);
-}
+#define WORK_FEATURE(Feature, Node, ...)                                                         \
+  RSeRef<TGxSceneNode> BuildNode(Component component, FWxSceneDoc* document, Feature& feature) { \
+    return Node::BuildSceneNode(component, document, &feature, true);                            \
+  }
+#include "framework/attributes/WorkFeatures.def"
 RSeRef<TGxSceneNode> BuildNode(Component component, FWxSceneDoc* document, CoordinateSystem& system) {
   return KWxUCSNode::BuildSceneNode(component, document, &system, system.Frame(), true);
 }
@@ -124,10 +120,18 @@ WorkFeature* WorkGeometry::Find(const WString& name) const {
 }
 
 PlacedWorkNode* WorkGeometry::NodeOf(WorkFeature& feature) {
-  static const std::type_info* const c_ofKind[] = {&typeid(KWxWorkplaneNode), &typeid(KWxWorkaxisNode),
-                                                   &typeid(KWxWorkpointNode), &typeid(KWxUCSNode)};
-  const std::type_info& type = *c_ofKind[static_cast<std::size_t>(feature.Kind())];
-  return dynamic_cast<PlacedWorkNode*>(TGxSceneTagMap::Get().GetScene(&feature.Model(), type).GetTarget());
+  const auto nodeOfType = [&](const std::type_info& type) {
+    return dynamic_cast<PlacedWorkNode*>(TGxSceneTagMap::Get().GetScene(&feature.Model(), type).GetTarget());
+  };
+  switch (feature.Kind()) {
+#define WORK_FEATURE(Kind, Node, ...) \
+  case WorkKind::Kind:                \
+    return nodeOfType(typeid(Node));
+#include "framework/attributes/WorkFeatures.def"
+    case WorkKind::System:
+      return nodeOfType(typeid(KWxUCSNode));
+  }
+  return nullptr;
 }
 
 // --- The centre of gravity -------------------------------------------------------------------------------------------

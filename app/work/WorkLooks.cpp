@@ -54,12 +54,10 @@ void WithClassOf(WorkRole role, F use) {
 template <class F>
 void WithClassOf(WorkKind kind, WorkRole role, F use) {
   switch (kind) {
-    case WorkKind::Plane:
-      return WithClassOf<KWxWorkPlaneAttribute, KWxOriginWorkPlaneAttribute, KWxUCSWorkPlaneAttribute>(role, use);
-    case WorkKind::Axis:
-      return WithClassOf<KWxWorkAxisAttribute, KWxOriginWorkAxisAttribute, KWxUCSWorkAxisAttribute>(role, use);
-    case WorkKind::Point:
-      return WithClassOf<KWxWorkPointAttribute, KWxOriginWorkPointAttribute, KWxUCSWorkPointAttribute>(role, use);
+#define WORK_FEATURE(Kind, Node, CachedNode, ...) \
+  case WorkKind::Kind:                            \
+    return WithClassOf<__VA_ARGS__>(role, use);
+#include "framework/attributes/WorkFeatures.def"
     case WorkKind::System:
       return use(std::type_identity<KWxUCSAttribute>());
   }

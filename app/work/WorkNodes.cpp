@@ -91,7 +91,11 @@ class Features : public Node::Extra {
   }
 };
 
-class Planes : public Features<KWxWorkplaneNode, RDxPlane> {
+template <class Node>
+class HookOf;
+
+template <>
+class HookOf<KWxWorkplaneNode> : public Features<KWxWorkplaneNode, RDxPlane> {
   using Node = KWxWorkplaneNode;
 
   RSeRef<Node> BuildSceneNode(Component component, FWxSceneDoc* document, RSeRef<RDxPlane> plane, bool) override {
@@ -112,9 +116,10 @@ class Planes : public Features<KWxWorkplaneNode, RDxPlane> {
     node->SetUpperRight({extent.max.x, extent.max.y, 0});
     Node::UpdateBox(node->GetLowerLeft(), node->GetUpperRight(), node->GetDisplayList(), feature->Name());
   }
-} s_planes;
+};
 
-class Axes : public Features<KWxWorkaxisNode, RDxLine3> {
+template <>
+class HookOf<KWxWorkaxisNode> : public Features<KWxWorkaxisNode, RDxLine3> {
   using Node = KWxWorkaxisNode;
 
   RSeRef<Node> BuildSceneNode(Component component, FWxSceneDoc* document, RSeRef<RDxLine3> line, bool) override {
@@ -144,9 +149,10 @@ class Axes : public Features<KWxWorkaxisNode, RDxLine3> {
     const BBox extent = Extent(*feature, bounds, c_margin);
     node->SetDisplayBoundary({extent.min.x, 0, 0}, {extent.max.x, 0, 0});
   }
-} s_axes;
+};
 
-class Points : public Features<KWxWorkpointNode, RDxPoint3> {
+template <>
+class HookOf<KWxWorkpointNode> : public Features<KWxWorkpointNode, RDxPoint3> {
   using Node = KWxWorkpointNode;
 
   RSeRef<Node> BuildSceneNode(Component component, FWxSceneDoc* document, RSeRef<RDxPoint3> point, bool) override {
@@ -159,9 +165,10 @@ class Points : public Features<KWxWorkpointNode, RDxPoint3> {
     Features::OnInitialize(node, point);
     if (const WorkFeature* feature = FeatureOf(node)) Dress(*node, *feature);
   }
-} s_points;
+};
 
-class Systems : public Features<KWxUCSNode, RDxUCS> {
+template <>
+class HookOf<KWxUCSNode> : public Features<KWxUCSNode, RDxUCS> {
   using Node = KWxUCSNode;
 
   RSeRef<Node> BuildSceneNode(Component component, FWxSceneDoc* document, RSeRef<RDxUCS> system, const OlGeMatrix3d&,
@@ -179,7 +186,11 @@ class Systems : public Features<KWxUCSNode, RDxUCS> {
     list->SetAttributes(nullptr);
     node->BuildDisplayList({}, list, true, node->GetComponent(), node->GetUCS());
   }
-} s_systems;
+};
+
+#define WORK_FEATURE(Kind, Node, ...) HookOf<Node> s_hookOf##Kind;
+#include "framework/attributes/WorkFeatures.def"
+HookOf<KWxUCSNode> s_hookOfSystem;
 
 // In the oldest documents only the nodes knew what the user had hidden. Now the model does.
 class VisibilityMigrator : public RSeSegmentMigrator {

@@ -3,6 +3,7 @@
 #include "app/hooks/BodyPicks.h"
 #include "app/view/Canvas.h"
 #include "app/work/WorkFeatures.h"
+#include "framework/nodes/ModelProxy.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayList.h"
@@ -17,25 +18,34 @@
 namespace {
 
 // By the proxy of the item, or else of its list. Empty for what is no work feature.
-RSeRef<RSeIDed> ModelOf(const TGxDisplayListItem* item) {
+RSeRef<RSeIDed> ModelOf(const TGxSelectionContextBase::Hit& hit) {
+  const TGxDisplayListItem* item = hit.selection->GetItem().GetTarget();
   while (item && !item->GetModelProxy()) item = item->GetParent().GetTarget();
-  TGxDLModelProxy* proxy = item ? item->GetModelProxy().get() : nullptr;
-  if (const auto* plane = RSe::Cast<KWxWorkplaneProxy>(proxy)) return plane->GetWorkplane();
-  if (const auto* axis = RSe::Cast<KWxWorkaxisProxy>(proxy)) return axis->GetWorkaxis();
-  if (const auto* point = RSe::Cast<KWxWorkpointProxy>(proxy)) return point->GetWorkpoint();
-  if (const auto* system = RSe::Cast<KWxUCSProxy>(proxy)) return system->GetUCS();
-  return {};
+  const auto* proxy = dynamic_cast<const ModelProxy*>(item ? item->GetModelProxy().get() : nullptr);
+  return proxy && WorkFeature::Of(proxy->Model()) ? proxy->Model() : nullptr;
 }
 
-// The lowest wins. Among things that touch, the smaller comes first: a point on an axis, an axis in a face.
+// Among things that touch, the smaller comes first: a point on an axis, an axis in a face.
+double AperturesBeforeABody(WorkKind kind) {
+  switch (kind) {
+    case WorkKind::WorkPoint:
+      return 5;
+    case WorkKind::WorkAxis:
+      return 4;
+    case WorkKind::WorkPlane:
+      return 3;
+    case WorkKind::System:
+      return 0;
+  }
+  return 0;
+}
+
+// The lowest wins.
 auto RankOf(const TGxSelectionContextBase::Hit& hit, const TGxSelectionContextBase& pick) {
-  const TGxSceneNode& node = *hit.path.Top().GetTarget();
-  const TGxSceneNode::ENodeType type = node.NodeType();
-  const double apertures = type == TGxSceneNode::WorkPoint   ? 5
-                           : type == TGxSceneNode::WorkAxis  ? 4
-                           : type == TGxSceneNode::WorkPlane ? 3
-                                                             : 0;
-  return std::tuple(!RSe::Cast<KWxUCSNode>(&node), DepthOf(*hit.selection, pick) - apertures * pick.Aperture());
+  const WorkFeature* feature = WorkFeature::Of(ModelOf(hit));
+  const double apertures = feature ? AperturesBeforeABody(feature->Kind()) : 0;
+  const bool isSystem = feature && feature->Kind() == WorkKind::System;
+  return std::tuple(!isSystem, DepthOf(*hit.selection, pick) - apertures * pick.Aperture());
 }
 
 // What the node keeps hidden shows under these attributes, but for the fill of a plane: the view's style rules that.
@@ -79,7 +89,7 @@ std::optional<WorkHit> PickWorkFeature(CanvasView& view, const Place& place) {
   const auto foremost = std::ranges::min_element(
       pick.Hits(), {}, [&](const TGxSelectionContextBase::Hit& hit) { return RankOf(hit, pick); });
   if (foremost == pick.Hits().end()) return {};
-  const RSeRef<RSeIDed> model = ModelOf(foremost->selection->GetItem().GetTarget());
+  const RSeRef<RSeIDed> model = ModelOf(*foremost);
   return model.HasTarget() ? std::optional(WorkHit{model, foremost->path}) : std::nullopt;
 }
 

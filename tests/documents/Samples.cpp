@@ -230,7 +230,7 @@ void Overridden(Assembly& assembly, Document& document) {
   const std::uint32_t inPair = workspace.OpenAssembly(u"pair.assembly")->Model().Instances().front()->Id();
   assembly.SetHidden({assembly.InstancesOf(pattern).front()}, true);
   assembly.SetColor({pair, inPair}, GRxColor(1, 0, 0, 1));
-  SwitchOff(assembly, {pair, inPair}, WorkKind::Plane, WorkRole::Ordinary);
+  SwitchOff(assembly, {pair, inPair}, WorkKind::WorkPlane, WorkRole::Ordinary);
   assembly.SetPosition({pair, inPair}, OlGeMatrix3d::translation({0, 0, 5}));
   const PMxBodyNode& body = *FindChild<PMxBodyNode>(Part(*workspace.Open(u"box.part")).Node()).GetTarget();
   assembly.ReplaceBody({box}, body.GetNodeId(), mix::make_box(document.Partition(), {1, 1, 1}));
@@ -389,7 +389,7 @@ static void LaidOut(Document& document) {
   const std::vector<WorkFeature*> members = work.AddSystem(u"System", {}).Members();
   for (std::size_t i = 0; i + 1 < members.size(); ++i) work.Delete(*members[i]);  // one tells as much as seven
   work.ShowCentreOfGravity(true);
-  SwitchOff(*document.SceneRoot().GetTarget(), WorkKind::Plane, WorkRole::OfOrigin);
+  SwitchOff(*document.SceneRoot().GetTarget(), WorkKind::WorkPlane, WorkRole::OfOrigin);
 }
 
 const std::vector<Recipe>& Recipes() {

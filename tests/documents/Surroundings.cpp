@@ -78,7 +78,7 @@ static CachedSample MakeCachedSample() {
   assembly.SetColor({sample.pair, inPair}, GRxColor(1, 0, 0, 1));
   assembly.SetPosition({sample.pair, inPair}, OlGeMatrix3d::translation({0, 0, 5}));
   assembly.ReplaceBody({sample.box}, body.GetNodeId(), mix::make_box(document.Partition(), {1, 1, 1}));
-  SwitchOff(assembly, {sample.pair, inPair}, WorkKind::Plane, WorkRole::Ordinary);
+  SwitchOff(assembly, {sample.pair, inPair}, WorkKind::WorkPlane, WorkRole::Ordinary);
 
   CGx::CacheFile cache;
   if (!workspace.Save(u"marked.part") || !workspace.Save(CachedSample::c_name) ||

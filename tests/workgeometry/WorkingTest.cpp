@@ -75,7 +75,7 @@ void InTransaction(Change change) {
 class FlangeTest : public SettingsTest {
  protected:
   void SwitchOriginOff(bool off = true) {
-    for (const WorkKind kind : {WorkKind::Plane, WorkKind::Axis, WorkKind::Point})
+    for (const WorkKind kind : {WorkKind::WorkPlane, WorkKind::WorkAxis, WorkKind::WorkPoint})
       SwitchOff(root, kind, WorkRole::OfOrigin, off);
   }
 
@@ -387,7 +387,7 @@ TEST_F(SettingsTest, AnotherProcessShowsTheSameAndSavingChangesNothing) {
   for (WorkFeature* feature : block.work.Features()) feature->SetVisible(true);
   block.work.AddPoint(u"Blue", {0, -5, 0}).SetColor({0, 0, 1, 1});
   block.work.Find(u"X axis")->SetDashed(true);
-  SwitchOff(*document.SceneRoot().GetTarget(), WorkKind::Plane, WorkRole::OfOrigin);
+  SwitchOff(*document.SceneRoot().GetTarget(), WorkKind::WorkPlane, WorkRole::OfOrigin);
   SeenView seen(document.SceneRoot());
   const HandedOver::Pixels picture = seen.Picture();
   const RSeBytes bytes = block.part.Save();
@@ -443,15 +443,15 @@ class WorkAssemblyTest : public SettingsTest {
 TEST_F(WorkAssemblyTest, PlanesAreHiddenInOneOccurrenceOnly) {
   const Planes all{"0 0 1", "0 10 1", "0 0 5", "20 0 1", "20 10 1", "20 0 5"};
   Expect(all);
-  ASSERT_TRUE(SwitchOff(top, {left, second}, WorkKind::Plane, WorkRole::Ordinary));
-  ASSERT_TRUE(SwitchOff(top, {left, first}, WorkKind::Plane, WorkRole::OfOrigin));
+  ASSERT_TRUE(SwitchOff(top, {left, second}, WorkKind::WorkPlane, WorkRole::Ordinary));
+  ASSERT_TRUE(SwitchOff(top, {left, first}, WorkKind::WorkPlane, WorkRole::OfOrigin));
   Expect({"0 0 1", "0 0 5", "20 0 1", "20 10 1", "20 0 5"});
-  ASSERT_TRUE(SwitchOff(top, {right}, WorkKind::Plane, WorkRole::Ordinary));
+  ASSERT_TRUE(SwitchOff(top, {right}, WorkKind::WorkPlane, WorkRole::Ordinary));
   Expect({"0 0 1", "0 0 5"});
-  SwitchOff(top, {right}, WorkKind::Plane, WorkRole::Ordinary, false);
-  SwitchOff(top, {left, second}, WorkKind::Plane, WorkRole::Ordinary, false);
+  SwitchOff(top, {right}, WorkKind::WorkPlane, WorkRole::Ordinary, false);
+  SwitchOff(top, {left, second}, WorkKind::WorkPlane, WorkRole::Ordinary, false);
   Expect(all);
-  EXPECT_FALSE(SwitchOff(top, {left, 99}, WorkKind::Plane, WorkRole::Ordinary));
+  EXPECT_FALSE(SwitchOff(top, {left, 99}, WorkKind::WorkPlane, WorkRole::Ordinary));
 
   top.Delete(left);
   EXPECT_TRUE(top.Node().GetAttributeStack()->Empty());

@@ -9,11 +9,10 @@
 #include "modelnodes/part/PMxBodyNode.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
 #include "sketchnodes/sketch/SketchAttributes.h"
-#include "sketchnodes/work/KWxWorkaxisNode.h"
-#include "sketchnodes/work/KWxWorkplaneNode.h"
-#include "sketchnodes/work/KWxWorkpointNode.h"
+#include "sketchnodes/work/WorkFeatureNode.h"
 
 #include <typeinfo>
+#include <vector>
 
 namespace {
 
@@ -80,48 +79,29 @@ void CopyOrRemoveAttr(TGxSceneNode& target, const SmartPtr<Source>& source, Make
   else target.AttachAttribute(attribute);
 }
 
-template <class... A>
-struct WorkFeatureClasses {
-  // Null for one of no such class.
-  static SmartPtr<TGxAttribute> CloneWorkFeatureAttribute(const TGxAttribute& source, const TGxSceneNode& owner) {
-    SmartPtr<TGxAttribute> clone;
-    ((clone = clone ? clone : CloneAs<A>(source, owner)), ...);
-    return clone;
-  }
-  static void RemoveFrom(TGxSceneNode& node) { (node.DetachAttribute(FindAttr<A>(node)), ...); }
-
- private:
-  template <class Exact>
-  static SmartPtr<TGxAttribute> CloneAs(const TGxAttribute& source, const TGxSceneNode& owner) {
-    if (typeid(source) != typeid(Exact)) return nullptr;
-    const SmartPtr<Exact> clone = RSe::New<Exact>(RSe::Unsaved(&owner));
-    *clone = static_cast<const Exact&>(source);
-    return clone;
-  }
-};
-using WorkFeatureAttributes =
-    WorkFeatureClasses<KWxUCSWorkPlaneAttribute, KWxOriginWorkPlaneAttribute, KWxWorkPlaneAttribute,
-                       KWxUCSWorkPointAttribute, KWxOriginWorkPointAttribute, KWxWorkPointAttribute,
-                       KWxUCSWorkAxisAttribute, KWxOriginWorkAxisAttribute, KWxWorkAxisAttribute>;
-
-template <class Node>
-WorkFeatureAttribute* AttributeAs(TGxSceneNode& node) {
-  Node* feature = RSe::Cast<Node>(&node);
-  return feature ? feature->FindAttribute(node.GetAttributeStack().get()) : nullptr;
+template <class Exact>
+SmartPtr<TGxAttribute> CloneAs(const WorkFeatureAttribute& source, const TGxSceneNode& owner) {
+  if (typeid(source) != typeid(Exact)) return nullptr;
+  const SmartPtr<Exact> clone = RSe::New<Exact>(RSe::Unsaved(&owner));
+  *clone = static_cast<const Exact&>(source);
+  return clone;
 }
 
-// The one on the node's own stack that suits its kind and role; null without.
-WorkFeatureAttribute* WorkFeatureAttributeOf(TGxSceneNode& node) {
-  switch (node.NodeType()) {
-    case TGxSceneNode::WorkPoint:
-      return AttributeAs<KWxWorkpointNode>(node);
-    case TGxSceneNode::WorkAxis:
-      return AttributeAs<KWxWorkaxisNode>(node);
-    case TGxSceneNode::WorkPlane:
-      return AttributeAs<KWxWorkplaneNode>(node);
-    default:
-      return nullptr;
-  }
+// Null for one of a class that is in no row.
+SmartPtr<TGxAttribute> CloneWorkFeatureAttribute(const WorkFeatureAttribute& source, const TGxSceneNode& owner) {
+  SmartPtr<TGxAttribute> clone;
+#define WORK_FEATURE(Kind, Node, CachedNode, Attribute, OriginAttribute, UCSAttribute) \
+  if (!clone) clone = CloneAs<Attribute>(source, owner);                               \
+  if (!clone) clone = CloneAs<OriginAttribute>(source, owner);                         \
+  if (!clone) clone = CloneAs<UCSAttribute>(source, owner);
+#include "framework/attributes/WorkFeatures.def"
+  return clone;
+}
+
+void RemoveWorkFeatureAttributes(TGxSceneNode& node) {
+  if (!node.Attributes()) return;
+  for (const SmartPtr<TGxAttribute>& attribute : std::vector(node.Attributes()->begin(), node.Attributes()->end()))
+    if (dynamic_cast<const WorkFeatureAttribute*>(attribute.get())) node.DetachAttribute(attribute);
 }
 
 const FWxMaterialStyle* DefaultMaterial(FWxSceneDoc* document) {
@@ -206,10 +186,11 @@ void CopyTextStyleMgrAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxSceneNode>
 void CopyWorkFeatureAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxSceneNode> workFeature) {
   TGxSceneNode* node = target.GetTarget();
   if (!node || !workFeature.GetTarget()) return;
-  const WorkFeatureAttribute* live = WorkFeatureAttributeOf(*workFeature.GetTarget());
-  if (!live) return WorkFeatureAttributes::RemoveFrom(*node);
+  auto* feature = dynamic_cast<WorkFeatureNode*>(workFeature.GetTarget());
+  const auto* live = feature ? feature->AttributeIn(feature->GetAttributeStack().get()) : nullptr;
+  if (!live) return RemoveWorkFeatureAttributes(*node);
 
-  const SmartPtr<TGxAttribute> clone = WorkFeatureAttributes::CloneWorkFeatureAttribute(*live, *node);
+  const SmartPtr<TGxAttribute> clone = CloneWorkFeatureAttribute(*live, *node);
   if (!clone) return;
   if (node->Attributes()) node->DetachAttribute(node->Attributes()->Find(clone->GetTypeId()));
   node->AttachAttribute(clone);

@@ -2,7 +2,6 @@
 
 #include "cachedgraphics/scene/SCxCachedGraphicsSketchNode.h"
 #include "framework/attributes/NodeAttributes.h"
-#include "framework/attributes/WorkFeatureAttributes.h"
 #include "framework/core/Registry.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxRenderContext.h"
@@ -11,9 +10,6 @@
 #include "sketchnodes/work/KWxWorkplaneNode.h"
 
 KWTG_REGISTER_TRANSIENT(KWxCachedGraphicsGeometrySceneNode, TGxCachedGraphicsSceneNode)
-KWTG_REGISTER_TRANSIENT(KWxCachedGraphicsWorkPointNode, KWxCachedGraphicsGeometrySceneNode)
-KWTG_REGISTER_TRANSIENT(KWxCachedGraphicsWorkAxisNode, KWxCachedGraphicsGeometrySceneNode)
-KWTG_REGISTER_TRANSIENT(KWxCachedGraphicsWorkPlaneNode, KWxCachedGraphicsGeometrySceneNode)
 KWTG_REGISTER_TRANSIENT(S3xCachedGraphicsSketch3dNode, KWxCachedGraphicsGeometrySceneNode)
 KWTG_REGISTER_TRANSIENT(TGxCachedGraphicsSketchDisplayListNode, KWxCachedGraphicsGeometrySceneNode)
 
@@ -24,50 +20,22 @@ void KWxCachedGraphicsGeometrySceneNode::SetMatrix(const OlGeMatrix3d& matrix) {
 
 // --- Work features ---------------------------------------------------------------------------------------------------
 
-namespace {
-
-template <class Plain, class Origin, class UCS>
-Plain* FindForRole(const TGxSceneNode& node, TGxAttributeStack* stack) {
-  switch (stack ? node.SecondaryNodeType() : 0) {
-    case WorkFeatureNode::OfUCS:
-      return stack->Find<UCS>().get();
-    case WorkFeatureNode::OfOrigin:
-      return stack->Find<Origin>().get();
-    case WorkFeatureNode::Ordinary:
-      return stack->Find<Plain>().get();
-    default:
-      return nullptr;
+#define WORK_FEATURE(Kind, Node, CachedNode, Attribute, ...)              \
+  KWTG_REGISTER_TRANSIENT(CachedNode, KWxCachedGraphicsGeometrySceneNode) \
+  Attribute* CachedNode::FindAttribute(TGxAttributeStack* stack) {        \
+    return WorkFeatureNode::FindForRole<Attribute>(*this, stack);         \
   }
-}
+#include "framework/attributes/WorkFeatures.def"
 
-template <class WorkNode>
-bool IsShown(WorkNode& node, const TGxSceneContext* context) {
-  const WorkFeatureAttribute* attribute = context ? node.FindAttribute(context->AttributeStack().get()) : nullptr;
+bool CachedWorkFeatureNode::IsVisible(TGxSceneContext* context) {
+  const WorkFeatureAttribute* attribute = context ? AttributeIn(context->AttributeStack().get()) : nullptr;
   return !attribute || attribute->GetVisibility();
 }
 
-}  // namespace
-
-bool KWxCachedGraphicsWorkPointNode::IsVisible(TGxSceneContext* context) { return IsShown(*this, context); }
-bool KWxCachedGraphicsWorkAxisNode::IsVisible(TGxSceneContext* context) { return IsShown(*this, context); }
-bool KWxCachedGraphicsWorkPlaneNode::IsVisible(TGxSceneContext* context) { return IsShown(*this, context); }
-
-TGxCacheLook KWxCachedGraphicsWorkPlaneNode::LookIn(TGxRenderContext& context) {
+TGxCacheLook CachedWorkFeatureNode::LookIn(TGxRenderContext& context) {
   TGxCacheLook look;
-  look.hasFaces = KWxWorkplaneNode::IsFilledIn(&context);
+  look.hasFaces = NodeType() != WorkPlane || KWxWorkplaneNode::IsFilledIn(&context);
   return look;
-}
-
-KWxWorkPointAttribute* KWxCachedGraphicsWorkPointNode::FindAttribute(TGxAttributeStack* stack) {
-  return FindForRole<KWxWorkPointAttribute, KWxOriginWorkPointAttribute, KWxUCSWorkPointAttribute>(*this, stack);
-}
-
-KWxWorkAxisAttribute* KWxCachedGraphicsWorkAxisNode::FindAttribute(TGxAttributeStack* stack) {
-  return FindForRole<KWxWorkAxisAttribute, KWxOriginWorkAxisAttribute, KWxUCSWorkAxisAttribute>(*this, stack);
-}
-
-KWxWorkPlaneAttribute* KWxCachedGraphicsWorkPlaneNode::FindAttribute(TGxAttributeStack* stack) {
-  return FindForRole<KWxWorkPlaneAttribute, KWxOriginWorkPlaneAttribute, KWxUCSWorkPlaneAttribute>(*this, stack);
 }
 
 // --- Sketches --------------------------------------------------------------------------------------------------------

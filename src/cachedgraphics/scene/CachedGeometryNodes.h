@@ -1,10 +1,8 @@
 #pragma once
 
 #include "cachedgraphics/scene/CachedGroupNodes.h"
+#include "framework/attributes/WorkFeatureAttributes.h"
 
-class KWxWorkAxisAttribute;
-class KWxWorkPlaneAttribute;
-class KWxWorkPointAttribute;
 class SCxCachedGraphicsSketchNode;
 
 // The cached leaves of work features and sketches. The attributes that hide the live nodes hide them too.
@@ -29,38 +27,30 @@ class KWTG_API KWxCachedGraphicsGeometrySceneNode : public CachedLeafNode {
   OlGeMatrix3d m_matrix;
 };
 
-// FindAttribute: the one for features of a coordinate system, of the origin or of neither, as the secondary node type
-// says. Null without.
-
-class KWTG_API KWxCachedGraphicsWorkPointNode : public KWxCachedGraphicsGeometrySceneNode {
-  RSE_CLASS(KWxCachedGraphicsWorkPointNode)
+class KWTG_API CachedWorkFeatureNode : public KWxCachedGraphicsGeometrySceneNode {
  public:
   using KWxCachedGraphicsGeometrySceneNode::KWxCachedGraphicsGeometrySceneNode;
-  ENodeType NodeType() const override { return WorkPoint; }
   bool IsVisible(TGxSceneContext* context) override;
-  KWxWorkPointAttribute* FindAttribute(TGxAttributeStack* stack);
-};
-
-class KWTG_API KWxCachedGraphicsWorkAxisNode : public KWxCachedGraphicsGeometrySceneNode {
-  RSE_CLASS(KWxCachedGraphicsWorkAxisNode)
- public:
-  using KWxCachedGraphicsGeometrySceneNode::KWxCachedGraphicsGeometrySceneNode;
-  ENodeType NodeType() const override { return WorkAxis; }
-  bool IsVisible(TGxSceneContext* context) override;
-  KWxWorkAxisAttribute* FindAttribute(TGxAttributeStack* stack);
-};
-
-class KWTG_API KWxCachedGraphicsWorkPlaneNode : public KWxCachedGraphicsGeometrySceneNode {
-  RSE_CLASS(KWxCachedGraphicsWorkPlaneNode)
- public:
-  using KWxCachedGraphicsGeometrySceneNode::KWxCachedGraphicsGeometrySceneNode;
-  ENodeType NodeType() const override { return WorkPlane; }
-  bool IsVisible(TGxSceneContext* context) override;
-  KWxWorkPlaneAttribute* FindAttribute(TGxAttributeStack* stack);
 
  protected:
+  virtual const WorkFeatureAttribute* AttributeIn(TGxAttributeStack* stack) = 0;
   TGxCacheLook LookIn(TGxRenderContext& context) override;
 };
+
+// FindAttribute: the one for features of a coordinate system, of the origin or of neither, as the secondary node type
+// says. Null without.
+#define WORK_FEATURE(Kind, Node, CachedNode, Attribute, ...)                                                    \
+  class KWTG_API CachedNode : public CachedWorkFeatureNode {                                                    \
+    RSE_CLASS(CachedNode)                                                                                       \
+   public:                                                                                                      \
+    using CachedWorkFeatureNode::CachedWorkFeatureNode;                                                         \
+    ENodeType NodeType() const override { return Kind; }                                                        \
+    Attribute* FindAttribute(TGxAttributeStack* stack);                                                         \
+                                                                                                                \
+   private:                                                                                                     \
+    const WorkFeatureAttribute* AttributeIn(TGxAttributeStack* stack) override { return FindAttribute(stack); } \
+  };
+#include "framework/attributes/WorkFeatures.def"
 
 class KWTG_API S3xCachedGraphicsSketch3dNode : public KWxCachedGraphicsGeometrySceneNode {
   RSE_CLASS(S3xCachedGraphicsSketch3dNode)

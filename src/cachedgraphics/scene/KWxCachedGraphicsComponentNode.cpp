@@ -160,6 +160,7 @@ Leaf Component::GetCachedBodyNode(std::int32_t id, ENodeType kind, const TGxCust
                                   const TGxMeshNodeIds& meshIds) {
   const auto nodeId = static_cast<std::uint32_t>(id);
   KWxCachedGraphicsSceneBuilder* builder = GetSceneBuilder();
+  if (IsWorkFeature(kind)) return ChildWithId<KWxCachedGraphicsGeometrySceneNode>(*this, nodeId);
   switch (kind) {
     case Body:
       return ChildWithId<PMxCachedGraphicsBodyNode>(*this, nodeId);
@@ -169,10 +170,6 @@ Leaf Component::GetCachedBodyNode(std::int32_t id, ENodeType kind, const TGxCust
       return builder ? builder->GetCachedGraphicsCustomGroupDLNode(this, customIds, id) : nullptr;
     case MeshBody:
       return builder ? builder->GetCachedGraphicsMeshBodyNode(this, meshIds, id) : nullptr;
-    case WorkPoint:
-    case WorkAxis:
-    case WorkPlane:
-      return ChildWithId<KWxCachedGraphicsGeometrySceneNode>(*this, nodeId);
     case Sketch3D:
       return ChildWithId<S3xCachedGraphicsSketch3dNode>(*this, nodeId);
     case CachedSketch:

@@ -175,19 +175,32 @@ RSeRef<TGxCachedGraphicsSceneNode> Builder::MakeCachedGraphicsSceneNode(Node par
   switch (kind) {
     case TGxSceneNode::Body:
       return MakeCachedGraphicsBodyNode(parent, announce);
-    case TGxSceneNode::WorkPoint:
-      return NewChild<KWxCachedGraphicsWorkPointNode>(owner, owner, announce);
-    case TGxSceneNode::WorkAxis:
-      return NewChild<KWxCachedGraphicsWorkAxisNode>(owner, owner, announce);
-    case TGxSceneNode::WorkPlane:
-      return NewChild<KWxCachedGraphicsWorkPlaneNode>(owner, owner, announce);
+#define WORK_FEATURE(Kind, Node, CachedNode, ...) \
+  case TGxSceneNode::Kind:                        \
+    return NewChild<CachedNode>(owner, owner, announce);
+#include "framework/attributes/WorkFeatures.def"
     case TGxSceneNode::Sketch3D:
       return NewChild<S3xCachedGraphicsSketch3dNode>(owner, owner, announce);
     case TGxSceneNode::CachedSketch:
       return NewChild<TGxCachedGraphicsSketchDisplayListNode>(owner, As<SCxCachedGraphicsSketchNode>(parent), announce);
-    default:
-      return {};
+    case TGxSceneNode::ClientFeature:  // these stand in groups of their own
+    case TGxSceneNode::CustomBody:
+    case TGxSceneNode::CustomGraphics:
+    case TGxSceneNode::CustomGraphicsGroup:
+    case TGxSceneNode::MeshBody:
+    case TGxSceneNode::MeshGroup:
+    case TGxSceneNode::MeshFeature:
+    case TGxSceneNode::PlanarSketch:
+    case TGxSceneNode::RigidSetInstance:
+    case TGxSceneNode::PatternInstance:
+    case TGxSceneNode::Plain:  // and these in no cache
+    case TGxSceneNode::PointCloud:
+    case TGxSceneNode::OrlaEntity:
+    case TGxSceneNode::SketchImage:
+    case TGxSceneNode::Annotation3D:
+      break;
   }
+  return {};
 }
 
 RSeRef<PMxCachedGraphicsBodyNode> Builder::MakeCachedGraphicsBodyNode(Node parent, bool announce) {

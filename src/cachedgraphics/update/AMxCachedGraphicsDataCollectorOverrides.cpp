@@ -34,12 +34,10 @@ std::vector<A*> OwnAttributes(const TGxSceneNode& node) {
 // What a position override says that it moves; none of the types for a node that cannot be moved so.
 Type::Enum TypeOfMoved(const TGxSceneNode& node) {
   switch (node.NodeType()) {
-    case TGxSceneNode::WorkPoint:
-      return Type::WorkPoint;
-    case TGxSceneNode::WorkAxis:
-      return Type::WorkAxis;
-    case TGxSceneNode::WorkPlane:
-      return Type::WorkPlane;
+#define WORK_FEATURE(Kind, ...) \
+  case TGxSceneNode::Kind:      \
+    return Type::Kind;
+#include "framework/attributes/WorkFeatures.def"
     case TGxSceneNode::PatternInstance:
       return Type::Instance;
     case TGxSceneNode::Plain:

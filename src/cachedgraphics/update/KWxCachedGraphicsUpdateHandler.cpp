@@ -10,6 +10,7 @@
 #include "cachedgraphics/update/AMxCachedGraphicsDataCollector.h"
 #include "cachedgraphics/update/CachedProxyNodes.h"
 #include "framework/attributes/NodeAttributes.h"
+#include "framework/attributes/WorkFeatureAttributes.h"
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/framework/documents/IFxAssemblyUtil.h"
 #include "host/framework/styles/FWxRenderingStyle.h"
@@ -52,9 +53,6 @@ RSeRef<TGxSceneNode> TwinIn(const RSeRef<TGxSceneNode>& node, const RSeRef<TGxSc
 
 std::int32_t IdOf(const RSeRef<TGxSceneNode>& node) { return static_cast<std::int32_t>(node->GetNodeId()); }
 
-bool IsWorkFeature(Kind::ENodeType kind) {
-  return kind == Kind::WorkPoint || kind == Kind::WorkAxis || kind == Kind::WorkPlane;
-}
 bool IsGeometry(Kind::ENodeType kind) { return IsWorkFeature(kind) || kind == Kind::Sketch3D; }
 
 void MirrorLeaf(KWxCachedGraphicsComponentNode& parent, const RSeRef<TGxSceneNode>& live, Kind::ENodeType kind,

@@ -20,12 +20,17 @@ REGISTER_KIND(KWxWorkAxisAttribute, )
 REGISTER_KIND(KWxWorkPlaneAttribute, )
 REGISTER_KIND(KWxWorkPointAttribute, static constexpr auto Load = &KWxWorkPointAttribute::Load;)
 
-KWTG_REGISTER_PLAIN(KWxOriginWorkAxisAttribute, KWxWorkAxisAttribute)
-KWTG_REGISTER_PLAIN(KWxUCSWorkAxisAttribute, KWxWorkAxisAttribute)
-KWTG_REGISTER_PLAIN(KWxOriginWorkPlaneAttribute, KWxWorkPlaneAttribute)
-KWTG_REGISTER_PLAIN(KWxUCSWorkPlaneAttribute, KWxWorkPlaneAttribute)
-KWTG_REGISTER_PLAIN(KWxOriginWorkPointAttribute, KWxWorkPointAttribute)
-KWTG_REGISTER_PLAIN(KWxUCSWorkPointAttribute, KWxWorkPointAttribute)
+#define WORK_FEATURE(Kind, Node, CachedNode, Attribute, OriginAttribute, UCSAttribute) \
+  KWTG_REGISTER_PLAIN(OriginAttribute, Attribute)                                      \
+  KWTG_REGISTER_PLAIN(UCSAttribute, Attribute)
+#include "framework/attributes/WorkFeatures.def"
+
+bool IsWorkFeature(TGxSceneNode::ENodeType kind) {
+#define WORK_FEATURE(Kind, ...) \
+  if (kind == TGxSceneNode::Kind) return true;
+#include "framework/attributes/WorkFeatures.def"
+  return false;
+}
 
 void WorkFeatureAttribute::Dump_Attributes(RSeDumpAttrs& attrs) {
   TGxOccSpecAttribute::Dump_Attributes(attrs);

@@ -4,6 +4,7 @@
 #include "host/graphics/values/GRxLineStyle.h"
 #include "host/graphics/values/GRxMaterial.h"
 #include "host/scene/nodes/TGxAttribute.h"
+#include "host/scene/nodes/TGxSceneNode.h"
 
 // How the work features below a node are drawn. Each kind has a class of its own, with two variants for the features of
 // the origin and of a user's coordinate system: attributes are found by their exact class.
@@ -62,16 +63,25 @@ class KWTG_API KWxWorkPointAttribute : public WorkFeatureAttribute {
   void Load(RSeStream&) { SetUseColorScheme(true); }
 };
 
+// The variants of each kind, and from its plain class to them.
+template <class Attribute>
+struct WorkFeatureVariants;
+
 #define WORK_FEATURE_VARIANT(T, Base) \
   class KWTG_API T : public Base {    \
     RSE_CLASS(T)                      \
    public:                            \
     using Base::Base;                 \
   };
-WORK_FEATURE_VARIANT(KWxOriginWorkAxisAttribute, KWxWorkAxisAttribute)
-WORK_FEATURE_VARIANT(KWxUCSWorkAxisAttribute, KWxWorkAxisAttribute)
-WORK_FEATURE_VARIANT(KWxOriginWorkPlaneAttribute, KWxWorkPlaneAttribute)
-WORK_FEATURE_VARIANT(KWxUCSWorkPlaneAttribute, KWxWorkPlaneAttribute)
-WORK_FEATURE_VARIANT(KWxOriginWorkPointAttribute, KWxWorkPointAttribute)
-WORK_FEATURE_VARIANT(KWxUCSWorkPointAttribute, KWxWorkPointAttribute)
+#define WORK_FEATURE(Kind, Node, CachedNode, Attribute, OriginAttribute, UCSAttribute) \
+  WORK_FEATURE_VARIANT(OriginAttribute, Attribute)                                     \
+  WORK_FEATURE_VARIANT(UCSAttribute, Attribute)                                        \
+  template <>                                                                          \
+  struct WorkFeatureVariants<Attribute> {                                              \
+    using OfOrigin = OriginAttribute;                                                  \
+    using OfUCS = UCSAttribute;                                                        \
+  };
+#include "framework/attributes/WorkFeatures.def"
 #undef WORK_FEATURE_VARIANT
+
+KWTG_API bool IsWorkFeature(TGxSceneNode::ENodeType kind);

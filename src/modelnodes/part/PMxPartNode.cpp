@@ -2,9 +2,9 @@
 
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
+#include "framework/attributes/WorkFeatureAttributes.h"
 #include "framework/core/Children.h"
 #include "framework/core/Describe.h"
-#include "framework/core/IsA.h"
 #include "framework/core/Registry.h"
 #include "framework/outlines/PMxBodyOutline.h"
 #include "host/framework/documents/FWxSceneDoc.h"
@@ -17,12 +17,6 @@
 #include "modelnodes/part/AGxInstanceNode.h"
 #include "modelnodes/part/AGxMultiBodyNode.h"
 #include "modelnodes/part/PMxBodyNode.h"
-
-class KWxWorkaxisNode;
-class KWxWorkplaneNode;
-class KWxWorkpointNode;
-class S3xSketch3dNode;
-class SCxSketchNode;
 
 template <>
 struct RSeRow<PMxPartNode> {
@@ -166,8 +160,8 @@ void PMxPartNode::GetMeshBodyNodes(std::vector<RSeRef<TGxMeshBodyNode>>& nodes) 
 TGxScenePath PMxPartNode::GetNodeScenePath(std::uint32_t id) {
   TGxScenePath path;
   const RSeRef<TGxSceneNode> node = FindChild<TGxSceneNode>(*this, [&](const TGxSceneNode& child) {
-    return child.GetNodeId() == id &&
-           IsA<KWxWorkplaneNode, KWxWorkaxisNode, KWxWorkpointNode, SCxSketchNode, S3xSketch3dNode>(child);
+    const ENodeType kind = child.NodeType();
+    return child.GetNodeId() == id && (IsWorkFeature(kind) || kind == PlanarSketch || kind == Sketch3D);
   });
   if (node.HasTarget()) path.Push(node);
   return path;

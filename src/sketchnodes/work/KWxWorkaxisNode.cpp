@@ -58,7 +58,7 @@ RSeRef<KWxWorkaxisNode> KWxWorkaxisNode::BuildSceneNode(RSeRef<RDxComponent> com
 }
 
 KWxWorkAxisAttribute* KWxWorkaxisNode::FindAttribute(TGxAttributeStack* stack) {
-  return FindForRole<KWxWorkAxisAttribute, KWxOriginWorkAxisAttribute, KWxUCSWorkAxisAttribute>(stack);
+  return FindForRole<KWxWorkAxisAttribute>(*this, stack);
 }
 
 // --- Items -----------------------------------------------------------------------------------------------------------

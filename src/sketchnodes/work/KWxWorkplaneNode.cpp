@@ -83,7 +83,7 @@ RSeRef<KWxWorkplaneNode> KWxWorkplaneNode::BuildSceneNode(RSeRef<RDxComponent> c
 }
 
 KWxWorkPlaneAttribute* KWxWorkplaneNode::FindAttribute(TGxAttributeStack* stack) {
-  return FindForRole<KWxWorkPlaneAttribute, KWxOriginWorkPlaneAttribute, KWxUCSWorkPlaneAttribute>(stack);
+  return FindForRole<KWxWorkPlaneAttribute>(*this, stack);
 }
 
 // --- Items -----------------------------------------------------------------------------------------------------------

@@ -51,7 +51,7 @@ RSeRef<KWxWorkpointNode> KWxWorkpointNode::BuildSceneNode(RSeRef<RDxComponent> c
 }
 
 KWxWorkPointAttribute* KWxWorkpointNode::FindAttribute(TGxAttributeStack* stack) {
-  return FindForRole<KWxWorkPointAttribute, KWxOriginWorkPointAttribute, KWxUCSWorkPointAttribute>(stack);
+  return FindForRole<KWxWorkPointAttribute>(*this, stack);
 }
 
 // --- Items -----------------------------------------------------------------------------------------------------------

@@ -62,17 +62,26 @@ class KWTG_API WorkFeatureNode : public PlacedWorkNode, public EditTargetSource 
     return m_isUCSGeometry ? OfUCS : m_isBaseGeometry ? OfOrigin : Ordinary;
   }
 
- protected:
+  // The one that rules how the node looks; null without.
   virtual WorkFeatureAttribute* AttributeIn(TGxAttributeStack* stack) = 0;
 
-  template <class Plain, class Origin, class UCS>
-  Plain* FindForRole(TGxAttributeStack* stack) const {
-    if (!stack) return nullptr;
-    if (m_isUCSGeometry) return stack->Find<UCS>().get();
-    if (m_isBaseGeometry) return stack->Find<Origin>().get();
-    return stack->Find<Plain>().get();
+  // That of a node, live or cached, whose kind has this plain class.
+  template <class Attribute>
+  static Attribute* FindForRole(const TGxSceneNode& node, TGxAttributeStack* stack) {
+    using Variants = WorkFeatureVariants<Attribute>;
+    switch (stack ? node.SecondaryNodeType() : 0) {
+      case OfUCS:
+        return stack->Find<typename Variants::OfUCS>().get();
+      case OfOrigin:
+        return stack->Find<typename Variants::OfOrigin>().get();
+      case Ordinary:
+        return stack->Find<Attribute>().get();
+      default:
+        return nullptr;
+    }
   }
 
+ protected:
   static std::int32_t PlainChange(std::int32_t code) { return code == ConstructionSurfaces ? Appearance : code; }
   static void ColorLines(TGxDLNodePrimAttrStack& stack, const GRxColor& color);
   static void StyleLines(TGxDLNodePrimAttrStack& stack, const GRxLineStyle& style);  // a solid one changes nothing
