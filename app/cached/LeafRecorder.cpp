@@ -1,5 +1,6 @@
 #include "app/cached/LeafRecorder.h"
 
+#include "cachedgraphics/base/CachedKeys.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Children.h"
 #include "framework/outlines/KWxComponentNode.h"
@@ -12,6 +13,7 @@
 #include "sketchnodes/sketch/SCxRigidSetInstanceNode.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
 
+using Key = CachedKey;
 using Node = TGxSceneNode;
 
 LeafRecorder::LeafRecorder() { m_view.SetFlag(TGxGraphicsContext::LightWeight, true); }
@@ -104,7 +106,8 @@ void LeafRecorder::VisitBlocks(const Place& sketch, ComponentLeaves& leaves) {
     if (!definition || sketch.path.Contains(definition)) continue;
     Place place = sketch;
     place.path.Push(block);
-    place.inSketch += Format(sketch.inSketch.empty() ? u"_%u:%u" : u":%u:%u", node->GetNodeId(), block->GetNodeId());
+    AppendOccIdKey(place.inSketch, node->GetNodeId(), true, place.inSketch.empty() ? Key::BeforeLeaf : Key::BeforeId);
+    AppendOccIdKey(place.inSketch, block->GetNodeId(), true, Key::BeforeId);
     Visit(place, *definition, leaves);
   }
 }
