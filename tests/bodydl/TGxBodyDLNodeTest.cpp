@@ -98,7 +98,7 @@ TEST_F(AskedNodeTest, OtherKindsOfNodesFillFirstAndRedrawForOtherCaps) {
                                      if (!list.GetBoundingBox().IsEmpty()) return;
                                      for (const MIxFACE& face : faces) list.AddFace(face, nullptr, 0, false);
                                    },
-                               .capsChanged = [&] { return capsChanged; }};
+                               .noteCuts = [&] { return capsChanged; }};
   const auto redraws = [&] {
     context.ClearReport();
     context.SetRealizeAction(Realization::EnsureAndPopulate);

@@ -77,7 +77,7 @@ void KWx3DAnnotationNode::SetUpAnchor() {
   if (!m_anchor.HasTarget()) return;
   TGxBodyDisplayList& faces = *m_anchor->GetBodyDL();
   TGxGraphicsContext anyView;
-  faces.GetBuilder()->EnsureLevelOfDetail(&anyView);
+  faces.GetBuilder()->ChooseLevel(anyView);
   const SmartPtr<TGxPrimAttrStack> ofAll = faces.GetAttributes(wholeList, true);
   ofAll->Push(RSe::New<TGxDepthRangePrimAttr>(this, 0.0, 0.1, priority));
   ofAll->Push(RSe::New<TGxDepthPriorityPrimAttr>(this, 4, priority));

@@ -121,9 +121,13 @@ bool BLxSourceMeshMap::SetCachedQVRNode(ISpatialLODNode* node) {
   return node;
 }
 
-ISpatialLODNode* BLxSourceMeshMap::GetCachedPatternQVRNode(const PMxPartDrawAttr* look, bool& matches) {
+bool BLxSourceMeshMap::ClaimPatternQVRNode(const PMxPartDrawAttr* look) {
   if (look && !m_look.isSet) m_look = PMxPartDrawAttrData(*look);
-  matches = look && (!m_look.isSet || m_look.Matches(*look));
+  return look && (!m_look.isSet || m_look.Matches(*look));
+}
+
+ISpatialLODNode* BLxSourceMeshMap::GetCachedPatternQVRNode(const PMxPartDrawAttr* look, bool& matches) {
+  matches = ClaimPatternQVRNode(look);
   return matches ? m_lookNode.Get() : nullptr;
 }
 

@@ -67,9 +67,9 @@ class KWTG_API BLxSourceMeshMap : public GRxTransactedNonRSeData {
   bool SetCachedQVRNode(ISpatialLODNode* node);
   bool ClearCachedQVRNode() { return m_node.Reset(); }
 
-  // The drawing that the occurrences of one look share. The first look asked for is the one kept; `matches` is false
-  // for any other, whose drawing is not taken either.
-  ISpatialLODNode* GetCachedPatternQVRNode(const PMxPartDrawAttr* look, bool& matches);
+  // The drawing that the occurrences of one look share: the first that claims it. No other look's is taken.
+  bool ClaimPatternQVRNode(const PMxPartDrawAttr* look);
+  ISpatialLODNode* GetCachedPatternQVRNode(const PMxPartDrawAttr* look, bool& matches);  // claims it, too
   void SetCachedPatternQVRNode(const PMxPartDrawAttr* look, ISpatialLODNode* node);
   ISpatialLODNode* GetSharedPatternQVRNode() const { return m_look.isSet ? m_lookNode.Get() : nullptr; }
   bool ClearPatternQVRNode();

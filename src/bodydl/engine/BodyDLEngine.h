@@ -85,7 +85,7 @@ class KWTG_API BodyDLEngine {
   const BodyLevelTable& Levels() const { return const_cast<BodyDLEngine*>(this)->Levels(); }
 
   // The level that suits a view, made when there is none, but not filled; -1: nothing can be shown.
-  virtual std::int32_t EnsureLevelOfDetail(TGxGraphicsContext* view) = 0;
+  virtual std::int32_t ChooseLevel(TGxGraphicsContext& view) = 0;
   // Fills it. True when items were added or merged.
   virtual bool PopulateLevelOfDetail(TGxGraphicsContext* view, std::int32_t level) = 0;
   // The items of one entity only, for drawing or picking it.

@@ -31,12 +31,10 @@ void DoRealization(TGxSceneNode& node, TGxRealizationContext& context) {
 LevelToRealize::LevelToRealize(BodyDLEngine& engine, const TGxRealizationContext& context)
     : m_engine(engine), m_view(*context.GetRenderContext()->GraphicsContext()), m_level(context.GetActiveLOD()) {
   m_engine.SetForceRefaceting(context.TestFlag(TGxRealizationContext::ForceRefaceting));
-  const bool wantsItAttached = m_view.TestFlagAll(TGxGraphicsContext::LevelAttached);
-  m_view.SetFlag(TGxGraphicsContext::LevelAttached, false);
-  if (m_level < 0) m_level = engine.EnsureLevelOfDetail(&m_view);
-  if (!wantsItAttached || !engine.Levels().IsValid(m_level)) return;
-  m_view.SetFlag(TGxGraphicsContext::LevelAttached, true);
-  m_view.SetAttachment(std::make_unique<TGxGCAttachedInt>(TGxGCAttachment::ChosenLevel, m_level));
+  if (m_level < 0) m_level = engine.ChooseLevel(m_view);
+  if (!engine.Levels().IsValid(m_level)) m_view.SetFlag(TGxGraphicsContext::LevelAttached, false);
+  if (m_view.TestFlagAll(TGxGraphicsContext::LevelAttached))
+    m_view.SetAttachment(std::make_unique<TGxGCAttachedInt>(TGxGCAttachment::ChosenLevel, m_level));
 }
 
 // A level that no draw has taken means nothing to the next body.
@@ -47,7 +45,7 @@ LevelToRealize::~LevelToRealize() {
 }
 
 void ChooseActiveLevel(BodyDLEngine& engine, TGxRealizationContext& context) {
-  context.SetActiveLOD(engine.EnsureLevelOfDetail(context.GetRenderContext()->GraphicsContext()));
+  context.SetActiveLOD(engine.ChooseLevel(*context.GetRenderContext()->GraphicsContext()));
   context.HasRunOutOfTime(engine.HasRunOutOfTime());
 }
 
@@ -93,7 +91,7 @@ void RealizeBody(TGxSceneNode& node, BodyDLEngine& engine, std::int32_t displayM
     if (steps.populate) steps.populate();
     context.DisplayMode(displayMode);
   };
-  const auto capsChanged = [&] { return steps.capsChanged && steps.capsChanged(); };
+  const auto noteCuts = [&] { return steps.noteCuts && steps.noteCuts(); };
   switch (action) {
     case Realization::EnsureLevel:
       prepare();
@@ -104,14 +102,14 @@ void RealizeBody(TGxSceneNode& node, BodyDLEngine& engine, std::int32_t displayM
       context.SetActiveLOD(level.Get());
       context.IsLODNode(true);
       RealizeActiveLevel(node, engine, context, steps);
-      capsChanged();  // notes what the caps were made for
+      noteCuts();
       return;
     }
     case Realization::EnsureAndPopulate:
       prepare();
       ChooseActiveLevel(engine, context);
       context.IsLODNode(true);
-      if (!PopulateActiveLevel(engine, context, capsChanged())) return;
+      if (!PopulateActiveLevel(engine, context, noteCuts())) return;
       context.SetRealizeAction(Realization::Realize);
       return RealizeActiveLevel(node, engine, context, steps);
     default:

@@ -20,8 +20,8 @@ KWTG_API void DoRealization(TGxSceneNode& node, TGxRealizationContext& context);
 
 // What a kind of node adds to the realization of its body. Each may be left empty.
 struct BodyRealizeSteps {
-  std::function<void()> populate = {};     // fills the display list where that is due, before a level is chosen
-  std::function<bool()> capsChanged = {};  // the viewer sees other cuts than before: IsSCAttrChanged
+  std::function<void()> populate = {};  // fills the display list where that is due, before a level is chosen
+  std::function<bool()> noteCuts = {};  // that the viewer sees; true when they are others than before: NoteCutsInView
   // Into the open list, in place of the node's Render. True when the same drawing, moved, would do at another place.
   std::function<bool()> draw = {};
 };

@@ -192,7 +192,7 @@ void BodyDLCutting::FinishForCapper(TGxDisplayList& faces) const {
 
 std::int32_t TGxBodyDisplayList::ChooseCappingLevel(TGxBodyDLBuilder& builder, TGxGraphicsContext* graphics) {
   const TGxBodyDLBuilder::InterruptScope interrupt(builder, graphics);
-  const std::int32_t level = builder.EnsureLevelOfDetail(graphics);
+  const std::int32_t level = builder.TakeLevel(*graphics);
   BodyLevelTable& levels = builder.Levels();
   const TGxDisplayList* merged = builder.GetCoalescedFaceDL();
   if (!merged || !merged->GetItem(level).HasTarget()) levels.SetCoalesced(level, false);

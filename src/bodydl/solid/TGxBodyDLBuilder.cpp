@@ -86,22 +86,24 @@ bool TGxBodyDLBuilder::HasNoTimeToFill(const TGxGraphicsContext& view) const {
   return m_isActive && OnceBeenInterrupted() && view.TestFlagAny(c_timed);
 }
 
-std::int32_t TGxBodyDLBuilder::EnsureLevelOfDetail(TGxGraphicsContext* view) {
-  if (!view) return -1;
-  std::int32_t level = TakeAttachedLevel(*view);
-  if (level >= 0) {
-    SetZSKInterruptMode(view, level);
-    return level;
-  }
-  const BodyLevelRequest request = RequestOf(*view, view->GetDrawTarget()->GetModelingMatrix(), MayFacet(*view));
-  if (!view->TestFlagAll(TGxGraphicsContext::FacetsToTheEnd)) {
+std::int32_t TGxBodyDLBuilder::ChooseLevel(TGxGraphicsContext& view) {
+  const BodyLevelRequest request = RequestOf(view, view.GetDrawTarget()->GetModelingMatrix(), MayFacet(view));
+  std::int32_t level = -1;
+  if (!view.TestFlagAll(TGxGraphicsContext::FacetsToTheEnd)) {
     level = FindSavedInstead(request.spec);
-    if (level < 0 && HasNoTimeToFill(*view)) level = m_lods.FindStandIn(request);
+    if (level < 0 && HasNoTimeToFill(view)) level = m_lods.FindStandIn(request);
   }
   if (level < 0) level = EnsureLevel(request);
   level = LastLevelIfWanted(level, m_lods, request.spec.tolerance);
-  SetZSKInterruptMode(view, level);
-  return view->UseFinestCompleteLOD() ? GetFinestCompleteLOD() : level;
+  SetZSKInterruptMode(&view, level);
+  return view.UseFinestCompleteLOD() ? GetFinestCompleteLOD() : level;
+}
+
+std::int32_t TGxBodyDLBuilder::TakeLevel(TGxGraphicsContext& view) {
+  const std::int32_t level = TakeAttachedLevel(view);
+  if (level < 0) return ChooseLevel(view);
+  SetZSKInterruptMode(&view, level);
+  return level;
 }
 
 std::int32_t TGxBodyDLBuilder::QueryLevelOfDetail(TGxRealizationContext* context) const {

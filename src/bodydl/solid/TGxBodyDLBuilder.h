@@ -27,7 +27,7 @@ struct Cribbing;
 //
 // Whoever draws or picks:
 //   TGxBodyDLBuilder::InterruptScope interrupt(builder, view);   when the view may interrupt faceting
-//   level = builder.EnsureLevelOfDetail(view);
+//   level = builder.ChooseLevel(view);                          a draw: TakeLevel
 //   builder.PopulateLevelOfDetail(view, level);
 //   builder.ShowLevel(level);
 class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
@@ -99,7 +99,11 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   bool BuildSpatialDB();
 
   // --- Levels of detail (TGxBodyDLBuilder.cpp) ----------------------------------------------------------------------
-  std::int32_t EnsureLevelOfDetail(TGxGraphicsContext* view) override;
+  std::int32_t ChooseLevel(TGxGraphicsContext& view) override;
+  // For a draw: the level that its realization has left in the view (LevelToRealize), where it is used up; else as
+  // above.
+  std::int32_t TakeLevel(TGxGraphicsContext& view);
+  std::int32_t EnsureLevelOfDetail(TGxGraphicsContext* view) { return view ? TakeLevel(*view) : -1; }
   std::int32_t GetLevelOfDetail(TGxGraphicsContext* view) { return EnsureLevelOfDetail(view); }
 
   // The same choice without making anything; several threads may ask at once. -1: a level would have to be made.

@@ -91,7 +91,7 @@ WantedEntity Find(const TGxBodyDLBuilder& builder, const MIxDualCurrency& identi
 void DrawEntities(TGxBodyDLBuilder& builder, std::span<const WantedEntity> wanted, std::int32_t mask,
                   TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
   const TGxBodyDLBuilder::InterruptScope interrupt(builder, graphics);
-  const std::int32_t level = builder.EnsureLevelOfDetail(graphics);
+  const std::int32_t level = builder.TakeLevel(*graphics);
   const std::uint32_t facetCount = builder.GetIncFacetCount(level);
   const bool areSeveral = wanted.size() > 1;
   for (const WantedEntity& each : wanted) {

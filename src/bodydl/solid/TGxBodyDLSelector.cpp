@@ -15,7 +15,7 @@ void TGxBodyDLSelector::Select(TGxSelectionContextBase* selection, TGxDisplayLis
   TGxGraphicsContext* view = ViewOf(selection);
   if (!view || !m_builder.GetEntityMap() || !m_builder.GetEntityMap()->Size()) return;
   const TGxBodyDLBuilder::InterruptScope interrupt(m_builder, view);
-  const std::int32_t level = m_builder.EnsureLevelOfDetail(view);
+  const std::int32_t level = m_builder.ChooseLevel(*view);
   m_builder.PopulateLevelOfDetail(view, level);
   m_builder.ShowLevel(level);
   PickEntities(*m_builder.GetSpatialDB(), selection, selector);
@@ -26,7 +26,7 @@ bool TGxBodyDLSelector::Qualify(const MIxENTITY& entity, TGxDLSelectionContext* 
   TGxGraphicsContext* view = pick ? ViewOf(pick->GetSelectionContext()) : nullptr;
   if (!found || !view) return false;
   const TGxBodyDLBuilder::InterruptScope interrupt(m_builder, view);
-  const std::int32_t level = m_builder.EnsureLevelOfDetail(view);
+  const std::int32_t level = m_builder.ChooseLevel(*view);
   m_builder.PopulateLevelOfDetail(found, level, false);
   m_builder.ShowLevel(level);
   return TGxDLSelectAction().QualifyInContext(found, pick, hit);

@@ -109,11 +109,9 @@ const double* TGxTSBodyDLBuilder::FindWeight(const TSxVERTEX& vertex) const {
 
 // --- Levels of detail ------------------------------------------------------------------------------------------------
 
-std::int32_t TGxTSBodyDLBuilder::EnsureLevelOfDetail(TGxGraphicsContext* view) {
-  if (!view) return -1;
-  const std::int32_t level =
-      EnsureForView(RequestOf(*view, view->GetDrawTarget()->GetModelingMatrix(), m_refacetAtWill));
-  return view->UseFinestCompleteLOD() ? GetFinestCompleteLOD() : level;
+std::int32_t TGxTSBodyDLBuilder::ChooseLevel(TGxGraphicsContext& view) {
+  const std::int32_t level = EnsureForView(RequestOf(view, view.GetDrawTarget()->GetModelingMatrix(), m_refacetAtWill));
+  return view.UseFinestCompleteLOD() ? GetFinestCompleteLOD() : level;
 }
 
 bool TGxTSBodyDLBuilder::PopulateLevelOfDetail(std::int32_t level) {

@@ -68,7 +68,8 @@ class KWTG_API TGxTSBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   TGX_GET(bool, DisplayPoints, false)
 
   // --- Levels of detail ---------------------------------------------------------------------------------------------
-  std::int32_t EnsureLevelOfDetail(TGxGraphicsContext* view) override;
+  std::int32_t ChooseLevel(TGxGraphicsContext& view) override;
+  std::int32_t EnsureLevelOfDetail(TGxGraphicsContext* view) { return view ? ChooseLevel(*view) : -1; }
   bool PopulateLevelOfDetail(TGxGraphicsContext*, std::int32_t level) override { return PopulateLevelOfDetail(level); }
   bool PopulateLevelOfDetail(std::int32_t level);
   void PopulateLevelOfDetail(TGxTSBodyDLEntity* entity, std::int32_t level);

@@ -13,7 +13,7 @@ static bool HasEntities(const TGxTSBodyDLBuilder& builder) {
 void TGxTSBodyDLRenderer::Draw(std::int32_t mask, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes,
                                GRxSlicerCapper* capper) {
   if (!HasEntities(m_builder) || !graphics || !attributes) return;
-  const std::int32_t level = m_builder.EnsureLevelOfDetail(graphics);
+  const std::int32_t level = m_builder.ChooseLevel(*graphics);
   m_builder.PopulateLevelOfDetail(graphics, level);
   DrawBody(m_builder, level, mask, graphics, attributes, capper);
 }
@@ -23,7 +23,7 @@ bool TGxTSBodyDLRenderer::Draw(const TSxENTITY& entity, TGxGraphicsContext* grap
   if (!graphics || !attributes) return false;
   std::vector<TGxTSBodyDLEntity*> items;
   if (!m_builder.GetEntityMap() || !m_builder.GetEntityMap()->Find(entity, items)) return false;
-  const std::int32_t level = m_builder.EnsureLevelOfDetail(graphics);
+  const std::int32_t level = m_builder.ChooseLevel(*graphics);
   m_builder.ShowLevel(level);
   for (TGxTSBodyDLEntity* item : items) {
     m_builder.PopulateEntity(item, level);
@@ -35,7 +35,7 @@ bool TGxTSBodyDLRenderer::Draw(const TSxENTITY& entity, TGxGraphicsContext* grap
 void TGxTSBodyDLSelector::Select(TGxSelectionContextBase* selection, TGxDisplayListSelector* selector) {
   TGxGraphicsContext* view = selection ? selection->GraphicsContext() : nullptr;
   if (!HasEntities(m_builder) || !view) return;
-  const std::int32_t level = m_builder.EnsureLevelOfDetail(view);
+  const std::int32_t level = m_builder.ChooseLevel(*view);
   m_builder.PopulateLevelOfDetail(view, level);
   m_builder.ShowLevel(level);
   if (CRTree* index = m_builder.GetSpatialDB()) PickEntities(*index, selection, selector);
@@ -46,7 +46,7 @@ bool TGxTSBodyDLSelector::Qualify(const TSxENTITY& entity, TGxDLSelectionContext
   TGxSelectionContextBase* selection = pick ? pick->GetSelectionContext() : nullptr;
   TGxGraphicsContext* view = selection ? selection->GraphicsContext() : nullptr;
   if (!found || !view) return false;
-  const std::int32_t level = m_builder.EnsureLevelOfDetail(view);
+  const std::int32_t level = m_builder.ChooseLevel(*view);
   m_builder.PopulateEntity(found, level);
   m_builder.ShowLevel(level);
   return TGxDLSelectAction().QualifyInContext(found, pick, hit);

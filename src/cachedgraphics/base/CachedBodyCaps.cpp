@@ -286,7 +286,7 @@ void CappingPass::SliceList(bool hasCapFaces, bool tellsCapMaterial) {
   }
   m_capper.Draw(m_view.GetDrawTargetStack(), object);
   m_context.InvisibleDueToSlicing(object.SlicingResult() == CapObject::NotAsked);
-  IsSCAttrChanged(m_context, m_body.type, m_body.box);  // notes what the caps were made for
+  NoteCutsInView(m_context, m_body.type, m_body.box);
   m_context.SetRenderList(list.Id());
 }
 

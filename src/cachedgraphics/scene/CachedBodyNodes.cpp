@@ -60,7 +60,7 @@ BBox OwnBox(TGxSceneNode& node, const TGxRenderContext& render) {
 }
 
 void TestCaps(Realization& context, FBx::BodyType type, const BBox& box) {
-  context.SetRealizeAction(IsSCAttrChanged(context, type, box) ? Realization::MakeCaps : Realization::Nothing);
+  context.SetRealizeAction(NoteCutsInView(context, type, box) ? Realization::MakeCaps : Realization::Nothing);
 }
 
 // Whether the root of a cached path shows another body in the place of the live one that the path stands for.

@@ -84,7 +84,7 @@ std::array<OlGePlane, 2> PlanesOf(TGxSceneSliceCapAttr& section, TGxRenderContex
 
 }  // namespace
 
-bool IsSCAttrChanged(Realization& context, TGxSceneSliceCapAttr* section, bool isSliced, const BBox& box) {
+bool NoteCutsInView(Realization& context, TGxSceneSliceCapAttr* section, bool isSliced, const BBox& box) {
   TGxRenderContext* render = context.GetRenderContext();
   const View* view = render ? render->GraphicsContext() : nullptr;
   if (!view) return false;
@@ -113,10 +113,10 @@ bool IsSCAttrChanged(Realization& context, TGxSceneSliceCapAttr* section, bool i
   return true;
 }
 
-bool IsSCAttrChanged(Realization& context, FBx::BodyType type, const BBox& box) {
+bool NoteCutsInView(Realization& context, FBx::BodyType type, const BBox& box) {
   const TGxRenderContext* render = context.GetRenderContext();
   const View* view = render ? render->GraphicsContext() : nullptr;
-  if (!view || type == FBx::Surface) return IsSCAttrChanged(context, nullptr, false, box);
-  return IsSCAttrChanged(context, PMxCompiledBodyAttribute::Of(*render)->GetSCAttr(),
-                         view->SectionState() & View::SlicingOn, box);
+  if (!view || type == FBx::Surface) return NoteCutsInView(context, nullptr, false, box);
+  return NoteCutsInView(context, PMxCompiledBodyAttribute::Of(*render)->GetSCAttr(),
+                        view->SectionState() & View::SlicingOn, box);
 }

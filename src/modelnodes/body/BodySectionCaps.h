@@ -49,11 +49,11 @@ class KWTG_API BodyCut {
   TGxRealizationContext* m_realization;
 };
 
-// Whether a body has to be realized again, for the viewer sees other cuts than those that it was last closed at. The
-// section is the one that counts for the body, null when none does or the body has no caps; the box is in the body's
-// frame. `isSliced`: its realization has heeded a section.
-KWTG_API bool IsSCAttrChanged(TGxRealizationContext& context, TGxSceneSliceCapAttr* section, bool isSliced,
-                              const BBox& box);
+// Takes note of the cuts that the viewer sees of a body. True when it has to be realized again, for they are others
+// than those that it was last closed at. The section is the one that counts for the body, null when none does or the
+// body has no caps; the box is in the body's frame. `isSliced`: its realization has heeded a section.
+KWTG_API bool NoteCutsInView(TGxRealizationContext& context, TGxSceneSliceCapAttr* section, bool isSliced,
+                             const BBox& box);
 
 // The same by the attributes in force and the view's slicing bit. Surfaces have no caps.
-KWTG_API bool IsSCAttrChanged(TGxRealizationContext& context, FBx::BodyType type, const BBox& box);
+KWTG_API bool NoteCutsInView(TGxRealizationContext& context, FBx::BodyType type, const BBox& box);

@@ -91,7 +91,7 @@ class KWTG_API TGxCustomBodyNode : public TGxSceneNode {
   void ShowBothSides();
 
   FWxRenderingStyle* RenderStyle() const;  // null without
-  std::int32_t DrawMask(TGxGraphicsContext& view) const;
+  std::int32_t DrawMask(const TGxGraphicsContext& view) const;
   bool DrawIntoOpenList(TGxRealizationContext& context);  // true when that suits other places too
   void Draw(TGxRenderContext& render, TGxSceneSliceCapAttr* section, TGxRealizationContext* realization);
   void ColorSharedDrawing(TGxRealizationContext& context) const;

@@ -161,14 +161,12 @@ FWxRenderingStyle* TGxCustomBodyNode::RenderStyle() const {
 }
 
 // A graphics system that retains drawings finds the silhouettes by itself.
-std::int32_t TGxCustomBodyNode::DrawMask(TGxGraphicsContext& view) const {
-  const bool drawsSilhouettes = GetQVRSupport() == 0;
-  if (view.IsRenderStyleOn(Style::SilhouettesOnly)) {
-    if (!drawsSilhouettes) view.SetRenderStyle(Style::NoSilhouettes, false);
-    return drawsSilhouettes ? Mask::Silhouettes : 0;
-  }
+static bool DrawsSilhouettes() { return GetQVRSupport() == GRxQVRSupport::Immediate; }
+
+std::int32_t TGxCustomBodyNode::DrawMask(const TGxGraphicsContext& view) const {
+  if (view.IsRenderStyleOn(Style::SilhouettesOnly)) return DrawsSilhouettes() ? Mask::Silhouettes : 0;
   const bool isAsked = view.IsRenderStyleOn(Style::Edges) || view.IsRenderStyleOn(Style::Silhouettes);
-  const std::int32_t silhouettes = isAsked && drawsSilhouettes && GetDisplaySilhouettes() ? Mask::Silhouettes : 0;
+  const std::int32_t silhouettes = isAsked && DrawsSilhouettes() && GetDisplaySilhouettes() ? Mask::Silhouettes : 0;
   return (BodyDrawMaskOf(view) & ~Mask::Silhouettes) | silhouettes;
 }
 
@@ -183,6 +181,8 @@ void TGxCustomBodyNode::Draw(TGxRenderContext& render, TGxSceneSliceCapAttr* sec
                              TGxRealizationContext* realization) {
   View& view = *render.GraphicsContext();
   const std::int32_t mask = DrawMask(view);
+  if (view.IsRenderStyleOn(Style::SilhouettesOnly) && !DrawsSilhouettes())
+    view.SetRenderStyle(Style::NoSilhouettes, false);
   const GRxPushedState state(view.GetDrawTarget(), GRxState::ModelingMatrix);
   view.GetDrawTarget()->SetModelingMatrix(render.NetXform());
 
@@ -207,12 +207,12 @@ void TGxCustomBodyNode::RealizeNode(TGxRealizationContext* context) {
   if (context->GetRealizeAction() == Realization::ColorOfSharedGeometry) return ColorSharedDrawing(*context);
 
   InitializeNodeId();
-  const auto capsChanged = [&] {
+  const auto noteCuts = [&] {
     TGxSceneSliceCapAttr* section = SectionOfMesh(*render, GetAllowSlicing());
-    return IsSCAttrChanged(*context, section, section != nullptr, m_bodyDL.GetBoundingBox());
+    return NoteCutsInView(*context, section, section != nullptr, m_bodyDL.GetBoundingBox());
   };
   RealizeBody(*this, *m_bodyDL.GetBuilder(), Realization::DisplaysBody, *context,
-              {.capsChanged = capsChanged, .draw = [&] { return DrawIntoOpenList(*context); }});
+              {.noteCuts = noteCuts, .draw = [&] { return DrawIntoOpenList(*context); }});
 }
 
 bool TGxCustomBodyNode::DrawIntoOpenList(TGxRealizationContext& context) {

@@ -157,17 +157,17 @@ void AGxMultiBodyNode::RealizeNode(TGxRealizationContext* context) {
   const Realization::ERealizeAction action = context->GetRealizeAction();
   if (action != Realization::DeleteOldCribbedLevels && action != Realization::QueryLevel) context->DisplayMode(mode);
 
+  const auto noteCuts = [&] { return NoteCutsInView(*context, GetType(), m_bodyDL.GetBoundingBox()); };
   const auto draw = [&] {
     _Realize(context);
     return false;
   };
-  RealizeBody(
-      *this, *m_bodyDL.GetBuilder(), mode, *context,
-      {.populate = [&] { PopulateBodyDL(); }, .capsChanged = [&] { return IsSCAttrChanged(context); }, .draw = draw});
+  RealizeBody(*this, *m_bodyDL.GetBuilder(), mode, *context,
+              {.populate = [&] { PopulateBodyDL(); }, .noteCuts = noteCuts, .draw = draw});
 }
 
 bool AGxMultiBodyNode::IsSCAttrChanged(TGxRealizationContext* context) {
-  return context && ::IsSCAttrChanged(*context, GetType(), m_bodyDL.GetBoundingBox());
+  return context && NoteCutsInView(*context, GetType(), m_bodyDL.GetBoundingBox());
 }
 
 void AGxMultiBodyNode::DoRealization(TGxRealizationContext* context) {

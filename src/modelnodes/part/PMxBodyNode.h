@@ -279,7 +279,7 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
   void FetchModelerBody();
   void ShowLike(const PMxBodyNode& source);
   void DropDisplayList();
-  bool MayRenewFaces(std::size_t all, std::size_t renewed);
+  bool CanRenewFaces();  // some by themselves
   bool KnowsEdgesOf(const std::vector<MIxFACE>& faces) const;
   void RemoveFaces(const std::vector<MIxFACE>& faces);  // with their edges, as the next
   void AddFaces(const std::vector<MIxFACE>& faces);
@@ -318,10 +318,10 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
   bool HasToleranceAnalysis() const;
 
   // PMxBodyNodeSharing.cpp
-  bool AllowGeometrySharing(TGxRealizationContext& context);
-  bool LooksAsOthersDo(TGxRealizationContext& context, const PMxCompiledBodyAttribute& inputs);
-  bool UsingBuildinPartDrawAttr(TGxRealizationContext& context, PMxPartDrawAttr* look);  // the part's own look
-  bool MayShareDrawing(TGxRealizationContext& context, const PMxCompiledBodyAttribute& inputs);
+  enum class Sharers { None, OwnLook, OneLook };  // those that look as their part does, or have one look laid over it
+  Sharers SharersOf(const TGxRealizationContext& context, const PMxPartDrawAttr& look) const;
+  Sharers JoinSharers(TGxRealizationContext& context, const PMxCompiledBodyAttribute& inputs);
+  Sharers JoinSharersAsDrawn(TGxRealizationContext& context);
   void DetectInstancing(TGxRealizationContext& context);
 
   // PMxBodyNodeStorage.cpp

@@ -149,7 +149,7 @@ void PMxBodyNode::RealizeLevel(TGxRealizationContext& context) {
   context.DisplayMode(TGxRealizationReport::DisplaysBody);
   context.SetFlag(Realization::WantsCribbedLevelForCapping,
                   builder.CheckingCribbedLevelForCapping(context.GetActiveLOD()));
-  IsSCAttrChanged(&context, GetType(), m_bodyDL.GetBoundingBox());  // notes what the caps were made for
+  NoteCutsInView(context, GetType(), m_bodyDL.GetBoundingBox());
   const bool isShared = context.BodyHashCode() || context.TestFlag(Realization::MayShareGeometry);
   if (isShared && context.CurrentSpatialLODNode()) context.CurrentBodyNode(this);
 }
@@ -166,8 +166,7 @@ void PMxBodyNode::RealizeWhenChanged(TGxRealizationContext& context) {
     if (context.IsRealizeHiddenline()) {
       const auto known = context.GetCompactLODMap().find(context.GetActiveLOD());
       if (known != context.GetCompactLODMap().end() && known->second.isHiddenLineDone) return;
-    } else if (!PopulateActiveLevel(builder, context,
-                                    IsSCAttrChanged(&context, GetType(), m_bodyDL.GetBoundingBox()))) {
+    } else if (!PopulateActiveLevel(builder, context, NoteCutsInView(context, GetType(), m_bodyDL.GetBoundingBox()))) {
       return;
     }
   }
@@ -212,7 +211,9 @@ std::int32_t PMxBodyNode::_Realize(TGxRealizationContext* context) {
 
   const DrawingSettingsKept kept(*this, *view);
   RefacetAtwill(render, inputs->GetRoleAttr());
-  const bool mayShare = MayShareDrawing(*context, *inputs);
+  const bool mayShare = JoinSharers(*context, *inputs) != Sharers::None;
+  if (mayShare && !PMxBodyNodeUtil::IsSliceCappingEnabled(inputs->GetSCAttr(), inputs->IsPartDocument()))
+    DetectInstancing(*context);
   BodyLook look = PartBodyLook::InList(Kind(), *inputs, *context);
   context->WireWeldNode(look.isWireWeld);
   BodyAnalyses analyses = look.HasFaces() ? AnalysesInForce(*inputs, *render) : BodyAnalyses();
@@ -251,7 +252,7 @@ std::int32_t PMxBodyNode::_Realize(TGxRealizationContext* context) {
 // --- Passes that only see to the caps --------------------------------------------------------------------------------
 
 bool PMxBodyNode::IsSCAttrChanged(TGxRealizationContext* context, FBx::BodyType type, const BBox& box) {
-  return context && ::IsSCAttrChanged(*context, type, box);
+  return context && NoteCutsInView(*context, type, box);
 }
 
 void PMxBodyNode::RealizeForCaps(TGxRealizationContext& context) {

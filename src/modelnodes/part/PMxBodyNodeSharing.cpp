@@ -1,4 +1,5 @@
-// Occurrences of a body that look alike share one retained drawing. It is kept with the body's source mesh.
+// Occurrences of a body that look alike share one retained drawing. It is kept with the body's source mesh: one for
+// those that look as their part does, and one for those that the same look was laid over.
 
 #include "bodydl/caps/BLxSourceMeshMap.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
@@ -23,17 +24,24 @@ namespace {
 
 using Realization = TGxRealizationContext;
 
-bool SharesLook(const Realization& context) {
+bool HasJoinedOneLook(const Realization& context) {
   return context.TestFlag(Realization::SharesPerDrawAttribute) &&
          context.TestFlag(Realization::DrawAttributeNodeChosen);
 }
 
-// The drawing that all occurrences share, unless it is no longer of use.
-ISpatialLODNode* SharedDrawing(const TGxBodyDLBuilder& builder) {
+// Null where there is none, and where it is no longer of use, which ends it.
+ISpatialLODNode* TakeDrawingInOwnLook(const TGxBodyDLBuilder& builder) {
   BLxSourceMeshMap* cache = builder.GetCachedSourceMesh();
   ISpatialLODNode* shared = cache ? cache->GetCachedQVRNode() : nullptr;
   if (!shared || !shared->IsStale()) return shared;
   cache->ClearCachedQVRNode();
+  return nullptr;
+}
+
+ISpatialLODNode* TakeDrawingInOneLook(BLxSourceMeshMap& cache) {
+  ISpatialLODNode* shared = cache.GetSharedPatternQVRNode();
+  if (!shared || !shared->IsStale()) return shared;
+  cache.ClearPatternQVRNode();
   return nullptr;
 }
 
@@ -53,8 +61,9 @@ bool PMxBodyNode::ShareGeometryForDrawing(Realization::ERealizeAction action, TG
   if (!context || !context->TestFlag(Realization::SharingOn)) return false;
   TGxBodyDLBuilder& builder = *m_bodyDL.GetBuilder();
   if (action == Realization::OfferSharedNode) {
-    const bool isOffered = !context->BodyHashCode() && builder.HasCachedQVRNode() && AllowGeometrySharing(*context);
-    context->CurrentSpatialLODNode(isOffered ? SharedDrawing(builder) : nullptr);
+    const bool isOffered =
+        !context->BodyHashCode() && builder.HasCachedQVRNode() && JoinSharersAsDrawn(*context) != Sharers::None;
+    context->CurrentSpatialLODNode(isOffered ? TakeDrawingInOwnLook(builder) : nullptr);
     return true;
   }
   if (action != Realization::KeepSharedNode) return false;
@@ -70,7 +79,7 @@ bool PMxBodyNode::ShareGeometryForModeling(Realization::ERealizeAction action, T
   if (action == Realization::KeepSharedNode) {
     if (!Realization::IsFeatureOn(Realization::SharedLevels) || !context->TestFlag(Realization::MayShareGeometry))
       return true;
-    if (!SharesLook(*context)) KeepDrawing(builder, *context);
+    if (!HasJoinedOneLook(*context)) KeepDrawing(builder, *context);
     else if (TGxRenderContext* render = context->GetRenderContext())
       builder.CachedSourceMesh().SetCachedPatternQVRNode(Inputs(*render)->GetDrawAttr(),
                                                          context->CurrentSpatialLODNode());
@@ -78,69 +87,62 @@ bool PMxBodyNode::ShareGeometryForModeling(Realization::ERealizeAction action, T
   }
 
   if (context->BodyHashCode()) return true;
-  context->CurrentSpatialLODNode(nullptr);
-  if (!AllowGeometrySharing(*context)) return true;
+  const Sharers sharers = JoinSharersAsDrawn(*context);
   constexpr std::int32_t c_nothing = 0, c_colorsIt = 2;
-  if (SharesLook(*context)) context->PostRealizeAction(c_nothing);
-  else context->CurrentSpatialLODNode(SharedDrawing(builder));
+  if (sharers == Sharers::OneLook) context->PostRealizeAction(c_nothing);
+  else context->CurrentSpatialLODNode(sharers == Sharers::OwnLook ? TakeDrawingInOwnLook(builder) : nullptr);
   if (context->CurrentSpatialLODNode() && context->TestFlag(Realization::SharesPerDrawAttribute))
     context->PostRealizeAction(c_colorsIt);
   return true;
 }
 
-bool PMxBodyNode::LooksAsOthersDo(TGxRealizationContext& context, const PMxCompiledBodyAttribute& inputs) {
-  return !IsConstructionSurface() && !IsWireWeld() && inputs.GetDrawAttr() && inputs.IsActivePart() &&
-         !inputs.GetTransparencyAttr() && UsingBuildinPartDrawAttr(context, inputs.GetDrawAttr());
+// --- Who shares a drawing --------------------------------------------------------------------------------------------
+
+PMxBodyNode::Sharers PMxBodyNode::SharersOf(const TGxRealizationContext& context, const PMxPartDrawAttr& look) const {
+  TGxRenderContext& render = *context.GetRenderContext();
+  if (render.GetStatistics()->flags & TGxRenderStatistics::DrawAttributeIsParts) return Sharers::OwnLook;
+  TGxSceneNode* compiled = render.CompiledSceneNode() ? render.CompiledSceneNode()->SceneNode().GetTarget() : nullptr;
+  const bool isPerLook = context.TestFlag(Realization::SharesPerDrawAttribute);
+  if (look.IsDocSpecific() || (isPerLook && compiled && compiled->IsCachedNode()))
+    return isPerLook ? Sharers::OneLook : Sharers::None;
+
+  const auto* overridden = m_partNode.HasTarget() ? nullptr : RSe::Cast<PMxBodyNode>(compiled);
+  const PMxPartNode* part = (overridden ? overridden->m_partNode : m_partNode).GetTarget();
+  const bool isOwn =
+      FindAttr<PMxPartDrawAttr>(*this).get() == &look || (part && FindAttr<PMxPartDrawAttr>(*part).get() == &look);
+  return isOwn ? Sharers::OwnLook : Sharers::None;
 }
 
-bool PMxBodyNode::AllowGeometrySharing(TGxRealizationContext& context) {
+// Tells the context whose drawing it is to be, and hands it that of one look, if there is one yet.
+PMxBodyNode::Sharers PMxBodyNode::JoinSharers(TGxRealizationContext& context, const PMxCompiledBodyAttribute& inputs) {
+  const PMxPartDrawAttr* look = inputs.GetDrawAttr();
+  if (IsConstructionSurface() || IsWireWeld() || !look || !inputs.IsActivePart() || inputs.GetTransparencyAttr())
+    return Sharers::None;
+  const Sharers sharers = SharersOf(context, *look);
+  context.SetFlag(Realization::DrawAttributeNodeChosen, sharers == Sharers::OneLook);
+  if (sharers != Sharers::OneLook) return sharers;
+
+  BLxSourceMeshMap& cache = m_bodyDL.GetBuilder()->CachedSourceMesh();
+  const bool isTheirs = cache.ClaimPatternQVRNode(look);
+  context.CurrentSpatialLODNode(isTheirs ? TakeDrawingInOneLook(cache) : nullptr);
+  return isTheirs ? sharers : Sharers::None;
+}
+
+// The same for a drawing as it was made for others, without cuts and lines of one view.
+PMxBodyNode::Sharers PMxBodyNode::JoinSharersAsDrawn(TGxRealizationContext& context) {
   TGxRenderContext* render = context.GetRenderContext();
   const TGxBodyDLBuilder& builder = *m_bodyDL.GetBuilder();
   const bool hasNothing = !builder.HasCachedPatternQVRNode() && !builder.HasCachedQVRNode();
-  if (!render || (context.TestFlag(Realization::SharesPerDrawAttribute) && hasNothing)) return false;
+  if (!render || (context.TestFlag(Realization::SharesPerDrawAttribute) && hasNothing)) return Sharers::None;
 
   const SmartPtr<PMxCompiledBodyAttribute> inputs = Inputs(*render);
-  if (inputs->GetAnalysisStyleAttr() || !LooksAsOthersDo(context, *inputs)) return false;
+  const Sharers sharers = inputs->GetAnalysisStyleAttr() ? Sharers::None : JoinSharers(context, *inputs);
   const bool isCut = inputs->IsCapped() && !context.TestFlag(Realization::NoCapping);
   const TGxGraphicsContext* view = render->GraphicsContext();
-  if (!isCut && !(view && HasOwnLines(*view))) return true;
-  context.CurrentSpatialLODNode(nullptr);
-  return false;
-}
-
-bool PMxBodyNode::UsingBuildinPartDrawAttr(TGxRealizationContext& context, PMxPartDrawAttr* look) {
-  TGxRenderContext& render = *context.GetRenderContext();
-  TGxSceneNode* compiled = render.CompiledSceneNode() ? render.CompiledSceneNode()->SceneNode().GetTarget() : nullptr;
-  const bool isPerLook = context.TestFlag(Realization::SharesPerDrawAttribute);
-  context.SetFlag(Realization::DrawAttributeNodeChosen, false);
-  if (render.GetStatistics()->flags & TGxRenderStatistics::DrawAttributeIsParts) return true;
-
-  if (!look->IsDocSpecific() && !(isPerLook && compiled && compiled->IsCachedNode())) {
-    const auto* overridden = m_partNode.HasTarget() ? nullptr : RSe::Cast<PMxBodyNode>(compiled);
-    const PMxPartNode* part = (overridden ? overridden->m_partNode : m_partNode).GetTarget();
-    return FindAttr<PMxPartDrawAttr>(*this).get() == look || (part && FindAttr<PMxPartDrawAttr>(*part).get() == look);
-  }
-  if (!isPerLook) return false;
-
-  BLxSourceMeshMap& cache = m_bodyDL.GetBuilder()->CachedSourceMesh();
-  bool isKnown = false;
-  ISpatialLODNode* shared = cache.GetCachedPatternQVRNode(look, isKnown);
-  if (shared && shared->IsStale()) {
-    cache.ClearPatternQVRNode();
-    shared = nullptr;
-  }
-  context.CurrentSpatialLODNode(shared);
-  context.SetFlag(Realization::DrawAttributeNodeChosen, true);
-  return isKnown;
+  return isCut || (view && HasOwnLines(*view)) ? Sharers::None : sharers;
 }
 
 // --- Identical instances ---------------------------------------------------------------------------------------------
-
-bool PMxBodyNode::MayShareDrawing(TGxRealizationContext& context, const PMxCompiledBodyAttribute& inputs) {
-  if (!LooksAsOthersDo(context, inputs)) return false;
-  if (!PMxBodyNodeUtil::IsSliceCappingEnabled(inputs.GetSCAttr(), inputs.IsPartDocument())) DetectInstancing(context);
-  return true;
-}
 
 void PMxBodyNode::DetectInstancing(TGxRealizationContext& context) {
   const TGxRenderContext& render = *context.GetRenderContext();

@@ -59,14 +59,9 @@ void PMxBodyNode::DropDisplayList() {
 
 // --- Changes of some faces -------------------------------------------------------------------------------------------
 
-// Beyond some share of the faces it is cheaper to fill everything anew.
-bool PMxBodyNode::MayRenewFaces(std::size_t all, std::size_t renewed) {
+bool PMxBodyNode::CanRenewFaces() {
   const TGxDisplayList* shown = m_bodyDL.GetBuilder()->GetFaceList();
-  if (!m_isActive || !shown || shown->Size() == 0) return false;
-  if (mix::get_attrib(m_modelerBody, mix::ATTRIB_MIX_RenderData)) return false;
-  const double share = DisplayPreferences().GetIncrInvalidateThresh();
-  c_bColorTagChanges = share < 0;
-  return static_cast<double>(renewed) <= static_cast<double>(all) * std::abs(share);
+  return m_isActive && shown && shown->Size() > 0 && !mix::get_attrib(m_modelerBody, mix::ATTRIB_MIX_RenderData);
 }
 
 // Documents may hold a list of edges that lacks some faces, or all.
@@ -87,8 +82,12 @@ void PMxBodyNode::Invalidate(const std::vector<MIxFACE>& all, const std::vector<
                              const std::vector<MIxFACE>& modified, const std::vector<MIxFACE>& added) {
   m_modelerBody = {};
   FetchModelerBody();
-  if (!MayRenewFaces(all.size(), modified.size() + added.size()) || !KnowsEdgesOf(deleted) || !KnowsEdgesOf(modified))
-    return Invalidate(true, Rebuild);
+  if (!CanRenewFaces()) return Invalidate(true, Rebuild);
+  const double share = DisplayPreferences().GetIncrInvalidateThresh();
+  c_bColorTagChanges = share < 0;
+  const bool isCheaper =
+      static_cast<double>(modified.size() + added.size()) <= static_cast<double>(all.size()) * std::abs(share);
+  if (!isCheaper || !KnowsEdgesOf(deleted) || !KnowsEdgesOf(modified)) return Invalidate(true, Rebuild);
 
   TGxBodyDLBuilder& builder = *m_bodyDL.GetBuilder();
   builder.DirtyCachedQVRNodeAndSourceMesh();

@@ -22,7 +22,7 @@ static RSeRef<PMxBodyNode> Filled(RSeRef<PMxBodyNode> node) {
   constexpr double c_tolerance = 0.02;  // of the diagonal
   TGxGraphicsContext anyView;
   anyView.SetModelTolerance(c_tolerance * builder.GetDiagonal());
-  builder.PopulateLevelOfDetail(builder.EnsureLevelOfDetail(&anyView));
+  builder.PopulateLevelOfDetail(builder.ChooseLevel(anyView));
   return node;
 }
 
