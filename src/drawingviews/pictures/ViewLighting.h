@@ -1,21 +1,18 @@
 #pragma once
 
-#include <cstdint>
+#include "host/graphics/values/GRxLight.h"
+
+#include <vector>
 
 class FWxLightingStyle;
 class FWxSceneDoc;
 class GRxDrawTarget;
 class TGxGraphicsContext;
-class TGxModelLighting;
 
 // A shaded drawing view is lit like the model that it shows.
 
-// False without a style. `lightMoved` is set when a lamp that stands on the ground was brought into the world.
-bool SetupModelLighting(FWxLightingStyle* style, TGxModelLighting& lighting, TGxGraphicsContext* view, bool noSpecular,
-                        FWxSceneDoc* document, bool& lightMoved);
-
-// As TGxRealizationContext::ELightingChange tells them.
-std::uint8_t LightingChanges(const TGxModelLighting& before, const TGxModelLighting& now);
+// Those of the style that are on, as bright as it says.
+std::vector<GRxLight> LampsOf(const FWxLightingStyle& style, bool noSpecular);
 
 // The lamps of the document's lighting style, without highlights.
 void SetupLightsForShadedImage(FWxSceneDoc* document, GRxDrawTarget* target);

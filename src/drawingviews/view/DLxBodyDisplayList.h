@@ -5,6 +5,8 @@
 #include "framework/core/Hook.h"
 #include "host/scene/lists/TGxDisplayList.h"
 
+#include <functional>
+
 class DLxBodySurrogate;
 class DLxBodySurrogateRef;
 class DLxHLRBodyDataNode;
@@ -89,7 +91,7 @@ class KWTG_API DLxBodyDisplayList : public TGxDisplayList {
   virtual void Select(TGxSelectionContextBase* context);
   virtual void MapParentForClone(RSeCloneCommander* commander);
 
-  // Enter the body in the view's retained scene.
+  // Enter the body in the view's retained scene: drawingviews/retained/.
   bool RegisterWithNestedView(TGxSceneContext* context);
   RSeRef<TGxSceneNode> AddToNestedView(TGxGraphicsContext* graphics, BodyRecord* record, bool add);
 
@@ -114,10 +116,16 @@ class KWTG_API DLxBodyDisplayList : public TGxDisplayList {
   };
 
   bool HasLiveBody();
-  void RealizeBody(TGxSceneNode& node, const BodyRecord& record, TGxRenderContext& render,
-                   TGxRealizationContext& realization);
+  // In its place and with its look in force.
+  void DrawNode(TGxGraphicsContext& graphics, TGxSceneNode& node, bool usesLevels,
+                const std::function<void(TGxRenderContext&)>& draw);
   void AddDrawAttribute(TGxAttributeStack& look, TGxRenderContext& context, bool usesLevels);
   SmartPtr<TGxAttribute> ShadedLook(const RSeRef<FWxRenderingStyle>& material, std::int32_t priority);
+
+  // For the view's retained scene: drawingviews/retained/.
+  void DrawRetained(TGxGraphicsContext& graphics);
+  void RealizeBody(TGxSceneNode& node, const BodyRecord& record, TGxRenderContext& render,
+                   TGxRealizationContext& realization);
   ISpatialLODNode* SharedDrawingOf(TGxSceneNode& node, TGxGraphicsContext* graphics, std::uint32_t hash);
 
   void Save(RSeStream&) { DestroyTransientData(); }

@@ -1,17 +1,13 @@
-// Drawing the body that a list stands for: in a pass, as a highlight, or into the view's retained scene.
+// Drawing the body that a list stands for: in a pass, or as a highlight.
 
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "drawingviews/view/DLxBodyDisplayList.h"
 #include "drawingviews/view/DLxHLRBodyDataNode.h"
 #include "drawingviews/view/DLxHLRViewNode.h"
 #include "framework/attributes/VisibilityAttributes.h"
-#include "framework/core/Held.h"
 #include "host/framework/styles/FWxRenderingStyle.h"
-#include "host/graphics/values/ISpatialLODNode.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
-#include "host/scene/nodes/TGxCompiledSceneNode.h"
-#include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
@@ -19,8 +15,6 @@
 #include "host/scene/retained/TGxSpatialDBBridge.h"
 #include "modelnodes/mesh/TGxMeshBodyNode.h"
 #include "modelnodes/part/PMxBodyNode.h"
-
-using Realization = TGxRealizationContext;
 
 // Around every draw of a body.
 class DLxBodyDisplayList::Drawing {
@@ -37,46 +31,29 @@ class DLxBodyDisplayList::Drawing {
   TrueShape m_shape;
 };
 
-// --- In a pass -------------------------------------------------------------------------------------------------------
-
-void DLxBodyDisplayList::Draw(TGxGraphicsContext* graphics, TGxPrimAttrCtx*) {
-  Realization* realization = GetHLRViewNode().HasTarget() ? DLxHLRViewNode::GetRealizationContext() : nullptr;
-  if (!graphics || (realization && realization->GetState() != Realization::BodyMayRealize) || !HasLiveBody()) return;
-
-  const bool usesLevels = realization && realization->CurrentSpatialLODNode() &&
-                          Realization::IsFeatureOn(Realization::RetainedSynchronisation);
-  BodyRecord record{.m_bUseSpatialLOD = usesLevels && !Realization::IsFeatureOn(Realization::SharedLevels)};
-  TGxSceneNode* node = GetTessellation(realization ? &record : nullptr).GetTarget();
-  if (!node) return;
-  if (auto* mesh = RSe::Cast<TGxMeshBodyNode>(node); mesh && !mesh->GetEdgeDL().HasTarget() && !mesh->IgnoreEdge())
+void DLxBodyDisplayList::DrawNode(TGxGraphicsContext& graphics, TGxSceneNode& node, bool usesLevels,
+                                  const std::function<void(TGxRenderContext&)>& draw) {
+  if (auto* mesh = RSe::Cast<TGxMeshBodyNode>(&node); mesh && !mesh->GetEdgeDL().HasTarget() && !mesh->IgnoreEdge())
     c_pExtra->PopulateMeshEdges(mesh);
-
-  Drawing drawing(*graphics);
-  TGxRenderContext render(graphics);
-  ApplyAttributes(&render, node, usesLevels, true);
+  const Drawing drawing(graphics);
+  TGxRenderContext render(&graphics);
+  ApplyAttributes(&render, &node, usesLevels, true);
   render.Push(m_dataNode);
-  if (realization) {
-    if (realization->GetState() == Realization::BodyMayRealize) RealizeBody(*node, record, render, *realization);
-  } else if (node->IsCachedNode()) {
-    DrawCachedGraphics(&render, graphics, node);
-  } else {
-    node->Render(&render);
-  }
+  draw(render);
 }
 
-void DLxBodyDisplayList::RealizeBody(TGxSceneNode& node, const BodyRecord& record, TGxRenderContext& render,
-                                     Realization& realization) {
-  const Held here(realization.GetRenderContext(), &render,
-                  [&](TGxRenderContext* context) { realization.SetRenderContext(context); });
-  if (realization.CurrentSpatialLODNode() && record.m_pSource) realization.BodyHashCode(record.m_bodyHashCode);
-  node.RealizeNode(&realization);
-  if (!record.m_pSource) return realization.SetFlag(Realization::MayShareGeometry, false);
+// --- In a pass -------------------------------------------------------------------------------------------------------
 
-  realization.GetTessellationInfo() = {true, record.m_pSource};
-  if (realization.GetIndex() == -1 && realization.GetIndexRef() >= 0) {  // reference bodies share nothing
-    realization.BodyHashCode(0);
-    realization.SetFlag(Realization::MayShareGeometry, false);
-  }
+// While its view is realized, a body draws for a retained scene or not at all.
+void DLxBodyDisplayList::Draw(TGxGraphicsContext* graphics, TGxPrimAttrCtx*) {
+  if (!graphics) return;
+  if (GetHLRViewNode().HasTarget() && DLxHLRViewNode::GetRealizationContext()) return DrawRetained(*graphics);
+  TGxSceneNode* node = HasLiveBody() ? GetTessellation().GetTarget() : nullptr;
+  if (!node) return;
+  DrawNode(*graphics, *node, false, [&](TGxRenderContext& render) {
+    if (node->IsCachedNode()) DrawCachedGraphics(&render, graphics, node);
+    else node->Render(&render);
+  });
 }
 
 TGxCGDrawingCachedImageStrategy::TGxCGDrawingCachedImageStrategy(TGxGraphicsContext& view)
@@ -85,12 +62,10 @@ TGxCGDrawingCachedImageStrategy::TGxCGDrawingCachedImageStrategy(TGxGraphicsCont
   view.GetDrawTarget()->SetCamera(view.GetCamera());
 }
 
-static bool IsRetaining() { return TGxCompiledSceneNode::s_makeRetainedNode != nullptr; }
-
 // Without a graphics system that retains, a cached body is seen as the pass or the highlight sees it: moved with its
 // zone, or in eye space already.
 static OlGeMatrix3d ModelToView(DLxHLRViewNode& view, TGxGraphicsContext& graphics) {
-  return IsRetaining() ? view.GetViewModelXform(false) : graphics.GetCamera().GetViewingMatrix();
+  return DLxHLRViewNode::IsRetaining() ? view.GetViewModelXform(false) : graphics.GetCamera().GetViewingMatrix();
 }
 
 void DLxBodyDisplayList::DrawCachedGraphics(TGxRenderContext* context, TGxGraphicsContext* graphics,
@@ -104,7 +79,7 @@ void DLxBodyDisplayList::DrawCachedGraphics(TGxRenderContext* context, TGxGraphi
   // the body takes part in every pass.
   const bool hasImage = view->IsCachedImageValid();
   const bool isFirstPass = view->GetPrevDrawBodiesCase() == DLxHLRViewNode::NoPass;
-  if (!hasImage && !isFirstPass && IsRetaining()) return;
+  if (!hasImage && !isFirstPass && DLxHLRViewNode::IsRetaining()) return;
   const OlGeMatrix3d modelToView = ModelToView(*view, *graphics);
   const TGxCGDrawingCachedImageStrategy atOrigin(*graphics);
   graphics->GetDrawTarget()->SetModelingMatrix(BodyTransform());
@@ -241,58 +216,4 @@ void DLxBodyDisplayList::DrawHighlightedFace(TGxGraphicsContext* graphics, TGxPr
   Drawing drawing(*graphics);
   drawing.Place(BodyTransform());
   body->GetBodyDL()->DrawFace(face, graphics, attributes);
-}
-
-// --- In the retained scene -------------------------------------------------------------------------------------------
-
-bool DLxBodyDisplayList::RegisterWithNestedView(TGxSceneContext* context) {
-  if (!HasLiveBody()) return false;
-  BodyRecord record{.m_bUseSpatialLOD = Realization::IsFeatureOn(Realization::RetainedSynchronisation) &&
-                                        !Realization::IsFeatureOn(Realization::SharedLevels),
-                    .m_bForNestedView = true};
-  TGxSceneNode* node = AddToNestedView(context ? context->GraphicsContext() : nullptr, &record, true).GetTarget();
-  if (node) m_bounds = node->BoundingBox(context);
-  return node;
-}
-
-RSeRef<TGxSceneNode> DLxBodyDisplayList::AddToNestedView(TGxGraphicsContext* graphics, BodyRecord* record, bool add) {
-  const RSeRef<TGxSceneNode> node = GetTessellation(record);
-  DLxHLRViewNode* view = GetHLRViewNode().GetTarget();
-  if (!node.GetTarget() || !add || !view) return node;
-  const bool isReference = GetKind() == DLxViewEnums::ReferenceBody;
-  const auto enter = [&](TGxSpatialDBBridge* bridge, RSeRef<TGxSceneNode> cached, ISpatialLODNode* drawing) {
-    return view->AddSceneNodeToNestedView(bridge, cached, BodyTransform(), isReference,
-                                          record ? record->m_pSource : nullptr, drawing, false);
-  };
-
-  if (!node->IsCachedNode()) {
-    const bool mayShare = !isReference && Realization::IsFeatureOn(Realization::RetainedSynchronisation) &&
-                          node->GetMeta() == RSeMeta<PMxBodyNode>::Get();
-    enter(nullptr, {},
-          mayShare ? SharedDrawingOf(*node.GetTarget(), graphics, record ? record->m_bodyHashCode : 0) : nullptr);
-    return node;
-  }
-  const auto* cached = RSe::Cast<TGxCachedGraphicsSceneNode>(node.GetTarget());
-  if (!cached || enter(view->GetSpatialDBBridge(), node, nullptr)) return node;
-  enter(nullptr, {}, nullptr);
-  return cached->GetFullGfxNode();
-}
-
-// What the body has drawn already for another view, if anything. Without a hash it is told apart by its look.
-ISpatialLODNode* DLxBodyDisplayList::SharedDrawingOf(TGxSceneNode& node, TGxGraphicsContext* graphics,
-                                                     std::uint32_t hash) {
-  TGxRenderContext render(graphics);
-  Realization realization(nullptr);
-  if (!hash && Realization::IsFeatureOn(Realization::SharedLevels)) {
-    ApplyAttributes(&render, &node, true, false);
-    realization.SetRenderContext(&render);
-  }
-  realization.SetRealizeAction(Realization::OfferSharedNode);
-  realization.SetFlag(Realization::SharingOn, true);
-  realization.BodyHashCode(hash);
-  node.RealizeNode(&realization);
-
-  ISpatialLODNode* drawing = realization.CurrentSpatialLODNode();
-  if (drawing && m_view.GetTarget()) drawing->SetVisibilityId(m_view->GetBodyDisplayListVisibilityID(this));
-  return drawing;
 }

@@ -1,8 +1,6 @@
 #include "drawingviews/view/DLxHLRRasterNode.h"
 
 #include "drawingviews/view/DLxBodyDisplayList.h"
-#include "drawingviews/view/DLxHLRViewNode.h"
-#include "drawingviews/view/RetainedViewScopes.h"
 #include "framework/core/Registry.h"
 #include "host/geometry/OlGeCurve3d.h"
 #include "host/scene/lists/TGxDLContext.h"
@@ -49,10 +47,4 @@ BBox DLxHLRRasterNode::OnBoundingBox(TGxSceneContext* context, TGxPrimAttrCtx* a
 
 void DLxHLRRasterNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes) {
   TGxDisplayListNode::OnRender(context, attributes);  // past the index: it is no new content
-}
-
-void DLxHLRRasterNode::OnRender(CRTree& index, TGxDisplayList* list, TGxRenderContext* context,
-                                TGxPrimAttrCtx* attributes) {
-  const DLxHLRViewNodeCompileContext compiling(m_parent.GetTarget(), nullptr);
-  TGxSpatialDLNode::OnRender(index, list, context, attributes);
 }

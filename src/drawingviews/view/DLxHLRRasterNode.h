@@ -24,7 +24,7 @@ class KWTG_API DLxHLRRasterNode : public TGxSpatialDLNode {
   void OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes) override;
   BBox OnBoundingBox(TGxSceneContext* context, TGxPrimAttrCtx* attributes) override;
 
-  // As the view's new content in the spatial database.
+  // As the view's new content in its retained scene: drawingviews/retained/.
   void OnRender(CRTree& index, TGxDisplayList* list, TGxRenderContext* context, TGxPrimAttrCtx* attributes) override;
 
  private:

@@ -4,9 +4,7 @@
 #include "annotations/sheet/DLxSheetInstanceNode.h"
 #include "drawingviews/view/DLxBodyDisplayList.h"
 #include "drawingviews/view/DLxHLRRasterNode.h"
-#include "drawingviews/view/DLxHLRRasterNode3D.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
-#include "drawingviews/view/RetainedViewScopes.h"
 #include "framework/core/Describe.h"
 #include "framework/core/Held.h"
 #include "framework/nodes/TGxPersistentImage.h"
@@ -14,7 +12,6 @@
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/retained/TGxRenderDataUtil.h"
-#include "host/scene/retained/TGxSpatialDBBridge.h"
 
 #include <algorithm>
 
@@ -31,7 +28,7 @@ DLxHLRViewNode::DLxHLRViewNode(RSeRef<DLxViewInstance> view) : DLxViewNode(view)
 DLxHLRViewNode::DLxHLRViewNode(const RSeStream* stream) : DLxViewNode(stream) { m_isRestoring = true; }
 
 DLxHLRViewNode::~DLxHLRViewNode() {
-  if (TGxSpatialDBBridge* bridge = IsCached() ? BridgeOfScene(*this) : nullptr) bridge->ForgetNode(this);
+  LeaveRetainedScene();
   DeleteBodies(m_faceList);
   DeleteBodies(m_referenceBodyList);
   DeleteBodies(m_bodiesOfOtherKinds);
@@ -212,26 +209,19 @@ bool DLxHLRViewNode::HasBodyDL(const std::vector<RSeRef<TGxDisplayListItem>>& it
   });
 }
 
-bool DLxHLRViewNode::OwnListHasBodies() {
-  const TGxDisplayList* list = GetDisplayList().GetTarget();
-  std::vector<RSeRef<TGxDisplayListItem>> items;
-  for (std::int32_t i = 0; list && i < list->Size(); ++i) items.push_back(list->GetItem(i));
-  return HasBodyDL(items);
-}
-
 // --- Its children ----------------------------------------------------------------------------------------------------
 
 void DLxHLRViewNode::InitializeRasterNode() {
   const RSe::Owner owner = RSe::Unsaved(this);
   m_rasterNode.Reset(RSe::New<DLxHLRRasterNode>(owner, this, DLxViewEnums::ModelBody));
   m_referenceRasterNode.Reset(RSe::New<DLxHLRRasterNode>(owner, this, DLxViewEnums::ReferenceBody));
-  m_rasterNode3D.Reset(RSe::New<DLxHLRRasterNode3D>(owner, RSeRef<DLxHLRViewNode>(this)));
+  InitializeRasterNode3D();
 }
 
 void DLxHLRViewNode::TerminateRasterNode(bool destroy) {
   for (DLxHLRRasterNode* child : {m_rasterNode.GetTarget(), m_referenceRasterNode.GetTarget()})
     if (child) child->RemoveAll();
-  if (m_rasterNode3D.GetTarget()) m_rasterNode3D->RemoveAllNodes();
+  ClearRasterNode3D();
   if (!destroy) return;
   m_rasterNode.Reset();
   m_referenceRasterNode.Reset();
@@ -239,7 +229,7 @@ void DLxHLRViewNode::TerminateRasterNode(bool destroy) {
 }
 
 void DLxHLRViewNode::PopulateHLRRasterNode() {
-  PopulateHLRRasterNode3D();
+  PopulateHLRRasterNode3D();  // which may load the bodies first, from cached graphics
   if (m_rasterNode.GetTarget() && !m_rasterNode->IsPopulated())
     PopulateHLRRasterNode(m_faceList, DLxViewEnums::ModelBody);
   if (!HasReferenceData()) PopulateHLRRasterNode(m_referenceBodyList, DLxViewEnums::ReferenceBody);
@@ -255,34 +245,10 @@ void DLxHLRViewNode::PopulateHLRRasterNode(const BodyLists& lists, std::int32_t 
   }
 }
 
-void DLxHLRViewNode::PopulateHLRRasterNode3D() {
-  if (m_rasterNode3D.GetTarget() && !m_rasterNode3D->IsValid() && IsCached()) LoadCachedGraphics();
-}
-
 bool DLxHLRViewNode::IsRasterNodeValid(TGxGraphicsContext* graphics) {
   if (!IsRasterView() && !IsShaded(graphics)) return true;
   const bool hasModelBodies = m_rasterNode.GetTarget() && m_rasterNode->IsPopulated();
   return (m_faceList.empty() || hasModelBodies) && (m_referenceBodyList.empty() || HasReferenceData());
-}
-
-RSeRef<TGxGroupNode> DLxHLRViewNode::GetModelRoot() {
-  return m_rasterNode3D.GetTarget() ? m_rasterNode3D->GetModelRoot() : nullptr;
-}
-
-RSeRef<TGxGroupNode> DLxHLRViewNode::InitializeModelRoot() {
-  return m_rasterNode3D.GetTarget() ? m_rasterNode3D->InitializeModelRoot() : nullptr;
-}
-
-void DLxHLRViewNode::SetModelRoot(RSeRef<TGxGroupNode> root) {
-  if (m_rasterNode3D.GetTarget()) m_rasterNode3D->SetModelRoot(root);
-  if (root.HasTarget()) SetViewFlag(HasContent);
-  else UnsetViewFlag(HasContent);
-}
-
-void DLxHLRViewNode::PopulateTesselations() {
-  CreateRetainedGraphics(false);
-  c_pExtra->PopulateTesselations(this);
-  if (m_rasterNode3D.GetTarget()) m_rasterNode3D->SetAccessFlag(DLxHLRRasterNode3D::NeedsNoTest, true);
 }
 
 // --- Descriptions ----------------------------------------------------------------------------------------------------

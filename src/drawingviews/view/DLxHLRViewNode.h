@@ -35,7 +35,7 @@ class UFRxRep;
 //
 // A precise view shows the lines that the application has put into its own display list. A raster view, and the faces
 // of a shaded one, are drawn from the bodies, in passes (DLxHLRViewPassContext.h). Of those a picture is kept for when
-// the model is not there. Where the graphics system retains scenes, it does the drawing (DLxHLRRasterNode3D.h).
+// the model is not there.
 //
 // A point of the model is seen on the sheet at centre + scale * (x, y of the view camera's eye). Depth is never scaled.
 class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
@@ -110,7 +110,7 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
 
   GRxColor GetHighlightColor();
   FWxSceneDoc* GetModelDoc(UFRxRep* representation);
-  TGxSpatialDBBridge* GetSpatialDBBridge();  // null while nothing is retained
+  TGxSpatialDBBridge* GetSpatialDBBridge();  // which highlights bodies from the cache; may be null
 
   bool IsVisible(TGxSceneContext*) override { return IsVisible(); }
   using DLxViewNode::IsVisible;
@@ -144,22 +144,14 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
   void ClearBodyVisibilityMap() { m_bodyVisibilityMap.clear(); }
   bool HasBodyDL(const std::vector<RSeRef<TGxDisplayListItem>>& items);
 
-  // The scene of a model that is shown from cached graphics.
-  RSeRef<TGxGroupNode> GetModelRoot();
-  RSeRef<TGxGroupNode> InitializeModelRoot();
-  void SetModelRoot(RSeRef<TGxGroupNode> root);
-  void PopulateTesselations();
-
   // The transient children through which bodies are drawn and picked.
   void InitializeRasterNode();
   void TerminateRasterNode(bool destroy);
   void PopulateHLRRasterNode();
   void PopulateHLRRasterNode(const BodyLists& lists, std::int32_t kind);
-  void PopulateHLRRasterNode3D();
   bool IsRasterNodeValid(TGxGraphicsContext* graphics);
-  RSeRef<DLxHLRRasterNode3D> GetRasterNode3D() const { return m_rasterNode3D; }
 
-  // --- Boxes, changes, picks: DLxHLRViewNodeBounds.cpp -------------------------------------------------------------
+  // --- Boxes, camera, changes, picks: DLxHLRViewNodeBounds.cpp -----------------------------------------------------
 
   // Where the bodies are, in the node's frame, or the picture while the model is not there. Computed when first asked.
   BBox GetPersistentShadedModelBBox() const;
@@ -173,22 +165,18 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
   static void MergeRefBox(BBox& box, const BBox& reference);  // what they share in x and y, and both their depths
   static BBox PadBoundingBox(const BBox& box);                // a tenth deeper at each end
 
+  void SynchronizeCameraSettings(bool hookDone, bool keepCamera);
+
   void Invalidate(bool deep, std::int32_t code) override;
   void Invalidate(bool deep, bool spatial, std::int32_t code) override;
 
   void Select(TGxSelectionContextBase* context) override;
   void SelectBodies(TGxSelectionContextBase* context);  // of a raster view; the pick is in the model's space
 
-  // --- Realizing: DLxHLRViewNodeRealize.cpp ------------------------------------------------------------------------
+  // --- Drawing: DLxHLRViewNodeRender.cpp ---------------------------------------------------------------------------
 
   void RealizeNode(TGxRealizationContext* context) override;
   static TGxRealizationContext* GetRealizationContext();  // of the one view that is being realized; else null
-  void PrepareRealizationContext();
-  void DoRealizeNode(TGxRealizationContext* context, TGxRenderContext* render, TGxPrimAttrCtx* attributes,
-                     bool drawAnyway, const OlGeMatrix3d& transform, bool clip, bool doIt);
-
-  // --- Drawing: DLxHLRViewNodeRender.cpp ---------------------------------------------------------------------------
-
   void Render(TGxRenderContext* context) override;
   using DLxViewNode::OnRender;
   void OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes) override;
@@ -277,13 +265,12 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
     ShaderContext() : NamedLogicalContext(u"<DLxHLRViewNode::ShaderContext>", ViewZones) {}
   };
 
-  // --- Its picture: DLxHLRViewNodeImage.cpp, ...Painting.cpp, ...Lighting.cpp ----------------------------------------
+  // --- Its picture: DLxHLRViewNodeImage.cpp ------------------------------------------------------------------------
 
   RSeRef<TGxPersistentImage> GetCachedImage() const { return m_cachedImage; }
   bool IsCachedImageValid() const;
   void RenewImageCache();  // if the picture is missing or out of date. Frames do so for what they show, this for saving
   void GenerateImageCache(TGxRenderContext* context, GRxImage& image, const OlGeMatrix3d& transform, const BBox& box);
-  bool IsCachedNodeOpaque(RSeRef<TGxSceneNode> node, TGxGraphicsContext* graphics);
 
   // Writes a PNG or JPEG file, by the path's extension. `resolution` is in dots per inch; `message` says what failed.
   bool CreateShadedImage(GRxColor background, std::int32_t resolution, const WString& path, BBox& modelBox,
@@ -292,10 +279,23 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
   FWxLightingStyle* GetModelLightingStyle(FWxSceneDoc* model) const;               // may be null
   bool SetupLightsFromModel(TGxGraphicsContext* graphics, GRxDrawTarget* target);  // for the hook; false without model
 
-  // --- Its retained scene: DLxHLRViewNodeRetained.cpp --------------------------------------------------------------
+  // --- For a graphics system that keeps scenes between frames: drawingviews/retained/RetainedView.h ------------------
+
+  static bool IsRetaining();  // there is one
+  RSeRef<DLxHLRRasterNode3D> GetRasterNode3D() const { return m_rasterNode3D; }
+
+  // The scene of a model that is shown from cached graphics.
+  RSeRef<TGxGroupNode> GetModelRoot();
+  RSeRef<TGxGroupNode> InitializeModelRoot();
+  void SetModelRoot(RSeRef<TGxGroupNode> root);
+  void PopulateHLRRasterNode3D();
 
   using EClearType = TGxRetainedSceneNode::EClearType;
 
+  void PrepareRealizationContext();
+  void DoRealizeNode(TGxRealizationContext* context, TGxRenderContext* render, TGxPrimAttrCtx* attributes,
+                     bool drawAnyway, const OlGeMatrix3d& transform, bool clip, bool doIt);
+  void PopulateTesselations();
   bool CreateRetainedGraphics(bool force);
   bool RealizeRetainedGraphics(TGxRenderContext* context);
   void RealizeRetainedNode(RSeRef<DLxDrawing> drawing, bool checkAccess, bool force, TGxCompiledSceneNode* source,
@@ -328,9 +328,8 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
   bool UseRetainedIDBuffer(TGxDrawingIDBufferCondition* condition);
   std::int32_t DrawToIDBuffer(RSeRef<DLxViewInstance> view);
   bool DrawRetainedNodeToIDBuffer(TGxRetainedRenderContext* context);
+  bool IsCachedNodeOpaque(RSeRef<TGxSceneNode> node, TGxGraphicsContext* graphics);
 
-  // Its camera: DLxHLRViewNodeCamera.cpp.
-  void SynchronizeCameraSettings(bool hookDone, bool keepCamera);
   void _SynchronizeCameraSettings(GRxDrawTarget* target, const BBox& viewBox, const BBox& modelBox,
                                   GRxWorldCamera& camera);
   void _CorrectCamera(const TGxGraphicsContext* graphics, const GRxWorldCamera& camera, bool& corrected);
@@ -346,8 +345,7 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
  private:
   friend class DLxHLRViewPassContext;
   friend class ForceRetainedRenderingForImageCache;
-  class Painting;   // one _OnRender
-  class Realizing;  // one RealizeNode
+  class Painting;  // one draw
   static HookHead<Extra> c_pExtra;
 
   // Bands of the depth range: a view's own lines lie before all bodies.
@@ -364,18 +362,13 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
    private:
     TGxRealizationContext* m_outer;
   };
-  static bool RealizationHas(std::uint32_t flag);  // false outside of one, as the next two
-  static bool IsRealizingBody();
+  static bool NamesBody(const TGxRealizationContext& context);
+  static bool RealizationHas(std::uint32_t flag);  // false outside of one, as the next
   static bool IsRealizingWholeView();
+  static TGxRealizationContext* RealizedPart();  // null unless one body or a nested view is realized
   static bool IsLinePrintPass(const TGxGraphicsContext* graphics);
 
-  DLxBodyDisplayList* BodyNamedBy(const TGxRealizationContext& context) const;
-  bool OwnListHasBodies();
-  void RefillRetainedNode();
-  bool IsRetainedNodeDirty();
   void InvalidateImageAndBoxes();
-  void InvalidateRetainedNode(TGxRetainedSceneNode& retained, bool spatial);
-  void DiscardImage();
   bool HasPlacedImage() const;                    // it has pixels, and their box is known
   bool IsImageDue(TGxGraphicsContext* graphics);  // and can be made
 
@@ -388,18 +381,30 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
   void DrawOwnList(TGxGraphicsContext& graphics, TGxPrimAttrCtx* attributes, bool isOverlay);
   static GRxColor DimmedBorderColor();
 
-  std::unique_ptr<GRxOffScreen> _OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes, bool forImage,
-                                          const BBox& box);
-  void _OnRenderForDisplayList(TGxRenderContext* context, TGxPrimAttrCtx* attributes);
+  std::unique_ptr<Painting> NewPainting(TGxRenderContext& context, TGxPrimAttrCtx* attributes);
   void GenerateImageCache(TGxRenderContext* context, TGxPrimAttrCtx* attributes, const BBox& box);
-  void GenerateImageCacheViaRetainedNode(TGxRealizationContext* context, bool nested);
   std::unique_ptr<GRxOffScreen> PaintImage(TGxRenderContext* context, TGxPrimAttrCtx* attributes, const BBox& box);
   std::unique_ptr<GRxOffScreen> PaintShaded(const BBox& box, const CRect& pixels, const GRxColor& background);
-  void UpdateImageFromRetainedNode(TGxRenderContext& context, const OlGeMatrix3d& transform, const BBox& box);
   void DrawCachedImage(TGxRenderContext* context);
   CRect CalculateRectUsingPreferCachedImageResolution(const BBox& box);
 
-  void CheckLighting(TGxRealizationContext& context);
+  // Where the road of a retained scene leaves this one (drawingviews/retained/).
+  bool RealizeRetained(TGxRealizationContext& context);  // whether the call was for that road
+  std::unique_ptr<Painting> NewRetainedPainting(TGxRenderContext& context, TGxPrimAttrCtx* attributes);
+  void UpdateImageFromRetainedNode(TGxRenderContext& context, const OlGeMatrix3d& transform, const BBox& box);
+  void SynchronizeRetainedCamera(bool keepCamera);
+  void SynchronizeRetainedBodies();
+  void InvalidateRetainedNode(bool spatial);
+  void DropRetainedNode();
+  void LeaveRetainedScene();
+  void InitializeRasterNode3D();
+  void ClearRasterNode3D();
+
+  // On that road.
+  class RetainedRealization;
+  class RetainedPainting;
+  void RefillRetainedNode();
+  bool IsRetainedNodeDirty();
 
   void BeforeSave(RSeStream& stream);
   void Save(RSeStream& stream);

@@ -1,21 +1,16 @@
-// The boxes of a drawing view, what a change does to it, and picking in it.
+// The boxes and the camera of a drawing view, what a change does to it, and picking in it.
 
 #include "annotations/sheet/DLxDisplayListUtils.h"
 #include "drawingviews/view/DLxBodyDisplayList.h"
 #include "drawingviews/view/DLxHLRRasterNode.h"
-#include "drawingviews/view/DLxHLRRasterNode3D.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
 #include "framework/core/Held.h"
 #include "framework/nodes/TGxPersistentImage.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/nodes/TGxRenderContext.h"
-#include "host/scene/retained/TGxDrawingConditions.h"
 
 #include <algorithm>
 #include <cmath>
-
-using Child3D = DLxHLRRasterNode3D;
-using Retained = TGxRetainedSceneNode;
 
 // --- Boxes -----------------------------------------------------------------------------------------------------------
 
@@ -79,10 +74,7 @@ BBox DLxHLRViewNode::GetRenderSceneBounds(bool withReference) {
 
 void DLxHLRViewNode::ComputeRenderSceneBounds() {
   PopulateHLRRasterNode();
-  if (RetainedNode() && (IsViewFlagOn(BodiesAreNew) || !MatchRetainedNode(m_faceList, m_referenceBodyList))) {
-    if (IsViewFlagOn(HasContent)) UnsetViewFlag(BodiesAreNew);
-    RefillRetainedNode();
-  }
+  if (IsRetaining()) SynchronizeRetainedBodies();
   ClearSceneBoxes();
   const OlGeMatrix3d modelToView = GetViewModelXform(false);
   ComputeRenderSceneBounds(m_faceList, modelToView);
@@ -129,23 +121,52 @@ void DLxHLRViewNode::ComputeModelBoundsForLegacyDrawing(TGxRenderContext* contex
   m_persistentShadedModelBBox = box;
 }
 
+// --- Its camera ------------------------------------------------------------------------------------------------------
+
+// Both go to whole numbers, away from each other.
+static void RoundApart(double& a, double& b) {
+  const bool rises = a <= b;
+  a = rises ? std::floor(a) : std::ceil(a);
+  b = rises ? std::ceil(b) : std::floor(b);
+}
+
+// A viewport has whole pixels, so the window is widened to them: the bodies then lie exactly under the sheet's lines.
+CRect DLxHLRViewNode::FitWindow(GRxWorldCamera& camera, GRxDrawTarget& target, const BBox& onSheet) const {
+  const BBox box = onSheet.IsEmpty() ? BBox({}, {}) : onSheet;
+  double depth = 0;
+  OlGePoint2d from = target.WorldToDevice({box.min.x, box.max.y, 0}, depth);
+  OlGePoint2d to = target.WorldToDevice({box.max.x, box.min.y, 0}, depth);
+  RoundApart(from.x, to.x);
+  RoundApart(from.y, to.y);
+  const CRect pixels(from.x, from.y, to.x, to.y);
+
+  const auto inEye = [&](double x, double y) {
+    const OlGePoint3d point = target.DeviceToWorld(OlGePoint2d{x, y}, depth);
+    return OlGePoint2d{(point.x - m_cachedCenter.x) / ScaleOrOne(), (point.y - m_cachedCenter.y) / ScaleOrOne()};
+  };
+  const OlGePoint2d upperLeft = inEye(pixels.left, pixels.top), lowerRight = inEye(pixels.right, pixels.bottom);
+  camera.SetFieldOfView(upperLeft.x, lowerRight.x, lowerRight.y, upperLeft.y);
+  return onSheet.IsEmpty() ? CRect() : pixels;
+}
+
+void DLxHLRViewNode::SynchronizeCameraSettings(bool hookDone, bool keepCamera) {
+  if (!hookDone) c_pExtra->SynchronizeCameraSettings(this);
+  if (IsRetaining()) SynchronizeRetainedCamera(keepCamera);
+}
+
 // --- Changes ---------------------------------------------------------------------------------------------------------
 
 void DLxHLRViewNode::Invalidate(bool deep, std::int32_t code) {
-  if (code != DropSource) Invalidate(deep, true, code);
-  else if (m_rasterNode3D.GetTarget()) m_rasterNode3D->DeleteRetainedNode();
+  if (code == DropSource) DropRetainedNode();
+  else Invalidate(deep, true, code);
 }
 
 void DLxHLRViewNode::Invalidate(bool deep, bool spatial, std::int32_t code) {
   DLxAnnotationInstanceNode::Invalidate(deep, spatial, code == RetainedGraphics ? Appearance : code);
-  if (code == RetainedGraphics) RebuildRetainedNode(true, Retained::ClearsAll, 0, nullptr);
-
+  if (code == RetainedGraphics) RebuildRetainedNode(true, TGxRetainedSceneNode::ClearsAll, 0, nullptr);
   InvalidateImageAndBoxes();
   UnsetViewFlag(ImageIsValid);
-
-  if (Retained* retained = EnabledRetainedNode()) return InvalidateRetainedNode(*retained, spatial);
-  Child3D* child = m_rasterNode3D.GetTarget();
-  if (child && !child->EnableRetainedNode() && !c_pExtra->HasZones(*this)) child->EnableRetainedNode(true);
+  if (IsRetaining()) InvalidateRetainedNode(spatial);
 }
 
 // Without its model a view could make neither again, so it keeps both. A picture that is out of date keeps its place.
@@ -160,33 +181,8 @@ void DLxHLRViewNode::InvalidateImageAndBoxes() {
   }
   if (!isRaster) ClearSceneBoxes();
   if (!m_cachedImage.HasTarget()) m_cachedImage.Reset(RSe::New<TGxPersistentImage>(this));
-  const Retained* retained = EnabledRetainedNode();
-  if (!retained || !retained->TestFlag(Retained::KeepsImage)) m_cachedImage->SetValid(false);
-}
-
-void DLxHLRViewNode::InvalidateRetainedNode(Retained& retained, bool spatial) {
-  Child3D& child = *m_rasterNode3D.GetTarget();
-  retained.SetFlag(Retained::SkipsUpdateTest, !IsVisible());
-  const bool isInUse = retained.IsValid(nullptr) && !retained.TestFlag(Retained::ComputesAll);
-  const bool isShaded = c_pExtra->IsShaded(this), isRaster = IsRasterView();
-
-  const bool option = DLxDisplayListUtils::QueryDrawingOption(this);
-  if (isInUse && isShaded && !isRaster && child.IsRetainModeFlagOn(Child3D::DrawingOptionWasOn) != option) {
-    ClearRetainedNode(Retained::ClearsAll, 0);
-    child.SetRetainModeFlag(Child3D::DrawingOptionWasOn, option);
-  }
-  if (c_pExtra->HasZones(*this)) {  // broken views are not retained
-    child.EnableRetainedNode(false);
-    return ClearRetainedNode(Retained::ClearsAll, 0);
-  }
-  if (!isInUse) return;
-
-  const TGxDisplayLineDirtyCondition linesChanged(0);
-  if (!spatial && !OwnListHasBodies() && !retained.NeedsUpdate(&linesChanged)) return;
-  const TGxDrawingComplexCondition now(isShaded, isRaster, GetViewStyle() == DLxViewEnums::eHiddenLineRemoved,
-                                       Matrix(nullptr), m_viewCamera.GetUpVector());
-  if (!IsViewFlagOn(AllowsAccessFlags) && !retained.TestFlag(Retained::SkipsUpdateTest) && retained.NeedsUpdate(&now))
-    ClearRetainedNode(Retained::ClearsAll, 0);
+  const TGxRetainedSceneNode* retained = EnabledRetainedNode();
+  if (!retained || !retained->TestFlag(TGxRetainedSceneNode::KeepsImage)) m_cachedImage->SetValid(false);
 }
 
 // --- Picks -----------------------------------------------------------------------------------------------------------

@@ -4,23 +4,21 @@
 #include "drawingviews/pictures/OffScreenDrawing.h"
 #include "drawingviews/pictures/ViewLighting.h"
 #include "drawingviews/targets/DeviceTiles.h"
-#include "drawingviews/view/DLxHLRRasterNode3D.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
-#include "drawingviews/view/RetainedViewScopes.h"
-#include "framework/core/Held.h"
+#include "drawingviews/view/DLxHLRViewNodePainting.h"
 #include "framework/nodes/TGxPersistentImage.h"
+#include "host/framework/documents/FWxLightingStyle.h"
 #include "host/framework/documents/FWxSceneDoc.h"
+#include "host/framework/documents/FWxThumbnailUtil.h"
+#include "host/framework/services/IFxDrawingViews.h"
 #include "host/graphics/images/GRxImage.h"
 #include "host/modeler/bodies/MIxDualCurrency.h"
 #include "host/runtime/RSeNew.h"
-#include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
-#include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
 #include "host/scene/view/TGxVisualStyle.h"
 #include "host/utility/UTxProfiler.h"
 
 #include <algorithm>
-#include <functional>
 #include <utility>
 
 static constexpr double c_inchesPerUnit = 1 / 2.54;
@@ -41,13 +39,6 @@ bool DLxHLRViewNode::IsCachedImageValid() const {
   return image->IsValid() || IsViewFlagOn(ImageIsValid);
 }
 
-bool DLxHLRViewNode::IsCachedNodeOpaque(RSeRef<TGxSceneNode> node, TGxGraphicsContext* graphics) {
-  if (!RetainedNode() || !RSe::Cast<TGxCachedGraphicsSceneNode>(node.GetTarget())) return false;
-  TGxInquireOpacityParameter question(node, graphics);
-  RetainedNode()->Inquire(TGxRetainedSceneNode::Opacity, &question);
-  return question.isOpaque;
-}
-
 // --- Making it -------------------------------------------------------------------------------------------------------
 
 CRect DLxHLRViewNode::CalculateRectUsingPreferCachedImageResolution(const BBox& box) {
@@ -65,11 +56,12 @@ CRect DLxHLRViewNode::CalculateRectUsingPreferCachedImageResolution(const BBox& 
 std::unique_ptr<GRxOffScreen> DLxHLRViewNode::PaintImage(TGxRenderContext* context, TGxPrimAttrCtx* attributes,
                                                          const BBox& box) {
   TGxGraphicsContext* graphics = context ? context->GraphicsContext() : nullptr;
+  if (!graphics) return nullptr;
   const CurrentRealization none(nullptr);
   const GCFlagSetter raster(IsRasterView() ? graphics : nullptr, IsShaded(graphics)
                                                                      ? TGxGraphicsContext::MakesShadedImage
                                                                      : TGxGraphicsContext::MakesUnshadedImage);
-  return _OnRender(context, attributes, true, box);
+  return NewPainting(*context, attributes)->MakePicture(box);
 }
 
 void DLxHLRViewNode::GenerateImageCache(TGxRenderContext* context, TGxPrimAttrCtx* attributes, const BBox& box) {
@@ -111,57 +103,17 @@ struct NoWindow {
 }  // namespace
 
 void DLxHLRViewNode::RenewImageCache() {
-  if (UseRetainedRenderForImageCache() || !IsImageDue(nullptr)) return;
+  if ((IsRetaining() && UseRetainedRenderForImageCache()) || !IsImageDue(nullptr)) return;
   NoWindow none;
   none.graphics.GetDrawTarget()->SetModelingMatrix(Matrix(nullptr));
   GenerateImageCache(&none.context, none.graphics.GetPrimAttrCtx(), GetPersistentShadedModelBBox());
 }
 
-void DLxHLRViewNode::GenerateImageCacheViaRetainedNode(TGxRealizationContext* context, bool nested) {
-  if (!UseRetainedRenderForImageCache() || c_pExtra->HasDeadBodies(this)) return;
-  if (!c_pExtra->IsShaded(this) && !IsRasterView()) return;
-  if (nested && context->CurrentSpatialDBBridgeNode())
-    ChangeRetainedNodeStatus(DLxHLRRasterNode3D::RendersImage, true, true);
-  if (IsCachedImageValid()) return;
-
-  const Held<ISpatialDBBridgeNode*, std::function<void(ISpatialDBBridgeNode*)>> linked(
-      nullptr, context->CurrentSpatialDBBridgeNode(), [this](ISpatialDBBridgeNode* place) {
-        if (RetainedNode()) RetainedNode()->LinkedSpatialDBBridgeNode(place);
-      });
-  TGxRenderContext* render = context->GetRenderContext();
-  GenerateImageCache(render, render->GraphicsContext()->GetPrimAttrCtx(), GetPersistentShadedModelBBox());
-  context->SetRealizeAction(TGxRealizationContext::ImageMadeFromRetained);
-}
-
-// For a preview under that transform, where the view is retained and its picture shows it otherwise.
-void DLxHLRViewNode::UpdateImageFromRetainedNode(TGxRenderContext& context, const OlGeMatrix3d& transform,
-                                                 const BBox& box) {
-  TGxRetainedSceneNode* retained = LinkedRetainedNode();
-  if (!retained || c_pExtra->HasDeadBodies(this) || !(c_pExtra->IsShaded(this) || IsRasterView())) return;
-  GRxWorldCamera camera;
-  OlGeMatrix3d before;
-  const bool hasCamera = m_rasterNode3D->GetRetainedNodeCamera(camera, nullptr, &before);
-  const bool hasMoved = before != transform;
-  if (!hasMoved && IsCachedImageValid()) return;
-
-  bool isCorrected = false;
-  if (hasCamera) _CorrectCamera(context.GraphicsContext(), camera, isCorrected);
-  if (hasMoved && isCorrected && retained->IsValid(nullptr)) {
-    m_rasterNode3D->UpdateSpatialDBNodeTransform(before, transform);
-    m_rasterNode3D->SetModel2ViewMatrix(transform);
-  }
-  const ForceRetainedRealizationForPreview preview(this, true, retained, retained->LinkedSpatialDBBridgeNode(),
-                                                   hasMoved ? &box : nullptr);
-  GenerateImageCache(&context, context.GraphicsContext()->GetPrimAttrCtx(), box);
-}
-
 void DLxHLRViewNode::GenerateImageCache(TGxRenderContext* context, GRxImage& image, const OlGeMatrix3d& transform,
                                         const BBox& box) {
   if (!context || !context->GraphicsContext()) return;
-  if (m_rasterNode3D.GetTarget()) {
-    UpdateImageFromRetainedNode(*context, transform, box);
-    if (m_cachedImage.GetTarget() && m_cachedImage->HasImage() && m_cachedImage->FillImageFromCache(&image)) return;
-  }
+  if (IsRetaining()) UpdateImageFromRetainedNode(*context, transform, box);
+  if (m_cachedImage.GetTarget() && m_cachedImage->HasImage() && m_cachedImage->FillImageFromCache(&image)) return;
   if (const auto picture = PaintImage(context, context->GraphicsContext()->GetPrimAttrCtx(), box))
     FillImage(image, *picture, GetBackgroundColor());
 }
@@ -182,7 +134,7 @@ void DLxHLRViewNode::DrawCachedImage(TGxRenderContext* context) {
   target.SetDepthRange(c_nearestOfBodies, 1);
   const BBox box = (HasPlacedImage() ? m_imageCacheBox : GetPersistentShadedModelBBox()).TransformedBy(Matrix(nullptr));
   DrawImageQuad(target, *image, box.IsEmpty() ? BBox({}, {}) : box, DepthOfPictures(graphics.GetCamera()),
-                RealizationHas(TGxRealizationContext::RetainedSceneStandsForView) ? 1 : TilesToDraw(target));
+                TilesToDraw(target));
 }
 
 // --- Into a file -----------------------------------------------------------------------------------------------------
@@ -239,4 +191,17 @@ std::unique_ptr<GRxOffScreen> DLxHLRViewNode::PaintShaded(const BBox& box, const
     }
   }
   return drawing.Take();
+}
+
+// --- Its lights ------------------------------------------------------------------------------------------------------
+
+FWxLightingStyle* DLxHLRViewNode::GetModelLightingStyle(FWxSceneDoc* model) const {
+  return FWxLightingStyle::DefaultOf(model);
+}
+
+bool DLxHLRViewNode::SetupLightsFromModel(TGxGraphicsContext* graphics, GRxDrawTarget* target) {
+  auto* drawings = RSe::StaticService<IFxDrawUtil>();
+  FWxSceneDoc* model = drawings ? drawings->GetDocument(Logical()) : nullptr;
+  if (model) FWxThumbnailUtil::SetupLightsForOfflineRendering(graphics, target, model);
+  return model;
 }

@@ -1,19 +1,58 @@
-// Drawing a view: which road it takes, the tiles of the device, and its border.
+// Realizing and drawing a view: which road it takes, the tiles of the device, and its border.
 
 #include "annotations/sheet/DLxDisplayListUtils.h"
 #include "drawingviews/targets/DeviceTiles.h"
 #include "drawingviews/view/DLxBodyDisplayList.h"
 #include "drawingviews/view/DLxHLRRasterNode.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
+#include "drawingviews/view/DLxHLRViewNodePainting.h"
 #include "drawingviews/view/DLxHLRViewPassContext.h"
 #include "host/graphics/targets/GRxOffScreen.h"
 #include "host/graphics/targets/GRxUtil.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/FWxColorScheme.h"
-#include "host/utility/UTxUtil.h"
+#include "host/scene/view/TGxDisplayPreferences.h"
+
+#include <utility>
 
 using Realization = TGxRealizationContext;
+
+// --- The realization that is under way -------------------------------------------------------------------------------
+
+static Realization* s_current = nullptr;
+
+DLxHLRViewNode::CurrentRealization::CurrentRealization(Realization* context)
+    : m_outer(std::exchange(s_current, context)) {}
+DLxHLRViewNode::CurrentRealization::~CurrentRealization() { s_current = m_outer; }
+
+TGxRealizationContext* DLxHLRViewNode::GetRealizationContext() { return s_current; }
+bool DLxHLRViewNode::RealizationHas(std::uint32_t flag) { return s_current && s_current->TestFlag(flag); }
+bool DLxHLRViewNode::IsRealizingWholeView() { return s_current && !NamesBody(*s_current); }
+
+bool DLxHLRViewNode::NamesBody(const Realization& context) {
+  return context.GetIndex() != -1 || context.GetIndexRef() != -1;
+}
+
+TGxRealizationContext* DLxHLRViewNode::RealizedPart() {
+  return s_current && (NamesBody(*s_current) || s_current->IsNestedViewNode()) ? s_current : nullptr;
+}
+
+// --- The view --------------------------------------------------------------------------------------------------------
+
+// The list gets the view's own lines alone. Where bodies show too a camera is announced (DLxHLRViewPassContext.cpp),
+// upon which the walk drops the list and records Render.
+void DLxHLRViewNode::RealizeNode(TGxRealizationContext* context) {
+  TGxRenderContext* render = context ? context->GetRenderContext() : nullptr;
+  if (!render || RealizeRetained(*context) || !render->GraphicsContext()) return;
+  PopulateHLRRasterNode();
+  const GCFlagSetter realizing(render->GraphicsContext(), TGxGraphicsContext::DrawingViewRealizes);
+  const CurrentRealization current(context);
+  const GRx2DRetainedLogicContextHolder retains2D(render->GraphicsContext()->GetDrawTarget(), true,
+                                                  DisplayPreferences().GetUse2DRetained());
+  PrepareRealizationContext();
+  TGxSceneNode::RealizeNode(context);
+}
 
 // The optimised copy of the list has lost its items' ids, and follows no change of theirs. So it does not serve a draw
 // that looks for one of them, or hides the border.
@@ -28,50 +67,37 @@ void DLxHLRViewNode::Render(TGxRenderContext* context) {
 
 void DLxHLRViewNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes) {
   TGxGraphicsContext* graphics = context ? context->GraphicsContext() : nullptr;
-  if (!graphics || !c_pExtra->IsViewVisible(this)) return;
-  if (!IsVisible() && !RealizationHas(Realization::RetainedSceneStandsForView)) return;
-  if (RealizationHas(Realization::NoCameraOnlyUpdate)) return _OnRenderForDisplayList(context, attributes);
-
-  const bool isPrinting = graphics->TestFlagAll(TGxGraphicsContext::Printing) && !UTxUtil::IsServer();
-  const bool mayUseRetained =
-      !RealizationHas(Realization::MayRetain) || context->GetStatistics()->flags & TGxRenderStatistics::HostOnly;
-  const bool keepsImage = !(mayUseRetained && UseRetainedRenderForImageCache());
-  if (keepsImage && IsImageDue(graphics) && !IsRealizingBody() && !isPrinting)
-    GenerateImageCache(context, attributes, GetPersistentShadedModelBBox());
-  _OnRender(context, attributes, false, GetPersistentShadedModelBBox());
+  if (graphics && IsVisible() && c_pExtra->IsViewVisible(this)) NewPainting(*context, attributes)->Show();
 }
 
 void DLxHLRViewNode::DoRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes, bool force,
                               const OlGeMatrix3d& transform, bool clip, const OlGePoint3d& corner1,
                               const OlGePoint3d& corner2, bool drawBodies, bool highlight, std::int32_t zoneIndex) {
   TGxGraphicsContext* graphics = context ? context->GraphicsContext() : nullptr;
-  Realization* realization = GetRealizationContext();
-  if (!graphics || (realization && realization->IsNestedViewNode())) return;
-  const bool isForBody = IsRealizingBody();
-  if (!isForBody) SynchronizeCameraSettings(false, false);
+  if (!graphics) return;
+  if (Realization* part = RealizedPart()) {
+    const bool isNamed = !part->IsNestedViewNode() && zoneIndex == part->GetZoneIndex();
+    return DoRealizeNode(part, context, attributes, force, transform, clip, drawBodies && isNamed);
+  }
+  SynchronizeCameraSettings(false, false);
   PopulateHLRRasterNode();
   if (!IsViewFlagOn(HasContent)) return;
-  if (drawBodies && isForBody) {
-    if (zoneIndex == realization->GetZoneIndex())
-      DoRealizeNode(realization, context, attributes, force, transform, clip, drawBodies);
-    return;
-  }
 
   constexpr std::uint32_t c_stateOfView = 0x20000;
   GRxDrawTarget& target = *graphics->GetDrawTarget();
   const GRxPushedState ofView(IsOnDevice(target, GRxDevice::PushesViews) ? &target : nullptr, 0, c_stateOfView);
-  ForEachTile(target, RealizationHas(Realization::RetainedSceneStandsForView) ? 1 : TilesToDraw(target), [&] {
+  ForEachTile(target, TilesToDraw(target), [&] {
     target.EnableDepthTest(true);
     target.SetColor(target.GetBackgroundColor());
-    const GRxPushedState state(&target, GRxState::ModelingMatrix | (isForBody ? 0u : GRxState::Clipping));
+    const GRxPushedState state(&target, GRxState::ModelingMatrix | GRxState::Clipping);
     target.SetModelingMatrix(transform * target.GetModelingMatrix());
     target.EnableClipping(clip);
     const OlGePoint2d lowerLeft = target.WorldToDevice(corner1), upperRight = target.WorldToDevice(corner2);
-    if (!isForBody) target.SetClipRegion(InCurrentTile(target, {lowerLeft.x, upperRight.y, upperRight.x, lowerLeft.y}));
+    target.SetClipRegion(InCurrentTile(target, {lowerLeft.x, upperRight.y, upperRight.x, lowerLeft.y}));
 
     if (drawBodies && (target.DrawShadedOK() || force))
       DrawHLRViewNode(context, attributes, transform, clip, corner1, corner2, zoneIndex);
-    if (highlight && !isForBody) DrawOwnList(*graphics, attributes, IsOverlay());
+    if (highlight) DrawOwnList(*graphics, attributes, IsOverlay());
   });
 }
 

@@ -95,7 +95,8 @@ DLxHLRViewPassContext::Framing::~Framing() {
   if (m_announcedTo) m_announcedTo->PopRenderCameraState();
 }
 
-// Whoever realizes the view as a whole draws the bodies himself, and learns here how to see them.
+// Bodies stay out of a view that is realized as a whole. Whoever asked for it learns here how they are seen: the walk,
+// that it has to record Render.
 void DLxHLRViewPassContext::Framing::AnnounceCamera(const BBox& onSheet, const GRxWorldCamera& camera) {
   constexpr std::uint8_t c_takesCameraStates = 0x1;
   const DLxHLRViewPassContext& piece = m_context;

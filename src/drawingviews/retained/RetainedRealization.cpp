@@ -1,16 +1,21 @@
-// Realizing a drawing view: as a whole, body by body, or into its retained scene.
+// Realizing a drawing view for a retained scene: as a whole, body by body, or within another view.
 
 #include "annotations/sheet/ContextInterface.h"
+#include "drawingviews/retained/DLxHLRRasterNode3D.h"
+#include "drawingviews/retained/DLxSyncRetainedNodeContext.h"
+#include "drawingviews/retained/ModelLighting.h"
+#include "drawingviews/retained/RetainedView.h"
 #include "drawingviews/targets/CModelToleranceScale.h"
 #include "drawingviews/targets/TransparencyFilters.h"
-#include "drawingviews/view/DLxHLRRasterNode3D.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
-#include "drawingviews/view/DLxSyncRetainedNodeContext.h"
 #include "drawingviews/view/EdgeLook.h"
-#include "drawingviews/view/RetainedViewScopes.h"
 #include "framework/core/Held.h"
 #include "framework/nodes/TGxPersistentImage.h"
+#include "host/cachedgraphics/UFRxInstance.h"
+#include "host/framework/documents/FWxLightingStyle.h"
 #include "host/framework/documents/FWxSceneDoc.h"
+#include "host/framework/services/IFxDrawing.h"
+#include "host/scene/nodes/TGxModelLighting.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
@@ -19,43 +24,30 @@
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
-#include <optional>
+#include <functional>
 #include <utility>
 
 using Realization = TGxRealizationContext;
 using Retained = TGxRetainedSceneNode;
 
-// --- The one that is under way ---------------------------------------------------------------------------------------
-
-static Realization* s_current = nullptr;
-
-DLxHLRViewNode::CurrentRealization::CurrentRealization(Realization* context)
-    : m_outer(std::exchange(s_current, context)) {}
-DLxHLRViewNode::CurrentRealization::~CurrentRealization() { s_current = m_outer; }
-
-static bool NamesBody(const Realization& context) { return context.GetIndex() != -1 || context.GetIndexRef() != -1; }
-
-TGxRealizationContext* DLxHLRViewNode::GetRealizationContext() { return s_current; }
-bool DLxHLRViewNode::RealizationHas(std::uint32_t flag) { return s_current && s_current->TestFlag(flag); }
-bool DLxHLRViewNode::IsRealizingBody() { return s_current && NamesBody(*s_current); }
-bool DLxHLRViewNode::IsRealizingWholeView() { return s_current && !NamesBody(*s_current); }
-
-DLxBodyDisplayList* DLxHLRViewNode::BodyNamedBy(const Realization& context) const {
+static DLxBodyDisplayList* BodyNamedBy(const Realization& context, const DLxHLRViewNode& view) {
   const bool isOfModel = context.GetIndex() >= 0;
-  const BodyLists& lists = isOfModel ? m_faceList : m_referenceBodyList;
+  const DLxHLRViewNode::BodyLists& lists = isOfModel ? view.GetFaceList() : view.GetReferenceBodyList();
   const auto index = static_cast<std::size_t>(isOfModel ? context.GetIndex() : context.GetIndexRef());
   return index < lists.size() ? lists[index].GetTarget() : nullptr;
 }
 
 // --- One call --------------------------------------------------------------------------------------------------------
 
-class DLxHLRViewNode::Realizing {
+class DLxHLRViewNode::RetainedRealization {
  public:
-  Realizing(DLxHLRViewNode& view, Realization& context)
+  RetainedRealization(DLxHLRViewNode& view, Realization& context)
       : m_view(view), m_context(context), m_render(*context.GetRenderContext()) {}
 
   void HandOverToBodyNode();
   void OfferBody();
+  void CheckLighting();
+  void DiscardImage();
   void Draw();
 
  private:
@@ -68,6 +60,7 @@ class DLxHLRViewNode::Realizing {
   void SynchronizeBodies(Retained& retained);
   void AddBodiesAnew(Retained& retained);
   void NestedView();
+  void MakeImage(bool nested);
   void OneBody();
 
   bool IsLeftToRetainedScene() const {
@@ -79,38 +72,44 @@ class DLxHLRViewNode::Realizing {
   TGxRenderContext& m_render;
 };
 
-void DLxHLRViewNode::RealizeNode(TGxRealizationContext* context) {
-  if (!context || !context->GetRenderContext()) return;
-  switch (context->GetRealizeAction()) {
+bool DLxHLRViewNode::RealizeRetained(Realization& context) {
+  RetainedRealization realization(*this, context);
+  switch (context.GetRealizeAction()) {
     case Realization::KeepSharedNode:
-      return Realizing(*this, *context).HandOverToBodyNode();
+      realization.HandOverToBodyNode();
+      return true;
     case Realization::OfferSharedNode:
-      return Realizing(*this, *context).OfferBody();
+      realization.OfferBody();
+      return true;
     case Realization::CheckLighting:
-      return CheckLighting(*context);
+      realization.CheckLighting();
+      return true;
     case Realization::DropCachedNode:
-      return DiscardImage();
+      realization.DiscardImage();
+      return true;
     default:
-      return Realizing(*this, *context).Draw();
+      if (!IsRetaining() && !NamesBody(context) && !context.IsNestedViewNode()) return false;
+      realization.Draw();
+      return true;
   }
 }
 
-void DLxHLRViewNode::DiscardImage() {
-  if (!m_cachedImage.GetTarget()) return;
-  m_cachedImage->SetValid(false);
-  UnsetViewFlag(ImageIsValid);
+void DLxHLRViewNode::RetainedRealization::DiscardImage() {
+  if (!m_view.m_cachedImage.GetTarget()) return;
+  m_view.m_cachedImage->SetValid(false);
+  m_view.UnsetViewFlag(ImageIsValid);
 }
 
 // --- Drawings that bodies share --------------------------------------------------------------------------------------
 
-void DLxHLRViewNode::Realizing::HandOverToBodyNode() {
+void DLxHLRViewNode::RetainedRealization::HandOverToBodyNode() {
   if (!m_context.BodyHashCode() && !m_context.TestFlag(Realization::MayShareGeometry)) return;
   TGxSceneNode* body = m_context.CurrentBodyNode().GetTarget();
   if (body && body->NodeType() == Body && !body->IsCachedNode()) body->RealizeNode(&m_context);
 }
 
-void DLxHLRViewNode::Realizing::OfferBody() {
-  DLxBodyDisplayList* list = m_view.BodyNamedBy(m_context);
+void DLxHLRViewNode::RetainedRealization::OfferBody() {
+  DLxBodyDisplayList* list = BodyNamedBy(m_context, m_view);
   if (!list) return;
   const bool sharesLevels = Realization::IsFeatureOn(Realization::SharedLevels);
   DLxBodyDisplayList::BodyRecord record{.m_bUseSpatialLOD = !sharesLevels, .m_bForNestedView = true};
@@ -127,9 +126,37 @@ void DLxHLRViewNode::Realizing::OfferBody() {
   m_context.DLBodyTransform(list->BodyTransform());
 }
 
+// --- Its lights ------------------------------------------------------------------------------------------------------
+
+// The context holds the lighting that the picture was made under, and leaves with that of now.
+void DLxHLRViewNode::RetainedRealization::CheckLighting() {
+  if (m_view.IsDeferredUpdateDocument()) return;
+  const bool onlyFills = m_context.LightingChanges() == Realization::Filled;
+  m_context.LightingChanges(0);
+  TGxModelLighting* known = m_context.ModelLighting();
+  if (!known) return;
+
+  const UFRxInstance* instance = c_pExtra->GetUFRxInstance(&m_view);
+  FWxSceneDoc* model = instance ? m_view.GetModelDoc(instance->Rep()) : nullptr;
+  FWxLightingStyle* style = m_view.GetModelLightingStyle(model);
+  if (!style) return m_context.LightingChanges(Realization::NotFound);
+
+  TGxGraphicsContext* graphics = m_render.GraphicsContext();
+  if (style->GetId() != m_view.m_lightingStyleId && m_view.IsShaded(graphics)) DiscardImage();
+
+  auto* options = RSe::Service<IFxDrawingOptions>(&m_view);
+  const bool noSpecular = options && !options->QueryLightingOption();
+  TGxModelLighting now = onlyFills ? *known : TGxModelLighting();
+  bool lightMoved = false;
+  m_context.LightingResult(SetupModelLighting(style, now, graphics, noSpecular, model, lightMoved));
+  m_context.LightingChanges(onlyFills ? std::uint8_t{Realization::Filled} : LightingChanges(*known, now));
+  if (!onlyFills && m_context.LightingChanges()) DiscardImage();
+  *known = now;
+}
+
 // --- The whole view --------------------------------------------------------------------------------------------------
 
-void DLxHLRViewNode::Realizing::Draw() {
+void DLxHLRViewNode::RetainedRealization::Draw() {
   if (!m_render.GraphicsContext()) return;
   m_view.PopulateHLRRasterNode();
   const GCFlagSetter realizing(m_render.GraphicsContext(), TGxGraphicsContext::DrawingViewRealizes);
@@ -139,7 +166,7 @@ void DLxHLRViewNode::Realizing::Draw() {
   else WholeView();
 }
 
-void DLxHLRViewNode::Realizing::WholeView() {
+void DLxHLRViewNode::RetainedRealization::WholeView() {
   const GRx2DRetainedLogicContextHolder retains2D(m_render.GraphicsContext()->GetDrawTarget(), true,
                                                   DisplayPreferences().GetUse2DRetained());
   m_view.PrepareRealizationContext();
@@ -162,7 +189,7 @@ void DLxHLRViewNode::Realizing::WholeView() {
 }
 
 // True when that was all there was to do.
-bool DLxHLRViewNode::Realizing::UpdateRetainedNode(Retained& retained) {
+bool DLxHLRViewNode::RetainedRealization::UpdateRetainedNode(Retained& retained) {
   const TGxDrawingFlaggedCondition flagged;
   if (retained.NeedsUpdate(&flagged) && !IsLeftToRetainedScene()) m_view.InternalRealizeRetainedNode(&m_context);
   m_context.CurrentRetainedNode(&retained);
@@ -176,7 +203,7 @@ bool DLxHLRViewNode::Realizing::UpdateRetainedNode(Retained& retained) {
   return holds;
 }
 
-void DLxHLRViewNode::Realizing::FollowCamera(Retained& retained) {
+void DLxHLRViewNode::RetainedRealization::FollowCamera(Retained& retained) {
   TGxUpdateViewTransformParameter turn({}, m_view.m_viewCamera.GetViewingMatrix());
   const bool isPending = retained.GetPendingViewTransform(turn.before, turn.now);
   if (!isPending) {
@@ -191,7 +218,7 @@ void DLxHLRViewNode::Realizing::FollowCamera(Retained& retained) {
   if (isPending || turn.before != turn.now) retained.DoImmediateEdit(Retained::ViewTransform, &turn);
 }
 
-bool DLxHLRViewNode::Realizing::IsLabelShown() {
+bool DLxHLRViewNode::RetainedRealization::IsLabelShown() {
   const TGxDisplayList* own = m_view.GetDisplayList().GetTarget();
   if (!own) return false;
   const RSeRef<TGxDisplayList> label(own->FindItem(std::uint32_t(DLxViewEnums::LabelItem), TGxDisplayList::c_anyDepth));
@@ -199,7 +226,7 @@ bool DLxHLRViewNode::Realizing::IsLabelShown() {
 }
 
 // True when the retained scene stands for the view from now on.
-bool DLxHLRViewNode::Realizing::HandOverToRetainedNode(TGxSpatialDBBridge* bridge) {
+bool DLxHLRViewNode::RetainedRealization::HandOverToRetainedNode(TGxSpatialDBBridge* bridge) {
   DLxHLRRasterNode3D* child = m_view.m_rasterNode3D.GetTarget();
   if (!child) return false;
   if (c_pExtra->HasZones(m_view)) child->EnableRetainedNode(false);
@@ -218,7 +245,7 @@ bool DLxHLRViewNode::Realizing::HandOverToRetainedNode(TGxSpatialDBBridge* bridg
   const FWxSceneDoc* document = SVxDocUtil::DocumentOf(&m_view);
   if (nesting.isFound && document && !document->GetFirstViewPosition()) {  // no window will make its picture
     m_context.CurrentSpatialDBBridgeNode(retained->LinkedSpatialDBBridgeNode());
-    m_view.GenerateImageCacheViaRetainedNode(&m_context, false);
+    MakeImage(false);
   }
   m_context.SetFlag(Realization::RetainedSceneStandsForView, true);
   m_view.SynchronizeCameraSettings(false, false);
@@ -226,7 +253,7 @@ bool DLxHLRViewNode::Realizing::HandOverToRetainedNode(TGxSpatialDBBridge* bridg
 }
 
 // With a bridge, as an update of what that keeps of the view.
-void DLxHLRViewNode::Realizing::RealizeAsAnyNode(TGxSpatialDBBridge* updated) {
+void DLxHLRViewNode::RetainedRealization::RealizeAsAnyNode(TGxSpatialDBBridge* updated) {
   if (updated) m_context.CurrentRetainedNode(m_view.RetainedNode());
   const Held update(false, true, [&](bool isOpen) {
     if (updated && isOpen) updated->BeginUpdate(&m_view);
@@ -235,7 +262,7 @@ void DLxHLRViewNode::Realizing::RealizeAsAnyNode(TGxSpatialDBBridge* updated) {
   m_view.TGxSceneNode::RealizeNode(&m_context);
 }
 
-void DLxHLRViewNode::Realizing::SynchronizeBodies(Retained& retained) {
+void DLxHLRViewNode::RetainedRealization::SynchronizeBodies(Retained& retained) {
   const BodyLists &model = m_view.m_faceList, &reference = m_view.m_referenceBodyList;
   DLxSyncRetainedNodeContext bodies(&model, &reference, TGxSyncRetainedNodeContext::DuringRealization);
   c_pExtra->GetRepresentationData(&m_view, *bodies.GetExtraData());
@@ -247,7 +274,7 @@ void DLxHLRViewNode::Realizing::SynchronizeBodies(Retained& retained) {
   if (m_view.IsCached() && !(model.empty() && reference.empty()) && !holdsAll) AddBodiesAnew(retained);
 }
 
-void DLxHLRViewNode::Realizing::AddBodiesAnew(Retained& retained) {
+void DLxHLRViewNode::RetainedRealization::AddBodiesAnew(Retained& retained) {
   retained.Clear(Retained::ClearsBodies, 0);
   for (const BodyLists* lists : {&m_view.m_faceList, &m_view.m_referenceBodyList})
     for (const RSeRef<DLxBodyDisplayList>& list : *lists) {
@@ -259,8 +286,8 @@ void DLxHLRViewNode::Realizing::AddBodiesAnew(Retained& retained) {
     }
 }
 
-void DLxHLRViewNode::Realizing::NestedView() {
-  m_view.GenerateImageCacheViaRetainedNode(&m_context, true);
+void DLxHLRViewNode::RetainedRealization::NestedView() {
+  MakeImage(true);
   const bool hasNewImage = m_context.GetRealizeAction() == Realization::ImageMadeFromRetained;
   if (hasNewImage && m_context.TestFlag(Realization::ImmediateEdit) && m_view.EnabledRetainedNode())
     m_view.EnabledRetainedNode()->DoImmediateEdit(Retained::NestedImage, nullptr);
@@ -269,9 +296,25 @@ void DLxHLRViewNode::Realizing::NestedView() {
   m_view.Render(&m_render);
 }
 
+void DLxHLRViewNode::RetainedRealization::MakeImage(bool nested) {
+  if (!m_view.UseRetainedRenderForImageCache() || c_pExtra->HasDeadBodies(&m_view)) return;
+  if (!c_pExtra->IsShaded(&m_view) && !m_view.IsRasterView()) return;
+  if (nested && m_context.CurrentSpatialDBBridgeNode())
+    m_view.ChangeRetainedNodeStatus(DLxHLRRasterNode3D::RendersImage, true, true);
+  if (m_view.IsCachedImageValid()) return;
+
+  const Held<ISpatialDBBridgeNode*, std::function<void(ISpatialDBBridgeNode*)>> linked(
+      nullptr, m_context.CurrentSpatialDBBridgeNode(), [this](ISpatialDBBridgeNode* place) {
+        if (m_view.RetainedNode()) m_view.RetainedNode()->LinkedSpatialDBBridgeNode(place);
+      });
+  m_view.GenerateImageCache(&m_render, m_render.GraphicsContext()->GetPrimAttrCtx(),
+                            m_view.GetPersistentShadedModelBBox());
+  m_context.SetRealizeAction(Realization::ImageMadeFromRetained);
+}
+
 void DLxHLRViewNode::PrepareRealizationContext() {
-  if (!s_current) return;
-  Realization& context = *s_current;
+  if (!GetRealizationContext()) return;
+  Realization& context = *GetRealizationContext();
   const DLxViewEnums::EViewReferenceDataState references = GetReferenceDataState();
   const bool isShaded = IsShaded(context.GetRenderContext() ? context.GetRenderContext()->GraphicsContext() : nullptr);
 
@@ -306,7 +349,7 @@ void DLxHLRViewNode::PrepareRealizationContext() {
 
 // --- One body --------------------------------------------------------------------------------------------------------
 
-void DLxHLRViewNode::Realizing::OneBody() {
+void DLxHLRViewNode::RetainedRealization::OneBody() {
   TGxGraphicsContext& graphics = *m_render.GraphicsContext();
   GRxDrawTarget& target = *graphics.GetDrawTarget();
   const bool isRaster = m_view.IsRasterView();
@@ -328,7 +371,7 @@ void DLxHLRViewNode::Realizing::OneBody() {
 void DLxHLRViewNode::DoRealizeNode(TGxRealizationContext* context, TGxRenderContext* render, TGxPrimAttrCtx* attributes,
                                    bool drawAnyway, const OlGeMatrix3d& transform, bool clip, bool doIt) {
   TGxGraphicsContext* graphics = render ? render->GraphicsContext() : nullptr;
-  Realization* current = s_current ? s_current : context;
+  Realization* current = GetRealizationContext() ? GetRealizationContext() : context;
   if (!doIt || !graphics || !current) return;
   GRxDrawTarget& target = *graphics->GetDrawTarget();
   if (!target.DrawShadedOK() && !drawAnyway) return;
@@ -342,7 +385,7 @@ void DLxHLRViewNode::DoRealizeNode(TGxRealizationContext* context, TGxRenderCont
   const GCRenderStyleSetter opaque(graphics, TGxRenderStyle::TransparentContent, false);
   const StackedFilter<TGxOpaqueSurfaceDrawtarget> filter(graphics->GetDrawTargetStack());
 
-  DLxBodyDisplayList* list = BodyNamedBy(*current);
+  DLxBodyDisplayList* list = BodyNamedBy(*current, *this);
   current->NodeVisibilityID(GetBodyDisplayListVisibilityID(list));
   const Held due(Realization::BodyDone, Realization::BodyMayRealize, [&](std::int32_t now) { current->SetState(now); });
   if (list) list->Draw(graphics, attributes);

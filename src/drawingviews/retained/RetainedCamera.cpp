@@ -1,7 +1,7 @@
-// The camera of a drawing view: its window follows the pixels that the view covers, and the retained node follows it.
+// The retained node follows the camera of its view.
 
-#include "drawingviews/view/DLxHLRRasterNode3D.h"
-#include "drawingviews/view/DLxHLRViewNodeExtra.h"
+#include "drawingviews/retained/DLxHLRRasterNode3D.h"
+#include "drawingviews/view/DLxHLRViewNode.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/TGxGraphicsContext.h"
@@ -11,32 +11,6 @@
 
 using Child3D = DLxHLRRasterNode3D;
 
-// Both go to whole numbers, away from each other.
-static void RoundApart(double& a, double& b) {
-  const bool rises = a <= b;
-  a = rises ? std::floor(a) : std::ceil(a);
-  b = rises ? std::ceil(b) : std::floor(b);
-}
-
-// A viewport has whole pixels, so the window is widened to them: the bodies then lie exactly under the sheet's lines.
-CRect DLxHLRViewNode::FitWindow(GRxWorldCamera& camera, GRxDrawTarget& target, const BBox& onSheet) const {
-  const BBox box = onSheet.IsEmpty() ? BBox({}, {}) : onSheet;
-  double depth = 0;
-  OlGePoint2d from = target.WorldToDevice({box.min.x, box.max.y, 0}, depth);
-  OlGePoint2d to = target.WorldToDevice({box.max.x, box.min.y, 0}, depth);
-  RoundApart(from.x, to.x);
-  RoundApart(from.y, to.y);
-  const CRect pixels(from.x, from.y, to.x, to.y);
-
-  const auto inEye = [&](double x, double y) {
-    const OlGePoint3d point = target.DeviceToWorld(OlGePoint2d{x, y}, depth);
-    return OlGePoint2d{(point.x - m_cachedCenter.x) / ScaleOrOne(), (point.y - m_cachedCenter.y) / ScaleOrOne()};
-  };
-  const OlGePoint2d upperLeft = inEye(pixels.left, pixels.top), lowerRight = inEye(pixels.right, pixels.bottom);
-  camera.SetFieldOfView(upperLeft.x, lowerRight.x, lowerRight.y, upperLeft.y);
-  return onSheet.IsEmpty() ? CRect() : pixels;
-}
-
 static bool AreSame(const BBox& a, const BBox& b) {
   const auto numbers = [](const BBox& box) {
     return std::array{box.min.x, box.min.y, box.min.z, box.max.x, box.max.y, box.max.z};
@@ -44,8 +18,7 @@ static bool AreSame(const BBox& a, const BBox& b) {
   return a.IsEmpty() || b.IsEmpty() ? a.IsEmpty() == b.IsEmpty() : numbers(a) == numbers(b);
 }
 
-void DLxHLRViewNode::SynchronizeCameraSettings(bool hookDone, bool keepCamera) {
-  if (!hookDone) c_pExtra->SynchronizeCameraSettings(this);
+void DLxHLRViewNode::SynchronizeRetainedCamera(bool keepCamera) {
   const BBox box = GetPersistentShadedModelBBox();
   if (IsEmptyBBox(box)) return;
   const BBox onSheet = BoxOnSheet();

@@ -1,4 +1,4 @@
-#include "drawingviews/view/DLxHLRRasterNode3D.h"
+#include "drawingviews/retained/DLxHLRRasterNode3D.h"
 
 #include "annotations/sheet/DLxTextStyleManager.h"
 #include "drawingviews/view/DLxHLRViewNode.h"

@@ -1,6 +1,7 @@
-#include "drawingviews/view/RetainedViewScopes.h"
+#include "drawingviews/retained/RetainedView.h"
 
-#include "drawingviews/view/DLxHLRRasterNode3D.h"
+#include "drawingviews/retained/DLxHLRRasterNode3D.h"
+#include "drawingviews/view/DLxHLRRasterNode.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
 #include "framework/core/Held.h"
 #include "host/framework/documents/FWxSceneDoc.h"
@@ -111,4 +112,10 @@ DLxHLRViewNodeCompileContext::~DLxHLRViewNodeCompileContext() {
 bool DLxHLRViewNodeCompileContext::InitializeSpatialDB() {
   if (!m_bridge && m_view) m_bridge = m_view->GetSpatialDBBridge();
   return m_bridge;
+}
+
+void DLxHLRRasterNode::OnRender(CRTree& index, TGxDisplayList* list, TGxRenderContext* context,
+                                TGxPrimAttrCtx* attributes) {
+  const DLxHLRViewNodeCompileContext compiling(m_parent.GetTarget(), nullptr);
+  TGxSpatialDLNode::OnRender(index, list, context, attributes);
 }

@@ -11,7 +11,19 @@ class TGxRetainedSceneNode;
 class TGxSceneContext;
 class TGxSpatialDBBridge;
 
-// States that a drawing view and its retained node are in for a while. Each lives on the stack of the code that draws.
+// A drawing view in a graphics system that keeps scenes between frames: the retained road.
+//
+// No program here has such a system: the walk (TGxSceneWalk.h) draws all pictures, and hardly anything in this folder
+// runs then. An application may bring one, and tests stand in for it. It makes itself known by
+// TGxCompiledSceneNode::s_makeRetainedNode, from which each view gets a node that holds its bodies
+// (TGxRetainedSceneNode.h), and drives the views from there:
+// - It calls RealizeNode as the walk does, but asks for more: whether the retained node may stand for the view from now
+//   on, for one body by its index, for a view within another (RetainedRealization.cpp). While it does, the view draws
+//   what the retained node lacks (RetainedPainting.cpp).
+// - The view tells its retained node of bodies, cameras and changes, and may have it make the picture that the document
+//   stores (DLxHLRViewNodeRetained.cpp, RetainedCamera.cpp). It keeps what it has told in a DLxHLRRasterNode3D.
+//
+// Below are states that last for a while. Each lives on the stack of the code that draws.
 
 // A retained scene is filled also while its view is hidden: with `force` the view counts as visible.
 class KWTG_API ForceRetainedRealization {

@@ -2,16 +2,20 @@
 
 #include "annotations/sheet/DLxDisplayListUtils.h"
 #include "annotations/sheet/DLxTextStyleManager.h"
-#include "drawingviews/view/DLxHLRRasterNode3D.h"
+#include "drawingviews/retained/DLxHLRRasterNode3D.h"
+#include "drawingviews/retained/DLxSyncRetainedNodeContext.h"
+#include "drawingviews/retained/RetainedView.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
-#include "drawingviews/view/DLxSyncRetainedNodeContext.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/framework/documents/FWxSceneDoc.h"
+#include "host/runtime/RSeNew.h"
+#include "host/scene/nodes/TGxCompiledSceneNode.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
 #include "host/scene/retained/TGxDrawingConditions.h"
 #include "host/scene/retained/TGxRenderDataUtil.h"
+#include "host/scene/retained/TGxSpatialDBBridge.h"
 #include "host/scene/view/TGxSVxClientContext.h"
 #include "host/scene/walk/TGxOccurrenceTree.h"
 #include "host/utility/UTxUtil.h"
@@ -21,6 +25,42 @@
 
 using Child3D = DLxHLRRasterNode3D;
 using Retained = TGxRetainedSceneNode;
+
+bool DLxHLRViewNode::IsRetaining() { return TGxCompiledSceneNode::s_makeRetainedNode != nullptr; }
+
+// --- The 3D child ----------------------------------------------------------------------------------------------------
+
+void DLxHLRViewNode::InitializeRasterNode3D() {
+  m_rasterNode3D.Reset(RSe::New<Child3D>(RSe::Unsaved(this), RSeRef<DLxHLRViewNode>(this)));
+}
+
+void DLxHLRViewNode::ClearRasterNode3D() {
+  if (m_rasterNode3D.GetTarget()) m_rasterNode3D->RemoveAllNodes();
+}
+
+void DLxHLRViewNode::PopulateHLRRasterNode3D() {
+  if (m_rasterNode3D.GetTarget() && !m_rasterNode3D->IsValid() && IsCached()) LoadCachedGraphics();
+}
+
+RSeRef<TGxGroupNode> DLxHLRViewNode::GetModelRoot() {
+  return m_rasterNode3D.GetTarget() ? m_rasterNode3D->GetModelRoot() : nullptr;
+}
+
+RSeRef<TGxGroupNode> DLxHLRViewNode::InitializeModelRoot() {
+  return m_rasterNode3D.GetTarget() ? m_rasterNode3D->InitializeModelRoot() : nullptr;
+}
+
+void DLxHLRViewNode::SetModelRoot(RSeRef<TGxGroupNode> root) {
+  if (m_rasterNode3D.GetTarget()) m_rasterNode3D->SetModelRoot(root);
+  if (root.HasTarget()) SetViewFlag(HasContent);
+  else UnsetViewFlag(HasContent);
+}
+
+void DLxHLRViewNode::PopulateTesselations() {
+  CreateRetainedGraphics(false);
+  c_pExtra->PopulateTesselations(this);
+  if (m_rasterNode3D.GetTarget()) m_rasterNode3D->SetAccessFlag(DLxHLRRasterNode3D::NeedsNoTest, true);
+}
 
 TGxRetainedSceneNode* DLxHLRViewNode::RetainedNode() const {
   return m_rasterNode3D.GetTarget() ? m_rasterNode3D->GetRetainedSceneNode() : nullptr;
@@ -110,6 +150,13 @@ ISpatialLODNode* DLxHLRViewNode::AddSceneNodeToNestedView(TGxSpatialDBBridge*, R
 
 // --- Keeping it in step ----------------------------------------------------------------------------------------------
 
+void DLxHLRViewNode::SynchronizeRetainedBodies() {
+  if (!RetainedNode()) return;
+  if (!IsViewFlagOn(BodiesAreNew) && MatchRetainedNode(m_faceList, m_referenceBodyList)) return;
+  if (IsViewFlagOn(HasContent)) UnsetViewFlag(BodiesAreNew);
+  RefillRetainedNode();
+}
+
 bool DLxHLRViewNode::MatchRetainedNode(const BodyLists& faceList, const BodyLists& referenceList) {
   const auto bodies = std::ranges::count_if(faceList, &RSeRefBase::HasTarget) +
                       std::ranges::count_if(referenceList, &RSeRefBase::HasTarget);
@@ -118,13 +165,20 @@ bool DLxHLRViewNode::MatchRetainedNode(const BodyLists& faceList, const BodyList
   return RetainedNode()->GetBodyCount(references) == bodies && std::cmp_equal(references, referenceList.size());
 }
 
+static bool OwnListHasBodies(DLxHLRViewNode& view) {
+  const TGxDisplayList* list = view.GetDisplayList().GetTarget();
+  std::vector<RSeRef<TGxDisplayListItem>> items;
+  for (std::int32_t i = 0; list && i < list->Size(); ++i) items.push_back(list->GetItem(i));
+  return view.HasBodyDL(items);
+}
+
 bool DLxHLRViewNode::RetainedBodyDLChanged() {
   if (IsRetainedNodeStateOn(Child3D::BodiesHaveChanged, false)) {
     m_rasterNode3D->SetAccessFlag(Child3D::BodiesHaveChanged, false);
     return true;
   }
   const TGxDisplayLineDirtyCondition linesChanged(0);
-  return !OwnListHasBodies() && EnabledRetainedNode() && EnabledRetainedNode()->NeedsUpdate(&linesChanged);
+  return !OwnListHasBodies(*this) && EnabledRetainedNode() && EnabledRetainedNode()->NeedsUpdate(&linesChanged);
 }
 
 // The design has changed, or the view is shaded now and was not drawn so.
@@ -181,6 +235,42 @@ void DLxHLRViewNode::ClearRetainedNode(EClearType clearType, std::int32_t number
   if (!RetainedNode()) return;
   RetainedNode()->Clear(clearType, number);
   if (clearType == Retained::ClearsAll) m_rasterNode3D->HasRetainedCamera(false);
+}
+
+void DLxHLRViewNode::InvalidateRetainedNode(bool spatial) {
+  if (!m_rasterNode3D.GetTarget()) return;
+  Child3D& child = *m_rasterNode3D.GetTarget();
+  if (!EnabledRetainedNode()) return child.EnableRetainedNode(child.EnableRetainedNode() || !c_pExtra->HasZones(*this));
+  Retained& retained = *EnabledRetainedNode();
+  retained.SetFlag(Retained::SkipsUpdateTest, !IsVisible());
+  const bool isInUse = retained.IsValid(nullptr) && !retained.TestFlag(Retained::ComputesAll);
+  const bool isShaded = c_pExtra->IsShaded(this), isRaster = IsRasterView();
+
+  const bool option = DLxDisplayListUtils::QueryDrawingOption(this);
+  if (isInUse && isShaded && !isRaster && child.IsRetainModeFlagOn(Child3D::DrawingOptionWasOn) != option) {
+    ClearRetainedNode(Retained::ClearsAll, 0);
+    child.SetRetainModeFlag(Child3D::DrawingOptionWasOn, option);
+  }
+  if (c_pExtra->HasZones(*this)) {  // broken views are not retained
+    child.EnableRetainedNode(false);
+    return ClearRetainedNode(Retained::ClearsAll, 0);
+  }
+  if (!isInUse) return;
+
+  const TGxDisplayLineDirtyCondition linesChanged(0);
+  if (!spatial && !OwnListHasBodies(*this) && !retained.NeedsUpdate(&linesChanged)) return;
+  const TGxDrawingComplexCondition now(isShaded, isRaster, GetViewStyle() == DLxViewEnums::eHiddenLineRemoved,
+                                       Matrix(nullptr), m_viewCamera.GetUpVector());
+  if (!IsViewFlagOn(AllowsAccessFlags) && !retained.TestFlag(Retained::SkipsUpdateTest) && retained.NeedsUpdate(&now))
+    ClearRetainedNode(Retained::ClearsAll, 0);
+}
+
+void DLxHLRViewNode::DropRetainedNode() {
+  if (m_rasterNode3D.GetTarget()) m_rasterNode3D->DeleteRetainedNode();
+}
+
+void DLxHLRViewNode::LeaveRetainedScene() {
+  if (TGxSpatialDBBridge* bridge = IsCached() ? BridgeOfScene(*this) : nullptr) bridge->ForgetNode(this);
 }
 
 // --- Its flags -------------------------------------------------------------------------------------------------------
@@ -256,4 +346,33 @@ std::int32_t DLxHLRViewNode::DrawToIDBuffer(RSeRef<DLxViewInstance> view) {
 
 bool DLxHLRViewNode::DrawRetainedNodeToIDBuffer(TGxRetainedRenderContext* context) {
   return RetainedNode() && RetainedNode()->Draw(context, Retained::Identities, 0);
+}
+
+bool DLxHLRViewNode::IsCachedNodeOpaque(RSeRef<TGxSceneNode> node, TGxGraphicsContext* graphics) {
+  if (!RetainedNode() || !RSe::Cast<TGxCachedGraphicsSceneNode>(node.GetTarget())) return false;
+  TGxInquireOpacityParameter question(node, graphics);
+  RetainedNode()->Inquire(TGxRetainedSceneNode::Opacity, &question);
+  return question.isOpaque;
+}
+
+// For a preview under that transform, where the view is retained and its picture shows it otherwise.
+void DLxHLRViewNode::UpdateImageFromRetainedNode(TGxRenderContext& context, const OlGeMatrix3d& transform,
+                                                 const BBox& box) {
+  TGxRetainedSceneNode* retained = LinkedRetainedNode();
+  if (!retained || c_pExtra->HasDeadBodies(this) || !(c_pExtra->IsShaded(this) || IsRasterView())) return;
+  GRxWorldCamera camera;
+  OlGeMatrix3d before;
+  const bool hasCamera = m_rasterNode3D->GetRetainedNodeCamera(camera, nullptr, &before);
+  const bool hasMoved = before != transform;
+  if (!hasMoved && IsCachedImageValid()) return;
+
+  bool isCorrected = false;
+  if (hasCamera) _CorrectCamera(context.GraphicsContext(), camera, isCorrected);
+  if (hasMoved && isCorrected && retained->IsValid(nullptr)) {
+    m_rasterNode3D->UpdateSpatialDBNodeTransform(before, transform);
+    m_rasterNode3D->SetModel2ViewMatrix(transform);
+  }
+  const ForceRetainedRealizationForPreview preview(this, true, retained, retained->LinkedSpatialDBBridgeNode(),
+                                                   hasMoved ? &box : nullptr);
+  GenerateImageCache(&context, context.GraphicsContext()->GetPrimAttrCtx(), box);
 }
