@@ -3,11 +3,11 @@
 #include "app/annotations/Annotation.h"
 #include "app/drafting/Leaders.h"
 #include "app/drafting/TextStyles.h"
+#include "app/model/Announce.h"
 #include "app/model/StaleAnnotations.h"
 #include "bodydl/solid/TGxBodyDLNode.h"
 #include "host/modeler/bodies/mix.h"
 #include "host/runtime/RSeNew.h"
-#include "host/runtime/RSeNotifier.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxScreenSpacePrimAttr.h"
 #include "host/scene/view/TGxGraphicsContext.h"
@@ -18,13 +18,12 @@
 namespace {
 
 constexpr GRxColor c_ink{0.05f, 0.1f, 0.35f, 1}, c_tint{1, 0.55f, 0.1f, 0.4f};
-constexpr RSeEventSet c_changed = RSeEventSet{2} << 2 * RSeEvent::ObjectChanged;
 
 // Has a node laid out anew when a change of the body touches what it says. Belongs to the node.
 class BodyObserver : public RSeOneObjectObserver {
  public:
   BodyObserver(KWx3DAnnotationNode& node, RDxBody& body)
-      : RSeOneObjectObserver(&body, c_changed, RSeNotifier::AtOnce, 0, nullptr), m_node(node) {}
+      : RSeOneObjectObserver(&body, c_afterChanges, RSeNotifier::AtOnce, 0, nullptr), m_node(node) {}
 
   static BodyObserver* Of(const KWx3DAnnotationNode& node) { return dynamic_cast<BodyObserver*>(node.GetObserver()); }
 

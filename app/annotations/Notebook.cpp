@@ -1,5 +1,6 @@
 #include "app/annotations/Notebook.h"
 
+#include "app/model/Announce.h"
 #include "app/model/Document.h"
 #include "app/model/Icons.h"
 #include "framework/core/Children.h"
@@ -46,11 +47,10 @@ NoteFolder* Notebook::FolderOf(const TGxScenePath& picked) {
 
 static class : NBxNoteGlyphNode::Extra {
   void Attach(NBxNoteGlyphNode* glyph, RSeRef<NBxFolder> folder, bool) override {
-    constexpr RSeEventSet c_changed = RSeEventSet{2} << 2 * RSeEvent::ObjectChanged;
     if (!FolderShownBy(glyph)) return;
     if (!std::exchange(m_hasIcon, true)) SupplyIcon(NBxNoteGlyphNode::c_picture, u"N", {0.85f, 0.5f, 0.05f, 1});
     glyph->SetLocation(FolderShownBy(glyph)->point);
-    RSeNotifier::NotifyOnEventTo(folder, c_changed, glyph);
+    ObserveChanges(folder, glyph);
   }
   bool OnEvent(NBxNoteGlyphNode* glyph, const RSeEvent*) override {
     if (const NoteFolder* folder = FolderShownBy(glyph)) glyph->SetLocation(folder->point);

@@ -1,13 +1,12 @@
 // What the nodes of an assembly get from the model: their ids, what they show, and news of changes.
 
 #include "app/assembly/Assembly.h"
+#include "app/model/Announce.h"
 #include "app/model/EditTarget.h"
 #include "host/framework/services/IFxComponentInstanceUtil.h"
 #include "modelnodes/assembly/ComponentPatternNodes.h"
 
 namespace {
-
-constexpr RSeEventSet c_changed = RSeEventSet{2} << 2 * RSeEvent::ObjectChanged;
 
 class AssemblyNodes : public AMxAssmNode::Extra {
   void OnInitialize(AMxAssmNode* node, RSeRef<RSeIDed> model) override {
@@ -32,7 +31,7 @@ class InstanceNodes : public AMxComponentInstanceNode::Extra {
 
   // A node of another document is not stored with the instance, nor is that document read now.
   void OnInitialize(Node* node) override {
-    RSeNotifier::NotifyOnEventTo(node->ComponentInstance(), c_changed, node);
+    ObserveChanges(node->ComponentInstance(), node);
     const InstanceModel* instance = ModelOf(node);
     if (instance && instance->File() && !instance->IsSuppressed()) node->SetInstancedNode(instance->File()->Node());
   }
@@ -66,7 +65,7 @@ class PatternNodes : public AMxComponentPatternNode::Extra {
   using Node = AMxComponentPatternNode;
 
   void InitializeData(Node* node) override { node->Initialize(node->ComponentPattern()); }
-  void OnInitialize(Node* node) override { RSeNotifier::NotifyOnEventTo(node->ComponentPattern(), c_changed, node); }
+  void OnInitialize(Node* node) override { ObserveChanges(node->ComponentPattern(), node); }
   void Erased(Node* node, void*) override { node->Destroy(true); }
   std::uint32_t GetNodeId(Node* node) override {
     const auto* pattern = RSe::Cast<PatternModel>(node->ComponentPattern().GetTarget());
@@ -78,7 +77,7 @@ class ElementNodes : public AMxComponentPatternElementNode::Extra {
   using Node = AMxComponentPatternElementNode;
 
   void InitializeData(Node* node) override { node->Initialize(node->GetElement()); }
-  void OnInitialize(Node* node) override { RSeNotifier::NotifyOnEventTo(node->GetElement(), c_changed, node); }
+  void OnInitialize(Node* node) override { ObserveChanges(node->GetElement(), node); }
   void Erased(Node* node, void*) override { node->Destroy(true); }
   std::uint32_t GetElementId(Node* node) override {
     const auto* element = RSe::Cast<ElementModel>(node->GetElement().GetTarget());

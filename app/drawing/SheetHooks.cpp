@@ -10,6 +10,7 @@
 #include "app/drafting/TextStyles.h"
 #include "app/drawing/ItemFilling.h"
 #include "app/drawing/SheetItems.h"
+#include "app/model/Announce.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/framework/services/IFxDrawing.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
@@ -130,15 +131,14 @@ class : public IFxPlotUtil, public RSeStaticInterface {
 
 // --- Cutting lines follow their sketches -----------------------------------------------------------------------------
 
-class SketchObserver : public RSeOneObjectObserver {
+class SketchObserver : public RSeObjectObserver {
  public:
-  explicit SketchObserver(DLxSectionViewCutterNode& node)
-      : RSeOneObjectObserver(node.GetSketchInstance().GetTarget(), c_changed, RSeNotifier::AtOnce, 0, nullptr),
-        m_node(node) {}
+  explicit SketchObserver(DLxSectionViewCutterNode& node) : m_node(node) {
+    ObserveChanges(node.GetSketchInstance(), this);
+  }
   bool OnEvent(const RSeEvent* event) override { return m_node.OnObserverEvent(event); }
 
  private:
-  static constexpr RSeEventSet c_changed = RSeEventSet{1} << (2 * RSeEvent::ObjectChanged + 1);
   DLxSectionViewCutterNode& m_node;
 };
 

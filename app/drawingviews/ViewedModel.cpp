@@ -2,13 +2,13 @@
 
 #include "app/cached/CachedAssembly.h"
 #include "app/drawingviews/ModelView.h"
+#include "app/model/Announce.h"
 #include "app/model/Document.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "cachedgraphics/scene/KwTgCachedGraphicsUtil.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/framework/styles/FWxRenderingStyle.h"
-#include "host/runtime/RSeNotifier.h"
 #include "host/scene/nodes/TGxVisitor.h"
 #include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
 #include "modelnodes/mesh/TGxMeshBodyNode.h"
@@ -81,17 +81,15 @@ class BodyCollector : public TGxVisitor {
   TGxSceneContext m_context{nullptr};
 };
 
-class BodyObserver : public RSeOneObjectObserver {
+class BodyObserver : public RSeObjectObserver {
  public:
-  BodyObserver(RSeIDed* body, const WString& model)
-      : RSeOneObjectObserver(body, c_changed, RSeNotifier::AtOnce, 0, nullptr), m_model(model) {}
+  BodyObserver(RSeIDed* body, const WString& model) : m_model(model) { ObserveChanges(body, this); }
   bool OnEvent(const RSeEvent*) override {
     sheet::ModelView::UpdateAllOf(m_model);
     return true;
   }
 
  private:
-  static constexpr RSeEventSet c_changed = RSeEventSet{1} << (2 * RSeEvent::ObjectChanged + 1);
   WString m_model;
 };
 

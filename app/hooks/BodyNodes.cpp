@@ -3,6 +3,7 @@
 #include "app/hooks/BodyNodes.h"
 
 #include "app/hooks/BodyPicks.h"
+#include "app/model/Announce.h"
 #include "app/model/Decal.h"
 #include "app/model/EditTarget.h"
 #include "app/model/Part.h"
@@ -38,10 +39,7 @@ class BodyNodes : public PMxBodyNode::Extra {
     return std::ranges::any_of(faces, [](const auto& edge) { return edge.second == 1; });
   }
 
-  void OnInitialize(PMxBodyNode* node, RSeRef<RSeIDed> body) override {
-    constexpr RSeEventSet c_changed = RSeEventSet{2} << 2 * RSeEvent::ObjectChanged;
-    RSeNotifier::NotifyOnEventTo(body, c_changed, node);
-  }
+  void OnInitialize(PMxBodyNode* node, RSeRef<RSeIDed> body) override { ObserveChanges(body, node); }
 
   // --- Geometry -----------------------------------------------------------------------------------------------------
   void GetModelerBody(PMxBodyNode* node, RSeRef<RDxBody> body) override {

@@ -2,6 +2,7 @@
 
 #include "app/model/Review.h"
 
+#include "app/model/Announce.h"
 #include "framework/core/Children.h"
 #include "framework/nodes/CAxViewNode.h"
 #include "framework/nodes/KWxClientFeatureNode.h"
@@ -82,10 +83,7 @@ class ClientBody : public KWxClientFeatureNode::Extra {
     return node;
   }
 
-  void OnInitialize(KWxClientFeatureNode* node, RSeRef<RSeIDed> feature) override {
-    constexpr RSeEventSet c_changed = RSeEventSet{2} << 2 * RSeEvent::ObjectChanged;
-    RSeNotifier::NotifyOnEventTo(feature, c_changed, node);
-  }
+  void OnInitialize(KWxClientFeatureNode* node, RSeRef<RSeIDed> feature) override { ObserveChanges(feature, node); }
 
   bool OnEvent(KWxClientFeatureNode* node, const RSeEvent*) override {
     for (TGxCustomGraphicsNode* client : ChildrenOf<TGxCustomGraphicsNode>(*node))

@@ -21,15 +21,11 @@ namespace {
 
 using Mesh = TGxDisplayListIndexedMesh;
 
-constexpr RSeEventSet c_changed = RSeEventSet{2} << 2 * RSeEvent::ObjectChanged;
-
 // --- Folders and features --------------------------------------------------------------------------------------------
 
 template <class Node>
 class BranchNodes : public Node::Extra {
-  void OnInitialize(Node* node, RSeRef<RSeIDed> model) override {
-    RSeNotifier::NotifyOnEventTo(model, c_changed, node);
-  }
+  void OnInitialize(Node* node, RSeRef<RSeIDed> model) override { ObserveChanges(model, node); }
   void Erased(Node* node, void*) override { node->Destroy(true); }
 
   bool SetVisibility(Node* node, RDxNode*, bool visible, bool) override {
@@ -133,7 +129,7 @@ class BodyNodes : public TGxMeshBodyNode::Extra {
   }
 
   void OnInitialize(TGxMeshBodyNode* node, RSeRef<RSeIDed> model) override {
-    RSeNotifier::NotifyOnEventTo(model, c_changed, node);
+    ObserveChanges(model, node);
     if (auto* body = RSe::Cast<ScanBody>(model.GetTarget())) FindEdges(*node, *body);
   }
 

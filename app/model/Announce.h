@@ -11,7 +11,8 @@ void AnnounceChange(const RSeRef<RSeIDed>& object);
 // many ways lead there.
 void AnnounceWithIt(const RSeRef<RSeIDed>& object);
 
+inline constexpr RSeEventSet c_afterChanges = RSeEventSet{2} << 2 * RSeEvent::ObjectChanged;
+
 inline void ObserveChanges(const RSeRef<RSeIDed>& object, RSeObjectObserver* observer) {
-  constexpr RSeEventSet c_afterChanges = RSeEventSet{2} << 2 * RSeEvent::ObjectChanged;
-  if (object.HasTarget()) RSeNotifier::NotifyOnEventTo(object, c_afterChanges, observer);
+  RSeNotifier::NotifyOnEventTo(object, c_afterChanges, observer);
 }
