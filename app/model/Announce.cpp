@@ -10,7 +10,7 @@ static std::vector<RSeRef<RSeIDed>>* s_changed = nullptr;
 
 void AnnounceChange(const RSeRef<RSeIDed>& object) {
   std::vector<RSeRef<RSeIDed>> changed{object};
-  const Held underWay(s_changed, &changed, [](auto* list) { s_changed = list; });
+  const Held underWay(s_changed, &changed);
   for (std::size_t i = 0; i < changed.size(); ++i) {
     RSeEvent event(changed[i], RSeEvent::ObjectChanged, false);
     RSeNotifier::NotifyOf(event);

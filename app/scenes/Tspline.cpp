@@ -50,8 +50,7 @@ KWTG_REGISTER_TRANSIENT(SectionedTSpline, TGxTSBodyDLNode)
 
 SCENE(tspline, "a freeform shell with creases, an open border and a line of symmetry, at three levels and cut open") {
   Document part;
-  bool& hasInnerColor = TGxTSBodyDLNode::bUseBackFaceMaterial;
-  const Held innerColor(hasInnerColor, true, [&](bool on) { hasInnerColor = on; });
+  const Held innerColor(TGxTSBodyDLNode::bUseBackFaceMaterial, true);
   const TSxBODY shell = MakeMouseShell(part.Partition());
   auto* node = RSe::New<SectionedTSpline>(part.Graphics(), shell);
   part.SceneRoot()->AddChild(node);

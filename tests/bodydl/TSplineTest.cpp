@@ -400,8 +400,7 @@ TEST_F(TSplines, NothingHappensWithoutAContext) {
 }
 
 TEST_F(TSplines, ACutBodyKeepsTheColoursOfItsTwoSides) {
-  bool& setting = TGxTSBodyDLNode::bUseBackFaceMaterial;
-  const Held backFaces(setting, true, [&](bool on) { setting = on; });
+  const Held backFaces(TGxTSBodyDLNode::bUseBackFaceMaterial, true);
   TGxTSBodyDLNode node(body, false, false, false, {});
   const OlGePlane plane({1.5, 0, 0}, OlGeVector3d::kXAxis);
   GRxSlicerCapper1Q1H3Q cut;
@@ -415,7 +414,7 @@ TEST_F(TSplines, ACutBodyKeepsTheColoursOfItsTwoSides) {
   TGxTSBodyDLNode restored(static_cast<const RSeStream*>(nullptr));
   restored.SetFaceColors();  // documents hold nothing of the body
 
-  setting = false;
+  TGxTSBodyDLNode::bUseBackFaceMaterial = false;
   node.SetFaceColors();
   const SmartPtr<TGxPrimAttrStack> faces = node.GetTSBodyDisplayList()->GetAttributes(BodyGroup::Faces, true);
   EXPECT_FALSE(faces->Find(TGxPrimitiveAttrType::MultiPass)) << "one colour for both";
@@ -551,8 +550,7 @@ TEST_F(TSplines, AnAnalysisTakesTheLevelThatThereIsAndGoesWithItsSetup) {
 
 TEST_F(TSplines, SeeThroughBodiesKeepTheirMaterials) {
   for (const bool hasBackFaces : {false, true}) {
-    bool& setting = TGxTSBodyDLNode::bUseBackFaceMaterial;
-    const Held backFaces(setting, hasBackFaces, [&](bool on) { setting = on; });
+    const Held backFaces(TGxTSBodyDLNode::bUseBackFaceMaterial, hasBackFaces);
     auto* node =
         RSe::New<TGxTSBodyDLNode>(part.Graphics(), body, false, false, false, TGxTSBodyDLBuilder::VertexWeights());
     node->SetFaceColors();  // again: nothing piles up

@@ -384,7 +384,7 @@ TEST_F(OldVersions, OfRectangularPatternOutlines) {
     EXPECT_EQ(restored->GetTransforms().size(), version >= 3);
 
     EXPECT_TRUE(restored->GetDirection1().path.IsEmpty() && restored->GetDirection2().path.IsEmpty());
-    const Held viewer(false, true, [](bool is) { UTxState::Get().viewer = is; });  // which leaves the paths
+    const Held viewer(UTxState::Get().viewer, true);  // which leaves the paths
     StoreAs<PMxRectangularPatternOutline>(version, write);
     const std::size_t curves = version == 4 ? 2 : version == 2 || version == 3;
     EXPECT_EQ(Reload<PMxRectangularPatternOutline>()->GetDirection2().path.Curves().size(), curves);

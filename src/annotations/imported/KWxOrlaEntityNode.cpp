@@ -104,7 +104,7 @@ void KWxOrlaEntityNode::Render(TGxRenderContext* context) {
 void KWxOrlaEntityNode::DrawOptimized(TGxRenderContext* context) {
   const Held list(GetDisplayList(), m_optimizedDL.Get(),
                   [&](RSeRef<TGxDisplayList> drawn) { m_displayList.Exchange(drawn); });
-  const Held index(m_useSpatialIndex, false, [&](bool used) { m_useSpatialIndex = used; });
+  const Held index(m_useSpatialIndex, false);
   DrawByType(context);
 }
 

@@ -82,7 +82,7 @@ void DLxAnnotationInstanceNode::Draw(TGxRenderContext* context, bool optimizes) 
 void DLxAnnotationInstanceNode::DrawOptimized(TGxRenderContext* context) {
   const Held list(GetDisplayList(), m_optimized.Get(),
                   [&](RSeRef<TGxDisplayList> drawn) { m_displayList.Exchange(drawn); });
-  const Held index(m_useSpatialIndex, false, [&](bool used) { m_useSpatialIndex = used; });
+  const Held index(m_useSpatialIndex, false);
   RenderInDepthRange(this, context, DepthBand::Annotations);
 }
 

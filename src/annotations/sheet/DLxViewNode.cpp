@@ -118,9 +118,9 @@ void DLxViewNode::DrawEdge(TGxGraphicsContext* graphics, DLxEdgeProxy* edge, boo
 
 void DLxViewNode::Highlight(TGxGraphicsContext& graphics, const RSeRef<TGxDisplayListItem>& item, bool hiliteDraw) {
   if (!item.HasTarget()) return;
-  const Held parents(false, true, [&, parent = item->GetParent()](bool applied) {
-    (applied ? ApplyParentAttributes : UnApplyParentAttributes)(parent, graphics.GetPrimAttrCtx());
-  });
+  const RSeRef<TGxDisplayList> parent = item->GetParent();
+  const Opened inItsList([&] { ApplyParentAttributes(parent, graphics.GetPrimAttrCtx()); },
+                         [&] { UnApplyParentAttributes(parent, graphics.GetPrimAttrCtx()); });
   GRxColor color = GetPreSelectionColor(m_model);
   DrawHilited(&graphics, item, hiliteDraw, &color, false);
 }

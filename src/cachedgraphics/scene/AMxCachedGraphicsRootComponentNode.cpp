@@ -44,7 +44,7 @@ void Root::RefreshIfDirty() {
 
 void Root::RefreshCachedScene() {
   if (m_isRefreshing) return;
-  const Held refreshing(false, true, [this](bool is) { m_isRefreshing = is; });
+  const Held refreshing(m_isRefreshing, true);
   RefreshCachedScene(InstanceObserver());
   CleanMaps();
 }

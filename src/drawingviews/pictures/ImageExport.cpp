@@ -37,7 +37,7 @@ WString ExportImage(GRxImage& image, const WString& path, double dotsPerInch) {
   if (!pixels) return u"Not enough memory!";
 
   GdiPlusInit encoders;
-  const Held started(false, true, [&](bool runs) { runs ? encoders.Startup() : encoders.Shutdown(); });
+  const Opened running([&] { encoders.Startup(); }, [&] { encoders.Shutdown(); });
   GpBitmap* made = nullptr;
   GdipCreateBitmapFromScan0(image.GetWidth(), image.GetHeight(), 4 * image.GetWidth(), PixelFormat32bppARGB,
                             pixels.get(), &made);

@@ -107,9 +107,8 @@ void DLxHLRViewNode::DrawEdge(TGxGraphicsContext* graphics, DLxEdgeProxy* edge, 
   std::vector<RSeRef<TGxDisplayListItem>> items;
   c_pExtra->GetEdgeItems(this, edge, &items);
   const RSeRef<TGxDisplayList> parent = !items.empty() && items[0].GetTarget() ? items[0]->GetParent() : nullptr;
-  const Held parents(false, true, [&](bool applied) {
-    (applied ? ApplyParentAttributes : UnApplyParentAttributes)(parent, graphics->GetPrimAttrCtx());
-  });
+  const Opened inItsList([&] { ApplyParentAttributes(parent, graphics->GetPrimAttrCtx()); },
+                         [&] { UnApplyParentAttributes(parent, graphics->GetPrimAttrCtx()); });
 
   GRxColor color = GetHighlightColor();
   const auto draw = [&](std::span<const RSeRef<TGxDisplayListItem>> some, bool keepsDepthTest) {

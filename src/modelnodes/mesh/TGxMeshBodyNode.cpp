@@ -106,9 +106,7 @@ void TGxMeshBodyNode::SetVisible(bool visible, RDxNode* model) {
 // --- Picking ---------------------------------------------------------------------------------------------------------
 
 void TGxMeshBodyNode::Select(TGxSelectionContextBase* context) {
-  c_pExtra->SetSelector(this);
-  TGxDisplayListSelector* const none = nullptr;
-  const Held forThisPick(none, GetSelector(), [this](TGxDisplayListSelector* selector) { SetSelector(selector); });
+  const Opened pick([this] { c_pExtra->SetSelector(this); }, [this] { SetSelector(nullptr); });
   Observing::Select(context);
 }
 

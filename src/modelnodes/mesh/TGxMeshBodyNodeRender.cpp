@@ -113,9 +113,10 @@ void TGxMeshBodyNode::RealizeNode(TGxRealizationContext* context) {
   std::vector<Mesh*> outlined = context->IsTransient() ? meshes : std::vector<Mesh*>();
   std::erase_if(outlined,
                 [](Mesh* mesh) { return mesh->GetStyle() != Mesh::MeshBodyTriangles || mesh->GetEnableSilhouettes(); });
-  const Held silhouettes(false, true, [&](bool on) {
+  const auto enable = [&](bool on) {
     for (Mesh* mesh : outlined) mesh->SetEnableSilhouettes(on);
-  });
+  };
+  const Opened silhouettes([&] { enable(true); }, [&] { enable(false); });
   TGxSceneNode::RealizeNode(context);
 
   ReportRole(InputsAt(*render).role, *context);

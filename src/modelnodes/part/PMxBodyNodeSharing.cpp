@@ -155,7 +155,8 @@ void PMxBodyNode::DetectInstancing(TGxRealizationContext& context) {
 
   TGxInstancingDetectEvent question(this, TGxInstancingDetectEvent::CountInstances);
   {
-    const Held counting(false, true, [this](bool is) { SetSceneFlag(c_isBeingCounted, is); });
+    const Opened counting([this] { SetSceneFlag(c_isBeingCounted, true); },
+                          [this] { SetSceneFlag(c_isBeingCounted, false); });
     RSeNotifier::NotifyOf(question);
   }
   constexpr std::int32_t c_usuallyFew = 5;
