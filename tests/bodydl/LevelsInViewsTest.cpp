@@ -1,7 +1,7 @@
 // What a view shows of a body depends on how close it looks, not on what it saw before.
 #include "app/custom/ConstructionBodies.h"
 #include "host/modeler/bodies/MIxMake.h"
-#include "tests/assemblies/AssemblyFixture.h"
+#include "tests/modelnodes/assembly/AssemblyFixture.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "app/view/Picking.h"
 #include "host/graphics/targets/GRxDrawTargetSurrogate.h"
 #include "host/graphics/targets/GRxFiltered.h"
-#include "tests/assemblies/AssemblyFixture.h"
+#include "tests/modelnodes/assembly/AssemblyFixture.h"
 
 #include <cstdlib>
 #include <filesystem>

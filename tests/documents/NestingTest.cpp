@@ -4,7 +4,7 @@
 #include "app/view/Canvas.h"
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/nodes/TGxDisplayListNode.h"
-#include "tests/assemblies/AssemblyFixture.h"
+#include "tests/modelnodes/assembly/AssemblyFixture.h"
 
 #include <gtest/gtest.h>
 

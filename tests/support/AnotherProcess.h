@@ -25,7 +25,8 @@ class HandedOver {
     const WString file = folder.path + u"document";
     ASSERT_TRUE(ReplaceFile(file, document));
     const testing::TestInfo& test = *testing::UnitTest::GetInstance()->current_test_info();
-    const std::string command = "HANDED_DOCUMENT='" + ToUtf8(file) + "' HANDED_PICTURE=" + Digest(picture) + " '" +
+    const std::string command = "GTEST_TOTAL_SHARDS=1 GTEST_SHARD_INDEX=0 HANDED_DOCUMENT='" + ToUtf8(file) +
+                                "' HANDED_PICTURE=" + Digest(picture) + " '" +
                                 std::filesystem::read_symlink("/proc/self/exe").string() +
                                 "' --gtest_brief=1 --gtest_filter=" + test.test_suite_name() + "." + test.name();
     EXPECT_EQ(std::system(command.c_str()), 0);

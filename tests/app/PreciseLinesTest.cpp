@@ -1,0 +1,224 @@
+#include "app/drawingviews/PreciseLines.h"
+
+#include "app/model/Document.h"
+#include "app/model/MachineParts.h"
+#include "host/geometry/OlGePlane.h"
+#include "host/modeler/bodies/MIxDualCurrency.h"
+#include "host/modeler/bodies/MIxMake.h"
+#include "host/modeler/bodies/MIxPartition.h"
+#include "host/modeler/bodies/mix.h"
+#include "host/modeler/meshes/MIxCut.h"
+#include "tests/app/ExactSolids.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+using Line = PreciseLines::Line;
+
+constexpr double c_pi = std::numbers::pi;
+constexpr double c_tolerance = 0.002;
+constexpr double c_reach = 3 * c_tolerance;  // a chord is off by one, and gives way to a line within two
+constexpr double c_spacing = 0.04;
+const OlGeMatrix3d c_fromTheSide = OlGeMatrix3d::rotation(-c_pi / 2, OlGeVector3d::kXAxis);
+
+template <class Wanted>
+Ink InkOf(const PreciseLines& found, Wanted isWanted) {
+  Ink ink;
+  for (const Line& line : found.lines)
+    for (std::size_t i = 1; i < line.points.size() && isWanted(line); ++i) ink.Add(line.points[i - 1], line.points[i]);
+  return ink;
+}
+
+double LengthOf(const PreciseLines& found, bool hidden) {
+  double length = 0;
+  for (const Line& line : found.lines)
+    for (std::size_t i = 1; i < line.points.size() && line.isHidden == hidden; ++i)
+      length += std::hypot(line.points[i].x - line.points[i - 1].x, line.points[i].y - line.points[i - 1].y);
+  return length;
+}
+
+int WindingAround(std::span<const OlGeLoop> loops, const OlGePoint2d& point) {
+  int winding = 0;
+  for (const OlGeLoop& loop : loops)
+    for (std::size_t i = 0; i < loop.size(); ++i) {
+      const OlGePoint2d &a = loop[i], &b = loop[(i + 1) % loop.size()];
+      if ((a.y > point.y) != (b.y > point.y) && point.x < a.x + (b.x - a.x) * (point.y - a.y) / (b.y - a.y))
+        winding += b.y > a.y ? 1 : -1;
+    }
+  return winding;
+}
+
+// Counts the samples that are not drawn as they should be. Where a visible line runs, a hidden one need not.
+int Disagreements(const PreciseLines& found, std::span<const ExactCurve> curves) {
+  const Ink visible = InkOf(found, [](const Line& line) { return !line.isHidden; });
+  const Ink hidden = InkOf(found, [](const Line& line) { return line.isHidden; });
+  const Ink cut = InkOf(found, [](const Line& line) { return line.kind == Line::CutBorder; });
+  const Ink exactlyVisible = VisibleInk(curves);
+  int count = 0;
+  for (const ExactCurve& curve : curves)
+    for (const auto& [point, isHidden, isNearChange] : curve) {
+      if (isNearChange) continue;
+      const bool isSolid = visible.IsNear(point, c_reach), isDashed = hidden.IsNear(point, c_reach);
+      const bool mayBeSolid = exactlyVisible.IsNear(point, 2 * c_reach) || cut.IsNear(point, c_reach);
+      if (isHidden ? (isSolid ? mayBeSolid : isDashed) : isSolid) continue;
+      if (!count++) ADD_FAILURE() << (isHidden ? "hidden" : "visible") << " at " << point.x << ", " << point.y;
+    }
+  return count;
+}
+
+class PreciseLinesTest : public testing::Test {
+ protected:
+  PreciseLines Find(std::span<const ExactSolid> solids, const OlGeMatrix3d& toEye, std::optional<double> cutAt = {}) {
+    std::vector<PreciseLines::Body> bodies;
+    for (const ExactSolid& solid : solids) bodies.push_back({solid.Make(document.Partition()), toEye});
+    return PreciseLines(bodies, {.tolerance = c_tolerance, .cutAt = cutAt});
+  }
+  static PreciseLines Find(const PreciseLines::Body& body, const PreciseLines::Options& options = {}) {
+    return PreciseLines({&body, 1}, options);
+  }
+
+  Document document;
+};
+
+TEST_F(PreciseLinesTest, AgreeWithRaysFromEveryDirection) {
+  for (const ExactScene& scene : ExactScenes())
+    for (int direction = 0; const OlGeMatrix3d& toEye : ExactDirections()) {
+      SCOPED_TRACE(scene.name + " from direction " + std::to_string(direction++));
+      const PreciseLines found = Find(scene.solids, toEye);
+      const std::vector<ExactCurve> curves = ExactCurves(scene.solids, toEye, c_spacing);
+      EXPECT_EQ(Disagreements(found, curves), 0);
+
+      Ink exact;
+      for (const ExactCurve& curve : curves)
+        for (std::size_t i = 1; i < curve.size(); ++i) exact.Add(curve[i - 1].point, curve[i].point);
+      for (const Line& line : found.lines)
+        for (const OlGePoint2d& point : line.points)
+          ASSERT_TRUE(exact.IsNear(point, c_reach)) << "a line that is none, at " << point.x << ", " << point.y;
+    }
+}
+
+TEST_F(PreciseLinesTest, SectionsAgreeWithRaysAndTheirLoopsHoldWhatIsCut) {
+  constexpr double c_cutAt = 0.23;
+  for (const ExactScene& scene : ExactScenes())
+    for (const int direction : {0, 2, 3, 6, 13}) {
+      SCOPED_TRACE(scene.name + " from direction " + std::to_string(direction));
+      const OlGeMatrix3d toEye = ExactDirections()[direction], fromEye = toEye.inverse();
+      const PreciseLines found = Find(scene.solids, toEye, c_cutAt);
+      EXPECT_EQ(Disagreements(found, ExactCurves(scene.solids, toEye, c_spacing, c_cutAt)), 0);
+
+      const Ink visible = InkOf(found, [](const Line& line) { return !line.isHidden; });
+      for (std::int32_t body = 0; body < std::ssize(scene.solids); ++body) {
+        const auto face = std::ranges::find(found.cutFaces, body, &PreciseLines::CutFace::body);
+        for (double x = -3; x < 3; x += 0.23)
+          for (double y = -3; y < 3; y += 0.23) {
+            const bool isInLoops = face != found.cutFaces.end() && WindingAround(face->loops, {x, y}) > 0;
+            if (isInLoops == IsInsideExactly(scene.solids[body], fromEye * OlGePoint3d(x, y, c_cutAt))) continue;
+            ASSERT_TRUE(visible.IsNear({x, y}, c_reach)) << x << ", " << y;
+          }
+      }
+    }
+}
+
+TEST_F(PreciseLinesTest, CoincidingLinesAreDrawnOnceAndVisibleOnesWin) {
+  using enum ExactSolid::EKind;
+  const ExactSolid plate{Box, {3, 2, 1}, {}, 0.5};
+  const ExactSolid pin{
+      Cylinder, {0.5, 0, 1}, OlGeMatrix3d::translation({1.5, 1, 0}) * OlGeMatrix3d::rotation(0.1, {0, 0, 1})};
+  const struct {
+    const char* what;
+    std::vector<ExactSolid> solids;
+    OlGeMatrix3d toEye;
+    double visible, hidden;
+  } cases[] = {
+      {"a plate from above", {plate}, {}, 10 + c_pi, 0},
+      {"from the side, the rims of its hole lie in its outline", {plate}, c_fromTheSide, 8, 2},
+      {"the same body twice", {plate, plate}, c_fromTheSide, 8, 2},
+      {"a pin in the hole, from above", {plate, pin}, {}, 10 + c_pi, 0},
+      {"and from the side", {pin, plate}, c_fromTheSide, 8, 2},
+      {"a pin alone", {pin}, c_fromTheSide, 4, 0},
+      {"a ball", {{Sphere, {1, 0, 0}}}, ExactDirections()[13], 2 * c_pi, 0},
+  };
+  for (const auto& [what, solids, toEye, visible, hidden] : cases) {
+    const PreciseLines found = Find(solids, toEye);
+    EXPECT_NEAR(LengthOf(found, false), visible, 0.02) << what;
+    EXPECT_NEAR(LengthOf(found, true), hidden, 0.02) << what;
+  }
+}
+
+TEST_F(PreciseLinesTest, AnEdgeIsOneLineThatKnowsItsEdge) {
+  const MIxBODY pin = mix::make_cone(document.Partition(), 1, 1, 2);
+  const PreciseLines found = Find({pin, OlGeMatrix3d::rotation(-1, OlGeVector3d::kXAxis)});
+
+  // The upper rim, both halves of the lower one, two silhouettes.
+  ASSERT_EQ(found.lines.size(), 5u);
+  for (const Line& line : found.lines) {
+    const MIxENTITY entity = MIxDualCurrency(MIxDualCurrency::c_anyType, line.entity).Activate(document.Partition());
+    EXPECT_TRUE(line.kind == Line::Edge ? mix::is_CircularEdge(entity) : mix::is_CylindricalFace(entity));
+    EXPECT_EQ(line.points.size() == 2, line.kind == Line::Silhouette);
+  }
+  EXPECT_EQ(std::ranges::count_if(found.lines, &Line::isHidden), 1);
+  EXPECT_EQ(Find({pin, OlGeMatrix3d::rotation(-1, OlGeVector3d::kXAxis)}, {.keepsHidden = false}).lines.size(), 4u);
+}
+
+TEST_F(PreciseLinesTest, AMirroredBodyIsNotInsideOut) {
+  const MIxBODY bracket = MakeBody(document.Partition(), Bracket{});  // which is symmetric in x
+  const OlGeMatrix3d toEye = ExactDirections()[12], mirror = OlGeMatrix3d::mirroring({{}, OlGeVector3d::kXAxis});
+  for (const std::optional<double> cutAt : {std::optional<double>(), std::optional(0.5)}) {
+    const PreciseLines plain = Find({bracket, toEye}, {.cutAt = cutAt}),
+                       mirrored = Find({bracket, toEye * mirror}, {.cutAt = cutAt});
+    for (const bool hidden : {false, true}) EXPECT_NEAR(LengthOf(mirrored, hidden), LengthOf(plain, hidden), 0.1);
+    EXPECT_EQ(mirrored.cutFaces.size(), plain.cutFaces.size());
+  }
+}
+
+TEST_F(PreciseLinesTest, WhatASectionLeavesOfABody) {
+  const MIxBODY box = mix::make_box(document.Partition(), {3, 2, 1});
+  const struct {
+    const char* what;
+    double cutAt;
+    bool isCut;
+    double visible, area;
+  } cases[] = {
+      {"through it", 0.5, true, 10, 6},   {"in its near face", 1, true, 10, 0}, {"in its far face", 0, true, 0, 0},
+      {"in front of it", 2, true, 10, 0}, {"behind it", -1, true, 0, 0},        {"left whole", 0.5, false, 10, 0},
+  };
+  for (const auto& [what, cutAt, isCut, visible, area] : cases) {
+    const PreciseLines found = Find({box, {}, isCut}, {.cutAt = cutAt});
+    EXPECT_NEAR(LengthOf(found, false), visible, 1e-3) << what;
+    EXPECT_NEAR(found.cutFaces.empty() ? 0 : MIxAreaOf(found.cutFaces[0].loops[0]), area, 1e-6) << what;
+  }
+}
+
+TEST_F(PreciseLinesTest, ASmoothBodyShowsOnlyItsOutline) {
+  const OlGePoint3d cage[] = {{-1, -1, -1}, {1, -1, -1}, {1, 1, -1}, {-1, 1, -1},
+                              {-1, -1, 1},  {1, -1, 1},  {1, 1, 1},  {-1, 1, 1}};
+  const std::uint32_t quads[] = {3, 2, 1, 0, 4, 5, 6, 7, 0, 1, 5, 4, 1, 2, 6, 5, 2, 3, 7, 6, 3, 0, 4, 7};
+  const PreciseLines found = Find({mix::make_quads(document.Partition(), cage, quads), ExactDirections()[12]});
+  ASSERT_FALSE(found.lines.empty());
+  for (const Line& line : found.lines)
+    for (const OlGePoint2d& point : line.points) ASSERT_GT(std::hypot(point.x, point.y), 0.8);
+}
+
+TEST_F(PreciseLinesTest, GlassHidesNothingBehindIt) {
+  const MIxBODY cube = mix::make_box(document.Partition(), {1, 1, 1}),
+                pane = mix::make_box(document.Partition(), {3, 3, 1});
+  for (const bool isClear : {false, true}) {
+    const PreciseLines::Body bodies[] = {{cube, OlGeMatrix3d::translation({1, 1, -5})},
+                                         {.body = pane, .isClear = isClear}};
+    const PreciseLines found(bodies, {.tolerance = c_tolerance});
+    EXPECT_NEAR(LengthOf(found, false), isClear ? 16 : 12, 1e-3);
+    EXPECT_NEAR(LengthOf(found, true), isClear ? 0 : 4, 1e-3);
+  }
+}
+
+TEST_F(PreciseLinesTest, NoBodiesNoLines) {
+  EXPECT_TRUE(PreciseLines({}, {}).lines.empty());
+  EXPECT_TRUE(Find({MIxBODY()}, {.cutAt = 0}).lines.empty());
+}
+
+}  // namespace

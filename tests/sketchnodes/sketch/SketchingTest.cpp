@@ -1,0 +1,365 @@
+// The application's sketches as their user meets them: drawn, picked, changed, saved.
+#include <unistd.h>
+
+#include <filesystem>
+#include <set>
+
+#include "app/sketch/SketchChildren.h"
+#include "host/runtime/RSeClone.h"
+#include "host/runtime/RSeTransactions.h"
+#include "host/scene/lists/TGxFrustumContext.h"
+#include "sketchnodes/sketch/DimensionItems.h"
+#include "sketchnodes/sketch/S3xSketch3dNode.h"
+#include "sketchnodes/sketch/SketchAttributes.h"
+#include "tests/sketchnodes/sketch/SketchFixture.h"
+#include "tests/support/AnotherProcess.h"
+
+namespace {
+
+using Texts = std::multiset<std::string>;
+
+Texts TextsOf(RSeRef<TGxSceneNode> root) {
+  const std::vector<std::string> texts = LoggedView(root).Texts();
+  return {texts.begin(), texts.end()};
+}
+
+int LeavesOf(TGxDisplayListItem& item) {
+  TGxDisplayList* list = item.AsList();
+  int leaves = !list;
+  for (std::int32_t i = 0; list && i < list->Size(); ++i)
+    if (list->GetItem(i).HasTarget()) leaves += LeavesOf(*list->GetItem(i).GetTarget());
+  return leaves;
+}
+
+// What a node that is built from the model now would show.
+PlanView::Pixels Afresh(const Sketch& sketch, Document& document) {
+  auto* group = RSe::New<TGxGroupNode>(document.Graphics());
+  Show(sketch, *group);
+  const PlanView::Pixels pixels = PlanView(group).Picture();
+  group->Destroy(true);
+  return pixels;
+}
+
+TEST_F(BracketTest, DimensionsShowWhatTheyMeasure) {
+  EXPECT_EQ(TextsOf(&root), (Texts{"110", "20", "30", "49.5", "35", "13", "45°", "30.1°", "⌒31.42", "⌀20", "R5", "R17",
+                                   "R8", "BR-104"}));
+  std::set<const RSeMetaType*> classes;
+  for (const EntityRef& entity : bracket.sketch.Entities())
+    if (auto* item = As<KWxBaseStateDimensionItem>(node.LookUp(RSeRef<RDxConstraint2>(entity)))) {
+      classes.insert(item->GetMeta());
+      EXPECT_EQ(item->GetDimensionState().GetTarget(), As<SketchDimension>(entity)->state.get());
+    }
+  EXPECT_EQ(classes.size(), 10u);
+}
+
+TEST_F(SketchTest, InSpaceIsMeasuredPickedAndFollowed) {
+  const PipeRoute route(document);
+  S3xSketch3dNode& node = Show(route.sketch, root);
+  EXPECT_EQ(TextsOf(&root), (Texts{"60", "50", "70", "50", "R15", "36.9°"}));
+
+  Canvas canvas(1);
+  CanvasView view(canvas, 0, &root);
+  view.From({0.3, -1, 0.2}).Draw();
+  const auto modelAt = [&](const OlGePoint3d& point) {
+    const auto hit = PickInSketches(view, point);
+    return hit ? ModelOf(*hit) : RSeRef<RSeIDed>();
+  };
+  EXPECT_EQ(modelAt({}), route.inlet);
+  EXPECT_EQ(modelAt({1, 0, 0}), route.firstRun);
+  ASSERT_TRUE(As<FeatureDimension>(modelAt({1.5, 0, -1.4})));
+  EXPECT_EQ(As<FeatureDimension>(modelAt({1.5, 0, -1.4}))->dimension, route.firstLength);
+
+  const int leaves = LeavesOf(*node.GetDisplayList().GetTarget());
+  RSeRef<RDxGeometry3> hose(route.hose);
+  node.AddSplineHandlesToDisplayList(hose);
+  EXPECT_EQ(LeavesOf(*node.GetDisplayList().GetTarget()), leaves + 4 * 3);
+  Document loaded(document.Save());
+  EXPECT_EQ(LeavesOf(*NodeIn<S3xSketch3dNode>(loaded).GetDisplayList().GetTarget()), leaves);
+
+  node.AddSplineHandlesToDisplayList(hose);  // it has them already
+  route.sketch.Move(route.inlet, {-1, 0, 0});
+  EXPECT_EQ(TextsOf(&root).count("70"), 2u);
+  EXPECT_EQ(LeavesOf(*node.GetDisplayList().GetTarget()), leaves + 4 * 3);
+  node.RemoveSplineHandlesFromDisplayList();
+  EXPECT_EQ(LeavesOf(*node.GetDisplayList().GetTarget()), leaves);
+}
+
+TEST_F(BracketTest, PicksLeadToTheModelAlsoAfterLoading) {
+  const EntityRef picture = bracket.sketch.Picture({{}, u"none.png", {}, OlGeMatrix3d::translation({9, 8, 0}), 4, 8});
+  PlanView(&root).Picture();
+  Document loaded(document.Save());
+  const std::pair<OlGePoint3d, EntityRef> cases[] = {
+      {{10, 3, 0}, bracket.slope},    {{11.05, 1.95, 0}, bracket.nose},
+      {{1.3, 2.8, 0}, bracket.hole},  {{11.1, 5.6, 0}, bracket.slopeLength},
+      {{1.5, 1.7, 0}, bracket.label}, {{3.76, 4.95, 0}, bracket.topIsLevel},
+      {{12.5, 7.5, 0}, picture},      {{5, 7.5, 0}, {}}};
+
+  for (Document* shown : {&document, &loaded}) {
+    PlanView plan(shown->SceneRoot());
+    plan.Picture();
+    const std::vector<EntityRef>& own = bracket.sketch.Entities();
+    const std::vector<EntityRef>& theirs = As<Sketch>(NodeIn<SCxSketchNode>(*shown).GetSketch())->Entities();
+    for (const auto& [point, entity] : cases) {
+      const EntityRef expected = entity.HasTarget() ? theirs[std::ranges::find(own, entity) - own.begin()] : entity;
+      EXPECT_EQ(plan.ModelAt(point), expected) << point.x << ' ' << point.y << (shown == &loaded ? " loaded" : "");
+    }
+  }
+}
+
+TEST_F(BracketTest, ARectangleTakesEachEntityOnce) {
+  PlanView plan(&root);
+  plan.Picture();
+  TGxFrustumContext corner;
+  corner.AddPlane({10.9, 0, 0}, OlGeVector3d::kXAxis);
+  corner.AddPlane({0, 1.9, 0}, OlGeVector3d::kYAxis);
+  TGxSelectionContextBase pick(&plan.view.Context());
+  pick.Frustum(&corner);
+  plan.view.Walk().Select(&pick);
+  std::multiset<RSeRef<RSeIDed>> taken;
+  for (const SketchHit& hit : pick.Hits()) taken.insert(ModelOf(hit));
+  for (const EntityRef& inside : {bracket.nose, bracket.slope, bracket.slopeLength}) EXPECT_EQ(taken.count(inside), 1u);
+  EXPECT_EQ(taken.count(bracket.hole), 0u);
+}
+
+TEST_F(BracketTest, DimensionsOutsideTheGeometryAreFittedAndPickedOnceDrawnUnlessHidden) {
+  const OlGePoint3d onOverallLength(3, -1.7, 0);
+  PlanView plan(&root);
+  EXPECT_GT(plan.view.Walk().Bounds().min.y, -1);
+  EXPECT_FALSE(plan.ModelAt(onOverallLength).HasTarget());
+  plan.Picture();
+  EXPECT_LT(plan.view.Walk().Bounds().min.y, -1.7);
+  EXPECT_TRUE(As<RDxDirectedDistance2>(plan.ModelAt(onOverallLength)));
+
+  PushAttr<KWxSketchDimsVisAttribute>(root, false);
+  EXPECT_FALSE(plan.ModelAt(onOverallLength).HasTarget());
+  EXPECT_EQ(plan.ModelAt({10, 3, 0}), bracket.slope);
+}
+
+class RetainedOrNot : public BracketTest, public testing::WithParamInterface<bool> {
+  void SetUp() override { preferences.SetUse2DRetained(GetParam()); }
+};
+INSTANTIATE_TEST_SUITE_P(Sketches, RetainedOrNot, testing::Bool());
+
+TEST_P(RetainedOrNot, ADragKeepsTheItemsAndCanBeUndone) {
+  RSeRef<RDxSpline2> relief(bracket.relief);
+  node.AddSplineHandlesToDisplayList(relief, true);
+  PlanView plan(&root);
+  const PlanView::Pixels before = plan.Picture();
+  const SCxSketchNode::Item slope = node.LookUp(RSeRef<RDxGeometry2>(bracket.slope));
+
+  RSeTxnMgr::Begin();
+  for (const double y : {2.5, 3.0, 8.5}) {
+    bracket.sketch.Move(bracket.nose, {13, y, 0});
+    EXPECT_EQ(plan.ModelAt({13, y, 0}), bracket.nose);
+  }
+  bracket.sketch.Move(As<SketchCurve>(relief)->on[1], {1.7, -1, 0});
+  RSeTxnMgr::Commit();
+  const PlanView::Pixels dragged = plan.Picture();
+  EXPECT_NE(dragged, before);
+  EXPECT_EQ(plan.Picture(), dragged);  // the handles were not late
+  EXPECT_FALSE(plan.ModelAt({11, 2, 0}) == bracket.nose);
+  EXPECT_TRUE(slope.HasTarget());  // building anew deletes every item
+
+  RSeTxnMgr::Undo();
+  EXPECT_EQ(plan.Picture(), before);
+  RSeTxnMgr::Redo();
+  node.RemoveSplineHandlesFromDisplayList();
+  EXPECT_EQ(plan.Picture(), Afresh(bracket.sketch, document));
+}
+
+TEST_P(RetainedOrNot, AnUnchangedFrameBuildsNothing) {
+  LoggedView view(&root);
+  view.Frame();
+  const auto firstLeafOfDimension = [&] {
+    return node.LookUp(RSeRef<RDxConstraint2>(bracket.slopeLength))->AsList()->GetItem(0);
+  };
+  const RSeRef<TGxDisplayListItem> leaf = firstLeafOfDimension();
+  EXPECT_FALSE(view.Frame().empty());
+  EXPECT_TRUE(view.target.Find("BeginList").empty());
+  EXPECT_EQ(view.target.Find("DrawList").size(), GetParam() ? 1u : 0u);
+  EXPECT_EQ(firstLeafOfDimension(), leaf);
+}
+
+TEST_P(RetainedOrNot, AFadedSketchIsFilledDraggedAndPickedLikeAnyOther) {
+  const SCxSketchNode& other = Show(*RSe::New<Sketch>(document.Model()), root);
+  PlanView plan(&root);
+  {
+    const EditedSketch editing(root, PathOf(&other));
+    plan.Picture();
+    EXPECT_TRUE(As<RDxDirectedDistance2>(plan.ModelAt({3, -1.7, 0})));
+    bracket.sketch.Move(bracket.nose, {13, 3, 0});
+    EXPECT_EQ(plan.Picture(), PlanView(&root).Picture());
+    EXPECT_EQ(plan.ModelAt({13, 3, 0}), bracket.nose);
+  }
+  EXPECT_EQ(plan.Picture(), Afresh(bracket.sketch, document));
+}
+
+TEST_F(BracketTest, DeletingLeavesNoItemAndNoEntry) {
+  PlanView plan(&root);
+  plan.Picture();
+  RSeRef<RDxSpline2> relief(bracket.relief);
+  node.AddSplineHandlesToDisplayList(relief, false);
+  EXPECT_EQ(node.GetChildren().size(), 2u);
+  const RSeRef<RDxGeometry2> hole(bracket.hole);
+  const RSeRef<RDxConstraint2> diameter(bracket.holeDiameter), level(bracket.topIsLevel);
+  const RSeRef<RDxString> label(bracket.label);
+  const SCxSketchNode::Item items[] = {node.LookUp(hole), node.LookUpGeometry(hole), node.LookUp(diameter),
+                                       node.LookUp(level), node.LookUp(label)};
+
+  for (const EntityRef& entity : {bracket.hole, bracket.topIsLevel, bracket.label, bracket.relief})
+    bracket.sketch.Erase(entity);
+  EXPECT_EQ(plan.Picture(), Afresh(bracket.sketch, document));
+  for (const SCxSketchNode::Item& item : items) EXPECT_TRUE(item.IsTargetDeleted());
+  for (const SCxSketchNode::Item& entry :
+       {node.LookUp(hole), node.LookUpGeometry(hole), node.LookUp(diameter), node.LookUp(level), node.LookUp(label)})
+    EXPECT_EQ(entry, SCxSketchNode::Item());
+  EXPECT_TRUE(node.GetChildren().empty());
+  EXPECT_FALSE(plan.ModelAt({1.3, 2.8, 0}).HasTarget());
+}
+
+TEST_F(BracketTest, ChangesThatNobodyHasSeenYetShowAfterLoading) {
+  bracket.sketch.Move(bracket.nose, {11, 3, 0});
+  bracket.sketch.Erase(bracket.hole);
+  Document loaded(document.Save());
+  EXPECT_EQ(PlanView(loaded.SceneRoot()).Picture(), PlanView(&root).Picture());
+}
+
+TEST_F(BracketTest, ASelectionFollowsItsEntityAndLeavesNoTrace) {
+  PlanView plan(&root);
+  SketchSelection selection(&root);
+  plan.view.Walk().AddObserver(&selection);
+  plan.Picture();
+  selection.Add(PickInSketches(plan.view, {10, 3, 0}));
+  bracket.sketch.Move(bracket.nose, {11, 4, 0});
+  EXPECT_NE(plan.Picture(), Afresh(bracket.sketch, document));
+  selection.Clear();
+  EXPECT_EQ(plan.Picture(), Afresh(bracket.sketch, document));
+  plan.view.Walk().RemoveObserver(&selection);
+}
+
+// Boxes, rings and freedoms have no stored map.
+TEST_F(BracketTest, ALoadedSketchIsUpdatedLikeANewOne) {
+  Document loaded(document.Save());
+  SCxSketchNode& shown = NodeIn<SCxSketchNode>(loaded);
+  Sketch& sketch = *As<Sketch>(shown.GetSketch());
+  const SCxSketchNode::Item first = shown.GeomMapBegin()->second;
+  for (const EntityRef& entity : sketch.Entities())
+    if (const auto* point = As<SketchPoint>(entity); point && point->at.y < 1)
+      sketch.Move(entity, point->at - OlGeVector3d(0.3, 0.4, 0));
+  EXPECT_EQ(PlanView(loaded.SceneRoot()).Picture(), Afresh(sketch, loaded));
+  EXPECT_TRUE(first.HasTarget());
+}
+
+TEST_F(BracketTest, FollowsItsPlaneAndVisibilityAndGoesWithItsSketch) {
+  PlanView plan(&root);
+  const PlanView::Pixels shown = plan.Picture();
+  bracket.sketch.SetPlane(OlGeMatrix3d::translation({1, 1, 0}));
+  EXPECT_EQ(plan.ModelAt({12, 3, 0}), bracket.nose);
+  bracket.sketch.SetPlane({});
+  bracket.sketch.SetVisible(false);
+  EXPECT_TRUE(LoggedView(&root).Frame().empty());
+  EXPECT_FALSE(plan.ModelAt({11, 2, 0}).HasTarget());
+  bracket.sketch.SetVisible(true);
+  EXPECT_EQ(plan.Picture(), shown);
+
+  delete &bracket.sketch;
+  EXPECT_TRUE(root.GetChildren().empty());
+}
+
+TEST_F(SketchTest, WhatCannotBeShownDrawsNothing) {
+  Sketch& sketch = *RSe::New<Sketch>(document.Model());
+  const EntityRef a = sketch.Point({1, 1, 0}), b = sketch.Point({1, 1, 0}), circle = sketch.Circle(a, 2);
+  const EntityRef nothing = sketch.Line(a, b);
+  sketch.Constrain(SketchConstraint::Horizontal, {nothing});
+  sketch.Dimension<RDxDistance2>({a, b}, {3, 3, 0});
+  sketch.Dimension<RDxAngle2>({nothing, nothing}, {3, 3, 0});
+  sketch.Dimension<RDxRadius2>({circle}, {3, 3, 0});
+  sketch.Dimension<RDxMajorRadius2>({a}, {3, 3, 0});
+  sketch.Picture({{}, u"/dev/null", {}, {}, 4, 3});
+  delete circle.GetTarget();
+  Show(sketch, root);
+
+  const std::vector<GRxPrimitive> shown = LoggedView(&root).Frame();
+  ASSERT_EQ(shown.size(), 2u);
+  EXPECT_TRUE(shown[0].kind == GRxPrimitive::Marker && shown[1].kind == GRxPrimitive::Marker);
+  EXPECT_NO_THROW(Document{document.Save()});
+}
+
+TEST_F(SketchTest, PicturesComeFromFilesTooAndFollowTheirModel) {
+  const std::string file = testing::TempDir() + "traced" + std::to_string(getpid()) + ".png";
+  ASSERT_TRUE(Canvas(1, 1, 8, 8).Save(FromUtf8(file)));
+  Sketch& sketch = *RSe::New<Sketch>(document.Model(), OlGeMatrix3d::translation({0, 0, 1}));
+  SCxSketchNode& node = Show(sketch, root);
+  LoggedView view(&root);
+  const EntityRef picture = sketch.Picture({{}, FromUtf8(file), {}, {}, 4, 3});
+  ASSERT_EQ(view.Frame().size(), 1u);
+  EXPECT_EQ(view.Frame()[0].state->texture->picture.width, 8);
+  std::filesystem::remove(file);
+
+  sketch.Place(picture, OlGeMatrix3d::translation({10, 0, 0}));
+  TGxSceneContext context;
+  context.Path(PathOf(&node));
+  EXPECT_EQ(node.BoundingBox(&context).max, OlGePoint3d(14, 0, 1));
+  EXPECT_EQ(node.BoundingBox(nullptr).min, OlGePoint3d(10, -3, 0));
+  sketch.Erase(picture);
+  EXPECT_TRUE(view.Frame().empty());
+}
+
+TEST_F(SketchTest, ACloneShowsItsListUntilTheSketchChangesAndThenAllOfIt) {
+  const TracedGasket gasket(document);
+  const EntityRef block = gasket.sketch.Block(Linkage(document).definition, {});
+  SCxSketchNode& node = Show(gasket.sketch, root);
+  auto& clone = *static_cast<SCxSketchNode*>(RSeCloneCommander().Copy({&node}, document.Graphics())[0]);
+  EXPECT_EQ(clone.GeomMapBegin(), clone.GeomMapEnd());
+  EXPECT_EQ(TextsOf(&clone), TextsOf(&node));
+
+  gasket.sketch.Place(block, OlGeMatrix3d::translation({3, 1, 0}));
+  PlanView plan(&clone);
+  plan.Picture();  // which makes its children anew
+  EXPECT_EQ(plan.Picture(), PlanView(&node).Picture());
+  EXPECT_EQ(clone.GetChildren().size(), 2u);
+}
+
+// --- All samples at once ---------------------------------------------------------------------------------------------
+
+void ShowAllSamples(Document& document) {
+  TGxGroupNode& root = *document.SceneRoot().GetTarget();
+  PushAttr<KWxOccGraphicsAttribute>(Show(BracketSketch(document).sketch, root), GRxColor(1, 0, 0, 1));
+  Show(PipeRoute(document).sketch, root);
+  const TracedGasket gasket(document);
+  gasket.sketch.SetPlane(OlGeMatrix3d::translation({8, 5, -0.5}));
+  const Linkage linkage(document);
+  const EntityRef placement = gasket.sketch.Block(linkage.definition, OlGeMatrix3d::translation({-9, -4, 0}));
+  OverrideInPlacement(Show(gasket.sketch, root), placement, linkage.lever, Linkage::LeverAt(100));
+}
+
+TEST_F(SketchTest, RetainedGraphicsLookTheSame) {
+  ShowAllSamples(document);
+  const EditedSketch editing(root, PathOf(root.GetChildren().back()));
+  const PlanView::Pixels immediate = PlanView(&root).Picture();
+  preferences.SetUse2DRetained(true);
+  EXPECT_EQ(PlanView(&root).Picture(), immediate);
+}
+
+TEST_F(SketchTest, AnotherProcessShowsTheSameWithoutBuilding) {
+  if (const auto handed = HandedOver::Take()) {
+    struct : SCxSketchNode::Extra {
+      void BuildDisplayList(SCxSketchNode*, TGxGraphicsContext*) override { ADD_FAILURE(); }
+    } planar;
+    struct : S3xSketch3dNode::Extra {
+      void BuildDisplayList(S3xSketch3dNode*, TGxGraphicsContext*) override { ADD_FAILURE(); }
+    } inSpace;
+    struct : KWxDirectedDimensionItem::Extra {
+      void BuildDisplayList(KWxDirectedDimensionItem*, TGxGraphicsContext*) override { ADD_FAILURE(); }
+    } dimensions;
+    Document loaded(handed->document);
+    EXPECT_TRUE(handed->Shows(PlanView(loaded.SceneRoot()).Picture()));
+    return;
+  }
+
+  ShowAllSamples(document);
+  const HandedOver::Pixels picture = PlanView(&root).Picture();
+  HandedOver::RunAgainWith(document.Save(), picture);
+}
+
+}  // namespace
