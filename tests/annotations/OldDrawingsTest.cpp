@@ -8,6 +8,7 @@
 #include "host/runtime/RSeMigration.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "tests/annotations/SheetFixture.h"
+#include "tests/support/OldVersion.h"
 
 #include <memory>
 
@@ -163,12 +164,14 @@ TEST_F(OldDrawingTest, ACutterDropsItsFormerAttributesAndRefusesLaterVersions) {
 
   ReloadAs<DLxSectionViewCutterNode>(0, [](auto&) { return std::tuple(); });
   EXPECT_FALSE(Loaded<DLxSectionViewCutterNode>().at(0)->GetSketchInstance().HasTarget());
-  EXPECT_THROW(ReloadAs<DLxSectionViewCutterNode>(3, [](auto&) { return std::tuple(); }), UTxException);
+  EXPECT_THROW(
+      ReloadAs<DLxSectionViewCutterNode>(VersionAfter<DLxSectionViewCutterNode>(), [](auto&) { return std::tuple(); }),
+      UTxException);
 }
 
 TEST_F(OldDrawingTest, OfALaterEmblemOnlyTheBaseIsRead) {
   Bare<DLxWeldNode>();
-  ReloadAs<DLxWeldNode>(1, [](auto& node) { return std::tuple(node.Model()); });
+  ReloadAs<DLxWeldNode>(VersionAfter<DLxWeldNode>(), [](auto& node) { return std::tuple(node.Model()); });
   EXPECT_TRUE(Loaded<DLxWeldNode>().at(0)->GetEmblem().HasTarget());
   EXPECT_FALSE(Loaded<DLxWeldNode>().at(0)->Model().HasTarget());
 }

@@ -11,6 +11,7 @@
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxXMLContext.h"
+#include "tests/support/OldVersion.h"
 
 #include <gtest/gtest.h>
 
@@ -108,11 +109,9 @@ TEST_F(CAxViewNodeTest, IsInitializedWhenItComesBack) {
 // Only the base's part can be read, so there is no model to initialise it with.
 TEST_F(CAxViewNodeTest, OfALaterVersionStaysAsItIs) {
   MakeNode(model)->Enable2DComponent(true);
-  RSeMetaType* type = RSeMeta<CAxViewNode>::Get();
-  type->SetVersion(1);
-  const RSeBytes stored = document.Save();
-  type->SetVersion(0);
-  Document loaded(stored);
+  StoreAs<CAxViewNode>(document, VersionAfter<CAxViewNode>(),
+                       [](const CAxViewNode& node, RSeStream& stream) { stream.Write(node.Model()); });
+  Document loaded(document.Save());
   auto* restored = RSe::Cast<CAxViewNode>(loaded.SceneRoot()->GetChildren().at(0).GetTarget());
   ASSERT_TRUE(restored);
   EXPECT_TRUE(restored->Has2DComponent());

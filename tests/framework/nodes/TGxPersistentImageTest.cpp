@@ -87,7 +87,7 @@ TEST_F(TGxPersistentImageTest, LeavesAPictureAloneThatAnotherHasTaken) {
 
 // Version 0 did not say whether the pixels are valid, and what a newer one says about them is not known here.
 TEST_F(TGxPersistentImageTest, OfAnotherVersionIsToBeValidated) {
-  for (const std::uint16_t version : {0, 2}) {
+  for (const std::uint16_t version : {std::uint16_t{0}, VersionAfter<TGxPersistentImage>()}) {
     StoreAs<TGxPersistentImage>(document, version, [version](const TGxPersistentImage&, RSeStream& stream) {
       stream.Write(true), stream.Write(true);
       stream.Write(std::int32_t{1}), stream.Write(std::int32_t{2});

@@ -191,7 +191,8 @@ TEST_F(KWxComponentNodeTest, ForgetsWhatWasChosenForAllOccurrences) {
 // Only the base's part can be read. The node still follows its component.
 TEST_F(KWxComponentNodeTest, OfANewerReleaseIsInitializedAndStaysAsVisibleAsItWas) {
   PushAttr<KWxUserVisibilityAttr>(*MakeNode(), TGxAttributePriority(), false);
-  StoreAs<KWxComponentNode>(document, 3, [](const KWxComponentNode&, RSeStream& stream) { stream.Write(1.5); });
+  StoreAs<KWxComponentNode>(document, VersionAfter<KWxComponentNode>(),
+                            [](const KWxComponentNode&, RSeStream& stream) { stream.Write(1.5); });
   Hook hook;
   Document loaded(document.Save());
   EXPECT_EQ(hook.Take(), "initialize-nothing ");
