@@ -6,6 +6,7 @@
 
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
+#include "framework/attributes/VisibilityAttributes.h"
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/framework/model/AmRxOverrides.h"
 #include "host/framework/model/ModelObjects.h"
@@ -262,7 +263,7 @@ void MakeRing(Document& document) {
   MakeAssembly(document);
   for (int hour = 0; hour < 12; ++hour) {
     AMxComponentInstanceNode* bolt = Place(document, u"bolt.part", OnCircle(hour, 81));
-    if (hour == 7) PushAttr<TGxSceneVisibilityAttr>(*bolt, false);
+    if (hour == 7) KWxUserVisibilityAttr::ShowNode(*bolt, false);
     if (hour != 8) continue;
     const auto look = PushAttr<PMxPartDrawAttr>(*bolt, Paint(document, u"Marked", {0.85f, 0.2f, 0.15f, 1}), nullptr);
     look->SetPriority(2);  // the part's own has 1
