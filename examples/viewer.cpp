@@ -15,6 +15,7 @@
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
+#include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxGraphicsContext.h"
@@ -63,6 +64,7 @@ class BodyNodes : public PMxBodyNode::Extra {
 struct Picked {
   PMxBodyNode* body = nullptr;
   MIxDualCurrency face;
+  OlGeMatrix3d place;  // from the body to the world
 };
 
 // The foremost face. What is cut away is not picked.
@@ -79,7 +81,8 @@ Picked PickAt(const GRxCamera::Ray& ray, TGxSceneWalk& walk, TGxGraphicsContext&
     if (distance >= nearest) continue;
     nearest = distance;
     picked = {RSe::Cast<PMxBodyNode>(path.Top().GetTarget()),
-              static_cast<TGxBodyDLEntity*>(selection->GetItem().GetTarget())->GetEntity()};
+              static_cast<TGxBodyDLEntity*>(selection->GetItem().GetTarget())->GetEntity(),
+              TGxDataUtil::LeafNetXform(path)};
   }
   return picked;
 }
@@ -96,6 +99,7 @@ class Highlight : public TGxSceneViewObserver {
     TGxDepthPriorityPrimAttr onTop(1, c_aboveTheBodys);
     const GRxPushedState state(view->GetDrawTarget());
     view->GetDrawTarget()->AddSlicingPlanes({&m_cut, 1});
+    view->GetDrawTarget()->SetModelingMatrix(m_picked.place);
     TGxPrimAttrCtx::Scope scope(*view->GetPrimAttrCtx(), view->GetDrawTarget());
     scope.Apply(blue);
     scope.Apply(onTop);
