@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <tuple>
 #include <utility>
 
 template <>
@@ -22,25 +23,16 @@ template <>
 struct RSeCodec<NMxThreadData> : RSeCodecSteps {
   static constexpr std::uint32_t c_leastBytes = sizeof(double) + sizeof(std::int32_t) + 4 * sizeof(OlGePoint3d) + 2;
 
+  static auto Fields(auto& t) {
+    return std::tie(t.pitch, t.planeCount, t.startPoint, t.startNormal, t.endPoint, t.endNormal, t.valid,
+                    t.rightHanded);
+  }
+
   static void Save(const NMxThreadData& thread, RSeStream& stream) {
-    stream.Write(thread.pitch);
-    stream.Write(thread.planeCount);
-    stream.Write(thread.startPoint);
-    stream.Write(thread.startNormal);
-    stream.Write(thread.endPoint);
-    stream.Write(thread.endNormal);
-    stream.Write(thread.valid);
-    stream.Write(thread.rightHanded);
+    std::apply([&](const auto&... field) { (stream.Write(field), ...); }, Fields(thread));
   }
   static void Load(NMxThreadData& thread, RSeStream& stream) {
-    stream.Read(thread.pitch);
-    stream.Read(thread.planeCount);
-    stream.Read(thread.startPoint);
-    stream.Read(thread.startNormal);
-    stream.Read(thread.endPoint);
-    stream.Read(thread.endNormal);
-    stream.Read(thread.valid);
-    stream.Read(thread.rightHanded);
+    std::apply([&](auto&... field) { (stream.Read(field), ...); }, Fields(thread));
   }
 };
 
