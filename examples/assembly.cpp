@@ -4,6 +4,8 @@
 //   assembly FOLDER joint.png flange.off   models it, draws it, and saves it into the folder
 //   assembly FOLDER closer.png             opens it from there, and looks closer
 
+#define RSE_LIBRARY UTxGUID::FromName(u"Example")  // of its own classes, in documents
+
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
@@ -218,13 +220,7 @@ class Component : public RDxComponentInstance {
   WString m_name;
 };
 
-template <>
-struct RSeRow<Component> {
-  using Parent = RDxComponentInstance;
-  static constexpr UTxLiteralStr name = u"Component";
-  static constexpr std::tuple fields{RSeField(&Component::m_id), RSeField(&Component::m_name)};
-};
-RSE_REGISTER_IN(Component, UTxGUID::FromName(u"Example"))
+RSE_REGISTER_FIELDS(Component, RDxComponentInstance, RSeField(&Self::m_id), RSeField(&Self::m_name))
 
 class InstanceNodes : public AMxComponentInstanceNode::Extra {
   // To show anything: opens the component's document. Called for new instances and for loaded ones.

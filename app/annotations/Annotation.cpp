@@ -10,6 +10,10 @@
 
 #include <algorithm>
 
+// Documents have these classes as the host's.
+#undef RSE_LIBRARY
+#define RSE_LIBRARY c_hostLibrary
+
 // --- Documents -------------------------------------------------------------------------------------------------------
 
 template <>

@@ -11,13 +11,11 @@
 
 #include <utility>
 
-template <>
-struct RSeRow<NoteFolder> {
-  using Parent = NBxFolder;
-  static constexpr UTxLiteralStr name = u"NoteFolder";
-  static constexpr std::tuple fields{RSeField(&NoteFolder::text), RSeField(&NoteFolder::point)};
-};
-RSE_REGISTER(NoteFolder)
+// Documents have these classes as the host's.
+#undef RSE_LIBRARY
+#define RSE_LIBRARY c_hostLibrary
+
+RSE_REGISTER_FIELDS(NoteFolder, NBxFolder, RSeField(&Self::text), RSeField(&Self::point))
 
 void NoteFolder::MoveBy(const OlGeVector3d& offset) {
   point = point + offset;

@@ -10,30 +10,12 @@
 
 #include <numbers>
 
-template <>
-struct RSeRow<ComponentFile> {
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"ComponentFile";
-  static constexpr std::tuple fields{RSeField(&ComponentFile::m_name)};
-};
-RSE_REGISTER_IN(ComponentFile, c_applicationLibrary)
+RSE_REGISTER_FIELDS(ComponentFile, RSeIDed, RSeField(&Self::m_name))
+RSE_REGISTER_FIELDS(InstanceModel, RDxComponentInstance, RSeField(&Self::m_id), RSeField(&Self::m_file),
+                    RSeField(&Self::m_isSuppressed))
 
-template <>
-struct RSeRow<InstanceModel> {
-  using Parent = RDxComponentInstance;
-  static constexpr UTxLiteralStr name = u"InstanceModel";
-  static constexpr std::tuple fields{RSeField(&InstanceModel::m_id), RSeField(&InstanceModel::m_file),
-                                     RSeField(&InstanceModel::m_isSuppressed)};
-};
-RSE_REGISTER_IN(InstanceModel, c_applicationLibrary)
-
-template <>
-struct RSeRow<ElementModel> {
-  using Parent = RDxComponentPatternElement;
-  static constexpr UTxLiteralStr name = u"ElementModel";
-  static constexpr std::tuple fields{RSeField(&ElementModel::m_id), RSeField(&ElementModel::m_member).Followed()};
-};
-RSE_REGISTER_IN(ElementModel, c_applicationLibrary)
+RSE_REGISTER_FIELDS(ElementModel, RDxComponentPatternElement, RSeField(&Self::m_id),
+                    RSeField(&Self::m_member).Followed())
 
 template <>
 struct RSeCodec<Repetition> : RSeCodecSteps {
@@ -49,26 +31,12 @@ struct RSeCodec<Repetition> : RSeCodecSteps {
   }
 };
 
-template <>
-struct RSeRow<PatternModel> {
-  using T = PatternModel;
-  using Parent = RDxComponentPattern;
-  static constexpr UTxLiteralStr name = u"PatternModel";
-  static constexpr std::tuple fields{RSeField(&T::m_id),          RSeField(&T::m_file),
-                                     RSeField(&T::m_frame),       RSeField(&T::m_seed),
-                                     RSeField(&T::m_repetitions), RSeField(&T::m_elements).Followed()};
-};
-RSE_REGISTER_IN(PatternModel, c_applicationLibrary)
+RSE_REGISTER_FIELDS(PatternModel, RDxComponentPattern, RSeField(&Self::m_id), RSeField(&Self::m_file),
+                    RSeField(&Self::m_frame), RSeField(&Self::m_seed), RSeField(&Self::m_repetitions),
+                    RSeField(&Self::m_elements).Followed())
 
-template <>
-struct RSeRow<AssemblyModel> {
-  using T = AssemblyModel;
-  using Parent = RDxAssembly;
-  static constexpr UTxLiteralStr name = u"AssemblyModel";
-  static constexpr std::tuple fields{RSeField(&T::m_members), RSeField(&T::m_files), RSeField(&T::m_styles),
-                                     RSeField(&T::m_stateNames), RSeField(&T::m_state)};
-};
-RSE_REGISTER_IN(AssemblyModel, c_applicationLibrary)
+RSE_REGISTER_FIELDS(AssemblyModel, RDxAssembly, RSeField(&Self::m_members), RSeField(&Self::m_files),
+                    RSeField(&Self::m_styles), RSeField(&Self::m_stateNames), RSeField(&Self::m_state))
 
 RSeRef<TGxSceneNode> ComponentFile::Node() {
   if (m_node.IsLoaded()) return RSeRef<TGxSceneNode>::UncheckedCast(m_node.Target());

@@ -17,21 +17,8 @@
 #include <algorithm>
 #include <utility>
 
-template <>
-struct RSeRow<OwnInstanceModel> {
-  using Parent = InstanceModel;
-  static constexpr UTxLiteralStr name = u"OwnInstanceModel";
-  static constexpr std::tuple fields{RSeField(&OwnInstanceModel::m_component), RSeField(&OwnInstanceModel::m_bodies)};
-};
-RSE_REGISTER_IN(OwnInstanceModel, c_applicationLibrary)
-
-template <>
-struct RSeRow<VirtualComponent> {
-  using Parent = RDxVirtualComponent;
-  static constexpr UTxLiteralStr name = u"VirtualComponent";
-  static constexpr std::tuple fields{RSeField(&VirtualComponent::m_name)};
-};
-RSE_REGISTER_IN(VirtualComponent, c_applicationLibrary)
+RSE_REGISTER_FIELDS(OwnInstanceModel, InstanceModel, RSeField(&Self::m_component), RSeField(&Self::m_bodies))
+RSE_REGISTER_FIELDS(VirtualComponent, RDxVirtualComponent, RSeField(&Self::m_name))
 
 RDxBody* OwnInstanceModel::AddBody(const MIxBODY& modelerBody) {
   auto* body = RSe::New<RDxBody>(this);

@@ -8,13 +8,7 @@
 #include "host/runtime/RSeNew.h"
 #include "host/runtime/RSeRow.h"
 
-template <>
-struct RSeRow<DrawingDirectory> {
-  using Parent = DLxDrawing;
-  static constexpr UTxLiteralStr name = u"DrawingDirectory";
-  static constexpr std::tuple fields{RSeField(&DrawingDirectory::m_layers), RSeField(&DrawingDirectory::m_partition)};
-};
-RSE_REGISTER_IN(DrawingDirectory, c_applicationLibrary)
+RSE_REGISTER_FIELDS(DrawingDirectory, DLxDrawing, RSeField(&Self::m_layers), RSeField(&Self::m_partition))
 
 namespace {
 

@@ -52,12 +52,6 @@ TGxSceneNode* NewNode(sheet::FreeTable& item, DUxTableNode*) {
 }  // namespace
 
 #define SHEET_ITEM(T, ModelClass, NodeClass, ContentClass)              \
-  template <>                                                           \
-  struct RSeRow<sheet::T> {                                             \
-    using Parent = ModelClass;                                          \
-    static constexpr UTxLiteralStr name = u"sheet::" #T;                \
-    static constexpr std::tuple fields{RSeField(&sheet::T::m_content)}; \
-  };                                                                    \
-  RSE_REGISTER_IN(sheet::T, c_applicationLibrary)                       \
+  RSE_REGISTER_FIELDS(sheet::T, ModelClass, RSeField(&Self::m_content)) \
   TGxSceneNode* sheet::T::MakeNode() { return NewNode(*this, static_cast<NodeClass*>(nullptr)); }
 #include "app/drawing/SheetItems.def"

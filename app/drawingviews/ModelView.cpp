@@ -8,22 +8,10 @@
 
 #include <set>
 
-template <>
-struct RSeRow<sheet::ModelView> {
-  using Parent = DLxViewInstance;
-  static constexpr UTxLiteralStr name = u"sheet::ModelView";
-  static constexpr std::tuple fields{RSeField(&sheet::ModelView::m_content), RSeField(&sheet::ModelView::m_bodies),
-                                     RSeField(&sheet::ModelView::m_edgeStyles)};
-};
-RSE_REGISTER_IN(sheet::ModelView, c_applicationLibrary)
+RSE_REGISTER_FIELDS(sheet::ModelView, DLxViewInstance, RSeField(&Self::m_content), RSeField(&Self::m_bodies),
+                    RSeField(&Self::m_edgeStyles))
 
-template <>
-struct RSeRow<sheet::ViewedBody> {
-  using Parent = DLxBodySurrogateRef;
-  static constexpr UTxLiteralStr name = u"sheet::ViewedBody";
-  static constexpr std::tuple fields{RSeField(&sheet::ViewedBody::m_view), RSeField(&sheet::ViewedBody::m_index)};
-};
-RSE_REGISTER_IN(sheet::ViewedBody, c_applicationLibrary)
+RSE_REGISTER_FIELDS(sheet::ViewedBody, DLxBodySurrogateRef, RSeField(&Self::m_view), RSeField(&Self::m_index))
 
 namespace sheet {
 

@@ -11,7 +11,7 @@ struct RSeRow<Grip> {
   static constexpr UTxLiteralStr name = u"Grip";
   static constexpr std::tuple fields{RSeField(&Grip::face), RSeField(&Grip::point), RSeField(&Grip::direction)};
 };
-RSE_REGISTER_VALUE_IN(Grip, c_applicationLibrary)
+RSE_REGISTER_VALUE(Grip)
 
 template <>
 struct RSeRow<ConstraintModel::End> {
@@ -20,7 +20,7 @@ struct RSeRow<ConstraintModel::End> {
   static constexpr UTxLiteralStr name = u"ConstraintEnd";
   static constexpr std::tuple fields{RSeField(&T::instance), RSeField(&T::grip), RSeField(&T::interface)};
 };
-RSE_REGISTER_VALUE_IN(ConstraintModel::End, c_applicationLibrary)
+RSE_REGISTER_VALUE(ConstraintModel::End)
 
 template <>
 struct RSeRow<ConstraintModel> {
@@ -31,7 +31,7 @@ struct RSeRow<ConstraintModel> {
                                      RSeField(&T::m_second), RSeField(&T::m_gap), RSeField(&T::m_isShown)};
   static constexpr auto PostRestore = &T::PostRestore;
 };
-RSE_REGISTER_IN(ConstraintModel, c_applicationLibrary)
+RSE_REGISTER(ConstraintModel)
 
 const char16_t* SignOf(ConstraintModel::EKind kind) {
   constexpr const char16_t* c_signs[] = {u"M", u"F", u"//", u"O", u"I"};

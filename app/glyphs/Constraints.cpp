@@ -18,13 +18,7 @@
 #include <set>
 #include <utility>
 
-template <>
-struct RSeRow<ConstraintGlyphs> {
-  using Parent = AMxConstraintGroupNode;
-  static constexpr UTxLiteralStr name = u"ConstraintGlyphs";
-  static constexpr bool basePartOnly = true;
-};
-RSE_REGISTER_IN(ConstraintGlyphs, c_applicationLibrary)
+RSE_REGISTER_PLAIN(ConstraintGlyphs, AMxConstraintGroupNode)
 
 static ConstraintModel* ModelOf(const AMxConstraintNode* glyph) {
   return glyph ? RSe::Cast<ConstraintModel>(glyph->GetConstraint().GetTarget()) : nullptr;

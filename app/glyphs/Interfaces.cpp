@@ -13,16 +13,8 @@
 #include <algorithm>
 #include <utility>
 
-template <>
-struct RSeRow<InterfaceModel> {
-  using T = InterfaceModel;
-  using Parent = RDxNode;
-  static constexpr UTxLiteralStr name = u"InterfaceModel";
-  static constexpr std::tuple fields{RSeField(&T::name),
-                                     RSeField(&T::kind).Within(ConstraintModel::Mate, ConstraintModel::Insert),
-                                     RSeField(&T::grip)};
-};
-RSE_REGISTER_IN(InterfaceModel, c_applicationLibrary)
+RSE_REGISTER_FIELDS(InterfaceModel, RDxNode, RSeField(&Self::name),
+                    RSeField(&Self::kind).Within(ConstraintModel::Mate, ConstraintModel::Insert), RSeField(&Self::grip))
 
 namespace {
 

@@ -17,14 +17,8 @@
 #include <cmath>
 #include <numbers>
 
-#define REGISTER_ITEM(T, ModelClass, ContentClass)                         \
-  template <>                                                              \
-  struct RSeRow<imported::T> {                                             \
-    using Parent = ModelClass;                                             \
-    static constexpr UTxLiteralStr name = u"imported::" #T;                \
-    static constexpr std::tuple fields{RSeField(&imported::T::m_content)}; \
-  };                                                                       \
-  RSE_REGISTER_IN(imported::T, c_applicationLibrary)
+#define REGISTER_ITEM(T, ModelClass, ContentClass) \
+  RSE_REGISTER_FIELDS(imported::T, ModelClass, RSeField(&Self::m_content))
 IMPORTED_ITEMS(REGISTER_ITEM)
 
 namespace imported {

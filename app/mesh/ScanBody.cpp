@@ -4,13 +4,7 @@
 #include "app/model/Features.h"
 #include "host/runtime/RSeRow.h"
 
-template <>
-struct RSeRow<ScanBody> {
-  using Parent = RDxMeshBody;
-  static constexpr UTxLiteralStr name = u"ScanBody";
-  static constexpr std::tuple fields{RSeField(&ScanBody::m_scan)};
-};
-RSE_REGISTER_IN(ScanBody, c_applicationLibrary)
+RSE_REGISTER_FIELDS(ScanBody, RDxMeshBody, RSeField(&Self::m_scan))
 
 void ScanBody::SetScan(Scan scan) {
   m_scan.Edit() = std::move(scan);

@@ -25,7 +25,7 @@ struct RSeRow<Decal> {
   static constexpr std::tuple fields{RSeField(&Decal::m_face), RSeField(&Decal::m_picture),
                                      RSeField(&Decal::m_texture)};
 };
-RSE_REGISTER_IN(Decal, c_applicationLibrary)
+RSE_REGISTER(Decal)
 
 static constexpr std::int32_t c_priority = 100, c_depth = 2;  // above the face, below its threads
 

@@ -8,13 +8,7 @@
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
-template <>
-struct RSeRow<FeatureOutlinesNode> {
-  using Parent = TGxSceneNode;
-  static constexpr UTxLiteralStr name = u"FeatureOutlinesNode";
-  static constexpr std::tuple fields{RSeField(&FeatureOutlinesNode::m_component)};
-};
-RSE_REGISTER_IN(FeatureOutlinesNode, c_applicationLibrary)
+RSE_REGISTER_FIELDS(FeatureOutlinesNode, TGxSceneNode, RSeField(&Self::m_component))
 
 void FeatureOutlinesNode::Render(TGxRenderContext* context) {
   TGxGraphicsContext* graphics = context ? context->GraphicsContext() : nullptr;

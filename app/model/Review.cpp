@@ -17,30 +17,11 @@
 #include <cmath>
 #include <numbers>
 
-template <>
-struct RSeRow<ReviewBody> {
-  using Parent = RDxClientFeature;
-  static constexpr UTxLiteralStr name = u"ReviewBody";
-  static constexpr std::tuple fields{RSeField(&ReviewBody::m_body)};
-};
-RSE_REGISTER_IN(ReviewBody, c_applicationLibrary)
+RSE_REGISTER_FIELDS(ReviewBody, RDxClientFeature, RSeField(&Self::m_body))
+RSE_REGISTER_FIELDS(ReviewFrame, RSeIDed, RSeField(&Self::m_title), RSeField(&Self::m_width), RSeField(&Self::m_height),
+                    RSeField(&Self::m_placement))
 
-template <>
-struct RSeRow<ReviewFrame> {
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"ReviewFrame";
-  static constexpr std::tuple fields{RSeField(&ReviewFrame::m_title), RSeField(&ReviewFrame::m_width),
-                                     RSeField(&ReviewFrame::m_height), RSeField(&ReviewFrame::m_placement)};
-};
-RSE_REGISTER_IN(ReviewFrame, c_applicationLibrary)
-
-template <>
-struct RSeRow<ReviewPin> {
-  using Parent = KWxGlyphNode;
-  static constexpr UTxLiteralStr name = u"ReviewPin";
-  static constexpr std::tuple fields{RSeField(&ReviewPin::m_state)};
-};
-RSE_REGISTER_IN(ReviewPin, c_applicationLibrary)
+RSE_REGISTER_FIELDS(ReviewPin, KWxGlyphNode, RSeField(&Self::m_state))
 
 template <>
 struct RSeRow<ReviewPicture> {
@@ -49,7 +30,7 @@ struct RSeRow<ReviewPicture> {
   static constexpr std::tuple fields{RSeField(&ReviewPicture::m_picture)};
   static constexpr auto PostRestore = &ReviewPicture::PostRestore;
 };
-RSE_REGISTER_IN(ReviewPicture, c_applicationLibrary)
+RSE_REGISTER(ReviewPicture)
 
 void ReviewBody::SetBody(const MIxBODY& body) {
   if (m_body.HasTarget()) m_body->SetBody(body);

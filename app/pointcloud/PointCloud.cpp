@@ -7,13 +7,7 @@
 #include "host/runtime/RSeTransactions.h"
 #include "pointcloud/KWxPointCloudUtil.h"
 
-template <>
-struct RSeRow<PointCloudFile> {
-  using Parent = RDxPointCloudHolder;
-  static constexpr UTxLiteralStr name = u"PointCloudFile";
-  static constexpr std::tuple fields{RSeField(&PointCloudFile::path)};
-};
-RSE_REGISTER_IN(PointCloudFile, c_applicationLibrary)
+RSE_REGISTER_FIELDS(PointCloudFile, RDxPointCloudHolder, RSeField(&Self::path))
 
 std::vector<WString>& PointCloudFile::SearchFolders() {
   static std::vector<WString> folders;

@@ -46,7 +46,7 @@ TGxTSBodyDLBuilder::VertexWeights WeightsAround(const TSxBODY& body, const OlGeP
 
 }  // namespace
 
-KWTG_REGISTER_TRANSIENT(SectionedTSpline, TGxTSBodyDLNode)
+RSE_REGISTER_TRANSIENT(SectionedTSpline, TGxTSBodyDLNode)
 
 SCENE(tspline, "a freeform shell with creases, an open border and a line of symmetry, at three levels and cut open") {
   Document part;

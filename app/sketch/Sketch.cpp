@@ -7,6 +7,10 @@
 #include "host/runtime/RSeRow.h"
 #include "host/runtime/RSeTransactions.h"
 
+// Documents have these classes as the host's.
+#undef RSE_LIBRARY
+#define RSE_LIBRARY c_hostLibrary
+
 // --- What is stored --------------------------------------------------------------------------------------------------
 
 // A model object of a class that the scene nodes know, with what this application knows of it.
@@ -65,29 +69,20 @@ ENTITY(SketchText, RDxString)
 ENTITY(SketchPicture, RDxPicture)
 ENTITY(SketchBlock, RDxRigidSetInstance2)
 
-#define FOR_EACH_DIMENSION(X)                                                                           \
-  X(RDxDistance2)                                                                                       \
-  X(RDxDirectedDistance2)                                                                               \
-  X(RDxOffsetDistance2) X(RDxAngle2) X(RDxAngle3Points2) X(RDxArcLength2) X(RDxDiameter2) X(RDxRadius2) \
-      X(RDxMajorRadius2) X(RDxMinorRadius2)
+#define FOR_EACH_DIMENSION(X) \
+  X(RDxDistance2)             \
+  X(RDxDirectedDistance2)     \
+  X(RDxOffsetDistance2)       \
+  X(RDxAngle2) X(RDxAngle3Points2) X(RDxArcLength2) X(RDxDiameter2) X(RDxRadius2) X(RDxMajorRadius2) X(RDxMinorRadius2)
 #define DIMENSION(Kind) ENTITY(SketchDimension, Kind)
 FOR_EACH_DIMENSION(DIMENSION)
 
-#define ROW(T, ParentClass, ...)                     \
-  template <>                                        \
-  struct RSeRow<T> {                                 \
-    using Parent = ParentClass;                      \
-    static constexpr UTxLiteralStr name = u"" #T;    \
-    static constexpr std::tuple fields{__VA_ARGS__}; \
-  };                                                 \
-  RSE_REGISTER(T)
-
-ROW(DimensionState, KWxDimensionStateBase, RSeField(&DimensionState::place), RSeField(&DimensionState::direction))
-ROW(FeatureDimension, KWxFeatureDimensionStateAttr, RSeField(&FeatureDimension::dimension))
-ROW(Sketch, RDxPlanarSketch, RSeField(&Sketch::m_entities).Followed(), RSeField(&Sketch::m_isVisible),
-    RSeField(&Sketch::m_textHeight).Finite(), RSeField(&Sketch::m_plane))
-ROW(SpaceSketch, RDxSketch3d, RSeField(&SpaceSketch::m_entities).Followed(), RSeField(&SpaceSketch::m_isVisible),
-    RSeField(&SpaceSketch::m_textHeight).Finite())
+RSE_REGISTER_FIELDS(DimensionState, KWxDimensionStateBase, RSeField(&Self::place), RSeField(&Self::direction))
+RSE_REGISTER_FIELDS(FeatureDimension, KWxFeatureDimensionStateAttr, RSeField(&Self::dimension))
+RSE_REGISTER_FIELDS(Sketch, RDxPlanarSketch, RSeField(&Self::m_entities).Followed(), RSeField(&Self::m_isVisible),
+                    RSeField(&Self::m_textHeight).Finite(), RSeField(&Self::m_plane))
+RSE_REGISTER_FIELDS(SpaceSketch, RDxSketch3d, RSeField(&Self::m_entities).Followed(), RSeField(&Self::m_isVisible),
+                    RSeField(&Self::m_textHeight).Finite())
 
 // --- Telling of changes ----------------------------------------------------------------------------------------------
 

@@ -26,7 +26,7 @@
         RSeField(&T::m_isVisible), RSeField(&T::m_color),                                               \
         RSeField(&T::m_isDashed),  __VA_ARGS__};                                                        \
   };                                                                                                    \
-  RSE_REGISTER_IN(T, c_applicationLibrary)
+  RSE_REGISTER(T)
 REGISTER_FEATURE(WorkPlane, RDxPlane, )
 REGISTER_FEATURE(WorkAxis, RDxLine3, )
 REGISTER_FEATURE(WorkPoint, RDxPoint3, )
@@ -39,7 +39,7 @@ struct RSeRow<WorkFolder> {
   static constexpr std::tuple fields{RSeField(&WorkFolder::m_component), RSeField(&WorkFolder::m_features)};
   static constexpr auto PostRestore = &WorkFolder::PostRestore;
 };
-RSE_REGISTER_IN(WorkFolder, c_applicationLibrary)
+RSE_REGISTER(WorkFolder)
 
 static std::vector<WorkFeature*> Living(const std::vector<RSeRef<RDxNode>>& models) {
   std::vector<WorkFeature*> features;

@@ -15,21 +15,15 @@
 template <class A>
 struct InOccurrence;
 
-#define IN_OCCURRENCE(T, A)                                                            \
-  class T : public AtOccurrence<A> {                                                   \
-    RSE_CLASS(T)                                                                       \
-   public:                                                                             \
-    using AtOccurrence::AtOccurrence;                                                  \
-  };                                                                                   \
-  template <>                                                                          \
-  struct InOccurrence<A> : std::type_identity<T> {};                                   \
-  template <>                                                                          \
-  struct RSeRow<T> {                                                                   \
-    using Parent = A;                                                                  \
-    static constexpr UTxLiteralStr name = u"" #T;                                      \
-    static constexpr std::tuple fields{RSeField(&T::m_assembly), RSeField(&T::m_ids)}; \
-  };                                                                                   \
-  RSE_REGISTER_IN(T, c_applicationLibrary)
+#define IN_OCCURRENCE(T, A)                          \
+  class T : public AtOccurrence<A> {                 \
+    RSE_CLASS(T)                                     \
+   public:                                           \
+    using AtOccurrence::AtOccurrence;                \
+  };                                                 \
+  template <>                                        \
+  struct InOccurrence<A> : std::type_identity<T> {}; \
+  RSE_REGISTER_FIELDS(T, A, RSeField(&Self::m_assembly), RSeField(&Self::m_ids))
 IN_OCCURRENCE(OccurrencePlanes, KWxWorkPlaneAttribute)
 IN_OCCURRENCE(OccurrenceOriginPlanes, KWxOriginWorkPlaneAttribute)
 IN_OCCURRENCE(OccurrenceSystemPlanes, KWxUCSWorkPlaneAttribute)

@@ -5,13 +5,7 @@
 
 #include <algorithm>
 
-template <>
-struct RSeRow<RSeDatabase> {
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"RSeDatabase";
-  static constexpr bool transient = true;
-};
-RSE_REGISTER(RSeDatabase)
+RSE_REGISTER_TRANSIENT(RSeDatabase, RSeIDed)
 
 RSeDatabase::RSeDatabase() = default;
 RSeDatabase::~RSeDatabase() { Clear(); }

@@ -2,7 +2,11 @@
 
 #include "host/runtime/RSeRowOf.h"
 
-// Registration of a class, in its own source file, above its operations:
+// Registration of a class, in its own source file, above its operations. One line does for a class at version 0 that
+//   stores these fields:                 RSE_REGISTER_FIELDS(KWxOpacityAttr, TGxAttribute, RSeField(&Self::m_opacity))
+//   stores nothing beyond the parent's:  RSE_REGISTER_PLAIN(KWx3DSymbolNode, KWx3DAnnotationNode)
+//   is never stored:                     RSE_REGISTER_TRANSIENT(KWxBodyVisibilityAttr, TGxSceneVisibilityAttr)
+// Others have a row that says more:
 //
 //   template <>
 //   struct RSeRow<KWxUCSNode> {
@@ -27,7 +31,9 @@
 // `FixPtrs` walks nowhere: only from the first `PostRestore` on is the document known to be free of circles.
 //
 // What an object owns is cloned along with it. `ClonedAlong()` asks the same for plain references, where the class
-// decides by itself who ends their targets.
+// decides by itself who ends their targets. `NotCloned()`: a clone has the field as it was constructed.
+//
+// `Named(u"Radius")` shows a field in dumps and XML, under that name, where the class describes itself by its fields.
 //
 // Further entries, where the default does not fit:
 //   guid              made from the name             version     0
@@ -42,19 +48,37 @@
 //   judgesNewer         `LoadMigrate` reads the own part too, and may refuse it
 //   readsNewerAsOldest  the own part is read as that of version 0, whose fields still come first
 //   finishesNewer       `PostRestore` runs too, on an own part as it was constructed
-#define RSE_REGISTER(T) RSE_REGISTER_IN(T, c_hostLibrary)
-
-// The same for the classes of another library, whose identifier documents hold beside the class's.
-#define RSE_REGISTER_IN(T, library) \
-  RSE_REGISTER_VALUE_IN(T, library) \
+//
+// Documents hold beside the identifier of a class that of its library. Each library or application defines it, as
+// RSE_LIBRARY, in its build or ahead of its includes; without it a class is registered as the host's.
+#define RSE_REGISTER(T) \
+  RSE_REGISTER_VALUE(T) \
   RSeMetaType* T::GetMeta() const { return RSeMeta<T>::Get(); }
 
 // For values without virtual operations (RSE_VALUE_CLASS).
-#define RSE_REGISTER_VALUE(T) RSE_REGISTER_VALUE_IN(T, c_hostLibrary)
-#define RSE_REGISTER_VALUE_IN(T, library)                                               \
-  template <>                                                                           \
-  constinit RSeRegistration RSeMeta<T>::c_registration{RSeOwnSteps<T>::c_row, library}; \
-  template <>                                                                           \
+#define RSE_REGISTER_VALUE(T)                                                               \
+  template <>                                                                               \
+  constinit RSeRegistration RSeMeta<T>::c_registration{RSeOwnSteps<T>::c_row, RSE_LIBRARY}; \
+  template <>                                                                               \
   RSeMetaType& RSeMeta<T>::c_theOnlyOne = RSeMeta<T>::c_registration.Type();
 
+#ifndef RSE_LIBRARY
+#define RSE_LIBRARY c_hostLibrary
+#endif
 inline constexpr UTxGUID c_hostLibrary = UTxGUID::FromName(u"host");
+
+#define RSE_REGISTER_FIELDS(T, ParentClass, ...) \
+  RSE_REGISTER_ROW(T, ParentClass, static constexpr std::tuple fields{__VA_ARGS__})
+#define RSE_REGISTER_PLAIN(T, ParentClass) RSE_REGISTER_ROW(T, ParentClass, static constexpr bool basePartOnly = true)
+#define RSE_REGISTER_TRANSIENT(T, ParentClass) RSE_REGISTER_ROW(T, ParentClass, static constexpr bool transient = true)
+
+// For families of classes, whose rows have entries in common: these are what follows the parent.
+#define RSE_REGISTER_ROW(T, ParentClass, ...)     \
+  template <>                                     \
+  struct RSeRow<T> {                              \
+    using Self = T;                               \
+    using Parent = ParentClass;                   \
+    static constexpr UTxLiteralStr name = u"" #T; \
+    __VA_ARGS__;                                  \
+  };                                              \
+  RSE_REGISTER(T)

@@ -16,7 +16,7 @@
 #include <cmath>
 #include <utility>
 
-KWTG_REGISTER_TRANSIENT(DLxCachedImageObj, RSeIDed)
+RSE_REGISTER_TRANSIENT(DLxCachedImageObj, RSeIDed)
 
 bool DLxCachedImageObj::HasCachedImage() const { return m_image.GetTarget() && m_image->GetImage(); }
 

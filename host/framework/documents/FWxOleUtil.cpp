@@ -31,23 +31,10 @@ class FWxOleContainer : public RSeIDed {
   IStorage* m_storage = nullptr;
 };
 
-template <>
-struct RSeRow<FWxOleContainer> {
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"FWxOleContainer";
-  static constexpr std::tuple fields{RSeField(&FWxOleContainer::items)};
-};
-RSE_REGISTER(FWxOleContainer)
-
-template <>
-struct RSeRow<FWxOleClientItem> {
-  using I = FWxOleClientItem;
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"FWxOleClientItem";
-  static constexpr std::tuple fields{RSeField(&I::m_id),  RSeField(&I::m_picture), RSeField(&I::m_left),
-                                     RSeField(&I::m_top), RSeField(&I::m_right),   RSeField(&I::m_bottom)};
-};
-RSE_REGISTER(FWxOleClientItem)
+RSE_REGISTER_FIELDS(FWxOleContainer, RSeIDed, RSeField(&Self::items))
+RSE_REGISTER_FIELDS(FWxOleClientItem, RSeIDed, RSeField(&Self::m_id), RSeField(&Self::m_picture),
+                    RSeField(&Self::m_left), RSeField(&Self::m_top), RSeField(&Self::m_right),
+                    RSeField(&Self::m_bottom))
 
 void FWxOleClientItem::SetPosition(const CRect& position) {
   m_left = position.left;

@@ -3,13 +3,7 @@
 #include "host/runtime/RSeNotifier.h"
 #include "host/runtime/RSeRow.h"
 
-template <>
-struct RSeRow<SVxApp> {
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"SVxApp";
-  static constexpr bool transient = true;
-};
-RSE_REGISTER(SVxApp)
+RSE_REGISTER_TRANSIENT(SVxApp, RSeIDed)
 
 SVxApp* SVxApp::Get() {
   static auto* app = new SVxApp;  // outlives every static that follows it

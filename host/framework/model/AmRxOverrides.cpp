@@ -2,24 +2,9 @@
 
 #include "host/runtime/RSeRow.h"
 
-template <>
-struct RSeRow<AmRxOccurrenceOverride> {
-  using T = AmRxOccurrenceOverride;
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"AmRxOccurrenceOverride";
-  static constexpr std::tuple fields{RSeField(&T::m_path), RSeField(&T::m_originalIds)};
-};
-RSE_REGISTER(AmRxOccurrenceOverride)
-
-template <>
-struct RSeRow<AmRxPositionOverride> {
-  using T = AmRxPositionOverride;
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"AmRxPositionOverride";
-  static constexpr std::tuple fields{RSeField(&T::m_matrix), RSeField(&T::m_state), RSeField(&T::m_nodeId),
-                                     RSeField(&T::m_flags)};
-};
-RSE_REGISTER(AmRxPositionOverride)
+RSE_REGISTER_FIELDS(AmRxOccurrenceOverride, RSeIDed, RSeField(&Self::m_path), RSeField(&Self::m_originalIds))
+RSE_REGISTER_FIELDS(AmRxPositionOverride, RSeIDed, RSeField(&Self::m_matrix), RSeField(&Self::m_state),
+                    RSeField(&Self::m_nodeId), RSeField(&Self::m_flags))
 
 using Ids = std::vector<std::uint32_t>;
 

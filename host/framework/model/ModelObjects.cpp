@@ -4,43 +4,16 @@
 #include "host/runtime/RSeRow.h"
 #include "host/runtime/RSeTransactions.h"
 
-#define MODEL_CLASS(T, Base)                      \
-  template <>                                     \
-  struct RSeRow<T> {                              \
-    using Parent = Base;                          \
-    static constexpr UTxLiteralStr name = u"" #T; \
-    static constexpr bool basePartOnly = true;    \
-  };                                              \
-  RSE_REGISTER(T)
+#define MODEL_CLASS(T, Base) RSE_REGISTER_PLAIN(T, Base)
 #include "host/framework/model/ModelObjects.def"
-MODEL_CLASS(RDxAssyConstraint, RDxConstraint)
-MODEL_CLASS(RDxConstraint3, RDxNode)
 #undef MODEL_CLASS
 
-template <>
-struct RSeRow<RDxBody> {
-  using Parent = RDxNode;
-  static constexpr UTxLiteralStr name = u"RDxBody";
-  static constexpr std::tuple fields{RSeField(&RDxBody::m_partition), RSeField(&RDxBody::m_id),
-                                     RSeField(&RDxBody::m_bogus)};
-};
-RSE_REGISTER(RDxBody)
+RSE_REGISTER_PLAIN(RDxAssyConstraint, RDxConstraint)
+RSE_REGISTER_PLAIN(RDxConstraint3, RDxNode)
+RSE_REGISTER_FIELDS(RDxBody, RDxNode, RSeField(&Self::m_partition), RSeField(&Self::m_id), RSeField(&Self::m_bogus))
 
-template <>
-struct RSeRow<RDxComponentInstance> {
-  using Parent = RDxNode;
-  static constexpr UTxLiteralStr name = u"RDxComponentInstance";
-  static constexpr std::tuple fields{RSeField(&RDxComponentInstance::m_transform)};
-};
-RSE_REGISTER(RDxComponentInstance)
-
-template <>
-struct RSeRow<RDxConstraint> {
-  using Parent = RDxNode;
-  static constexpr UTxLiteralStr name = u"RDxConstraint";
-  static constexpr std::tuple fields{RSeField(&RDxConstraint::m_name)};
-};
-RSE_REGISTER(RDxConstraint)
+RSE_REGISTER_FIELDS(RDxComponentInstance, RDxNode, RSeField(&Self::m_transform))
+RSE_REGISTER_FIELDS(RDxConstraint, RDxNode, RSeField(&Self::m_name))
 
 MIxBODY RDxBody::GetBody() const {
   const MIxPartition* partition = m_partition.GetTarget();

@@ -20,13 +20,7 @@ struct RSeRow<FBxLayerStyle> {
 };
 RSE_REGISTER(FBxLayerStyle)
 
-template <>
-struct RSeRow<TGxLayerPrimAttr> {
-  using Parent = TGxPrimitiveAttr;
-  static constexpr UTxLiteralStr name = u"TGxLayerPrimAttr";
-  static constexpr std::tuple fields{RSeField(&TGxLayerPrimAttr::m_style), RSeField(&TGxLayerPrimAttr::m_scale)};
-};
-RSE_REGISTER(TGxLayerPrimAttr)
+RSE_REGISTER_FIELDS(TGxLayerPrimAttr, TGxPrimitiveAttr, RSeField(&Self::m_style), RSeField(&Self::m_scale))
 
 bool FBxLayerStyle::operator==(const FWxStyle& other) const {
   const auto* layer = RSe::Cast<FBxLayerStyle>(&other);

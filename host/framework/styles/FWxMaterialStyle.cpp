@@ -2,10 +2,4 @@
 
 #include "host/runtime/RSeRow.h"
 
-template <>
-struct RSeRow<FWxMaterialStyle> {
-  using Parent = FWxSilvaneStyleBase;
-  static constexpr UTxLiteralStr name = u"FWxMaterialStyle";
-  static constexpr std::tuple fields{RSeField(&FWxMaterialStyle::m_look)};
-};
-RSE_REGISTER(FWxMaterialStyle)
+RSE_REGISTER_FIELDS(FWxMaterialStyle, FWxSilvaneStyleBase, RSeField(&Self::m_look))

@@ -4,13 +4,7 @@
 #include "host/runtime/RSeRow.h"
 #include "host/scene/view/TGxFields.h"
 
-template <>
-struct RSeRow<FWxSilvaneStyleBase> {
-  using Parent = FWxStyle;
-  static constexpr UTxLiteralStr name = u"FWxSilvaneStyleBase";
-  static constexpr std::tuple fields{RSeField(&FWxSilvaneStyleBase::m_SilvaneAssetGUID)};
-};
-RSE_REGISTER(FWxSilvaneStyleBase)
+RSE_REGISTER_FIELDS(FWxSilvaneStyleBase, FWxStyle, RSeField(&Self::m_SilvaneAssetGUID))
 
 template <>
 struct RSeRow<FWxRenderingStyle> {

@@ -2,13 +2,7 @@
 
 #include "host/runtime/RSeRow.h"
 
-template <>
-struct RSeRow<FWxStyle> {
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"FWxStyle";
-  static constexpr std::tuple fields{RSeField(&FWxStyle::m_name)};
-};
-RSE_REGISTER(FWxStyle)
+RSE_REGISTER_FIELDS(FWxStyle, RSeIDed, RSeField(&Self::m_name))
 
 FWxStyle& FWxStyle::operator=(const FWxStyle& other) {
   m_name = other.m_name;

@@ -2,14 +2,8 @@
 
 #include "host/scene/view/TGxFields.h"
 
-template <>
-struct RSeRow<PMxColorStylePrimAttr> {
-  using Parent = TGxPrimitiveAttr;
-  static constexpr UTxLiteralStr name = u"PMxColorStylePrimAttr";
-  static constexpr std::tuple fields{RSeField(&PMxColorStylePrimAttr::m_style),
-                                     RSeField(&PMxColorStylePrimAttr::m_scalesTextures)};
-};
-RSE_REGISTER(PMxColorStylePrimAttr)
+RSE_REGISTER_FIELDS(PMxColorStylePrimAttr, TGxPrimitiveAttr, RSeField(&Self::m_style),
+                    RSeField(&Self::m_scalesTextures))
 
 bool PMxColorStylePrimAttr::operator==(TGxPrimitiveAttr& other) {
   return TGxPrimitiveAttr::operator==(other) && TGxSameFields(*this, static_cast<PMxColorStylePrimAttr&>(other));

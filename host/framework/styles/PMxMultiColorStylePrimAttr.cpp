@@ -2,10 +2,4 @@
 
 #include "host/runtime/RSeRow.h"
 
-template <>
-struct RSeRow<PMxMultiColorStylePrimAttr> {
-  using Parent = TGxColorMaterialPrimAttr;
-  static constexpr UTxLiteralStr name = u"PMxMultiColorStylePrimAttr";
-  static constexpr bool basePartOnly = true;
-};
-RSE_REGISTER(PMxMultiColorStylePrimAttr)
+RSE_REGISTER_PLAIN(PMxMultiColorStylePrimAttr, TGxColorMaterialPrimAttr)

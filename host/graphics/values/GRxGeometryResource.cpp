@@ -3,21 +3,8 @@
 #include "host/runtime/RSeNew.h"
 #include "host/runtime/RSeRow.h"
 
-template <>
-struct RSeRow<GRxGeometryResource> {
-  using Parent = RSeVMeta;
-  static constexpr UTxLiteralStr name = u"GRxGeometryResource";
-  static constexpr bool transient = true;
-};
-RSE_REGISTER(GRxGeometryResource)
-
-template <>
-struct RSeRow<GRxGeometryResourceList> {
-  using Parent = RSeCountedObj;
-  static constexpr UTxLiteralStr name = u"GRxGeometryResourceList";
-  static constexpr bool transient = true;
-};
-RSE_REGISTER(GRxGeometryResourceList)
+RSE_REGISTER_TRANSIENT(GRxGeometryResource, RSeVMeta)
+RSE_REGISTER_TRANSIENT(GRxGeometryResourceList, RSeCountedObj)
 
 GRxGeometryResource* GRxGeometryResource::Create(RSeSegment* segment) { return RSe::New<GRxGeometryResource>(segment); }
 

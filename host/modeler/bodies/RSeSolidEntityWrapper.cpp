@@ -4,23 +4,10 @@
 #include "host/modeler/bodies/MIxPartition.h"
 #include "host/runtime/RSeRow.h"
 
-template <>
-struct RSeRow<RSeSolidEntityWrapper> {
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"RSeSolidEntityWrapper";
-  static constexpr std::tuple fields{RSeField(&RSeSolidEntityWrapper::m_partition),
-                                     RSeField(&RSeSolidEntityWrapper::m_entityId),
-                                     RSeField(&RSeSolidEntityWrapper::m_nodeId)};
-};
-RSE_REGISTER(RSeSolidEntityWrapper)
+RSE_REGISTER_FIELDS(RSeSolidEntityWrapper, RSeIDed, RSeField(&Self::m_partition), RSeField(&Self::m_entityId),
+                    RSeField(&Self::m_nodeId))
 
-template <>
-struct RSeRow<RSeSolidEntityContainer> {
-  using Parent = RSeVMeta;
-  static constexpr UTxLiteralStr name = u"RSeSolidEntityContainer";
-  static constexpr bool transient = true;
-};
-RSE_REGISTER(RSeSolidEntityContainer)
+RSE_REGISTER_TRANSIENT(RSeSolidEntityContainer, RSeVMeta)
 
 RSeSolidEntityWrapper::RSeSolidEntityWrapper(const MIxENTITY& entity, std::uint32_t nodeId, std::int32_t, std::int32_t)
     : m_partition(MIxPartition::Of(entity)), m_entityId(static_cast<std::int32_t>(entity.Value())), m_nodeId(nodeId) {}

@@ -19,16 +19,9 @@ struct RSeRow<TGxColorMaterialPrimAttr> {
 };
 RSE_REGISTER(TGxColorMaterialPrimAttr)
 
-template <>
-struct RSeRow<TGxColorSchemeColorMaterialPrimAttr> {
-  using Parent = TGxColorMaterialPrimAttr;
-  static constexpr UTxLiteralStr name = u"TGxColorSchemeColorMaterialPrimAttr";
-  static constexpr std::tuple fields{RSeField(&TGxColorSchemeColorMaterialPrimAttr::m_diffuse).Named(u"Scheme item"),
-                                     RSeField(&TGxColorSchemeColorMaterialPrimAttr::m_ambient),
-                                     RSeField(&TGxColorSchemeColorMaterialPrimAttr::m_emissive),
-                                     RSeField(&TGxColorSchemeColorMaterialPrimAttr::m_specular)};
-};
-RSE_REGISTER(TGxColorSchemeColorMaterialPrimAttr)
+RSE_REGISTER_FIELDS(TGxColorSchemeColorMaterialPrimAttr, TGxColorMaterialPrimAttr,
+                    RSeField(&Self::m_diffuse).Named(u"Scheme item"), RSeField(&Self::m_ambient),
+                    RSeField(&Self::m_emissive), RSeField(&Self::m_specular))
 
 TGxColorMaterialPrimAttr::TGxColorMaterialPrimAttr(const GRxColor& color, std::int32_t priority)
     : TGxPrimitiveAttr(priority), m_color(color) {}

@@ -12,44 +12,32 @@
 #include "host/scene/view/TGxSceneManager.h"
 #include "host/scene/view/TGxTextStyleManager.h"
 
-// One row a class: its parent and its values with their names.
-#define TGX_PRIM_ATTR(T, ParentClass, ...)           \
-  template <>                                        \
-  struct RSeRow<T> {                                 \
-    using Parent = ParentClass;                      \
-    static constexpr UTxLiteralStr name = u"" #T;    \
-    static constexpr std::tuple fields{__VA_ARGS__}; \
-  };                                                 \
-  RSE_REGISTER(T)
-
 using Attr = TGxPrimitiveAttr;
-#define VALUE(T, member, name) RSeField(&T::member).Named(u"" name)
 
-TGX_PRIM_ATTR(TGxVisibilityPrimAttr, Attr, VALUE(TGxVisibilityPrimAttr, m_on, "Visible"))
-TGX_PRIM_ATTR(TGxSelectablePrimAttr, Attr, VALUE(TGxSelectablePrimAttr, m_on, "Selectable"))
-TGX_PRIM_ATTR(TGxChildrenAreSelectablePrimAttr, Attr,
-              VALUE(TGxChildrenAreSelectablePrimAttr, m_on, "Children selectable"))
-TGX_PRIM_ATTR(TGxFaceCullingPrimAttr, Attr, VALUE(TGxFaceCullingPrimAttr, m_number, "Mode"))
-TGX_PRIM_ATTR(TGxSwitchCasePrimAttr, Attr, VALUE(TGxSwitchCasePrimAttr, m_number, "Case"))
-TGX_PRIM_ATTR(TGxDepthPriorityPrimAttr, Attr, VALUE(TGxDepthPriorityPrimAttr, m_number, "Depth"))
-TGX_PRIM_ATTR(TGxMarkerStylePrimAttr, Attr, VALUE(TGxMarkerStylePrimAttr, m_number, "Style"))
-TGX_PRIM_ATTR(TGxMeshAspectsPrimAttr, Attr, VALUE(TGxMeshAspectsPrimAttr, m_faces, "Faces"),
-              VALUE(TGxMeshAspectsPrimAttr, m_edges, "Edges"))
-TGX_PRIM_ATTR(TGxDepthRangePrimAttr, Attr, VALUE(TGxDepthRangePrimAttr, m_nearest, "Nearest"),
-              VALUE(TGxDepthRangePrimAttr, m_farthest, "Farthest"))
-TGX_PRIM_ATTR(TGxNonScalablePrimAttr, Attr, VALUE(TGxNonScalablePrimAttr, m_pixels, "Pixels"),
-              VALUE(TGxNonScalablePrimAttr, m_centre, "Centre"), VALUE(TGxNonScalablePrimAttr, m_size, "Size"))
-TGX_PRIM_ATTR(TGxBillboardPrimAttr, Attr, VALUE(TGxBillboardPrimAttr, m_point, "Point"))
-TGX_PRIM_ATTR(TGxScreenSpacePrimAttr, Attr, VALUE(TGxScreenSpacePrimAttr, m_across, "Across").Finite(),
-              VALUE(TGxScreenSpacePrimAttr, m_up, "Up").Finite())
-TGX_PRIM_ATTR(TGxTextStyleManagerPrimAttr, Attr, RSeField(&TGxTextStyleManagerPrimAttr::m_manager))
-TGX_PRIM_ATTR(TGxTransparencyOverridePrimAttr, Attr, VALUE(TGxTransparencyOverridePrimAttr, m_alpha, "Alpha"),
-              VALUE(TGxTransparencyOverridePrimAttr, m_relative, "Relative"))
-TGX_PRIM_ATTR(TGxSlicingPlanePrimAttr, Attr, VALUE(TGxSlicingPlanePrimAttr, m_plane, "Plane"))
-TGX_PRIM_ATTR(TGxWorkplaneLabelPrimAttr, Attr, VALUE(TGxWorkplaneLabelPrimAttr, m_from, "From"),
-              VALUE(TGxWorkplaneLabelPrimAttr, m_to, "To"), VALUE(TGxWorkplaneLabelPrimAttr, m_label, "Label"))
-TGX_PRIM_ATTR(TGxColorSchemeLineStylePrimAttr, TGxLineStylePrimAttr,
-              VALUE(TGxColorSchemeLineStylePrimAttr, m_item, "Scheme item"))
+RSE_REGISTER_FIELDS(TGxVisibilityPrimAttr, Attr, RSeField(&Self::m_on).Named(u"Visible"))
+RSE_REGISTER_FIELDS(TGxSelectablePrimAttr, Attr, RSeField(&Self::m_on).Named(u"Selectable"))
+RSE_REGISTER_FIELDS(TGxChildrenAreSelectablePrimAttr, Attr, RSeField(&Self::m_on).Named(u"Children selectable"))
+RSE_REGISTER_FIELDS(TGxFaceCullingPrimAttr, Attr, RSeField(&Self::m_number).Named(u"Mode"))
+RSE_REGISTER_FIELDS(TGxSwitchCasePrimAttr, Attr, RSeField(&Self::m_number).Named(u"Case"))
+RSE_REGISTER_FIELDS(TGxDepthPriorityPrimAttr, Attr, RSeField(&Self::m_number).Named(u"Depth"))
+RSE_REGISTER_FIELDS(TGxMarkerStylePrimAttr, Attr, RSeField(&Self::m_number).Named(u"Style"))
+RSE_REGISTER_FIELDS(TGxMeshAspectsPrimAttr, Attr, RSeField(&Self::m_faces).Named(u"Faces"),
+                    RSeField(&Self::m_edges).Named(u"Edges"))
+RSE_REGISTER_FIELDS(TGxDepthRangePrimAttr, Attr, RSeField(&Self::m_nearest).Named(u"Nearest"),
+                    RSeField(&Self::m_farthest).Named(u"Farthest"))
+RSE_REGISTER_FIELDS(TGxNonScalablePrimAttr, Attr, RSeField(&Self::m_pixels).Named(u"Pixels"),
+                    RSeField(&Self::m_centre).Named(u"Centre"), RSeField(&Self::m_size).Named(u"Size"))
+RSE_REGISTER_FIELDS(TGxBillboardPrimAttr, Attr, RSeField(&Self::m_point).Named(u"Point"))
+RSE_REGISTER_FIELDS(TGxScreenSpacePrimAttr, Attr, RSeField(&Self::m_across).Named(u"Across").Finite(),
+                    RSeField(&Self::m_up).Named(u"Up").Finite())
+RSE_REGISTER_FIELDS(TGxTextStyleManagerPrimAttr, Attr, RSeField(&Self::m_manager))
+RSE_REGISTER_FIELDS(TGxTransparencyOverridePrimAttr, Attr, RSeField(&Self::m_alpha).Named(u"Alpha"),
+                    RSeField(&Self::m_relative).Named(u"Relative"))
+RSE_REGISTER_FIELDS(TGxSlicingPlanePrimAttr, Attr, RSeField(&Self::m_plane).Named(u"Plane"))
+RSE_REGISTER_FIELDS(TGxWorkplaneLabelPrimAttr, Attr, RSeField(&Self::m_from).Named(u"From"),
+                    RSeField(&Self::m_to).Named(u"To"), RSeField(&Self::m_label).Named(u"Label"))
+RSE_REGISTER_FIELDS(TGxColorSchemeLineStylePrimAttr, TGxLineStylePrimAttr,
+                    RSeField(&Self::m_item).Named(u"Scheme item"))
 
 template <>
 struct RSeRow<TGxLineStylePrimAttr> {
@@ -57,18 +45,12 @@ struct RSeRow<TGxLineStylePrimAttr> {
   static constexpr UTxLiteralStr name = u"TGxLineStylePrimAttr";
   using Embedded = std::tuple<GRxLineStyle>;
   static constexpr std::tuple fields{RSeField(&TGxLineStylePrimAttr::m_lineStyle),
-                                     VALUE(TGxLineStylePrimAttr, m_aspects, "Aspects")};
+                                     RSeField(&TGxLineStylePrimAttr::m_aspects).Named(u"Aspects")};
 };
 RSE_REGISTER(TGxLineStylePrimAttr)
 
-template <>
-struct RSeRow<TGxMultiPassPrimAttr> {
-  using Parent = TGxPrimitiveAttr;
-  static constexpr UTxLiteralStr name = u"TGxMultiPassPrimAttr";
-  static constexpr std::tuple fields{VALUE(TGxMultiPassPrimAttr, m_mode, "Mode"),
-                                     VALUE(TGxMultiPassPrimAttr, m_passes, "Passes").WithoutGaps()};
-};
-RSE_REGISTER(TGxMultiPassPrimAttr)
+RSE_REGISTER_FIELDS(TGxMultiPassPrimAttr, TGxPrimitiveAttr, RSeField(&Self::m_mode).Named(u"Mode"),
+                    RSeField(&Self::m_passes).Named(u"Passes").WithoutGaps())
 
 // --- What they have in common ----------------------------------------------------------------------------------------
 

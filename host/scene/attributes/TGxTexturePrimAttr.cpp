@@ -6,16 +6,9 @@
 #include "host/scene/view/TGxSceneManager.h"
 #include "host/scene/view/TGxTextureStyleManager.h"
 
-template <>
-struct RSeRow<TGxTexturePrimAttr> {
-  using Parent = TGxPrimitiveAttr;
-  static constexpr UTxLiteralStr name = u"TGxTexturePrimAttr";
-  static constexpr std::tuple fields{RSeField(&TGxTexturePrimAttr::m_textureId).Named(u"Texture"),
-                                     RSeField(&TGxTexturePrimAttr::m_styleId).Named(u"Style"),
-                                     RSeField(&TGxTexturePrimAttr::m_transform),
-                                     RSeField(&TGxTexturePrimAttr::m_texCoordSet).Named(u"Coordinate set")};
-};
-RSE_REGISTER(TGxTexturePrimAttr)
+RSE_REGISTER_FIELDS(TGxTexturePrimAttr, TGxPrimitiveAttr, RSeField(&Self::m_textureId).Named(u"Texture"),
+                    RSeField(&Self::m_styleId).Named(u"Style"), RSeField(&Self::m_transform),
+                    RSeField(&Self::m_texCoordSet).Named(u"Coordinate set"))
 
 template <>
 struct RSeCodec<TGxDecalMappingData> : RSeCodecSteps {
@@ -39,13 +32,7 @@ struct RSeCodec<TGxDecalMappingData> : RSeCodecSteps {
   }
 };
 
-template <>
-struct RSeRow<TGxDecalTexturePrimAttr> {
-  using Parent = TGxTexturePrimAttr;
-  static constexpr UTxLiteralStr name = u"TGxDecalTexturePrimAttr";
-  static constexpr std::tuple fields{RSeField(&TGxDecalTexturePrimAttr::m_mapping)};
-};
-RSE_REGISTER(TGxDecalTexturePrimAttr)
+RSE_REGISTER_FIELDS(TGxDecalTexturePrimAttr, TGxTexturePrimAttr, RSeField(&Self::m_mapping))
 
 template <>
 struct RSeRow<TGxDynamicTexturePrimAttr> {

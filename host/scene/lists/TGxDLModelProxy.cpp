@@ -3,21 +3,8 @@
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/view/TGxFields.h"
 
-template <>
-struct RSeRow<TGxModelProxy> {
-  using Parent = RSeCountedObj;
-  static constexpr UTxLiteralStr name = u"TGxModelProxy";
-  static constexpr bool basePartOnly = true;
-};
-RSE_REGISTER(TGxModelProxy)
-
-template <>
-struct RSeRow<TGxDLModelProxy> {
-  using Parent = TGxModelProxy;
-  static constexpr UTxLiteralStr name = u"TGxDLModelProxy";
-  static constexpr std::tuple fields{RSeField(&TGxDLModelProxy::m_item)};
-};
-RSE_REGISTER(TGxDLModelProxy)
+RSE_REGISTER_PLAIN(TGxModelProxy, RSeCountedObj)
+RSE_REGISTER_FIELDS(TGxDLModelProxy, TGxModelProxy, RSeField(&Self::m_item))
 
 void TGxDLModelProxy::Draw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
   if (TGxDisplayListItem* item = m_item.GetTarget()) item->DrawInContext(graphics, attributes);

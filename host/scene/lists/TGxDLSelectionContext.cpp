@@ -11,13 +11,7 @@
 
 #include <cmath>
 
-template <>
-struct RSeRow<TGxSelection> {
-  using Parent = RSeCountedObj;
-  static constexpr UTxLiteralStr name = u"TGxSelection";
-  static constexpr bool transient = true;
-};
-RSE_REGISTER(TGxSelection)
+RSE_REGISTER_TRANSIENT(TGxSelection, RSeCountedObj)
 
 TGxSelectionController* TGxSelectionController::Get() {
   static TGxSelectionController controller;

@@ -25,29 +25,9 @@ struct RSeRow<TGxDisplayList> {
 };
 RSE_REGISTER(TGxDisplayList)
 
-template <>
-struct RSeRow<TGxDisplayListSwitch> {
-  using Parent = TGxDisplayList;
-  static constexpr UTxLiteralStr name = u"TGxDisplayListSwitch";
-  static constexpr bool basePartOnly = true;
-};
-RSE_REGISTER(TGxDisplayListSwitch)
-
-template <>
-struct RSeRow<TGxDisplayListLOD> {
-  using Parent = TGxDisplayListSwitch;
-  static constexpr UTxLiteralStr name = u"TGxDisplayListLOD";
-  static constexpr bool basePartOnly = true;
-};
-RSE_REGISTER(TGxDisplayListLOD)
-
-template <>
-struct RSeRow<TGxDisplayListMask> {
-  using Parent = TGxDisplayList;
-  static constexpr UTxLiteralStr name = u"TGxDisplayListMask";
-  static constexpr std::tuple fields{RSeField(&TGxDisplayListMask::m_mask).Named(u"Mask")};
-};
-RSE_REGISTER(TGxDisplayListMask)
+RSE_REGISTER_PLAIN(TGxDisplayListSwitch, TGxDisplayList)
+RSE_REGISTER_PLAIN(TGxDisplayListLOD, TGxDisplayListSwitch)
+RSE_REGISTER_FIELDS(TGxDisplayListMask, TGxDisplayList, RSeField(&Self::m_mask).Named(u"Mask"))
 
 TGxDisplayList::~TGxDisplayList() { RemoveAll(true); }
 

@@ -3,22 +3,10 @@
 #include "host/scene/lists/TGxSharedArrays.h"
 #include "host/scene/view/TGxFields.h"
 
-template <>
-struct RSeRow<TGxDisplayListCoalescedItem> {
-  using Item = TGxDisplayListCoalescedItem;
-  using Parent = TGxDisplayList;
-  static constexpr UTxLiteralStr name = u"TGxDisplayListCoalescedItem";
-  static constexpr std::tuple fields{RSeField(&Item::m_content).Named(u"Content"),
-                                     RSeField(&Item::m_silhouettes).Named(u"Silhouettes"),
-                                     RSeField(&Item::m_indexed),
-                                     RSeField(&Item::m_sets),
-                                     RSeField(&Item::m_transientSets),
-                                     RSeField(&Item::m_style),
-                                     RSeField(&Item::m_points),
-                                     RSeField(&Item::m_indices),
-                                     RSeField(&Item::m_ids)};
-};
-RSE_REGISTER(TGxDisplayListCoalescedItem)
+RSE_REGISTER_FIELDS(TGxDisplayListCoalescedItem, TGxDisplayList, RSeField(&Self::m_content).Named(u"Content"),
+                    RSeField(&Self::m_silhouettes).Named(u"Silhouettes"), RSeField(&Self::m_indexed),
+                    RSeField(&Self::m_sets), RSeField(&Self::m_transientSets), RSeField(&Self::m_style),
+                    RSeField(&Self::m_points), RSeField(&Self::m_indices), RSeField(&Self::m_ids))
 
 void TGxDisplayListCoalescedItem::AddIds(const GRxDisplayListMeshIds& ids, bool) {
   m_ids.push_back(ids);

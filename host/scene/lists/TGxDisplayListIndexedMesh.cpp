@@ -12,33 +12,15 @@
 #include <array>
 #include <optional>
 
-#define REGISTER_SET(T)                                         \
-  template <>                                                   \
-  struct RSeRow<T> {                                            \
-    using Parent = RSeCountedObj;                               \
-    static constexpr UTxLiteralStr name = u"" #T;               \
-    static constexpr std::tuple fields{RSeField(&T::m_arrays)}; \
-  };                                                            \
-  RSE_REGISTER(T)
-REGISTER_SET(TGxCoordinateSet)
-REGISTER_SET(TGxCoordinateIndexSet)
-REGISTER_SET(TGxColorSet)
-REGISTER_SET(TGxTextureCoordinateSet)
+RSE_REGISTER_FIELDS(TGxCoordinateSet, RSeCountedObj, RSeField(&Self::m_arrays))
+RSE_REGISTER_FIELDS(TGxCoordinateIndexSet, RSeCountedObj, RSeField(&Self::m_arrays))
+RSE_REGISTER_FIELDS(TGxColorSet, RSeCountedObj, RSeField(&Self::m_arrays))
+RSE_REGISTER_FIELDS(TGxTextureCoordinateSet, RSeCountedObj, RSeField(&Self::m_arrays))
 
-template <>
-struct RSeRow<TGxDisplayListIndexedMesh> {
-  using T = TGxDisplayListIndexedMesh;
-  using Parent = TGxDisplayListItem;
-  static constexpr UTxLiteralStr name = u"TGxDisplayListIndexedMesh";
-  static constexpr std::tuple fields{RSeField(&T::m_coordinates),
-                                     RSeField(&T::m_indices),
-                                     RSeField(&T::m_colors),
-                                     RSeField(&T::m_texCoords),
-                                     RSeField(&T::m_style).Named(u"Style"),
-                                     RSeField(&T::m_colorBinding).Named(u"Color binding"),
-                                     RSeField(&T::m_silhouettes).Named(u"Silhouettes")};
-};
-RSE_REGISTER(TGxDisplayListIndexedMesh)
+RSE_REGISTER_FIELDS(TGxDisplayListIndexedMesh, TGxDisplayListItem, RSeField(&Self::m_coordinates),
+                    RSeField(&Self::m_indices), RSeField(&Self::m_colors), RSeField(&Self::m_texCoords),
+                    RSeField(&Self::m_style).Named(u"Style"), RSeField(&Self::m_colorBinding).Named(u"Color binding"),
+                    RSeField(&Self::m_silhouettes).Named(u"Silhouettes"))
 
 // --- The sets --------------------------------------------------------------------------------------------------------
 

@@ -24,16 +24,9 @@ struct RSeCodec<Seldom<BBox>> : RSeCodecSteps {
   }
 };
 
-template <>
-struct RSeRow<TGxDisplayListItem> {
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"TGxDisplayListItem";
-  static constexpr std::tuple fields{RSeField(&TGxDisplayListItem::m_id).Named(u"Id"),
-                                     RSeField(&TGxDisplayListItem::m_flags).Named(u"Flags"),
-                                     RSeField(&TGxDisplayListItem::m_attributes),
-                                     RSeField(&TGxDisplayListItem::m_proxy), RSeField(&TGxDisplayListItem::m_box)};
-};
-RSE_REGISTER(TGxDisplayListItem)
+RSE_REGISTER_FIELDS(TGxDisplayListItem, RSeIDed, RSeField(&Self::m_id).Named(u"Id"),
+                    RSeField(&Self::m_flags).Named(u"Flags"), RSeField(&Self::m_attributes), RSeField(&Self::m_proxy),
+                    RSeField(&Self::m_box))
 
 TGxDisplayListItem::TGxDisplayListItem(const TGxDisplayListItem& other)
     : RSeIDed(other),

@@ -12,26 +12,12 @@
 #include <array>
 #include <cmath>
 
-template <>
-struct RSeRow<TGxDisplayListMesh> {
-  using Parent = TGxDisplayListItem;
-  static constexpr UTxLiteralStr name = u"TGxDisplayListMesh";
-  static constexpr std::tuple fields{RSeField(&TGxDisplayListMesh::m_arrays), RSeField(&TGxDisplayListMesh::m_scaleU),
-                                     RSeField(&TGxDisplayListMesh::m_scaleV),
-                                     RSeField(&TGxDisplayListMesh::m_silhouettes).Named(u"Silhouettes"),
-                                     RSeField(&TGxDisplayListMesh::m_ids)};
-};
-RSE_REGISTER(TGxDisplayListMesh)
+RSE_REGISTER_FIELDS(TGxDisplayListMesh, TGxDisplayListItem, RSeField(&Self::m_arrays), RSeField(&Self::m_scaleU),
+                    RSeField(&Self::m_scaleV), RSeField(&Self::m_silhouettes).Named(u"Silhouettes"),
+                    RSeField(&Self::m_ids))
 
-template <>
-struct RSeRow<TGxDisplayListEnhancedMesh> {
-  using Parent = TGxDisplayListMesh;
-  static constexpr UTxLiteralStr name = u"TGxDisplayListEnhancedMesh";
-  static constexpr std::tuple fields{RSeField(&TGxDisplayListEnhancedMesh::m_curvatures),
-                                     RSeField(&TGxDisplayListEnhancedMesh::m_edgeFlags),
-                                     RSeField(&TGxDisplayListEnhancedMesh::m_edgeNormals)};
-};
-RSE_REGISTER(TGxDisplayListEnhancedMesh)
+RSE_REGISTER_FIELDS(TGxDisplayListEnhancedMesh, TGxDisplayListMesh, RSeField(&Self::m_curvatures),
+                    RSeField(&Self::m_edgeFlags), RSeField(&Self::m_edgeNormals))
 
 // --- Filling ---------------------------------------------------------------------------------------------------------
 

@@ -7,31 +7,11 @@
 
 #include <algorithm>
 
-template <>
-struct RSeRow<TGxDisplayListPolyLine> {
-  using Parent = TGxDisplayListItem;
-  static constexpr UTxLiteralStr name = u"TGxDisplayListPolyLine";
-  static constexpr std::tuple fields{RSeField(&TGxDisplayListPolyLine::m_points)};
-};
-RSE_REGISTER(TGxDisplayListPolyLine)
+RSE_REGISTER_FIELDS(TGxDisplayListPolyLine, TGxDisplayListItem, RSeField(&Self::m_points))
+RSE_REGISTER_FIELDS(TGxDisplayListEnhancedPolyline, TGxDisplayListPolyLine, RSeField(&Self::m_start).Named(u"Start"),
+                    RSeField(&Self::m_end).Named(u"End"))
 
-template <>
-struct RSeRow<TGxDisplayListEnhancedPolyline> {
-  using Parent = TGxDisplayListPolyLine;
-  static constexpr UTxLiteralStr name = u"TGxDisplayListEnhancedPolyline";
-  static constexpr std::tuple fields{RSeField(&TGxDisplayListEnhancedPolyline::m_start).Named(u"Start"),
-                                     RSeField(&TGxDisplayListEnhancedPolyline::m_end).Named(u"End")};
-};
-RSE_REGISTER(TGxDisplayListEnhancedPolyline)
-
-template <>
-struct RSeRow<TGxDisplayListPolyLineSet> {
-  using Parent = TGxDisplayListItem;
-  static constexpr UTxLiteralStr name = u"TGxDisplayListPolyLineSet";
-  static constexpr std::tuple fields{RSeField(&TGxDisplayListPolyLineSet::m_arrays),
-                                     RSeField(&TGxDisplayListPolyLineSet::m_ids)};
-};
-RSE_REGISTER(TGxDisplayListPolyLineSet)
+RSE_REGISTER_FIELDS(TGxDisplayListPolyLineSet, TGxDisplayListItem, RSeField(&Self::m_arrays), RSeField(&Self::m_ids))
 
 static bool HitPolyline(const TGxPickRegion& region, std::span<const GRxPoint3f> points, TGxPickRegion::Hit& hit) {
   bool isHit = points.size() == 1 && region.HitPoint(points[0], hit);

@@ -14,47 +14,19 @@
 #include <cmath>
 #include <numbers>
 
-template <>
-struct RSeRow<TGxDisplayListLine> {
-  using Parent = TGxDisplayListItem;
-  static constexpr UTxLiteralStr name = u"TGxDisplayListLine";
-  static constexpr std::tuple fields{RSeField(&TGxDisplayListLine::m_start).Named(u"Start"),
-                                     RSeField(&TGxDisplayListLine::m_end).Named(u"End")};
-};
-RSE_REGISTER(TGxDisplayListLine)
+RSE_REGISTER_FIELDS(TGxDisplayListLine, TGxDisplayListItem, RSeField(&Self::m_start).Named(u"Start"),
+                    RSeField(&Self::m_end).Named(u"End"))
 
-template <>
-struct RSeRow<TGxDisplayListPoint> {
-  using Parent = TGxDisplayListItem;
-  static constexpr UTxLiteralStr name = u"TGxDisplayListPoint";
-  static constexpr std::tuple fields{RSeField(&TGxDisplayListPoint::m_position).Named(u"Position"),
-                                     RSeField(&TGxDisplayListPoint::m_kind).Named(u"Kind"),
-                                     RSeField(&TGxDisplayListPoint::m_weighted).Named(u"Weighted")};
-};
-RSE_REGISTER(TGxDisplayListPoint)
+RSE_REGISTER_FIELDS(TGxDisplayListPoint, TGxDisplayListItem, RSeField(&Self::m_position).Named(u"Position"),
+                    RSeField(&Self::m_kind).Named(u"Kind"), RSeField(&Self::m_weighted).Named(u"Weighted"))
 
-template <>
-struct RSeRow<TGxDisplayListText> {
-  using Parent = TGxDisplayListItem;
-  static constexpr UTxLiteralStr name = u"TGxDisplayListText";
-  static constexpr std::tuple fields{RSeField(&TGxDisplayListText::m_text).Named(u"Text"),
-                                     RSeField(&TGxDisplayListText::m_position).Named(u"Position"),
-                                     RSeField(&TGxDisplayListText::m_direction).Named(u"Direction"),
-                                     RSeField(&TGxDisplayListText::m_textStyle).Named(u"Text style"),
-                                     RSeField(&TGxDisplayListText::m_hotSpot).Named(u"Hot spot")};
-};
-RSE_REGISTER(TGxDisplayListText)
+RSE_REGISTER_FIELDS(TGxDisplayListText, TGxDisplayListItem, RSeField(&Self::m_text).Named(u"Text"),
+                    RSeField(&Self::m_position).Named(u"Position"), RSeField(&Self::m_direction).Named(u"Direction"),
+                    RSeField(&Self::m_textStyle).Named(u"Text style"), RSeField(&Self::m_hotSpot).Named(u"Hot spot"))
 
-template <>
-struct RSeRow<TGxDisplayListCone> {
-  using Parent = TGxDisplayListItem;
-  static constexpr UTxLiteralStr name = u"TGxDisplayListCone";
-  static constexpr std::tuple fields{
-      RSeField(&TGxDisplayListCone::m_point).Named(u"Point"), RSeField(&TGxDisplayListCone::m_axis).Named(u"Axis"),
-      RSeField(&TGxDisplayListCone::m_apex).Named(u"Apex"), RSeField(&TGxDisplayListCone::m_base).Named(u"Base"),
-      RSeField(&TGxDisplayListCone::m_radius).Named(u"Radius")};
-};
-RSE_REGISTER(TGxDisplayListCone)
+RSE_REGISTER_FIELDS(TGxDisplayListCone, TGxDisplayListItem, RSeField(&Self::m_point).Named(u"Point"),
+                    RSeField(&Self::m_axis).Named(u"Axis"), RSeField(&Self::m_apex).Named(u"Apex"),
+                    RSeField(&Self::m_base).Named(u"Base"), RSeField(&Self::m_radius).Named(u"Radius"))
 
 static bool Answer(const TGxPickRegion::Hit& nearest, OlGePoint3d& hit) {
   if (nearest) hit = nearest.point;

@@ -17,13 +17,7 @@ struct RSeCodec<TGxAttributePriority> : RSeCodecSteps {
   }
 };
 
-template <>
-struct RSeRow<TGxAttribute> {
-  using Parent = RSeCountedObj;
-  static constexpr UTxLiteralStr name = u"TGxAttribute";
-  static constexpr std::tuple fields{RSeField(&TGxAttribute::m_priority)};
-};
-RSE_REGISTER(TGxAttribute)
+RSE_REGISTER_FIELDS(TGxAttribute, RSeCountedObj, RSeField(&Self::m_priority))
 
 template <>
 struct RSeRow<TGxOccSpecAttribute> {

@@ -5,13 +5,7 @@
 
 #include <algorithm>
 
-template <>
-struct RSeRow<TGxAttributeStack> {
-  using Parent = RSeCountedObj;
-  static constexpr UTxLiteralStr name = u"TGxAttributeStack";
-  static constexpr std::tuple fields{RSeField(&TGxAttributeStack::m_attributes).WithoutGaps()};
-};
-RSE_REGISTER(TGxAttributeStack)
+RSE_REGISTER_FIELDS(TGxAttributeStack, RSeCountedObj, RSeField(&Self::m_attributes).WithoutGaps())
 
 void TGxAttributeStack::Push(const Attribute& attribute) {
   if (attribute) m_attributes.push_back(attribute);

@@ -4,13 +4,7 @@
 
 #include <utility>
 
-template <>
-struct RSeRow<TGxCompiledSceneNode> {
-  using Parent = TGxSceneNode;
-  static constexpr UTxLiteralStr name = u"TGxCompiledSceneNode";
-  static constexpr bool transient = true;
-};
-RSE_REGISTER(TGxCompiledSceneNode)
+RSE_REGISTER_TRANSIENT(TGxCompiledSceneNode, TGxSceneNode)
 
 std::function<std::shared_ptr<TGxRetainedSceneNode>()> TGxCompiledSceneNode::s_makeRetainedNode;
 

@@ -19,32 +19,11 @@
 
 #include <algorithm>
 
-template <>
-struct RSeRow<TGxClientGraphicsCollectionNode> {
-  using Parent = TGxGroupNode;
-  static constexpr UTxLiteralStr name = u"TGxClientGraphicsCollectionNode";
-  static constexpr bool basePartOnly = true;
-};
-RSE_REGISTER(TGxClientGraphicsCollectionNode)
+RSE_REGISTER_PLAIN(TGxClientGraphicsCollectionNode, TGxGroupNode)
+RSE_REGISTER_FIELDS(TGxCustomGraphicsNode, TGxGroupNode, RSeField(&Self::m_clientId), RSeField(&Self::m_nodeId))
 
-template <>
-struct RSeRow<TGxCustomGraphicsNode> {
-  using Parent = TGxGroupNode;
-  static constexpr UTxLiteralStr name = u"TGxCustomGraphicsNode";
-  static constexpr std::tuple fields{RSeField(&TGxCustomGraphicsNode::m_clientId),
-                                     RSeField(&TGxCustomGraphicsNode::m_nodeId)};
-};
-RSE_REGISTER(TGxCustomGraphicsNode)
-
-template <>
-struct RSeRow<TGxCustomGraphicsGroupDLNode> {
-  using Parent = TGxDisplayListNode;
-  static constexpr UTxLiteralStr name = u"TGxCustomGraphicsGroupDLNode";
-  static constexpr std::tuple fields{RSeField(&TGxCustomGraphicsGroupDLNode::m_allowSlicing),
-                                     RSeField(&TGxCustomGraphicsGroupDLNode::m_onlyInEditContext),
-                                     RSeField(&TGxCustomGraphicsGroupDLNode::m_nodeId)};
-};
-RSE_REGISTER(TGxCustomGraphicsGroupDLNode)
+RSE_REGISTER_FIELDS(TGxCustomGraphicsGroupDLNode, TGxDisplayListNode, RSeField(&Self::m_allowSlicing),
+                    RSeField(&Self::m_onlyInEditContext), RSeField(&Self::m_nodeId))
 
 bool TGxCustomGraphicsGroupDLNode::IsVisibleInView(CWnd* frame) const {
   return m_visibleViews.empty() || std::ranges::find(m_visibleViews, frame) != m_visibleViews.end();

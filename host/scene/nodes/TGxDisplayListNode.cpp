@@ -12,13 +12,7 @@
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxXMLContext.h"
 
-template <>
-struct RSeRow<TGxDisplayListNode> {
-  using Parent = TGxGroupNode;
-  static constexpr UTxLiteralStr name = u"TGxDisplayListNode";
-  static constexpr std::tuple fields{RSeField(&TGxDisplayListNode::m_displayList)};
-};
-RSE_REGISTER(TGxDisplayListNode)
+RSE_REGISTER_FIELDS(TGxDisplayListNode, TGxGroupNode, RSeField(&Self::m_displayList))
 
 TGxDisplayListNode::TGxDisplayListNode(bool) : m_displayList(RSe::New<TGxDisplayList>(this)) {}
 

@@ -11,14 +11,8 @@
 
 #include <array>
 
-template <>
-struct RSeRow<TGxImageNode> {
-  using Parent = TGxSceneNode;
-  static constexpr UTxLiteralStr name = u"TGxImageNode";
-  static constexpr std::tuple fields{RSeField(&TGxImageNode::m_width), RSeField(&TGxImageNode::m_height),
-                                     RSeField(&TGxImageNode::m_matrix), RSeField(&TGxImageNode::m_transparencyMode)};
-};
-RSE_REGISTER(TGxImageNode)
+RSE_REGISTER_FIELDS(TGxImageNode, TGxSceneNode, RSeField(&Self::m_width), RSeField(&Self::m_height),
+                    RSeField(&Self::m_matrix), RSeField(&Self::m_transparencyMode))
 
 TGxImageNode::TGxImageNode() = default;
 TGxImageNode::TGxImageNode(const RSeStream* stream) : TGxSceneNode(stream) {}

@@ -5,29 +5,9 @@
 #include "host/scene/nodes/TGxSceneContext.h"
 #include "host/scene/nodes/TGxSceneNode.h"
 
-template <>
-struct RSeRow<TGxSceneVisibilityAttr> {
-  using Parent = TGxOccSpecAttribute;
-  static constexpr UTxLiteralStr name = u"TGxSceneVisibilityAttr";
-  static constexpr std::tuple fields{RSeField(&TGxSceneVisibilityAttr::m_isVisible)};
-};
-RSE_REGISTER(TGxSceneVisibilityAttr)
-
-template <>
-struct RSeRow<TGxSceneSelectabilityAttr> {
-  using Parent = TGxOccSpecAttribute;
-  static constexpr UTxLiteralStr name = u"TGxSceneSelectabilityAttr";
-  static constexpr std::tuple fields{RSeField(&TGxSceneSelectabilityAttr::m_isSelectable)};
-};
-RSE_REGISTER(TGxSceneSelectabilityAttr)
-
-template <>
-struct RSeRow<PMxPartRoleAttr> {
-  using Parent = TGxOccSpecAttribute;
-  static constexpr UTxLiteralStr name = u"PMxPartRoleAttr";
-  static constexpr std::tuple fields{RSeField(&PMxPartRoleAttr::m_role)};
-};
-RSE_REGISTER(PMxPartRoleAttr)
+RSE_REGISTER_FIELDS(TGxSceneVisibilityAttr, TGxOccSpecAttribute, RSeField(&Self::m_isVisible))
+RSE_REGISTER_FIELDS(TGxSceneSelectabilityAttr, TGxOccSpecAttribute, RSeField(&Self::m_isSelectable))
+RSE_REGISTER_FIELDS(PMxPartRoleAttr, TGxOccSpecAttribute, RSeField(&Self::m_role))
 
 template <>
 struct RSeRow<TGxSceneSliceCapAttr> {
@@ -42,21 +22,8 @@ struct RSeRow<TGxSceneSliceCapAttr> {
 };
 RSE_REGISTER(TGxSceneSliceCapAttr)
 
-template <>
-struct RSeRow<TGxSectionViewAttr> {
-  using Parent = TGxOccSpecAttribute;
-  static constexpr UTxLiteralStr name = u"TGxSectionViewAttr";
-  static constexpr std::tuple fields{RSeField(&TGxSectionViewAttr::m_mode)};
-};
-RSE_REGISTER(TGxSectionViewAttr)
-
-template <>
-struct RSeRow<TGxVisualStyleAttr> {
-  using Parent = TGxOccSpecAttribute;
-  static constexpr UTxLiteralStr name = u"TGxVisualStyleAttr";
-  static constexpr std::tuple fields{RSeField(&TGxVisualStyleAttr::m_styleId)};
-};
-RSE_REGISTER(TGxVisualStyleAttr)
+RSE_REGISTER_FIELDS(TGxSectionViewAttr, TGxOccSpecAttribute, RSeField(&Self::m_mode))
+RSE_REGISTER_FIELDS(TGxVisualStyleAttr, TGxOccSpecAttribute, RSeField(&Self::m_styleId))
 
 template <>
 struct RSeRow<TGxSketchEditTargetAttr> {
@@ -67,13 +34,7 @@ struct RSeRow<TGxSketchEditTargetAttr> {
 };
 RSE_REGISTER(TGxSketchEditTargetAttr)
 
-template <>
-struct RSeRow<TGxEditTargetAttr> {
-  using Parent = TGxOccSpecAttribute;
-  static constexpr UTxLiteralStr name = u"TGxEditTargetAttr";
-  static constexpr bool basePartOnly = true;
-};
-RSE_REGISTER(TGxEditTargetAttr)
+RSE_REGISTER_PLAIN(TGxEditTargetAttr, TGxOccSpecAttribute)
 
 bool TGxSceneVisibilityAttr::operator==(const TGxAttribute& other) const {
   return TGxOccSpecAttribute::operator==(other) &&

@@ -16,13 +16,7 @@
 
 #include <algorithm>
 
-template <>
-struct RSeRow<TGxSceneNode> {
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"TGxSceneNode";
-  static constexpr std::tuple fields{RSeField(&TGxSceneNode::m_attributes), RSeField(&TGxSceneNode::m_sceneFlags)};
-};
-RSE_REGISTER(TGxSceneNode)
+RSE_REGISTER_FIELDS(TGxSceneNode, RSeIDed, RSeField(&Self::m_attributes), RSeField(&Self::m_sceneFlags))
 
 namespace {
 

@@ -6,13 +6,7 @@
 #include <bit>
 #include <utility>
 
-template <>
-struct RSeRow<TGxSceneTag> {
-  using Parent = RSeCountedObj;
-  static constexpr UTxLiteralStr name = u"TGxSceneTag";
-  static constexpr bool transient = true;
-};
-RSE_REGISTER(TGxSceneTag)
+RSE_REGISTER_TRANSIENT(TGxSceneTag, RSeCountedObj)
 
 const std::type_info& TGxSceneTag::GetTypeId() const {
   const TGxSceneNode* node = m_node.GetTarget();

@@ -8,13 +8,7 @@
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 
-template <>
-struct RSeRow<TGxSpatialDLNode> {
-  using Parent = TGxDisplayListNode;
-  static constexpr UTxLiteralStr name = u"TGxSpatialDLNode";
-  static constexpr bool basePartOnly = true;
-};
-RSE_REGISTER(TGxSpatialDLNode)
+RSE_REGISTER_PLAIN(TGxSpatialDLNode, TGxDisplayListNode)
 
 TGxSpatialDLNode::TGxSpatialDLNode(bool) {}
 TGxSpatialDLNode::TGxSpatialDLNode(const RSeStream* stream) : TGxDisplayListNode(stream) {}

@@ -11,13 +11,7 @@
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxVisualStyle.h"
 
-template <>
-struct RSeRow<TGxCachedGraphicsPreviewSceneNode> {
-  using Parent = TGxSceneNode;
-  static constexpr UTxLiteralStr name = u"TGxCachedGraphicsPreviewSceneNode";
-  static constexpr bool transient = true;
-};
-RSE_REGISTER(TGxCachedGraphicsPreviewSceneNode)
+RSE_REGISTER_TRANSIENT(TGxCachedGraphicsPreviewSceneNode, TGxSceneNode)
 
 void TGxCachedGraphicsPreviewSceneNode::AddItem(const TGxCacheItem& item) {
   if (!item.leaf->shape || !item.leaf->isVisible) return;

@@ -21,13 +21,7 @@
 #include <optional>
 #include <utility>
 
-template <>
-struct RSeRow<TGxCachedGraphicsSceneNode> {
-  using Parent = TGxSceneNode;
-  static constexpr UTxLiteralStr name = u"TGxCachedGraphicsSceneNode";
-  static constexpr bool transient = true;
-};
-RSE_REGISTER(TGxCachedGraphicsSceneNode)
+RSE_REGISTER_TRANSIENT(TGxCachedGraphicsSceneNode, TGxSceneNode)
 
 using Realization = TGxRealizationContext;
 using View = TGxGraphicsContext;

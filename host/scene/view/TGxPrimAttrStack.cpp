@@ -5,13 +5,7 @@
 
 #include <algorithm>
 
-template <>
-struct RSeRow<TGxPrimAttrStack> {
-  using Parent = RSeCountedObj;
-  static constexpr UTxLiteralStr name = u"TGxPrimAttrStack";
-  static constexpr std::tuple fields{RSeField(&TGxPrimAttrStack::m_attributes).WithoutGaps()};
-};
-RSE_REGISTER(TGxPrimAttrStack)
+RSE_REGISTER_FIELDS(TGxPrimAttrStack, RSeCountedObj, RSeField(&Self::m_attributes).WithoutGaps())
 
 void TGxPrimAttrStack::Push(SmartPtr<TGxPrimitiveAttr> attribute) {
   if (attribute) m_attributes.push_back(std::move(attribute));

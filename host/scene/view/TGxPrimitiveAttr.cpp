@@ -3,13 +3,7 @@
 #include "host/scene/view/TGxFields.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
 
-template <>
-struct RSeRow<TGxPrimitiveAttr> {
-  using Parent = RSeCountedObj;
-  static constexpr UTxLiteralStr name = u"TGxPrimitiveAttr";
-  static constexpr std::tuple fields{RSeField(&TGxPrimitiveAttr::m_priority).Named(u"Priority")};
-};
-RSE_REGISTER(TGxPrimitiveAttr)
+RSE_REGISTER_FIELDS(TGxPrimitiveAttr, RSeCountedObj, RSeField(&Self::m_priority).Named(u"Priority"))
 
 void TGxPrimitiveAttr::AddToDump(CStringArray& lines) {
   lines.Add(GetMeta()->Name());

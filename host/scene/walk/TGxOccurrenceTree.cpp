@@ -3,21 +3,8 @@
 #include "host/runtime/RSeRow.h"
 #include "host/scene/nodes/TGxSceneNode.h"
 
-template <>
-struct RSeRow<TGxOccurrenceList> {
-  using Parent = RSeCountedObj;
-  static constexpr UTxLiteralStr name = u"TGxOccurrenceList";
-  static constexpr bool transient = true;
-};
-RSE_REGISTER(TGxOccurrenceList)
-
-template <>
-struct RSeRow<TGxOccurrenceTree> {
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"TGxOccurrenceTree";
-  static constexpr bool transient = true;
-};
-RSE_REGISTER(TGxOccurrenceTree)
+RSE_REGISTER_TRANSIENT(TGxOccurrenceList, RSeCountedObj)
+RSE_REGISTER_TRANSIENT(TGxOccurrenceTree, RSeIDed)
 
 TGxCompileBuildContext::TGxCompileBuildContext(TGxGraphicsContext* graphicsContext, RSeSegment* segment)
     : TGxCompileContext(graphicsContext), m_nodeList(RSe::New<TGxOccurrenceList>(segment)) {}

@@ -19,10 +19,10 @@ struct RSeRow<DUxEmblemNode> {
   static constexpr auto PostRestoreMigrate = &DUxEmblemNode::PostRestoreMigrate;
   static constexpr auto PostClone = &DUxEmblemNode::PostClone;
 };
-KWTG_REGISTER(DUxEmblemNode)
+RSE_REGISTER(DUxEmblemNode)
 KWTG_HOOK(DUxEmblemNode, c_pExtra)
 
-KWTG_REGISTER_PLAIN(DLxEmblemNode, DUxEmblemNode)
+RSE_REGISTER_PLAIN(DLxEmblemNode, DUxEmblemNode)
 KWTG_HOOK(DLxEmblemNode, c_pExtra)
 
 // --- Life ------------------------------------------------------------------------------------------------------------

@@ -13,7 +13,7 @@ KWTG_REGISTER_THIN_EMBLEM(DLx3DRadDimNode, DLxEmblemNode)
 KWTG_REGISTER_THIN_EMBLEM(DLx3DDiamDimNode, DLxEmblemNode)
 
 // Its clones are only initialised.
-KWTG_REGISTER_PLAIN(DLxBaseLineNode, DLxEmblemNode)
+RSE_REGISTER_PLAIN(DLxBaseLineNode, DLxEmblemNode)
 KWTG_HOOK(DLxBaseLineNode, c_pExtra)
 
 #define REGISTER_ORDINATES(T)                                                       \

@@ -12,8 +12,8 @@
   KWTG_SET_UP_HOOK(T)
 
 // Row, registration and default hook of a class whose clones are set up once more. The rest is more of the row.
-#define KWTG_REGISTER_EMBLEM(T, Base, ...)                                                  \
-  KWTG_REGISTER_ROW(T, Base, static constexpr auto PostClone = &T::SetUpClone; __VA_ARGS__) \
+#define KWTG_REGISTER_EMBLEM(T, Base, ...)                                                 \
+  RSE_REGISTER_ROW(T, Base, static constexpr auto PostClone = &T::SetUpClone; __VA_ARGS__) \
   KWTG_HOOK(T, c_pExtra)
 #define KWTG_REGISTER_THIN_EMBLEM(T, Base) KWTG_REGISTER_EMBLEM(T, Base, static constexpr bool basePartOnly = true)
 #define KWTG_REGISTER_TYPED_EMBLEM(T) \

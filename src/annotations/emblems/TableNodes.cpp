@@ -7,7 +7,7 @@ KWTG_REGISTER_THIN_EMBLEM(DLxTableNode, DLxEmblemNode)
 KWTG_REGISTER_THIN_EMBLEM(DLxHoleTableNode, DLxTableNode)
 KWTG_REGISTER_THIN_EMBLEM(DLxRevisionTableNode, DLxTableNode)
 
-KWTG_REGISTER_FIELDS(DUxTableNode, TGxDisplayListNode, RSeField(&DUxTableNode::m_table))
+RSE_REGISTER_FIELDS(DUxTableNode, TGxDisplayListNode, RSeField(&Self::m_table))
 KWTG_HOOK(DUxTableNode, c_pExtra)
 
 DUxTableNode::~DUxTableNode() { Terminate(); }

@@ -25,7 +25,7 @@ struct RSeRow<KWxOleImageNode> {
   static constexpr auto PostRestore = &N::PostRestore;
   static constexpr auto PostClone = &N::PostClone;
 };
-KWTG_REGISTER(KWxOleImageNode)
+RSE_REGISTER(KWxOleImageNode)
 KWTG_HOOK(KWxOleImageNode, c_pExtra)
 
 static constexpr double c_itemUnits = 1000;  // in one unit of the model

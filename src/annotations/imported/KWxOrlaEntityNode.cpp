@@ -32,7 +32,7 @@ struct RSeRow<KWxOrlaEntityNode> {
   static constexpr auto PostRestoreMigrate = &N::PostRestoreMigrate;
   static constexpr auto Clone = &N::Clone;
 };
-KWTG_REGISTER(KWxOrlaEntityNode)
+RSE_REGISTER(KWxOrlaEntityNode)
 KWTG_HOOK(KWxOrlaEntityNode, c_pExtra)
 
 namespace {

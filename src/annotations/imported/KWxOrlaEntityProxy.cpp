@@ -14,7 +14,7 @@ struct RSeRow<KWxOrlaEntityProxy> {
   static constexpr std::tuple fields{RSeField(&P::m_handle).Named(u"Handle"), RSeField(&P::m_flags)};
   static constexpr auto LoadMigrate = &P::LoadMigrate;
 };
-KWTG_REGISTER(KWxOrlaEntityProxy)
+RSE_REGISTER(KWxOrlaEntityProxy)
 
 void KWxOrlaEntityProxy::Dump_Attributes(RSeDumpAttrs& attrs) { DumpLevel(this, attrs); }
 

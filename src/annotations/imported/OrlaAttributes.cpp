@@ -12,7 +12,7 @@ struct RSeRow<KWxOrlaTextStyleMgrAttribute> {
   static constexpr std::uint32_t flags = c_storedWithIdentity;
   static constexpr std::tuple fields{RSeField(&KWxOrlaTextStyleMgrAttribute::m_owner)};
 };
-KWTG_REGISTER(KWxOrlaTextStyleMgrAttribute)
+RSE_REGISTER(KWxOrlaTextStyleMgrAttribute)
 
 TGxTextStyleManager* KWxOrlaTextStyleMgrAttribute::GetTextStyleManager() const {
   auto* standard = RSe::Service<IFxStandardUtil>(m_owner);

@@ -7,11 +7,11 @@
 #include "host/runtime/RSeGeometryData.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
 
-#define REGISTER_RECOVERED(T)                                                                               \
-  KWTG_REGISTER_ROW(T, TGxSpatialDLNode,                                                                    \
-                    static constexpr std::tuple fields{RSeField(&T::m_logical), RSeField(&T::m_transform)}; \
-                    static constexpr auto PostRestore = &T::InitializeRestored;                             \
-                    static constexpr auto PostClone = &T::AddCloneToScene)                                  \
+#define REGISTER_RECOVERED(T)                                                                              \
+  RSE_REGISTER_ROW(T, TGxSpatialDLNode,                                                                    \
+                   static constexpr std::tuple fields{RSeField(&T::m_logical), RSeField(&T::m_transform)}; \
+                   static constexpr auto PostRestore = &T::InitializeRestored;                             \
+                   static constexpr auto PostClone = &T::AddCloneToScene)                                  \
   KWTG_HOOK(T, c_pExtra)
 
 REGISTER_RECOVERED(DLxRecoveredOrlaUnderlayNode)

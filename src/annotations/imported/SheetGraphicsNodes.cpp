@@ -16,7 +16,7 @@ struct RSeRow<DLxAnnoWeldInstanceNode> {
   static constexpr auto PostRestore = &N::InitializeRestored;
   static constexpr auto PostClone = &N::PostClone;
 };
-KWTG_REGISTER(DLxAnnoWeldInstanceNode)
+RSE_REGISTER(DLxAnnoWeldInstanceNode)
 KWTG_HOOK(DLxAnnoWeldInstanceNode, c_pExtra)
 
 DLxAnnoWeldInstanceNode::DLxAnnoWeldInstanceNode(RSeRef<DLxAnnoWeldInstance> weld)
@@ -62,7 +62,7 @@ struct RSeRow<DLxCapturedGraphicsNode> {
   static constexpr auto PostRestore = &N::PostRestore;
   static constexpr auto PostClone = &N::PostClone;
 };
-KWTG_REGISTER(DLxCapturedGraphicsNode)
+RSE_REGISTER(DLxCapturedGraphicsNode)
 KWTG_HOOK(DLxCapturedGraphicsNode, c_pExtra)
 
 DLxCapturedGraphicsNode::DLxCapturedGraphicsNode(RSeRef<DLxSheetInstance> sheet) : m_sheetInstance(sheet) {

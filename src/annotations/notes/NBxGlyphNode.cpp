@@ -11,10 +11,10 @@
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
-KWTG_REGISTER_FIELDS(NBxGlyphNode, TGxSceneNode, RSeField(&NBxGlyphNode::m_location).NotCloned())
+RSE_REGISTER_FIELDS(NBxGlyphNode, TGxSceneNode, RSeField(&Self::m_location).NotCloned())
 KWTG_HOOK(NBxGlyphNode, c_pExtra)
-KWTG_REGISTER_PLAIN(NBxGlyphGroup, TGxGroupNode)
-KWTG_REGISTER_PLAIN(NBxTransformNode, TGxInstanceNode)
+RSE_REGISTER_PLAIN(NBxGlyphGroup, TGxGroupNode)
+RSE_REGISTER_PLAIN(NBxTransformNode, TGxInstanceNode)
 
 NBxGlyphNode::NBxGlyphNode(OlGePoint3d location) : m_location(location) {}
 NBxGlyphNode::NBxGlyphNode(const RSeStream* stream) : TGxSceneNode(stream) {}

@@ -11,7 +11,7 @@ struct RSeRow<NBxNoteGlyphNode> {
   static constexpr std::tuple fields{RSeField(&NBxNoteGlyphNode::m_folder).NotCloned()};
   static constexpr auto PostRestore = &NBxNoteGlyphNode::PostRestore;
 };
-KWTG_REGISTER(NBxNoteGlyphNode)
+RSE_REGISTER(NBxNoteGlyphNode)
 KWTG_HOOK(NBxNoteGlyphNode, c_pExtra)
 
 template <>
@@ -21,7 +21,7 @@ struct RSeRow<NBxNoteGlyphGroup> {
   static constexpr std::tuple fields{RSeField(&NBxNoteGlyphGroup::m_notebook).NotCloned()};
   static constexpr auto PostRestore = &NBxNoteGlyphGroup::PostRestore;
 };
-KWTG_REGISTER(NBxNoteGlyphGroup)
+RSE_REGISTER(NBxNoteGlyphGroup)
 KWTG_HOOK(NBxNoteGlyphGroup, c_pExtra)
 
 // --- Glyph -----------------------------------------------------------------------------------------------------------

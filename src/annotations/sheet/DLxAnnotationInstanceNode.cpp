@@ -22,7 +22,7 @@ struct RSeRow<DLxAnnotationInstanceNode> {
   static constexpr auto PostRestoreMigrate = &N::PostRestoreMigrate;
   static constexpr auto PostClone = &N::PostClone;
 };
-KWTG_REGISTER(DLxAnnotationInstanceNode)
+RSE_REGISTER(DLxAnnotationInstanceNode)
 KWTG_HOOK(DLxAnnotationInstanceNode, c_pExtra)
 
 static constexpr std::int32_t c_optimizerPasses[] = {1,  3,  4, -1, -1, -1, 5,  7,  6, -1,

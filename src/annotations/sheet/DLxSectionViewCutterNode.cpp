@@ -17,7 +17,7 @@ struct RSeRow<DLxSectionViewCutterNode> {
   static constexpr auto FixPtrsMigrate = &N::FixPtrsMigrate;
   static constexpr auto PostRestoreMigrate = &N::PostRestoreMigrate;
 };
-KWTG_REGISTER(DLxSectionViewCutterNode)
+RSE_REGISTER(DLxSectionViewCutterNode)
 KWTG_HOOK(DLxSectionViewCutterNode, c_pExtra)
 
 DLxSectionViewCutterNode::DLxSectionViewCutterNode(RSeRef<DLxSectionViewCutterInstance> cutter) : Thin(cutter) {

@@ -26,7 +26,7 @@ struct RSeRow<DLxSheetInstanceNode> {
   static constexpr auto LoadMigrate = &N::LoadMigrate;
   static constexpr auto PostRestoreMigrate = &N::PostRestoreMigrate;
 };
-KWTG_REGISTER(DLxSheetInstanceNode)
+RSE_REGISTER(DLxSheetInstanceNode)
 KWTG_HOOK(DLxSheetInstanceNode, c_pExtra)
 
 DLxSheetInstanceNode::DLxSheetInstanceNode(RSeRef<DLxSheetInstance> sheet) : Thin(sheet) {

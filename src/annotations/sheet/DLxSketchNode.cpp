@@ -5,7 +5,7 @@
 #include "framework/nodes/FlatDrawing.h"
 #include "host/scene/lists/TGxDisplayList.h"
 
-KWTG_REGISTER_FIELDS(DLxSketchNode, DLxAnnotationInstanceNode, RSeField(&DLxSketchNode::m_model))
+RSE_REGISTER_FIELDS(DLxSketchNode, DLxAnnotationInstanceNode, RSeField(&Self::m_model))
 KWTG_HOOK(DLxSketchNode, c_pExtra)
 
 void DLxSketchNode::DestroyAllChildren() {

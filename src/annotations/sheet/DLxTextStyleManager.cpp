@@ -12,8 +12,8 @@
 #include <limits>
 #include <utility>
 
-KWTG_REGISTER_FIELDS(DLxTextStyleManager, TGxTextStyleManager, RSeField(&DLxTextStyleManager::m_nextFontId))
-KWTG_REGISTER_FIELDS(DLxTextStyleMgrAttribute, TGxAttribute, RSeField(&DLxTextStyleMgrAttribute::m_drawing))
+RSE_REGISTER_FIELDS(DLxTextStyleManager, TGxTextStyleManager, RSeField(&Self::m_nextFontId))
+RSE_REGISTER_FIELDS(DLxTextStyleMgrAttribute, TGxAttribute, RSeField(&Self::m_drawing))
 
 EAddResult DLxTextStyleManager::AddStyle(std::int32_t, const GRxTextStyleTemplate& style) {
   std::int32_t id = -1;

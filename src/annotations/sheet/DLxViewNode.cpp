@@ -23,7 +23,7 @@ struct RSeRow<DLxViewNode> {
   static constexpr auto PostRestore = &DLxViewNode::PostRestore;
   static constexpr auto PostClone = &DLxViewNode::PostClone;
 };
-KWTG_REGISTER(DLxViewNode)
+RSE_REGISTER(DLxViewNode)
 KWTG_HOOK(DLxViewNode, c_pExtra)
 
 template <>
@@ -35,7 +35,7 @@ struct RSeRow<DLxDraftViewNode> {
   static constexpr auto PostRestoreMigrate = &DLxDraftViewNode::PostRestoreMigrate;
   static constexpr auto PostClone = &DLxDraftViewNode::PostClone;
 };
-KWTG_REGISTER(DLxDraftViewNode)
+RSE_REGISTER(DLxDraftViewNode)
 KWTG_HOOK(DLxDraftViewNode, c_pExtra)
 
 using namespace DLxDisplayListUtils;

@@ -40,7 +40,7 @@ struct RSeRow<DLxSketchRegionFillNode> {
   static constexpr auto PostRestore = &N::PostRestore;
   static constexpr auto PostClone = &N::PostClone;
 };
-KWTG_REGISTER(DLxSketchRegionFillNode)
+RSE_REGISTER(DLxSketchRegionFillNode)
 KWTG_HOOK(DLxSketchRegionFillNode, c_pExtra)
 
 template <>
@@ -52,7 +52,7 @@ struct RSeRow<DLxSketchRegionHatchNode> {
   static constexpr std::tuple fields{RSeField(&N::m_model), RSeField(&N::m_patternTransform)};
   static constexpr auto LoadMigrate = &N::LoadMigrate;
 };
-KWTG_REGISTER(DLxSketchRegionHatchNode)
+RSE_REGISTER(DLxSketchRegionHatchNode)
 KWTG_HOOK(DLxSketchRegionHatchNode, c_pExtra)
 
 namespace {

@@ -9,16 +9,16 @@
 
 #include <utility>
 
-KWTG_REGISTER_FIELDS(DLxDrawBorderNode, DLxSketchNode, RSeField(&DLxDrawBorderNode::m_model))
+RSE_REGISTER_FIELDS(DLxDrawBorderNode, DLxSketchNode, RSeField(&Self::m_model))
 KWTG_HOOK(DLxDrawBorderNode, c_pExtra)
 
-KWTG_REGISTER_PLAIN(DLxDefDrawBorderNode, DLxDrawBorderNode)
+RSE_REGISTER_PLAIN(DLxDefDrawBorderNode, DLxDrawBorderNode)
 KWTG_HOOK(DLxDefDrawBorderNode, c_pExtra)
 
-KWTG_REGISTER_FIELDS(DLxTitleBlockNode, DLxSketchNode, RSeField(&DLxTitleBlockNode::m_model))
+RSE_REGISTER_FIELDS(DLxTitleBlockNode, DLxSketchNode, RSeField(&Self::m_model))
 KWTG_HOOK(DLxTitleBlockNode, c_pExtra)
 
-KWTG_REGISTER_FIELDS(DLxDetailViewCalloutNode, DLxAnnotationInstanceNode, RSeField(&DLxDetailViewCalloutNode::m_model))
+RSE_REGISTER_FIELDS(DLxDetailViewCalloutNode, DLxAnnotationInstanceNode, RSeField(&Self::m_model))
 KWTG_HOOK(DLxDetailViewCalloutNode, c_pExtra)
 
 template <>
@@ -28,7 +28,7 @@ struct RSeRow<DLxPartListNode> {
   static constexpr std::tuple fields{RSeField(&DLxPartListNode::m_model)};
   static constexpr auto PostClone = &DLxPartListNode::SetUpClone;
 };
-KWTG_REGISTER(DLxPartListNode)
+RSE_REGISTER(DLxPartListNode)
 KWTG_HOOK(DLxPartListNode, c_pExtra)
 
 template <>
@@ -40,7 +40,7 @@ struct RSeRow<DLxCrossHatchNode> {
   static constexpr auto PostRestoreMigrate = &DLxCrossHatchNode::PostRestoreMigrate;
   static constexpr auto PostClone = &DLxCrossHatchNode::PostClone;
 };
-KWTG_REGISTER(DLxCrossHatchNode)
+RSE_REGISTER(DLxCrossHatchNode)
 KWTG_HOOK(DLxCrossHatchNode, c_pExtra)
 
 void DLxTitleBlockNode::GetGeomBoundingBox(RSeRef<TGxDisplayList> list, BBox& box) {

@@ -4,9 +4,9 @@
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
-KWTG_REGISTER_PLAIN(KWx3DNoteNode, KWx3DAnnotationNode)
-KWTG_REGISTER_PLAIN(KWx3DDimensionNode, KWx3DAnnotationNode)
-KWTG_REGISTER_PLAIN(KWx3DSymbolNode, KWx3DAnnotationNode)
+RSE_REGISTER_PLAIN(KWx3DNoteNode, KWx3DAnnotationNode)
+RSE_REGISTER_PLAIN(KWx3DDimensionNode, KWx3DAnnotationNode)
+RSE_REGISTER_PLAIN(KWx3DSymbolNode, KWx3DAnnotationNode)
 
 static bool IsListOnScreen(TGxDisplayListItem* item) {
   return item && item->AsList() && item->FindAttribute(TGxPrimitiveAttrType::ScreenSpace);

@@ -5,7 +5,7 @@
 #include "host/scene/lists/TGxDLContext.h"
 
 #define ANNOTATION(T, ParentClass)                                      \
-  KWTG_REGISTER_PLAIN(T, ParentClass)                                   \
+  RSE_REGISTER_PLAIN(T, ParentClass)                                    \
   KWTG_HOOK(T, c_pExtra)                                                \
   T::T(RSeRef<DUx3DAnnotation> annotation) : FilledByHook(annotation) { \
     UseMaskList();                                                      \
@@ -43,7 +43,7 @@ BBox KWx3daTextNode::OnBoundingBox(TGxSceneContext* context, TGxPrimAttrCtx* att
 
 // --- Composite -------------------------------------------------------------------------------------------------------
 
-KWTG_REGISTER_PLAIN(KWx3daCompositeNode, KWx3DAnnotationNode)
+RSE_REGISTER_PLAIN(KWx3daCompositeNode, KWx3DAnnotationNode)
 KWTG_HOOK(KWx3daCompositeNode, c_pExtra)
 
 KWx3daCompositeNode::KWx3daCompositeNode(RSeRef<DUx3DAnnotation> annotation) : KWx3DAnnotationNode(annotation) {

@@ -51,7 +51,7 @@ struct RSeRow<KWx3DAnnotationNode> {
   static constexpr auto Clone = &N::Clone;
   static constexpr auto PostClone = &N::PostClone;
 };
-KWTG_REGISTER(KWx3DAnnotationNode)
+RSE_REGISTER(KWx3DAnnotationNode)
 KWTG_HOOK(KWx3DAnnotationNode, c_pExtra)
 
 bool KWx3DAAnnotationStyleEditNotify::m_bIsEnabled = false;

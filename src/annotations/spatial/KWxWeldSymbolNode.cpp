@@ -25,7 +25,7 @@ struct RSeRow<KWxWeldSymbolNode> {
   static constexpr auto FixPtrsMigrate = &N::FixPtrsMigrate;
   static constexpr auto PostRestoreMigrate = &N::PostRestoreMigrate;
 };
-KWTG_REGISTER(KWxWeldSymbolNode)
+RSE_REGISTER(KWxWeldSymbolNode)
 KWTG_HOOK(KWxWeldSymbolNode, c_pExtra)
 KWTG_REGISTER_BOOL_ATTR(KWxGlobalWeldSymbolVisibilityAttribute, TGxAttribute)
 
@@ -39,7 +39,7 @@ struct RSeRow<KWxFeatureSymNode> {
   static void LoadMigrate(void* symbol, RSeStream& stream);
   static UTxResult PostRestoreMigrate(void* symbol, RSeMetaContext& context);
 };
-KWTG_REGISTER(KWxFeatureSymNode)
+RSE_REGISTER(KWxFeatureSymNode)
 
 KWxWeldSymbolNode::KWxWeldSymbolNode(RSeRef<DUxWeldFeatureSymConstraint> constraint)
     : FilledByHook(RSeRef<DUx3DAnnotation>(constraint)), m_constraint(constraint) {

@@ -10,7 +10,7 @@ struct RSeRow<TGxAnalysisStyleAttribute> {
   static constexpr bool transient = true;
   static constexpr std::uint32_t flags = RSeMetaType::Always | RSeMetaType::Identity;
 };
-KWTG_REGISTER(TGxAnalysisStyleAttribute)
+RSE_REGISTER(TGxAnalysisStyleAttribute)
 
 template <>
 struct RSeRow<TGxAnalysisStylePrimAttr> {
@@ -22,7 +22,7 @@ struct RSeRow<TGxAnalysisStylePrimAttr> {
                                      RSeField(&TGxAnalysisStylePrimAttr::m_setup).Since(1).NotCloned()};
   static constexpr auto Clone = &TGxAnalysisStylePrimAttr::Clone;
 };
-KWTG_REGISTER(TGxAnalysisStylePrimAttr)
+RSE_REGISTER(TGxAnalysisStylePrimAttr)
 
 static bool CanShow(const RSeRef<TGxAnalysisStyle>& style, const RSeRef<TGxAnalysisSetup>& setup) {
   return style.HasTarget() && !setup.IsTargetDeleted();

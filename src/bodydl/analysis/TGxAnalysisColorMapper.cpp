@@ -14,7 +14,7 @@ struct RSeRow<TGxAnalysisColorMapper> {
   static constexpr UTxGUID guid = AnalysisClassId(0xFD1E8991);
   static constexpr bool basePartOnly = true;
 };
-KWTG_REGISTER(TGxAnalysisColorMapper)
+RSE_REGISTER(TGxAnalysisColorMapper)
 
 template <>
 struct RSeRow<TGxColorBandAnalysisColorMapper> {
@@ -25,7 +25,7 @@ struct RSeRow<TGxColorBandAnalysisColorMapper> {
   static constexpr std::tuple fields{RSeField(&TGxColorBandAnalysisColorMapper::m_colors),
                                      RSeField(&TGxColorBandAnalysisColorMapper::m_values).Finite()};
 };
-KWTG_REGISTER(TGxColorBandAnalysisColorMapper)
+RSE_REGISTER(TGxColorBandAnalysisColorMapper)
 
 template <>
 struct RSeRow<TGxStandardHueAnalysisColorMapper> {
@@ -39,7 +39,7 @@ struct RSeRow<TGxStandardHueAnalysisColorMapper> {
                                      RSeField(&TGxStandardHueAnalysisColorMapper::m_upper).Finite(),
                                      RSeField(&TGxStandardHueAnalysisColorMapper::m_bands).Within(0, c_mostBands)};
 };
-KWTG_REGISTER(TGxStandardHueAnalysisColorMapper)
+RSE_REGISTER(TGxStandardHueAnalysisColorMapper)
 
 // --- Bands and gradients ---------------------------------------------------------------------------------------------
 

@@ -21,7 +21,7 @@ struct RSeRow<TGxAnalysisSetup> {
   static constexpr auto PostRestoreMigrate = &TGxAnalysisSetup::PostRestoreMigrate;
   static constexpr auto Clone = &TGxAnalysisSetup::Clone;
 };
-KWTG_REGISTER(TGxAnalysisSetup)
+RSE_REGISTER(TGxAnalysisSetup)
 
 UTxResult TGxAnalysisSetup::PostRestoreMigrate(RSeMetaContext& context) {
   const std::uint16_t stored = context.GetMT()->Version();

@@ -14,7 +14,7 @@ struct RSeRow<TGxAnalysisStyle> {
   static constexpr std::tuple fields{RSeField(&TGxAnalysisStyle::m_maxFacetLength).Since(2)};
   static constexpr auto PostRestoreMigrate = &TGxAnalysisStyle::PostRestoreMigrate;
 };
-KWTG_REGISTER(TGxAnalysisStyle)
+RSE_REGISTER(TGxAnalysisStyle)
 
 template <>
 struct RSeRow<TGxCurvatureCombAnalysisStyle> {
@@ -26,7 +26,7 @@ struct RSeRow<TGxCurvatureCombAnalysisStyle> {
       RSeField(&TGxCurvatureCombAnalysisStyle::m_SurfaceDensity), RSeField(&TGxCurvatureCombAnalysisStyle::m_DirOne),
       RSeField(&TGxCurvatureCombAnalysisStyle::m_DirTwo)};
 };
-KWTG_REGISTER(TGxCurvatureCombAnalysisStyle)
+RSE_REGISTER(TGxCurvatureCombAnalysisStyle)
 
 template <>
 struct RSeRow<TGxCrossSectionAnalysisStyle> {
@@ -38,7 +38,7 @@ struct RSeRow<TGxCrossSectionAnalysisStyle> {
                                      RSeField(&T::m_count),   RSeField(&T::m_number2), RSeField(&T::m_number3),
                                      RSeField(&T::m_number4), RSeField(&T::m_flag3),   RSeField(&T::m_flag4)};
 };
-KWTG_REGISTER(TGxCrossSectionAnalysisStyle)
+RSE_REGISTER(TGxCrossSectionAnalysisStyle)
 
 WString TGxAnalysisStyle::GetStylesCollectionName() { return UTxLoadMessage(0x6005031F); }
 

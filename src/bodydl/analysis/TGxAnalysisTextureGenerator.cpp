@@ -16,7 +16,7 @@ struct RSeRow<TGxAnalysisTextureGenerator> {
   static constexpr UTxGUID guid = AnalysisClassId(0xFD1E8994);
   static constexpr std::tuple fields{RSeField(&TGxAnalysisTextureGenerator::m_number)};
 };
-KWTG_REGISTER(TGxAnalysisTextureGenerator)
+RSE_REGISTER(TGxAnalysisTextureGenerator)
 
 template <>
 struct RSeRow<TGxCylBarTextureGenerator> {
@@ -27,7 +27,7 @@ struct RSeRow<TGxCylBarTextureGenerator> {
       RSeField(&TGxCylBarTextureGenerator::m_axis), RSeField(&TGxCylBarTextureGenerator::m_start),
       RSeField(&TGxCylBarTextureGenerator::m_lights), RSeField(&TGxCylBarTextureGenerator::m_dutyCycle)};
 };
-KWTG_REGISTER(TGxCylBarTextureGenerator)
+RSE_REGISTER(TGxCylBarTextureGenerator)
 
 template <>
 struct RSeRow<TGxCylRingTextureGenerator> {
@@ -39,7 +39,7 @@ struct RSeRow<TGxCylRingTextureGenerator> {
       RSeField(&TGxCylRingTextureGenerator::m_lights), RSeField(&TGxCylRingTextureGenerator::m_firstRing),
       RSeField(&TGxCylRingTextureGenerator::m_secondRing)};
 };
-KWTG_REGISTER(TGxCylRingTextureGenerator)
+RSE_REGISTER(TGxCylRingTextureGenerator)
 
 template <>
 struct RSeRow<TGxThematicColorTextureGenerator> {
@@ -48,7 +48,7 @@ struct RSeRow<TGxThematicColorTextureGenerator> {
   static constexpr UTxGUID guid{0x298431A4, 0x403B, 0xDF1D, {0xC8, 0xC2, 0x74, 0xA4, 0x04, 0x9E, 0xDB, 0x01}};
   static constexpr bool basePartOnly = true;
 };
-KWTG_REGISTER(TGxThematicColorTextureGenerator)
+RSE_REGISTER(TGxThematicColorTextureGenerator)
 
 template <>
 struct RSeRow<TGxDraftAnalysisColorTextureGenerator> {
@@ -57,7 +57,7 @@ struct RSeRow<TGxDraftAnalysisColorTextureGenerator> {
   static constexpr UTxGUID guid = AnalysisClassId(0xFD1E8997);
   static constexpr bool basePartOnly = true;
 };
-KWTG_REGISTER(TGxDraftAnalysisColorTextureGenerator)
+RSE_REGISTER(TGxDraftAnalysisColorTextureGenerator)
 
 bool TGxAnalysisTextureGenerator::IsEqual(const TGxAnalysisTextureGenerator& other) const {
   return GetMeta() == other.GetMeta() && m_number == other.m_number;

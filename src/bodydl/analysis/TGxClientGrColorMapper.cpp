@@ -12,7 +12,7 @@ struct RSeRow<TGxClientGrColorMapper> {
   static constexpr auto Save = &TGxClientGrColorMapper::Save;
   static constexpr auto Load = &TGxClientGrColorMapper::Load;
 };
-KWTG_REGISTER(TGxClientGrColorMapper)
+RSE_REGISTER(TGxClientGrColorMapper)
 
 // Documents name the attribute that draws with the mapper. Once restored, the attribute itself says so.
 void TGxClientGrColorMapper::Save(RSeStream& stream) { stream._WriteHelper(m_parent); }

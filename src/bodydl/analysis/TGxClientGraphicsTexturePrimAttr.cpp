@@ -19,7 +19,7 @@ struct RSeRow<TGxClientGraphicsTexturePrimAttr> {
   static constexpr auto PostRestore = &T::PostRestore;
   static constexpr auto PostClone = &T::PostClone;
 };
-KWTG_REGISTER(TGxClientGraphicsTexturePrimAttr)
+RSE_REGISTER(TGxClientGraphicsTexturePrimAttr)
 
 namespace {
 

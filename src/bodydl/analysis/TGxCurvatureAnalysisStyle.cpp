@@ -21,7 +21,7 @@ struct RSeRow<TGxCurvatureAnalysisStyle> {
                                      RSeField(&TGxCurvatureAnalysisStyle::m_maximum),
                                      RSeField(&TGxCurvatureAnalysisStyle::m_DisplayChannel).Since(1)};
 };
-KWTG_REGISTER(TGxCurvatureAnalysisStyle)
+RSE_REGISTER(TGxCurvatureAnalysisStyle)
 
 // --- Curvatures of a mesh --------------------------------------------------------------------------------------------
 

@@ -20,7 +20,7 @@ struct RSeRow<TGxDraftAnalysisStyle> {
       RSeField(&TGxDraftAnalysisStyle::m_pullDirection), RSeField(&TGxDraftAnalysisStyle::m_flip),
       RSeField(&TGxDraftAnalysisStyle::m_DraftAxisIndex), RSeField(&TGxDraftAnalysisStyle::m_axisType).Since(1)};
 };
-KWTG_REGISTER(TGxDraftAnalysisStyle)
+RSE_REGISTER(TGxDraftAnalysisStyle)
 
 TGxDraftAnalysisStyle::TGxDraftAnalysisStyle(const WString& name, FWxStyleEditFlag flag,
                                              FWxStylesCollection* collection)

@@ -23,7 +23,7 @@ struct RSeRow<TGxTexturedAnalysisStyle> {
       RSeField(&TGxTexturedAnalysisStyle::m_baseMaterial), RSeField(&TGxTexturedAnalysisStyle::m_flag).Since(1)};
   static constexpr auto PostRestoreMigrate = &TGxTexturedAnalysisStyle::PostRestoreMigrate;
 };
-KWTG_REGISTER(TGxTexturedAnalysisStyle)
+RSE_REGISTER(TGxTexturedAnalysisStyle)
 
 namespace {
 

@@ -10,7 +10,7 @@ struct RSeRow<TGxToleranceAnalysisAttribute> {
   static constexpr bool transient = true;
   static constexpr std::uint32_t flags = RSeMetaType::Always | RSeMetaType::Identity;
 };
-KWTG_REGISTER(TGxToleranceAnalysisAttribute)
+RSE_REGISTER(TGxToleranceAnalysisAttribute)
 
 auto TGxToleranceAnalysisAttribute::GetFaceStatus(const MIxDualCurrency& face) const -> Status {
   const auto found = m_statuses.find(face);

@@ -17,7 +17,7 @@ struct RSeRow<TGxZebraAnalysisStyle> {
   static constexpr UTxGUID guid = AnalysisClassId(0xFD1E899B);
   static constexpr std::tuple fields{RSeField(&TGxZebraAnalysisStyle::m_type)};
 };
-KWTG_REGISTER(TGxZebraAnalysisStyle)
+RSE_REGISTER(TGxZebraAnalysisStyle)
 
 namespace {
 

@@ -12,7 +12,7 @@ struct RSeRow<PMxFaceProxy> {
   static constexpr auto Load = &PMxFaceProxy::Load;
   static constexpr auto Clone = &PMxFaceProxy::Clone;
 };
-KWTG_REGISTER(PMxFaceProxy)
+RSE_REGISTER(PMxFaceProxy)
 
 template <>
 struct RSeRow<PMxSimpleFaceProxy> {
@@ -20,7 +20,7 @@ struct RSeRow<PMxSimpleFaceProxy> {
   static constexpr UTxLiteralStr name = u"PMxSimpleFaceProxy";
   static constexpr std::tuple fields{RSeField(&PMxSimpleFaceProxy::m_point), RSeField(&PMxSimpleFaceProxy::m_normal)};
 };
-KWTG_REGISTER(PMxSimpleFaceProxy)
+RSE_REGISTER(PMxSimpleFaceProxy)
 
 template <>
 struct RSeRow<PMxOldFaceProxy> {
@@ -28,7 +28,7 @@ struct RSeRow<PMxOldFaceProxy> {
   static constexpr UTxLiteralStr name = u"PMxOldFaceProxy";
   static constexpr std::tuple fields{RSeField(&PMxOldFaceProxy::m_point), RSeField(&PMxOldFaceProxy::m_normal)};
 };
-KWTG_REGISTER(PMxOldFaceProxy)
+RSE_REGISTER(PMxOldFaceProxy)
 
 void PMxFaceProxy::SetRelativePath(const RDxPassiveOccPath& path) {
   if (!path.InstanceIds().empty()) m_relativePath = path;

@@ -19,7 +19,7 @@ struct RSeRow<PMxPartDrawAttr> {
   static constexpr auto Load = &PMxPartDrawAttr::Load;
   static constexpr auto Clone = &PMxPartDrawAttr::Clone;
 };
-KWTG_REGISTER(PMxPartDrawAttr)
+RSE_REGISTER(PMxPartDrawAttr)
 
 PMxPartDrawAttr::PMxPartDrawAttr(const RSeRef<FWxRenderingStyle>& faceStyle, const RSeRef<FWxRenderingStyle>& edgeStyle,
                                  PMxPartRoleAttr::ERole)

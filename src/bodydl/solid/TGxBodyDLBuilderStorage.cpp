@@ -34,7 +34,7 @@ struct RSeRow<TGxBodyDLBuilder> {
   static constexpr auto PostRestoreMigrate = &B::PostRestoreMigrate;
   static constexpr auto Clone = &B::Clone;
 };
-KWTG_REGISTER(TGxBodyDLBuilder)
+RSE_REGISTER(TGxBodyDLBuilder)
 
 void TGxBodyDLBuilder::Load(RSeStream& stream) {
   m_storedScale = 0;

@@ -19,7 +19,7 @@ struct RSeRow<TGxBodyDLEntity> {
   static constexpr auto PostRestoreMigrate = &TGxBodyDLEntity::PostRestoreMigrate;
   static constexpr auto Clone = &TGxBodyDLEntity::Clone;
 };
-KWTG_REGISTER(TGxBodyDLEntity)
+RSE_REGISTER(TGxBodyDLEntity)
 
 namespace {
 

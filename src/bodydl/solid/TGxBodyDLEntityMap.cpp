@@ -11,7 +11,7 @@ struct RSeRow<TGxBodyDLEntityMap> {
   static constexpr bool storesNothing = true;
   static constexpr bool clonesNothing = true;
 };
-KWTG_REGISTER(TGxBodyDLEntityMap)
+RSE_REGISTER(TGxBodyDLEntityMap)
 
 TGxBodyDLEntity* TGxBodyDLEntityMap::Find(const MIxDualCurrency& identity) const {
   const RSeRef<TGxBodyDLEntity>* entity = m_entries.Find(identity);

@@ -25,7 +25,7 @@ struct RSeRow<TGxBodyLODSpec> {
                                      RSeField(&TGxBodyLODSpec::maxFacetLength).Since(1),
                                      RSeField(&TGxBodyLODSpec::handlerMask).Since(2)};
 };
-KWTG_REGISTER(TGxBodyLODSpec)
+RSE_REGISTER(TGxBodyLODSpec)
 
 template <>
 struct RSeRow<TGxBodyLODEntry> {
@@ -37,7 +37,7 @@ struct RSeRow<TGxBodyLODEntry> {
                                      RSeField(&TGxBodyLODEntry::isComplete), RSeField(&TGxBodyLODEntry::isMustBeSaved),
                                      RSeField(&TGxBodyLODEntry::isEnhanced).Since(1)};
 };
-KWTG_REGISTER(TGxBodyLODEntry)
+RSE_REGISTER(TGxBodyLODEntry)
 
 template <>
 struct RSeRow<TGxBodyDLLODSet> {
@@ -48,7 +48,7 @@ struct RSeRow<TGxBodyDLLODSet> {
   static constexpr auto Load = &TGxBodyDLLODSet::Load;
   static constexpr auto Clone = &TGxBodyDLLODSet::Clone;
 };
-KWTG_REGISTER(TGxBodyDLLODSet)
+RSE_REGISTER(TGxBodyDLLODSet)
 
 void TGxBodyLODEntry::Dump_Attributes(RSeDumpAttrs& attrs) {
   RSeVMeta::Dump_Attributes(attrs);

@@ -18,8 +18,8 @@ struct RSeRow<TGxBodyDLNode> {
   static constexpr std::uint16_t version = 1;
   static constexpr std::tuple fields{RSeField(&TGxBodyDLNode::m_bodyDL), RSeField(&TGxBodyDLNode::m_matrix).Since(1)};
 };
-KWTG_REGISTER(TGxBodyDLNode)
-KWTG_REGISTER_TRANSIENT(TGxVisibilityBodyDLNode, TGxBodyDLNode)
+RSE_REGISTER(TGxBodyDLNode)
+RSE_REGISTER_TRANSIENT(TGxVisibilityBodyDLNode, TGxBodyDLNode)
 
 // --- Content ---------------------------------------------------------------------------------------------------------
 

@@ -24,7 +24,7 @@ struct RSeRow<TGxBodyDisplayList> {
   static constexpr auto LoadMigrate = &TGxBodyDisplayList::LoadMigrate;
   static constexpr auto PostRestoreMigrate = &TGxBodyDisplayList::PostRestoreMigrate;
 };
-KWTG_REGISTER(TGxBodyDisplayList)
+RSE_REGISTER(TGxBodyDisplayList)
 
 TGxBodyDisplayList::TGxBodyDisplayList() {
   Wire();

@@ -20,7 +20,7 @@
 
 #include <optional>
 
-KWTG_REGISTER_TRANSIENT(TGxTSplineBodyTranslucencyAttr, KWxBodyTransparencyAttr)
+RSE_REGISTER_TRANSIENT(TGxTSplineBodyTranslucencyAttr, KWxBodyTransparencyAttr)
 KWTG_REGISTER_NEVER_STORED(TGxTSBodyDLNode, TGxSceneNode, using Embedded = std::tuple<TGxTSBodyDisplayList>)
 
 bool TGxTSBodyDLNode::bUseBackFaceMaterial = false;

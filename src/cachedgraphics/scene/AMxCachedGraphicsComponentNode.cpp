@@ -9,7 +9,7 @@
 
 #include <algorithm>
 
-KWTG_REGISTER_TRANSIENT(AMxCachedGraphicsComponentNode, KWxCachedGraphicsComponentNode)
+RSE_REGISTER_TRANSIENT(AMxCachedGraphicsComponentNode, KWxCachedGraphicsComponentNode)
 
 namespace {
 

@@ -7,10 +7,10 @@
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/scene/nodes/TGxVisitor.h"
 
-KWTG_REGISTER_TRANSIENT(AMxCachedGraphicsInstanceNode, TGxInstanceNode)
-KWTG_REGISTER_TRANSIENT(AMxCachedGraphicsPatternInstanceNode, AMxCachedGraphicsInstanceNode)
-KWTG_REGISTER_TRANSIENT(KWxCachedGraphicsWeldBeadInstanceNode, AMxCachedGraphicsInstanceNode)
-KWTG_REGISTER_TRANSIENT(SCxCachedGraphicsSketchRigidInstanceNode, AMxCachedGraphicsInstanceNode)
+RSE_REGISTER_TRANSIENT(AMxCachedGraphicsInstanceNode, TGxInstanceNode)
+RSE_REGISTER_TRANSIENT(AMxCachedGraphicsPatternInstanceNode, AMxCachedGraphicsInstanceNode)
+RSE_REGISTER_TRANSIENT(KWxCachedGraphicsWeldBeadInstanceNode, AMxCachedGraphicsInstanceNode)
+RSE_REGISTER_TRANSIENT(SCxCachedGraphicsSketchRigidInstanceNode, AMxCachedGraphicsInstanceNode)
 KWTG_HOOK(AMxCachedGraphicsInstanceNode, c_pExtra)
 
 using Instance = AMxCachedGraphicsInstanceNode;

@@ -6,7 +6,7 @@
 #include "framework/core/Held.h"
 #include "framework/core/Registry.h"
 
-KWTG_REGISTER_TRANSIENT(AMxCachedGraphicsRootComponentNode, AMxCachedGraphicsComponentNode)
+RSE_REGISTER_TRANSIENT(AMxCachedGraphicsRootComponentNode, AMxCachedGraphicsComponentNode)
 
 using Root = AMxCachedGraphicsRootComponentNode;
 

@@ -22,8 +22,8 @@
 
 #include <algorithm>
 
-KWTG_REGISTER_TRANSIENT(PMxCachedGraphicsBodyNode, TGxCachedGraphicsSceneNode)
-KWTG_REGISTER_TRANSIENT(KWxCachedGraphicsMeshBodyNode, TGxCachedGraphicsSceneNode)
+RSE_REGISTER_TRANSIENT(PMxCachedGraphicsBodyNode, TGxCachedGraphicsSceneNode)
+RSE_REGISTER_TRANSIENT(KWxCachedGraphicsMeshBodyNode, TGxCachedGraphicsSceneNode)
 
 namespace {
 

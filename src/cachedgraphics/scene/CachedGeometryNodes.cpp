@@ -9,9 +9,9 @@
 #include "sketchnodes/sketch/SketchAttributes.h"
 #include "sketchnodes/work/KWxWorkplaneNode.h"
 
-KWTG_REGISTER_TRANSIENT(KWxCachedGraphicsGeometrySceneNode, TGxCachedGraphicsSceneNode)
-KWTG_REGISTER_TRANSIENT(S3xCachedGraphicsSketch3dNode, KWxCachedGraphicsGeometrySceneNode)
-KWTG_REGISTER_TRANSIENT(TGxCachedGraphicsSketchDisplayListNode, KWxCachedGraphicsGeometrySceneNode)
+RSE_REGISTER_TRANSIENT(KWxCachedGraphicsGeometrySceneNode, TGxCachedGraphicsSceneNode)
+RSE_REGISTER_TRANSIENT(S3xCachedGraphicsSketch3dNode, KWxCachedGraphicsGeometrySceneNode)
+RSE_REGISTER_TRANSIENT(TGxCachedGraphicsSketchDisplayListNode, KWxCachedGraphicsGeometrySceneNode)
 
 void KWxCachedGraphicsGeometrySceneNode::SetMatrix(const OlGeMatrix3d& matrix) {
   m_matrix = matrix;
@@ -20,10 +20,10 @@ void KWxCachedGraphicsGeometrySceneNode::SetMatrix(const OlGeMatrix3d& matrix) {
 
 // --- Work features ---------------------------------------------------------------------------------------------------
 
-#define WORK_FEATURE(Kind, Node, CachedNode, Attribute, ...)              \
-  KWTG_REGISTER_TRANSIENT(CachedNode, KWxCachedGraphicsGeometrySceneNode) \
-  Attribute* CachedNode::FindAttribute(TGxAttributeStack* stack) {        \
-    return WorkFeatureNode::FindForRole<Attribute>(*this, stack);         \
+#define WORK_FEATURE(Kind, Node, CachedNode, Attribute, ...)             \
+  RSE_REGISTER_TRANSIENT(CachedNode, KWxCachedGraphicsGeometrySceneNode) \
+  Attribute* CachedNode::FindAttribute(TGxAttributeStack* stack) {       \
+    return WorkFeatureNode::FindForRole<Attribute>(*this, stack);        \
   }
 #include "framework/attributes/WorkFeatures.def"
 

@@ -4,8 +4,8 @@
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "framework/core/Registry.h"
 
-KWTG_REGISTER_TRANSIENT(AMxCachedGraphicsPatternElementNode, TGxGroupNode)
-KWTG_REGISTER_TRANSIENT(AMxCachedGraphicsPatternNode, TGxGroupNode)
+RSE_REGISTER_TRANSIENT(AMxCachedGraphicsPatternElementNode, TGxGroupNode)
+RSE_REGISTER_TRANSIENT(AMxCachedGraphicsPatternNode, TGxGroupNode)
 
 using Element = AMxCachedGraphicsPatternElementNode;
 using Pattern = AMxCachedGraphicsPatternNode;

@@ -21,7 +21,7 @@
 
 #include <string>
 
-KWTG_REGISTER_TRANSIENT(KWxCachedGraphicsComponentNode, KWxComponentNode)
+RSE_REGISTER_TRANSIENT(KWxCachedGraphicsComponentNode, KWxComponentNode)
 
 namespace {
 

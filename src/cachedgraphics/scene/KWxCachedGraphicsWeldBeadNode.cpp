@@ -5,7 +5,7 @@
 #include "framework/core/Registry.h"
 #include "host/cachedgraphics/UFRxInstance.h"
 
-KWTG_REGISTER_TRANSIENT(KWxCachedGraphicsWeldBeadNode, AMxCachedGraphicsComponentNode)
+RSE_REGISTER_TRANSIENT(KWxCachedGraphicsWeldBeadNode, AMxCachedGraphicsComponentNode)
 
 bool KWxCachedGraphicsWeldBeadNode::Update(bool full) {
   const auto* node = RSe::Cast<KWxCachedGraphicsWeldBeadInstanceNode>(CachedInstance());

@@ -9,7 +9,7 @@
 #include "host/scene/retained/TGxSpatialDBBridge.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
-KWTG_REGISTER_TRANSIENT(PMxCachedGraphicsPartNode, KWxCachedGraphicsComponentNode)
+RSE_REGISTER_TRANSIENT(PMxCachedGraphicsPartNode, KWxCachedGraphicsComponentNode)
 
 RSeRef<PMxBodyNode> PMxCachedGraphicsPartNode::GetOverrideBody(std::uint32_t bodyId) const {
   const auto entry = m_overrideBodies.find(bodyId);

@@ -5,7 +5,7 @@
 #include "framework/core/Registry.h"
 #include "sketchnodes/sketch/SketchAttributes.h"
 
-KWTG_REGISTER_TRANSIENT(SCxCachedGraphicsSketchNode, KWxCachedGraphicsComponentNode)
+RSE_REGISTER_TRANSIENT(SCxCachedGraphicsSketchNode, KWxCachedGraphicsComponentNode)
 
 SCxCachedGraphicsSketchNode::SCxCachedGraphicsSketchNode(KWxCachedGraphicsSceneBuilder* builder, std::int32_t sketchId)
     : m_nodeId(static_cast<std::uint32_t>(sketchId)) {

@@ -8,7 +8,7 @@
 #include "host/scene/nodes/TGxVisitor.h"
 #include "host/scene/nodes/TGxVisitorUtils.h"
 
-KWTG_REGISTER_TRANSIENT(DLxHLRRasterNode3D, TGxGroupNode)
+RSE_REGISTER_TRANSIENT(DLxHLRRasterNode3D, TGxGroupNode)
 
 void DLxHLRRasterNode3D::MadeHere::Reset(RSeRef<TGxSceneNode> node) {
   if (TGxSceneNode* former = std::exchange(m_node, node).GetTarget()) former->Destroy(true);

@@ -28,7 +28,7 @@ struct RSeRow<DLxBodyDisplayList> {
   static constexpr auto FixPtrsMigrate = &L::FixPtrsMigrate;
   static constexpr auto PostRestoreMigrate = &L::PostRestoreMigrate;
 };
-KWTG_REGISTER(DLxBodyDisplayList)
+RSE_REGISTER(DLxBodyDisplayList)
 KWTG_HOOK(DLxBodyDisplayList, c_pExtra)
 
 SmartPtr<TGxAttribute> DLxBodyDisplayList::Extra::GetDrawAttribute(DLxBodyDisplayList*, bool&) { return nullptr; }

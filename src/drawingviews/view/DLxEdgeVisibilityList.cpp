@@ -12,7 +12,7 @@ struct RSeRow<DLxEdgeVisibilityList> {
   static constexpr auto Load = &DLxEdgeVisibilityList::Load;
   static constexpr auto PostRestoreMigrate = &DLxEdgeVisibilityList::PostRestoreMigrate;
 };
-KWTG_REGISTER(DLxEdgeVisibilityList)
+RSE_REGISTER(DLxEdgeVisibilityList)
 
 namespace {
 

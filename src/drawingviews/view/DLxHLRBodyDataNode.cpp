@@ -4,7 +4,7 @@
 #include "drawingviews/view/DLxHLRViewNode.h"
 #include "framework/core/Registry.h"
 
-KWTG_REGISTER_TRANSIENT(DLxHLRBodyDataNode, TGxGroupNode)
+RSE_REGISTER_TRANSIENT(DLxHLRBodyDataNode, TGxGroupNode)
 
 RSeRef<DLxHLRViewNode> DLxHLRBodyDataNode::GetHLRViewNode() const {
   return m_bodyDisplayList.GetTarget() ? m_bodyDisplayList->GetHLRViewNode() : nullptr;

@@ -9,7 +9,7 @@
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 
 // Not under its base: who looks for nodes with a spatial list passes this one by.
-KWTG_REGISTER_TRANSIENT(DLxHLRRasterNode, TGxSceneNode)
+RSE_REGISTER_TRANSIENT(DLxHLRRasterNode, TGxSceneNode)
 
 void DLxHLRRasterNode::AddBody(RSeRef<DLxBodyDisplayList> body, std::int32_t kind) {
   if (!body.GetTarget() || !m_displayList.GetTarget()) return;

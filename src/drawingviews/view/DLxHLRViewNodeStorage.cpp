@@ -33,7 +33,7 @@ struct RSeRow<DLxHLRViewNode> {
   static constexpr auto Clone = &N::Clone;
   static constexpr auto PostClone = &N::PostClone;
 };
-KWTG_REGISTER(DLxHLRViewNode)
+RSE_REGISTER(DLxHLRViewNode)
 
 void DLxHLRViewNode::BeforeSave(RSeStream&) {
   UnsetViewFlag(ImageIsValid);

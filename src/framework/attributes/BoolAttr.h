@@ -30,3 +30,5 @@ class BoolAttr : public Base {
 
 extern template class KWTG_API BoolAttr<TGxAttribute>;
 extern template class KWTG_API BoolAttr<TGxOccSpecAttribute>;
+
+#define KWTG_REGISTER_BOOL_ATTR(T, ParentClass) RSE_REGISTER_FIELDS(T, ParentClass, RSeField(&Self::m_isVisible))

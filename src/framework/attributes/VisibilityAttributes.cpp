@@ -5,18 +5,18 @@
 #include "framework/core/Registry.h"
 #include "host/platform/CStringArray.h"
 
-KWTG_REGISTER_FIELDS(KWxUserVisibilityAttr, TGxSceneVisibilityAttr,
-                     RSeField(&KWxUserVisibilityAttr::m_overridesVisibility).Named(u"OverrideVisibility").NotCloned(),
-                     RSeField(&KWxUserVisibilityAttr::m_previousVisibility).Named(u"PreviousVisibilityVal").NotCloned())
-KWTG_REGISTER_PLAIN(AGxVisibilityAttr, TGxSceneVisibilityAttr)
-KWTG_REGISTER_PLAIN(KWxLegallyVisibleAttr, TGxSceneVisibilityAttr)
-KWTG_REGISTER_TRANSIENT(KWxBodyVisibilityAttr, TGxSceneVisibilityAttr)
-KWTG_REGISTER_TRANSIENT(KWxSubstituteWeldVisibilityAttr, TGxSceneVisibilityAttr)
-KWTG_REGISTER_TRANSIENT(AMxLegacySysCompVisibilityAttr, TGxSceneVisibilityAttr)
-KWTG_REGISTER_TRANSIENT(SCxSketchDimensionVisibilityAttr, TGxSceneVisibilityAttr)
-KWTG_REGISTER_FIELDS(KWxBodyTransparencyAttr, TGxOccSpecAttribute, RSeField(&KWxBodyTransparencyAttr::m_transparency),
-                     RSeField(&KWxBodyTransparencyAttr::m_override))
-KWTG_REGISTER_FIELDS(KWxOpacityAttr, TGxAttribute, RSeField(&KWxOpacityAttr::m_isOpaque).Named(u"Opaque").NotCloned())
+RSE_REGISTER_FIELDS(KWxUserVisibilityAttr, TGxSceneVisibilityAttr,
+                    RSeField(&Self::m_overridesVisibility).Named(u"OverrideVisibility").NotCloned(),
+                    RSeField(&Self::m_previousVisibility).Named(u"PreviousVisibilityVal").NotCloned())
+RSE_REGISTER_PLAIN(AGxVisibilityAttr, TGxSceneVisibilityAttr)
+RSE_REGISTER_PLAIN(KWxLegallyVisibleAttr, TGxSceneVisibilityAttr)
+RSE_REGISTER_TRANSIENT(KWxBodyVisibilityAttr, TGxSceneVisibilityAttr)
+RSE_REGISTER_TRANSIENT(KWxSubstituteWeldVisibilityAttr, TGxSceneVisibilityAttr)
+RSE_REGISTER_TRANSIENT(AMxLegacySysCompVisibilityAttr, TGxSceneVisibilityAttr)
+RSE_REGISTER_TRANSIENT(SCxSketchDimensionVisibilityAttr, TGxSceneVisibilityAttr)
+RSE_REGISTER_FIELDS(KWxBodyTransparencyAttr, TGxOccSpecAttribute, RSeField(&Self::m_transparency),
+                    RSeField(&Self::m_override))
+RSE_REGISTER_FIELDS(KWxOpacityAttr, TGxAttribute, RSeField(&Self::m_isOpaque).Named(u"Opaque").NotCloned())
 
 KWxUserVisibilityAttr::KWxUserVisibilityAttr(const TGxAttributePriority& priority, bool visible)
     : TGxSceneVisibilityAttr(visible), m_previousPriority(priority) {

@@ -15,14 +15,14 @@
                                        RSeField(&T::m_material), RSeField(&T::m_lineStyle)};               \
     __VA_ARGS__                                                                                            \
   };                                                                                                       \
-  KWTG_REGISTER(T)
+  RSE_REGISTER(T)
 REGISTER_KIND(KWxWorkAxisAttribute, )
 REGISTER_KIND(KWxWorkPlaneAttribute, )
 REGISTER_KIND(KWxWorkPointAttribute, static constexpr auto Load = &KWxWorkPointAttribute::Load;)
 
 #define WORK_FEATURE(Kind, Node, CachedNode, Attribute, OriginAttribute, UCSAttribute) \
-  KWTG_REGISTER_PLAIN(OriginAttribute, Attribute)                                      \
-  KWTG_REGISTER_PLAIN(UCSAttribute, Attribute)
+  RSE_REGISTER_PLAIN(OriginAttribute, Attribute)                                       \
+  RSE_REGISTER_PLAIN(UCSAttribute, Attribute)
 #include "framework/attributes/WorkFeatures.def"
 
 bool IsWorkFeature(TGxSceneNode::ENodeType kind) {

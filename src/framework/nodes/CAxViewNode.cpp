@@ -17,7 +17,7 @@ struct RSeRow<CAxViewNode> {
   static constexpr auto Load = &CAxViewNode::Load;
   static constexpr auto PostRestore = &CAxViewNode::InitializeRestored;
 };
-KWTG_REGISTER(CAxViewNode)
+RSE_REGISTER(CAxViewNode)
 KWTG_REGISTER_BOOL_ATTR(CAxViewNodeVisAttribute, TGxOccSpecAttribute)
 KWTG_HOOK(CAxViewNode, c_pExtra)
 

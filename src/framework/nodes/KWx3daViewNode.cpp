@@ -16,7 +16,7 @@ struct RSeRow<KWx3daViewNode> {
   static constexpr auto PostRestore = &KWx3daViewNode::PostRestore;
   static constexpr auto PostClone = &KWx3daViewNode::PostClone;
 };
-KWTG_REGISTER(KWx3daViewNode)
+RSE_REGISTER(KWx3daViewNode)
 KWTG_REGISTER_BOOL_ATTR(KWx3dAnnoNodeVisAttribute, TGxOccSpecAttribute)
 KWTG_REGISTER_BOOL_ATTR(KWx3dCompAnnoNodeVisAttribute, TGxOccSpecAttribute)
 KWTG_HOOK(KWx3daViewNode, c_pExtra)

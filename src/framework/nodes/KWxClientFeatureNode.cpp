@@ -17,7 +17,7 @@ struct RSeRow<KWxClientFeatureNode> {
   static constexpr auto PostRestoreMigrate = &T::PostRestoreMigrate;
   static constexpr bool passesBaseResult = true;
 };
-KWTG_REGISTER(KWxClientFeatureNode)
+RSE_REGISTER(KWxClientFeatureNode)
 KWTG_HOOK(KWxClientFeatureNode, c_pExtra)
 
 RSeRef<KWxClientFeatureNode> KWxClientFeatureNode::Extra::BuildSceneNode(RSeRef<RDxComponent>, FWxSceneDoc*,

@@ -16,7 +16,7 @@ struct RSeRow<KWxGlyphNode> {
   static constexpr std::tuple fields{RSeField(&KWxGlyphNode::m_location)};
   static constexpr bool clonesNothing = true;
 };
-KWTG_REGISTER(KWxGlyphNode)
+RSE_REGISTER(KWxGlyphNode)
 KWTG_HOOK(KWxGlyphNode, c_pExtra)
 
 namespace {

@@ -37,4 +37,4 @@ class KWTG_API ProxyOf : public ModelProxy {
   RSeRef<M> m_model;
 };
 
-#define KWTG_REGISTER_PROXY(T) KWTG_REGISTER_FIELDS(T, TGxDLModelProxy, RSeField(&T::m_model))
+#define KWTG_REGISTER_PROXY(T) RSE_REGISTER_FIELDS(T, TGxDLModelProxy, RSeField(&Self::m_model))

@@ -38,7 +38,7 @@ struct RSeRow<TGxPersistentImage> {
   static constexpr std::tuple fields{RSeField(&T::m_hasImage), RSeField(&T::m_isCached), RSeField(&T::m_cache),
                                      RSeField(&T::m_isValid).Since(1)};
 };
-KWTG_REGISTER(TGxPersistentImage)
+RSE_REGISTER(TGxPersistentImage)
 
 namespace {
 

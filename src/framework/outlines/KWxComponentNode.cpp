@@ -29,7 +29,7 @@ struct RSeRow<KWxComponentNode> {
   static constexpr auto FixPtrs = &T::FixPtrs;
   static constexpr auto PostRestore = &T::PostRestore;
 };
-KWTG_REGISTER(KWxComponentNode)
+RSE_REGISTER(KWxComponentNode)
 KWTG_HOOK(KWxComponentNode, c_pExtra)
 
 KWxComponentNode::KWxComponentNode() = default;

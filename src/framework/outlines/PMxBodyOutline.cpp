@@ -13,7 +13,7 @@ struct RSeRow<PMxBodyOutline> {
                                      RSeField(&PMxBodyOutline::m_box)};
   static constexpr auto LoadMigrate = &PMxBodyOutline::LoadMigrate;
 };
-KWTG_REGISTER(PMxBodyOutline)
+RSE_REGISTER(PMxBodyOutline)
 KWTG_HOOK(PMxBodyOutline, c_pExtra)
 
 void PMxBodyOutline::LoadMigrate(RSeStream& stream) {

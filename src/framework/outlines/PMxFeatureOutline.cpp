@@ -16,7 +16,7 @@ struct RSeRow<PMxFeatureOutline> {
                                      RSeField(&PMxFeatureOutline::m_flags)};
   static constexpr auto LoadMigrate = &PMxFeatureOutline::LoadMigrate;
 };
-KWTG_REGISTER(PMxFeatureOutline)
+RSE_REGISTER(PMxFeatureOutline)
 
 template <>
 struct RSeRow<PMxSingleFeatureOutline> {
@@ -28,7 +28,7 @@ struct RSeRow<PMxSingleFeatureOutline> {
                                      RSeField(&PMxSingleFeatureOutline::m_wires)};
   static constexpr auto PostRestore = &PMxSingleFeatureOutline::PostRestore;
 };
-KWTG_REGISTER(PMxSingleFeatureOutline)
+RSE_REGISTER(PMxSingleFeatureOutline)
 KWTG_HOOK(PMxSingleFeatureOutline, c_pExtra)
 
 template <>
@@ -40,7 +40,7 @@ struct RSeRow<PMxCompositeFeatureOutline> {
                                      RSeField(&PMxCompositeFeatureOutline::m_model)};
   static constexpr auto PostRestore = &PMxCompositeFeatureOutline::PostRestore;
 };
-KWTG_REGISTER(PMxCompositeFeatureOutline)
+RSE_REGISTER(PMxCompositeFeatureOutline)
 KWTG_HOOK(PMxCompositeFeatureOutline, c_pExtra)
 
 template <>
@@ -52,7 +52,7 @@ struct RSeRow<AMxAssemblyFeatureOutline> {
                                      RSeField(&AMxAssemblyFeatureOutline::m_model)};
   static constexpr auto PostRestore = &AMxAssemblyFeatureOutline::PostRestore;
 };
-KWTG_REGISTER(AMxAssemblyFeatureOutline)
+RSE_REGISTER(AMxAssemblyFeatureOutline)
 KWTG_HOOK(AMxAssemblyFeatureOutline, c_pExtra)
 
 PMxFeatureOutline::PMxFeatureOutline(RSeRef<KWxComponentNode> node, RSeRef<RSeIDed> model, EFeatureType type)

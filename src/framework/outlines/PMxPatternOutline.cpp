@@ -27,7 +27,7 @@ struct RSeRow<PMxPatternOutline> {
                                      RSeField(&T::m_OwnWires).Since(3)};
   static constexpr auto PostRestore = &T::PostRestore;
 };
-KWTG_REGISTER(PMxPatternOutline)
+RSE_REGISTER(PMxPatternOutline)
 KWTG_HOOK(PMxPatternOutline, c_pExtra)
 
 // A direction has gained members over the versions of the outline. Versions 2 to 4 also stored its path, and a point on
@@ -86,7 +86,7 @@ struct RSeRow<PMxRectangularPatternOutline> {
                                      RSeField(&T::m_Transforms).Since(3)};
   static constexpr auto PostRestoreMigrate = &T::PostRestoreMigrate;
 };
-KWTG_REGISTER(PMxRectangularPatternOutline)
+RSE_REGISTER(PMxRectangularPatternOutline)
 KWTG_HOOK(PMxRectangularPatternOutline, c_pExtra)
 
 template <>
@@ -103,7 +103,7 @@ struct RSeRow<PMxPolarPatternOutline> {
                                      RSeField(&T::m_FixedOrientation).Since(2),
                                      RSeField(&T::m_ReferencePoint).Since(2)};
 };
-KWTG_REGISTER(PMxPolarPatternOutline)
+RSE_REGISTER(PMxPolarPatternOutline)
 KWTG_HOOK(PMxPolarPatternOutline, c_pExtra)
 
 template <>
@@ -113,7 +113,7 @@ struct RSeRow<PMxMirrorPatternOutline> {
   static constexpr UTxGUID guid{0xA94779E4, 0x11D4, 0x3806, {0x60, 0x00, 0xB1, 0xB7, 0xB0, 0x35, 0xF1, 0xB0}};
   static constexpr std::tuple fields{RSeField(&PMxMirrorPatternOutline::m_MirrorPlane)};
 };
-KWTG_REGISTER(PMxMirrorPatternOutline)
+RSE_REGISTER(PMxMirrorPatternOutline)
 KWTG_HOOK(PMxMirrorPatternOutline, c_pExtra)
 
 template <>
@@ -123,7 +123,7 @@ struct RSeRow<PMxSketchDrivenPatternOutline> {
   static constexpr UTxGUID guid{0x9E8CE961, 0x42E0, 0x6E03, {0xD4, 0x23, 0xA0, 0xB7, 0xEB, 0x2B, 0x44, 0xEF}};
   static constexpr std::tuple fields{RSeField(&PMxSketchDrivenPatternOutline::m_Transforms)};
 };
-KWTG_REGISTER(PMxSketchDrivenPatternOutline)
+RSE_REGISTER(PMxSketchDrivenPatternOutline)
 KWTG_HOOK(PMxSketchDrivenPatternOutline, c_pExtra)
 
 void PMxPatternOutline::Draw(TGxGraphicsContext* context, const OlGeMatrix3d& matrix, CurveCache* cache) {

@@ -28,7 +28,7 @@ struct RSeRow<AMxAssmNode> {
   static constexpr auto BeforeSave = &AMxAssmNode::BeforeSave;
   static constexpr auto PostRestoreMigrate = &AMxAssmNode::PostRestoreMigrate;
 };
-KWTG_REGISTER(AMxAssmNode)
+RSE_REGISTER(AMxAssmNode)
 KWTG_HOOK(AMxAssmNode, c_pExtra)
 
 AMxAssmNode::AMxAssmNode(RSeRef<RDxAssembly> assembly) : KWxComponentNode(assembly, false) {

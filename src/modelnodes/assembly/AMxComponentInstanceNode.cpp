@@ -28,7 +28,7 @@ struct RSeRow<AMxComponentInstanceNode> {
   static constexpr auto PostRestoreMigrate = &T::PostRestoreMigrate;
   static constexpr auto Clone = &T::Clone;
 };
-KWTG_REGISTER(AMxComponentInstanceNode)
+RSE_REGISTER(AMxComponentInstanceNode)
 KWTG_HOOK(AMxComponentInstanceNode, c_pExtra)
 
 AMxComponentInstanceNode::AMxComponentInstanceNode(RSeRef<RDxComponentInstance> instance, RSeRef<AMxDOFNode> freedom,

@@ -12,7 +12,7 @@
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/utility/UTxUtil.h"
 
-KWTG_REGISTER_PLAIN(AMxDOFAttribute, TGxSceneVisibilityAttr)
+RSE_REGISTER_PLAIN(AMxDOFAttribute, TGxSceneVisibilityAttr)
 
 template <>
 struct RSeRow<AMxDOFNode> {
@@ -30,7 +30,7 @@ struct RSeRow<AMxDOFNode> {
   static constexpr auto PostRestore = &T::PostRestore;
   static constexpr auto PostRestoreMigrate = &T::PostRestoreMigrate;
 };
-KWTG_REGISTER(AMxDOFNode)
+RSE_REGISTER(AMxDOFNode)
 KWTG_HOOK(AMxDOFNode, c_pExtra)
 
 AMxDOFAttribute::AMxDOFAttribute(bool visible, std::int32_t priority) : TGxSceneVisibilityAttr(visible) {

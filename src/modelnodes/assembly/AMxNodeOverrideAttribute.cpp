@@ -21,7 +21,7 @@ struct RSeRow<AMxNodeOverrideAttribute> {
   static constexpr auto LoadMigrate = &T::LoadMigrate;
   static constexpr auto FixPtrsMigrate = &T::FixPtrsMigrate;
 };
-KWTG_REGISTER(AMxNodeOverrideAttribute)
+RSE_REGISTER(AMxNodeOverrideAttribute)
 
 AMxNodeOverrideAttribute::AMxNodeOverrideAttribute(RSeRef<TGxSceneNode> node, RSeRef<AmRxOccurrenceOverride> occurrence,
                                                    RSeRef<AMxAssmNode> assembly, bool transient)

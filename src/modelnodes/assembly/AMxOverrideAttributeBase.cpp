@@ -4,8 +4,8 @@
 #include "host/framework/model/AmRxOverrides.h"
 #include "modelnodes/assembly/AMxAssmNode.h"
 
-KWTG_REGISTER_FIELDS(AMxOverrideAttributeBase, TGxOccSpecAttribute, RSeField(&AMxOverrideAttributeBase::m_occurrence),
-                     RSeField(&AMxOverrideAttributeBase::m_assembly))
+RSE_REGISTER_FIELDS(AMxOverrideAttributeBase, TGxOccSpecAttribute, RSeField(&Self::m_occurrence),
+                    RSeField(&Self::m_assembly))
 
 TGxScenePath AMxOverrideAttributeBase::FindComponentPath() const {
   if (!m_occurrence.HasTarget() || !m_assembly.HasTarget()) return {};

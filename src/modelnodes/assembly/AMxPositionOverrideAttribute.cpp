@@ -12,8 +12,7 @@
 #include <ranges>
 #include <utility>
 
-KWTG_REGISTER_FIELDS(AMxPositionOverrideAttribute, AMxOverrideAttributeBase,
-                     RSeField(&AMxPositionOverrideAttribute::m_position))
+RSE_REGISTER_FIELDS(AMxPositionOverrideAttribute, AMxOverrideAttributeBase, RSeField(&Self::m_position))
 
 AMxPositionOverrideAttribute::AMxPositionOverrideAttribute(const TGxScenePath& path, const OlGeMatrix3d& matrix)
     : m_transientMatrix(matrix) {

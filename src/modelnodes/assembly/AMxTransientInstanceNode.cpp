@@ -11,8 +11,8 @@
 
 class AMxCachedGraphicsInstanceNode;
 
-KWTG_REGISTER_TRANSIENT(AMxTransientOccurrenceTree, TGxOccurrenceTree)
-KWTG_REGISTER_TRANSIENT(AMxTransientInstanceNode, TGxInstanceNode)
+RSE_REGISTER_TRANSIENT(AMxTransientOccurrenceTree, TGxOccurrenceTree)
+RSE_REGISTER_TRANSIENT(AMxTransientInstanceNode, TGxInstanceNode)
 
 namespace {
 

@@ -17,7 +17,7 @@ struct RSeRow<AMxComponentPatternNode> {
   static constexpr auto PostRestore = &T::PostRestore;
   static constexpr auto PostClone = &T::PostClone;
 };
-KWTG_REGISTER(AMxComponentPatternNode)
+RSE_REGISTER(AMxComponentPatternNode)
 KWTG_HOOK(AMxComponentPatternNode, c_pExtra)
 
 template <>
@@ -29,11 +29,10 @@ struct RSeRow<AMxComponentPatternElementNode> {
   static constexpr std::tuple fields{RSeField(&T::m_element), RSeField(&T::m_parent), RSeField(&T::m_id).Since(1)};
   static constexpr auto PostRestore = &T::PostRestore;
 };
-KWTG_REGISTER(AMxComponentPatternElementNode)
+RSE_REGISTER(AMxComponentPatternElementNode)
 KWTG_HOOK(AMxComponentPatternElementNode, c_pExtra)
 
-KWTG_REGISTER_FIELDS(AMxComponentPatternInstanceNode, AMxComponentInstanceNode,
-                     RSeField(&AMxComponentPatternInstanceNode::m_element))
+RSE_REGISTER_FIELDS(AMxComponentPatternInstanceNode, AMxComponentInstanceNode, RSeField(&Self::m_element))
 KWTG_HOOK(AMxComponentPatternInstanceNode, c_pExtra)
 
 void PatternGroupNode::Accept(TGxVisitor* visitor) {

@@ -9,14 +9,14 @@
 #include "host/modeler/bodies/mix.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
-KWTG_REGISTER_PLAIN(KWxWeldbeadNode, KWxComponentNode)
-KWTG_REGISTER_PLAIN(KWxSimulationNode, KWxComponentNode)
-KWTG_REGISTER_ROW(KWxVirtualComponentNode, KWxComponentNode, static constexpr bool basePartOnly = true;
-                  static constexpr bool passesBaseResult = true)
-KWTG_REGISTER_PLAIN(KWxWeldbeadInstanceNode, AMxComponentInstanceNode)
-KWTG_REGISTER_ROW(KWxSimulationInstanceNode, AMxComponentInstanceNode, static constexpr bool basePartOnly = true;
-                  static constexpr auto FixPtrs = &KWxSimulationInstanceNode::FixPtrs;
-                  static constexpr auto PostClone = &KWxSimulationInstanceNode::PostClone)
+RSE_REGISTER_PLAIN(KWxWeldbeadNode, KWxComponentNode)
+RSE_REGISTER_PLAIN(KWxSimulationNode, KWxComponentNode)
+RSE_REGISTER_ROW(KWxVirtualComponentNode, KWxComponentNode, static constexpr bool basePartOnly = true;
+                 static constexpr bool passesBaseResult = true)
+RSE_REGISTER_PLAIN(KWxWeldbeadInstanceNode, AMxComponentInstanceNode)
+RSE_REGISTER_ROW(KWxSimulationInstanceNode, AMxComponentInstanceNode, static constexpr bool basePartOnly = true;
+                 static constexpr auto FixPtrs = &KWxSimulationInstanceNode::FixPtrs;
+                 static constexpr auto PostClone = &KWxSimulationInstanceNode::PostClone)
 KWTG_HOOK(KWxWeldbeadNode, c_pExtra)
 KWTG_HOOK(KWxSimulationNode, c_pExtra)
 KWTG_HOOK(KWxVirtualComponentNode, c_pExtra)

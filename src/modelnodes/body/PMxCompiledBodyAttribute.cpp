@@ -9,7 +9,7 @@
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "modelnodes/body/PMxBodyNodeUtil.h"
 
-KWTG_REGISTER_TRANSIENT(PMxCompiledBodyAttribute, TGxCompiledAttribute)
+RSE_REGISTER_TRANSIENT(PMxCompiledBodyAttribute, TGxCompiledAttribute)
 
 PMxCompiledBodyAttribute::PMxCompiledBodyAttribute(const TGxSceneContext& context) {
   const auto find = [&]<class A>(A*& attribute) { attribute = static_cast<A*>(context.AttributeInForce(typeid(A))); };

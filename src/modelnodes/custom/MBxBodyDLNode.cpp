@@ -14,7 +14,7 @@ struct RSeRow<MBxBodyDLNode> {
                                      RSeField(&T::m_storedReference).NotCloned()};
   static constexpr auto PostRestoreMigrate = &T::PostRestoreMigrate;
 };
-KWTG_REGISTER(MBxBodyDLNode)
+RSE_REGISTER(MBxBodyDLNode)
 KWTG_HOOK(MBxBodyDLNode, c_pExtra)
 
 // The nodes of the first version pass through it, and need no mending.

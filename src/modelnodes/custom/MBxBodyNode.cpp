@@ -13,7 +13,7 @@ struct RSeRow<MBxBodyNode> {
   static constexpr std::tuple fields{RSeField(&MBxBodyNode::m_bodySet), RSeField(&MBxBodyNode::m_setFlags).Since(1)};
   static constexpr auto Load = &MBxBodyNode::Load;
 };
-KWTG_REGISTER(MBxBodyNode)
+RSE_REGISTER(MBxBodyNode)
 KWTG_HOOK(MBxBodyNode, c_pMBExtra)
 
 MBxBodyNode::MBxBodyNode(RSeRef<PMxPartNode> part, RSeRef<RDxBody> body, RSeRef<RDxBodySet> set, std::int32_t flags,

@@ -12,7 +12,7 @@ struct RSeRow<MBxSketchPlaneNode> {
   static constexpr std::tuple fields{RSeField(&T::m_model), RSeField(&T::m_placement), RSeField(&T::m_storedFlag)};
   static constexpr auto PostRestoreMigrate = &T::PostRestoreMigrate;
 };
-KWTG_REGISTER(MBxSketchPlaneNode)
+RSE_REGISTER(MBxSketchPlaneNode)
 
 static constexpr UTxLiteralStr c_migrator = u"MBxSketchPlaneNodeMigrator";
 static void Delete(MBxSketchPlaneNode& node) { node.Destroy(false); }

@@ -28,7 +28,7 @@ struct RSeRow<TGxCustomBodyNode> {
   static constexpr auto PostRestore = &T::PostRestore;
   static constexpr auto PostClone = &T::PostClone;
 };
-KWTG_REGISTER(TGxCustomBodyNode)
+RSE_REGISTER(TGxCustomBodyNode)
 KWTG_HOOK(TGxCustomBodyNode, c_pCustomBodyGraphicsExtra)
 
 // Known by its name, with nothing left to mend.

@@ -7,8 +7,7 @@
 #include "host/runtime/RSeNew.h"
 #include "host/runtime/RSeSegment.h"
 
-KWTG_REGISTER_FIELDS(TGxCustomBodyRef, RSeIDed, RSeField(&TGxCustomBodyRef::m_useCount).NotCloned(),
-                     RSeField(&TGxCustomBodyRef::m_wrapper))
+RSE_REGISTER_FIELDS(TGxCustomBodyRef, RSeIDed, RSeField(&Self::m_useCount).NotCloned(), RSeField(&Self::m_wrapper))
 
 // Only wrappers that belong to a node id are listed. Null where there is no such list.
 static RSeSolidEntityContainer* ContainerOf(const RSeSolidEntityWrapper& wrapper) {

@@ -15,8 +15,8 @@ struct RSeRow<AMxConstraintGroupNode> {
   static constexpr bool basePartOnly = true;
   static constexpr auto Clone = &AMxConstraintGroupNode::Clone;
 };
-KWTG_REGISTER(AMxConstraintGroupNode)
-KWTG_REGISTER_TRANSIENT(AMxConstraintNode, TGxDisplayListNode)
+RSE_REGISTER(AMxConstraintGroupNode)
+RSE_REGISTER_TRANSIENT(AMxConstraintNode, TGxDisplayListNode)
 KWTG_HOOK(AMxConstraintNode, c_pExtra)
 
 void AMxConstraintGroupNode::SetTransform(const OlGeMatrix3d& transform) {

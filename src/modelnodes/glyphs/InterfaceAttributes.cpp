@@ -6,8 +6,8 @@
 #include "host/platform/CStringArray.h"
 #include "host/runtime/IDumpObj.h"
 
-KWTG_REGISTER_TRANSIENT(KWxConstraintInterfaceVisAttribute, TGxOccSpecAttribute)
-KWTG_REGISTER_TRANSIENT(KWxKopletSelectionContextAttr, TGxAttribute)
+RSE_REGISTER_TRANSIENT(KWxConstraintInterfaceVisAttribute, TGxOccSpecAttribute)
+RSE_REGISTER_TRANSIENT(KWxKopletSelectionContextAttr, TGxAttribute)
 
 template <>
 struct RSeRow<KWxKopletVisibilityContextAttr> {
@@ -16,7 +16,7 @@ struct RSeRow<KWxKopletVisibilityContextAttr> {
   static constexpr UTxGUID guid{0xF9437786, 0x473F, 0xE684, {0x09, 0xE0, 0xF8, 0xA1, 0xD3, 0x37, 0xD8, 0x0D}};
   static constexpr bool basePartOnly = true;
 };
-KWTG_REGISTER(KWxKopletVisibilityContextAttr)
+RSE_REGISTER(KWxKopletVisibilityContextAttr)
 
 template <>
 struct RSeRow<KWxInterfaceVisibilityAttr> {
@@ -31,7 +31,7 @@ struct RSeRow<KWxInterfaceVisibilityAttr> {
   static constexpr auto PostRestore = &T::PostRestore;
   static constexpr auto PostRestoreMigrate = &T::PostRestore;
 };
-KWTG_REGISTER(KWxInterfaceVisibilityAttr)
+RSE_REGISTER(KWxInterfaceVisibilityAttr)
 
 template <>
 struct RSeRow<KWxInterfaceNeverVisibleAttr> {
@@ -42,7 +42,7 @@ struct RSeRow<KWxInterfaceNeverVisibleAttr> {
   static constexpr std::tuple fields{RSeField(&T::m_constraint).NotCloned()};
   static constexpr auto Load = &T::Load;
 };
-KWTG_REGISTER(KWxInterfaceNeverVisibleAttr)
+RSE_REGISTER(KWxInterfaceNeverVisibleAttr)
 
 template <>
 struct RSeRow<KWxInterfaceResultAttr> {
@@ -55,7 +55,7 @@ struct RSeRow<KWxInterfaceResultAttr> {
   static constexpr auto Load = &T::Load;
   static constexpr auto LoadMigrate = &T::Load;
 };
-KWTG_REGISTER(KWxInterfaceResultAttr)
+RSE_REGISTER(KWxInterfaceResultAttr)
 
 template <>
 struct RSeRow<KWxInterfaceResultVisibilityAttr> {
@@ -64,7 +64,7 @@ struct RSeRow<KWxInterfaceResultVisibilityAttr> {
   static constexpr UTxGUID guid{0xC846EA63, 0x11D4, 0xA5FF, {0x60, 0x00, 0x38, 0xAC, 0x3A, 0x39, 0xFB, 0xB0}};
   static constexpr bool basePartOnly = true;
 };
-KWTG_REGISTER(KWxInterfaceResultVisibilityAttr)
+RSE_REGISTER(KWxInterfaceResultVisibilityAttr)
 
 KWxInterfaceVisibilityAttr::KWxInterfaceVisibilityAttr(bool visible, std::int32_t priority)
     : TGxSceneVisibilityAttr(visible) {

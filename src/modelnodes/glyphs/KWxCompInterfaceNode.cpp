@@ -27,7 +27,7 @@ struct RSeRow<KWxCompInterfaceNode> {
   static constexpr auto PostRestore = &T::PostRestore;
   static constexpr auto PostRestoreMigrate = &T::PostRestoreMigrate;
 };
-KWTG_REGISTER(KWxCompInterfaceNode)
+RSE_REGISTER(KWxCompInterfaceNode)
 KWTG_HOOK(KWxCompInterfaceNode, c_pExtra)
 
 template <>
@@ -37,7 +37,7 @@ struct RSeRow<KWxCompositeCompInterfaceNode> {
   static constexpr UTxGUID guid{0x0B2C8AE9, 0x11D5, 0x2DE2, {0x10, 0x00, 0x59, 0x97, 0x72, 0xD1, 0x47, 0xB5}};
   static constexpr std::tuple fields{RSeField(&KWxCompositeCompInterfaceNode::m_members)};
 };
-KWTG_REGISTER(KWxCompositeCompInterfaceNode)
+RSE_REGISTER(KWxCompositeCompInterfaceNode)
 KWTG_HOOK(KWxCompositeCompInterfaceNode, c_pExtra)
 
 namespace {

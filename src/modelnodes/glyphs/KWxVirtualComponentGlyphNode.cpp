@@ -3,7 +3,7 @@
 #include "framework/core/Registry.h"
 #include "host/graphics/images/GRxMarkerStyle.h"
 
-KWTG_REGISTER_PLAIN(KWxVirtualComponentGlyphNode, KWxGlyphNode)
+RSE_REGISTER_PLAIN(KWxVirtualComponentGlyphNode, KWxGlyphNode)
 KWTG_HOOK(KWxVirtualComponentGlyphNode, c_pExtra)
 
 void KWxVirtualComponentGlyphNode::OnSelected(TGxSelectionContextBase* context, const OlGePoint3d& point) {

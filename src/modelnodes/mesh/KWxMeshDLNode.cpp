@@ -16,7 +16,7 @@
 #include "modelnodes/mesh/MeshItems.h"
 #include "modelnodes/mesh/MeshLooks.h"
 
-KWTG_REGISTER_PLAIN(KWxMeshDLNode, TGxCustomGraphicsGroupDLNode)
+RSE_REGISTER_PLAIN(KWxMeshDLNode, TGxCustomGraphicsGroupDLNode)
 
 namespace {
 

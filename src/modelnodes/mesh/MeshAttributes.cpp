@@ -7,9 +7,8 @@
 #include "host/scene/nodes/TGxCompileContext.h"
 #include "host/scene/nodes/TGxDisplayListNode.h"
 
-KWTG_REGISTER_TRANSIENT(KWxCompiledMeshAttribute, TGxCompiledPrimAttribute)
-KWTG_REGISTER_FIELDS(KWxMeshFeatureAttr, TGxAttribute, RSeField(&KWxMeshFeatureAttr::m_flags),
-                     RSeField(&KWxMeshFeatureAttr::m_facetNum))
+RSE_REGISTER_TRANSIENT(KWxCompiledMeshAttribute, TGxCompiledPrimAttribute)
+RSE_REGISTER_FIELDS(KWxMeshFeatureAttr, TGxAttribute, RSeField(&Self::m_flags), RSeField(&Self::m_facetNum))
 
 void KWxCompiledMeshAttribute::Compile(TGxDisplayListNode& node, TGxCompileContext& context) {
   TGxDLNodePrimAttrStack stack;

@@ -28,7 +28,7 @@ struct RSeRow<TGxMeshBodyNode> {
   static constexpr auto PostRestore = &T::InitializeRestored;
   static constexpr auto PostRestoreMigrate = &T::PostRestoreMigrate;
 };
-KWTG_REGISTER(TGxMeshBodyNode)
+RSE_REGISTER(TGxMeshBodyNode)
 KWTG_HOOK(TGxMeshBodyNode, c_pMeshGraphicsExtra)
 
 TGxMeshBodyNode::TGxMeshBodyNode() : m_allowsSlicing(true) { PushAttr<KWxUserVisibilityAttr>(*this); }

@@ -20,7 +20,7 @@ struct RSeRow<TGxMeshDLNode> {
   static constexpr UTxLiteralStr name = u"TGxMeshDLNode";
   static constexpr std::tuple fields{RSeField(&TGxMeshDLNode::m_displayList), RSeField(&TGxMeshDLNode::m_transform)};
 };
-KWTG_REGISTER(TGxMeshDLNode)
+RSE_REGISTER(TGxMeshDLNode)
 
 namespace {
 

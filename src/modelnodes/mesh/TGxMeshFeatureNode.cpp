@@ -21,7 +21,7 @@ struct RSeRow<TGxMeshFeatureNode> {
   static constexpr auto LoadMigrate = &T::LoadMigrate;
   static constexpr auto PostRestore = &T::InitializeRestored;
 };
-KWTG_REGISTER(TGxMeshFeatureNode)
+RSE_REGISTER(TGxMeshFeatureNode)
 KWTG_HOOK(TGxMeshFeatureNode, c_pMeshFeatureExtra)
 
 TGxMeshFeatureNode::TGxMeshFeatureNode() { StartAttributes(); }

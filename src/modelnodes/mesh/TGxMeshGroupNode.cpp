@@ -25,7 +25,7 @@ struct RSeRow<TGxMeshGroupNode> {
   static constexpr auto PostRestoreMigrate = &T::PostRestoreMigrate;
   static constexpr auto Clone = &T::Clone;
 };
-KWTG_REGISTER(TGxMeshGroupNode)
+RSE_REGISTER(TGxMeshGroupNode)
 KWTG_HOOK(TGxMeshGroupNode, c_pMeshGroupExtra)
 
 TGxMeshGroupNode::TGxMeshGroupNode() { StartAttributes(); }

@@ -16,7 +16,7 @@ struct RSeRow<AGxInstanceNode> {
   static constexpr std::tuple fields{RSeField(&T::m_partNode), RSeField(&T::m_collector)};
   static constexpr auto PostRestore = &T::InitializeRestored;
 };
-KWTG_REGISTER(AGxInstanceNode)
+RSE_REGISTER(AGxInstanceNode)
 KWTG_HOOK(AGxInstanceNode, c_pExtra)
 
 AGxInstanceNode::AGxInstanceNode(RSeRef<PMxPartNode> part, RSeRef<TGxSceneNode> group, RSeRef<EExCollector> collector)

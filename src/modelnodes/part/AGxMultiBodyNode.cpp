@@ -32,7 +32,7 @@ struct RSeRow<AGxMultiBodyNode> {
   static constexpr auto FixPtrs = &T::FixPtrs;
   static constexpr auto PostRestore = &T::InitializeRestored;
 };
-KWTG_REGISTER(AGxMultiBodyNode)
+RSE_REGISTER(AGxMultiBodyNode)
 KWTG_HOOK(AGxMultiBodyNode, c_pExtra)
 
 AGxMultiBodyNode::AGxMultiBodyNode(RSeRef<PMxPartNode> part, RSeRef<EExCollector> collector)

@@ -2,10 +2,9 @@
 
 #include "framework/core/Registry.h"
 
-KWTG_REGISTER_FIELDS(PMxCatalogFeatureNode, TGxDisplayListNode, RSeField(&PMxCatalogFeatureNode::m_matrix),
-                     RSeField(&PMxCatalogFeatureNode::m_renders))
-KWTG_REGISTER_FIELDS(PMxCatalogIntermediateNode, TGxGroupNode, RSeField(&PMxCatalogIntermediateNode::m_matrix),
-                     RSeField(&PMxCatalogIntermediateNode::m_computedOffset))
+RSE_REGISTER_FIELDS(PMxCatalogFeatureNode, TGxDisplayListNode, RSeField(&Self::m_matrix), RSeField(&Self::m_renders))
+RSE_REGISTER_FIELDS(PMxCatalogIntermediateNode, TGxGroupNode, RSeField(&Self::m_matrix),
+                    RSeField(&Self::m_computedOffset))
 
 void PMxCatalogFeatureNode::SetMatrix(const OlGeMatrix3d& matrix) {
   m_matrix = matrix;

@@ -32,7 +32,7 @@ struct RSeRow<PMxBodyNode> {
   static constexpr auto Clone = &T::Clone;
   static constexpr auto PostClone = &T::PostClone;
 };
-KWTG_REGISTER(PMxBodyNode)
+RSE_REGISTER(PMxBodyNode)
 
 template <class M>
 static void Write(const M& member, RSeStream& stream) {

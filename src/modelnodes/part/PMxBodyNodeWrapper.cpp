@@ -11,7 +11,7 @@ struct RSeRow<PMxBodyNodeWrapper> {
   static constexpr std::uint32_t wrapper = 0x4000;  // for other libraries; the runtime does not read it
   static constexpr std::uint32_t flags = RSeMetaType::Always | RSeMetaType::Identity | wrapper;
 };
-KWTG_REGISTER(PMxBodyNodeWrapper)
+RSE_REGISTER(PMxBodyNodeWrapper)
 
 // The wrapper of a node that is still to be filled would have the hook fill it too, with all the bodies. And it shows
 // no levels but those that the node has, which may be none before its first draw.

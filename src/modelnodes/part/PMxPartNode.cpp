@@ -30,7 +30,7 @@ struct RSeRow<PMxPartNode> {
   static constexpr auto FixPtrsMigrate = &T::FixPtrsMigrate;
   static constexpr auto PostRestoreMigrate = &T::PostRestoreMigrate;
 };
-KWTG_REGISTER(PMxPartNode)
+RSE_REGISTER(PMxPartNode)
 KWTG_HOOK(PMxPartNode, c_pPartExtra)
 
 PMxPartNode::PMxPartNode(RSeRef<RDxPart> part) : KWxComponentNode(part, false) {

@@ -28,7 +28,7 @@ struct RSeRow<KWxPointCloudBaseNode> {
   static constexpr auto Load = &Node::LoadCrops;
   static constexpr auto Clone = &Node::CloneCrops;
 };
-KWTG_REGISTER(KWxPointCloudBaseNode)
+RSE_REGISTER(KWxPointCloudBaseNode)
 
 namespace {
 

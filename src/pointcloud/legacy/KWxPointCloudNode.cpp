@@ -27,7 +27,7 @@ struct RSeRow<KWxPointCloudNode> {
   static constexpr auto LoadMigrate = &Node::LoadMigrate;
   static constexpr auto FixPtrsMigrate = &Node::FixPtrsMigrate;
 };
-KWTG_REGISTER(KWxPointCloudNode)
+RSE_REGISTER(KWxPointCloudNode)
 KWTG_HOOK(KWxPointCloudNode, c_pExtra)
 
 namespace {

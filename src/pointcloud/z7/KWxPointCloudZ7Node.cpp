@@ -21,7 +21,7 @@ struct RSeRow<KWxPointCloudZ7Node> {
   static constexpr auto LoadMigrate = &Node::LoadMigrate;  // version 0 stored none of them
   static constexpr auto PostRestore = &Node::InitializeRestored;
 };
-KWTG_REGISTER(KWxPointCloudZ7Node)
+RSE_REGISTER(KWxPointCloudZ7Node)
 KWTG_HOOK(KWxPointCloudZ7Node, c_pExtra)
 
 namespace {

@@ -5,7 +5,7 @@
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
-KWTG_REGISTER_PLAIN(KWxBaseStateDimensionItem, TGxDisplayListMask)
+RSE_REGISTER_PLAIN(KWxBaseStateDimensionItem, TGxDisplayListMask)
 
 // The last stored field is the parent's member, so it has steps of its own.
 #define REGISTER_ITEM(Item, ...)                                  \
@@ -18,7 +18,7 @@ KWTG_REGISTER_PLAIN(KWxBaseStateDimensionItem, TGxDisplayListMask)
     static constexpr auto Load = &Item::Load;                     \
     static constexpr auto Clone = &Item::Clone;                   \
   };                                                              \
-  KWTG_REGISTER(Item)                                             \
+  RSE_REGISTER(Item)                                              \
   KWTG_HOOK(Item, c_pExtra)
 
 KWTG_PLANAR_DIMENSION_ITEMS(REGISTER_ITEM)

@@ -29,7 +29,7 @@ struct RSeRow<S3xSketch3dNode> {
   static constexpr auto Clone = &N::Clone;
   static constexpr auto PostClone = &N::InitializeCloned;
 };
-KWTG_REGISTER(S3xSketch3dNode)
+RSE_REGISTER(S3xSketch3dNode)
 KWTG_HOOK(S3xSketch3dNode, c_pExtra)
 
 S3xSketch3dNode::S3xSketch3dNode(const RSeRef<RDxSketch3d>& sketch) : m_sketch(sketch), m_isListValid(true) {

@@ -22,7 +22,7 @@ struct RSeRow<SCxImageNode> {
   static constexpr auto PostRestoreMigrate = &N::PostRestoreMigrate;
   static constexpr auto PostClone = &N::InitializeCloned;
 };
-KWTG_REGISTER(SCxImageNode)
+RSE_REGISTER(SCxImageNode)
 KWTG_HOOK(SCxImageNode, c_pExtra)
 
 SCxImageNode::SCxImageNode(RSeRef<RDxPlanarSketch> sketch, RSeRef<RDxPicture> picture)

@@ -22,10 +22,10 @@ struct RSeRow<SCxRigidSetInstanceNode> {
   static constexpr auto PostRestore = &N::InitializeRestored;
   static constexpr auto PostRestoreMigrate = &N::PostRestoreMigrate;
 };
-KWTG_REGISTER(SCxRigidSetInstanceNode)
+RSE_REGISTER(SCxRigidSetInstanceNode)
 KWTG_HOOK(SCxRigidSetInstanceNode, c_pExtra)
-KWTG_REGISTER_FIELDS(SCxInstancePositionOverrideAttribute, TGxOccSpecAttribute,
-                     RSeField(&Override::m_owner).NotCloned(), RSeField(&Override::m_transform))
+RSE_REGISTER_FIELDS(SCxInstancePositionOverrideAttribute, TGxOccSpecAttribute, RSeField(&Override::m_owner).NotCloned(),
+                    RSeField(&Override::m_transform))
 
 SCxRigidSetInstanceNode::SCxRigidSetInstanceNode(RSeRef<RDxRigidSetInstance2> instance, const OlGeMatrix3d& matrix)
     : Observing(matrix), m_instance(instance) {

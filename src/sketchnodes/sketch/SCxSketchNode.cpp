@@ -46,7 +46,7 @@ struct RSeRow<SCxSketchNode> {
   static constexpr auto Clone = &N::Clone;
   static constexpr auto PostClone = &N::InitializeCloned;
 };
-KWTG_REGISTER(SCxSketchNode)
+RSE_REGISTER(SCxSketchNode)
 KWTG_HOOK(SCxSketchNode, c_pExtra)
 
 SCxSketchNode::SCxSketchNode(const RSeRef<RDxPlanarSketch>& sketch) : m_sketch(sketch), m_flags(WasToldToRebuild) {

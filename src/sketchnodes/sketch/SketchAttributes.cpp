@@ -21,7 +21,7 @@ struct RSeRow<KWxOccGraphicsAttribute> {
   static constexpr auto Load = &KWxOccGraphicsAttribute::Load;
   static constexpr auto Clone = &KWxOccGraphicsAttribute::Clone;
 };
-KWTG_REGISTER(KWxOccGraphicsAttribute)
+RSE_REGISTER(KWxOccGraphicsAttribute)
 
 template <>
 struct RSeRow<KWxTextStyleMgrAttribute> {
@@ -31,7 +31,7 @@ struct RSeRow<KWxTextStyleMgrAttribute> {
   static constexpr std::tuple fields{RSeField(&KWxTextStyleMgrAttribute::m_sketch)};
   static constexpr auto Clone = &KWxTextStyleMgrAttribute::Clone;
 };
-KWTG_REGISTER(KWxTextStyleMgrAttribute)
+RSE_REGISTER(KWxTextStyleMgrAttribute)
 
 void KWxOccGraphicsAttribute::Save(RSeStream& stream) {
   const auto write = [&](const auto&... values) { (stream.Write(values), ...); };

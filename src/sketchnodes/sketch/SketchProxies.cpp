@@ -5,12 +5,11 @@
 #define REGISTER_PLAIN(Proxy, Model) KWTG_REGISTER_PROXY(Proxy)
 KWTG_PLAIN_SKETCH_PROXIES(REGISTER_PLAIN)
 
-KWTG_REGISTER_FIELDS(KWxCurve2ModelProxy, TGxDLModelProxy, RSeField(&KWxCurve2ModelProxy::m_model),
-                     RSeField(&KWxCurve2ModelProxy::m_isEllipticalArc))
+RSE_REGISTER_FIELDS(KWxCurve2ModelProxy, TGxDLModelProxy, RSeField(&Self::m_model), RSeField(&Self::m_isEllipticalArc))
 
-#define REGISTER_GLYPH(T)                                                                                           \
-  KWTG_REGISTER_FIELDS(T, TGxDLModelProxy, RSeField(&T::m_model), RSeField(&T::m_geometry), RSeField(&T::m_sketch), \
-                       RSeField(&T::m_type), RSeField(&T::m_index))
+#define REGISTER_GLYPH(T)                                                                                          \
+  RSE_REGISTER_FIELDS(T, TGxDLModelProxy, RSeField(&T::m_model), RSeField(&T::m_geometry), RSeField(&T::m_sketch), \
+                      RSeField(&T::m_type), RSeField(&T::m_index))
 REGISTER_GLYPH(KWxGeoConstraintModelProxy)
 REGISTER_GLYPH(KWxGeoConstraint3ModelProxy)
 
@@ -21,7 +20,7 @@ struct RSeRow<KWxStringProxy> {
   static constexpr std::uint32_t flags = c_storedWithIdentity;
   static constexpr std::tuple fields{RSeField(&KWxStringProxy::m_model)};
 };
-KWTG_REGISTER(KWxStringProxy)
+RSE_REGISTER(KWxStringProxy)
 
 template <>
 struct RSeRow<KWxAssyConstraintGlyphProxy> {
@@ -30,4 +29,4 @@ struct RSeRow<KWxAssyConstraintGlyphProxy> {
   static constexpr std::uint32_t flags = RSeMetaType::Always | RSeMetaType::Identity;
   static constexpr bool transient = true;
 };
-KWTG_REGISTER(KWxAssyConstraintGlyphProxy)
+RSE_REGISTER(KWxAssyConstraintGlyphProxy)

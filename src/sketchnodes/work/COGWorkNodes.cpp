@@ -9,11 +9,10 @@
 
 using namespace workglyph;
 
-KWTG_REGISTER_FIELDS(KWxCOGWorkplaneNode, TGxDisplayListNode, RSeField(&KWxCOGWorkplaneNode::m_cog),
-                     RSeField(&KWxCOGWorkplaneNode::m_flags), RSeField(&KWxCOGWorkplaneNode::m_lowerLeft),
-                     RSeField(&KWxCOGWorkplaneNode::m_upperRight), RSeField(&KWxCOGWorkplaneNode::m_matrix))
-KWTG_REGISTER_FIELDS(KWxCOGWorkpointNode, TGxDisplayListNode, RSeField(&KWxCOGWorkpointNode::m_cog),
-                     RSeField(&KWxCOGWorkpointNode::m_flags), RSeField(&KWxCOGWorkpointNode::m_matrix))
+RSE_REGISTER_FIELDS(KWxCOGWorkplaneNode, TGxDisplayListNode, RSeField(&Self::m_cog), RSeField(&Self::m_flags),
+                    RSeField(&Self::m_lowerLeft), RSeField(&Self::m_upperRight), RSeField(&Self::m_matrix))
+RSE_REGISTER_FIELDS(KWxCOGWorkpointNode, TGxDisplayListNode, RSeField(&Self::m_cog), RSeField(&Self::m_flags),
+                    RSeField(&Self::m_matrix))
 KWTG_HOOK(KWxCOGWorkplaneNode, c_pExtra)
 KWTG_HOOK(KWxCOGWorkpointNode, c_pExtra)
 

@@ -14,7 +14,7 @@
 
 using namespace workglyph;
 
-KWTG_REGISTER_FIELDS(KWxCOGAttribute, TGxSceneVisibilityAttr, RSeField(&KWxCOGAttribute::m_visibilityCache))
+RSE_REGISTER_FIELDS(KWxCOGAttribute, TGxSceneVisibilityAttr, RSeField(&Self::m_visibilityCache))
 
 template <>
 struct RSeRow<KWxCOGNode> {
@@ -29,7 +29,7 @@ struct RSeRow<KWxCOGNode> {
   static constexpr auto PostRestore = &N::PostRestore;
   static constexpr auto PostRestoreMigrate = &N::PostRestoreMigrate;
 };
-KWTG_REGISTER(KWxCOGNode)
+RSE_REGISTER(KWxCOGNode)
 KWTG_HOOK(KWxCOGNode, c_pExtra)
 
 // Gives the parts and assemblies of documents from before centres of gravity one each.

@@ -7,7 +7,7 @@
 #include "host/scene/view/FWxColorScheme.h"
 #include "sketchnodes/work/WorkGlyphs.h"
 
-KWTG_REGISTER_TRANSIENT(KWxTransientWorkplaneNode, TGxDisplayListNode)
+RSE_REGISTER_TRANSIENT(KWxTransientWorkplaneNode, TGxDisplayListNode)
 KWTG_HOOK(KWxTransientWorkplaneNode, c_pExtra)
 
 KWxTransientWorkplaneNode::KWxTransientWorkplaneNode(Points points, const MIxFACE& face)

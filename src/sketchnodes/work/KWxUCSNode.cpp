@@ -22,7 +22,7 @@ struct RSeRow<KWxUCSAttribute> {
   static constexpr std::tuple fields{RSeField(&KWxUCSAttribute::m_isVisible).Since(1),
                                      RSeField(&KWxUCSAttribute::m_useColorScheme).Since(1)};
 };
-KWTG_REGISTER(KWxUCSAttribute)
+RSE_REGISTER(KWxUCSAttribute)
 
 template <>
 struct RSeRow<KWxUCSNode> {
@@ -37,7 +37,7 @@ struct RSeRow<KWxUCSNode> {
   static constexpr auto PostRestore = &N::InitializeRestored;
   static constexpr auto PostRestoreMigrate = &N::PostRestoreMigrate;
 };
-KWTG_REGISTER(KWxUCSNode)
+RSE_REGISTER(KWxUCSNode)
 KWTG_HOOK(KWxUCSNode, c_pExtra)
 
 void KWxUCSAttribute::AddToXML(TGxXMLContext* xml) const {

@@ -32,7 +32,7 @@ struct RSeRow<KWxWorkaxisNode> {
   static constexpr auto PostRestore = &N::InitializeRestored;
   static constexpr auto PostRestoreMigrate = &N::PostRestoreMigrate;
 };
-KWTG_REGISTER(KWxWorkaxisNode)
+RSE_REGISTER(KWxWorkaxisNode)
 KWTG_HOOK(KWxWorkaxisNode, c_pExtra)
 
 enum EAxisItem : std::int32_t { AxisLine, FirstEnd, SecondEnd };  // positions and ids

@@ -42,7 +42,7 @@ struct RSeRow<KWxWorkplaneNode> {
   static constexpr auto PostRestore = &N::InitializeRestored;
   static constexpr auto PostRestoreMigrate = &N::PostRestoreMigrate;
 };
-KWTG_REGISTER(KWxWorkplaneNode)
+RSE_REGISTER(KWxWorkplaneNode)
 KWTG_HOOK(KWxWorkplaneNode, c_pExtra)
 
 KWxWorkplaneNode::KWxWorkplaneNode(RSeRef<RDxComponent> component, RSeRef<RDxPlane> plane)

@@ -30,7 +30,7 @@ struct RSeRow<KWxWorkpointNode> {
   static constexpr auto PostRestore = &N::InitializeRestored;
   static constexpr auto PostRestoreMigrate = &N::PostRestoreMigrate;
 };
-KWTG_REGISTER(KWxWorkpointNode)
+RSE_REGISTER(KWxWorkpointNode)
 KWTG_HOOK(KWxWorkpointNode, c_pExtra)
 
 KWxWorkpointNode::KWxWorkpointNode(RSeRef<RDxComponent> component, RSeRef<RDxPoint3> point)

@@ -9,9 +9,9 @@
 #include "sketchnodes/work/KWxWorkplaneNode.h"
 #include "sketchnodes/work/KWxWorkpointNode.h"
 
-#define REGISTER_WORK_PROXY(T, storedFlags)                                                 \
-  KWTG_REGISTER_ROW(T, TGxDLModelProxy, static constexpr std::uint32_t flags = storedFlags; \
-                    static constexpr std::tuple fields{RSeField(&T::m_component), RSeField(&T::m_model)})
+#define REGISTER_WORK_PROXY(T, storedFlags)                                                \
+  RSE_REGISTER_ROW(T, TGxDLModelProxy, static constexpr std::uint32_t flags = storedFlags; \
+                   static constexpr std::tuple fields{RSeField(&T::m_component), RSeField(&T::m_model)})
 
 REGISTER_WORK_PROXY(KWxWorkaxisProxy, c_storedWithIdentity)
 REGISTER_WORK_PROXY(KWxWorkplaneProxy, c_storedWithIdentity & ~RSeMetaType::Identity)

@@ -78,7 +78,7 @@ void SectionedBody::RealizeNode(TGxRealizationContext* context) {
 
 }  // namespace
 
-KWTG_REGISTER_TRANSIENT(SectionedBody, TGxBodyDLNode)
+RSE_REGISTER_TRANSIENT(SectionedBody, TGxBodyDLNode)
 
 namespace {
 

@@ -36,7 +36,7 @@ struct RSeRow<Owner> {
   static constexpr UTxLiteralStr name = u"BodyDLOwner";
   static constexpr std::tuple fields{RSeField(&Owner::list)};
 };
-KWTG_REGISTER(Owner)
+RSE_REGISTER(Owner)
 
 namespace {
 

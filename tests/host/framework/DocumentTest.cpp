@@ -21,13 +21,7 @@ class StyledPart : public RDxPart {
   FBxStyleRef<FWxRenderingStyle> style;
 };
 
-template <>
-struct RSeRow<StyledPart> {
-  using Parent = RDxPart;
-  static constexpr UTxLiteralStr name = u"StyledPart";
-  static constexpr std::tuple fields{RSeField(&StyledPart::style)};
-};
-RSE_REGISTER(StyledPart)
+RSE_REGISTER_FIELDS(StyledPart, RDxPart, RSeField(&Self::style))
 
 namespace {
 

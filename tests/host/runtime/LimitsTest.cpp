@@ -57,13 +57,7 @@ class Foliage : public RSeIDed {
   std::vector<RSeRef<RSeIDed>> below;
 };
 
-template <>
-struct RSeRow<Foliage> {
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"Foliage";
-  static constexpr std::tuple fields{RSeField(&Foliage::below).Followed()};
-};
-RSE_REGISTER(Foliage)
+RSE_REGISTER_FIELDS(Foliage, RSeIDed, RSeField(&Self::below).Followed())
 
 namespace {
 

@@ -43,13 +43,7 @@ class Ancestor : public Shape {
   explicit Ancestor(const RSeStream* stream) : Shape(stream) {}
 };
 
-template <>
-struct RSeRow<Ancestor> {
-  using Parent = Shape;
-  static constexpr UTxLiteralStr name = u"Ancestor";
-  static constexpr bool basePartOnly = true;
-};
-RSE_REGISTER(Ancestor)
+RSE_REGISTER_PLAIN(Ancestor, Shape)
 
 // Cannot be fixed, ever.
 class Broken : public Shape {
@@ -81,13 +75,7 @@ class BrokenOwner : public Broken {
   RSeOwned<Shape> owned;
 };
 
-template <>
-struct RSeRow<BrokenOwner> {
-  using Parent = Broken;
-  static constexpr UTxLiteralStr name = u"BrokenOwner";
-  static constexpr std::tuple fields{RSeField(&BrokenOwner::owned)};
-};
-RSE_REGISTER(BrokenOwner)
+RSE_REGISTER_FIELDS(BrokenOwner, Broken, RSeField(&Self::owned))
 
 // Counts in a field of its base how often it was saved.
 class Veteran : public Shape {

@@ -44,29 +44,9 @@ std::int32_t Throws() { throw std::runtime_error("argument"); }
 
 }  // namespace
 
-template <>
-struct RSeRow<Machine> {
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"Machine";
-  static constexpr bool basePartOnly = true;
-};
-RSE_REGISTER(Machine)
-
-template <>
-struct RSeRow<Anchor> {
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"Anchor";
-  static constexpr bool basePartOnly = true;
-};
-RSE_REGISTER(Anchor)
-
-template <>
-struct RSeRow<Ghost> {
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"Ghost";
-  static constexpr bool transient = true;
-};
-RSE_REGISTER(Ghost)
+RSE_REGISTER_PLAIN(Machine, RSeIDed)
+RSE_REGISTER_PLAIN(Anchor, RSeIDed)
+RSE_REGISTER_TRANSIENT(Ghost, RSeIDed)
 
 namespace {
 

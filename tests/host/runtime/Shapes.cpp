@@ -45,29 +45,9 @@ struct RSeRow<Shape> {
 };
 RSE_REGISTER(Shape)
 
-template <>
-struct RSeRow<Label> {
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"Label";
-  static constexpr std::tuple fields{RSeField(&Label::text)};
-};
-RSE_REGISTER(Label)
-
-template <>
-struct RSeRow<Frame> {
-  using Parent = RSeIDed;
-  static constexpr UTxLiteralStr name = u"Frame";
-  static constexpr std::tuple fields{RSeField(&Frame::title), RSeField(&Frame::notes).ClonedAlong()};
-};
-RSE_REGISTER(Frame)
-
-template <>
-struct RSeRow<Paint> {
-  using Parent = RSeCountedObj;
-  static constexpr UTxLiteralStr name = u"Paint";
-  static constexpr std::tuple fields{RSeField(&Paint::rgb), RSeField(&Paint::undercoat)};
-};
-RSE_REGISTER(Paint)
+RSE_REGISTER_FIELDS(Label, RSeIDed, RSeField(&Self::text))
+RSE_REGISTER_FIELDS(Frame, RSeIDed, RSeField(&Self::title), RSeField(&Self::notes).ClonedAlong())
+RSE_REGISTER_FIELDS(Paint, RSeCountedObj, RSeField(&Self::rgb), RSeField(&Self::undercoat))
 
 UTxResult Shape::PostRestore(RSeMetaContext&) {
   postRestored = ++s_postRestored;

@@ -13,13 +13,7 @@
 
 #include <stdexcept>
 
-template <>
-struct RSeRow<CountingBody> {
-  using Parent = TGxSceneNode;
-  static constexpr UTxLiteralStr name = u"Test.CountingBody";
-  static constexpr bool transient = true;
-};
-RSE_REGISTER(CountingBody)
+RSE_REGISTER_TRANSIENT(CountingBody, TGxSceneNode)
 
 void CountingBody::Compile(TGxCompileContext* context) {
   ++compiled;

@@ -43,13 +43,7 @@ class TranslatingNode : public TGxDisplayListNode {
 
 }  // namespace
 
-template <>
-struct RSeRow<TranslatingNode> {
-  using Parent = TGxDisplayListNode;
-  static constexpr UTxLiteralStr name = u"DisplayListNodeTest.TranslatingNode";
-  static constexpr bool transient = true;
-};
-RSE_REGISTER(TranslatingNode)
+RSE_REGISTER_TRANSIENT(TranslatingNode, TGxDisplayListNode)
 
 namespace {
 

@@ -90,21 +90,8 @@ class PathWriter : public TGxVisitor {
 
 }  // namespace
 
-template <>
-struct RSeRow<BoxNode> {
-  using Parent = TGxSceneNode;
-  static constexpr UTxLiteralStr name = u"SceneNodeTest.BoxNode";
-  static constexpr bool transient = true;
-};
-RSE_REGISTER(BoxNode)
-
-template <>
-struct RSeRow<OccurrenceNode> {
-  using Parent = TGxInstanceNode;
-  static constexpr UTxLiteralStr name = u"SceneNodeTest.OccurrenceNode";
-  static constexpr bool transient = true;
-};
-RSE_REGISTER(OccurrenceNode)
+RSE_REGISTER_TRANSIENT(BoxNode, TGxSceneNode)
+RSE_REGISTER_TRANSIENT(OccurrenceNode, TGxInstanceNode)
 
 namespace {
 

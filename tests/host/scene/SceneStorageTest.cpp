@@ -38,29 +38,9 @@ class PassingAttr : public TGxAttribute {
 
 }  // namespace
 
-template <>
-struct RSeRow<PassingNode> {
-  using Parent = TGxSceneNode;
-  static constexpr UTxLiteralStr name = u"SceneStorageTest.PassingNode";
-  static constexpr bool transient = true;
-};
-RSE_REGISTER(PassingNode)
-
-template <>
-struct RSeRow<PassingAttr> {
-  using Parent = TGxAttribute;
-  static constexpr UTxLiteralStr name = u"SceneStorageTest.PassingAttr";
-  static constexpr bool transient = true;
-};
-RSE_REGISTER(PassingAttr)
-
-template <>
-struct RSeRow<OwningGroup> {
-  using Parent = TGxGroupNode;
-  static constexpr UTxLiteralStr name = u"SceneStorageTest.OwningGroup";
-  static constexpr std::tuple fields{RSeField(&OwningGroup::owned)};
-};
-RSE_REGISTER(OwningGroup)
+RSE_REGISTER_TRANSIENT(PassingNode, TGxSceneNode)
+RSE_REGISTER_TRANSIENT(PassingAttr, TGxAttribute)
+RSE_REGISTER_FIELDS(OwningGroup, TGxGroupNode, RSeField(&Self::owned))
 
 namespace {
 

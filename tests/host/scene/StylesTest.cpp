@@ -80,13 +80,7 @@ class Grey : public TGxDynamicTexturePrimAttr {
 
 }  // namespace
 
-template <>
-struct RSeRow<Grey> {
-  using Parent = TGxDynamicTexturePrimAttr;
-  static constexpr UTxLiteralStr name = u"StylesTest.Grey";
-  static constexpr bool basePartOnly = true;
-};
-RSE_REGISTER(Grey)
+RSE_REGISTER_PLAIN(Grey, TGxDynamicTexturePrimAttr)
 
 namespace {
 

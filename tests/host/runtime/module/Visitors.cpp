@@ -10,13 +10,7 @@ class Visitor : public Shape {
   explicit Visitor(const RSeStream* stream) : Shape(stream) {}
 };
 
-template <>
-struct RSeRow<Visitor> {
-  using Parent = Shape;
-  static constexpr UTxLiteralStr name = u"Visitor";
-  static constexpr bool basePartOnly = true;
-};
-RSE_REGISTER(Visitor)
+RSE_REGISTER_PLAIN(Visitor, Shape)
 
 static GroupMigrator s_migrator(u"VisitorMigrator");
 
