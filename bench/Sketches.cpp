@@ -3,7 +3,7 @@
 #include <stdexcept>
 
 #include "app/model/Document.h"
-#include "app/sketch/SketchNodes.h"
+#include "app/sketch/SketchHooks.h"
 #include "app/sketch/SketchPicking.h"
 #include "app/view/Canvas.h"
 #include "bench/Measure.h"

@@ -3,7 +3,7 @@
 #include <memory>
 #include <unordered_set>
 
-#include "app/sketch/SketchNodes.h"
+#include "app/sketch/SketchHooks.h"
 #include "framework/core/Children.h"
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/graphics/images/GRxImage.h"

@@ -5,7 +5,7 @@
 
 #include "app/model/Document.h"
 #include "app/sketch/SampleSketches.h"
-#include "app/sketch/SketchNodes.h"
+#include "app/sketch/SketchHooks.h"
 #include "app/sketch/SketchPicking.h"
 #include "app/view/Canvas.h"
 #include "framework/attributes/NodeAttributes.h"

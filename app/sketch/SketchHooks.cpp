@@ -1,5 +1,5 @@
 // What the nodes of planar and 3D sketches get from the model.
-#include "app/sketch/SketchNodes.h"
+#include "app/sketch/SketchHooks.h"
 
 #include <algorithm>
 #include <unordered_map>

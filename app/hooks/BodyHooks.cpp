@@ -1,6 +1,6 @@
 // What the body nodes of a part get from the model: their geometry, what a pick means, and news of changes.
 
-#include "app/hooks/BodyNodes.h"
+#include "app/hooks/BodyHooks.h"
 
 #include "app/hooks/BodyPicks.h"
 #include "app/model/Announce.h"

@@ -1,6 +1,6 @@
 // What part nodes get from the model: changes of several bodies at once, and the part as it was at an earlier feature.
 
-#include "app/hooks/BodyNodes.h"
+#include "app/hooks/BodyHooks.h"
 #include "app/model/Part.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
