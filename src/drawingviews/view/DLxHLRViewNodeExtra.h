@@ -15,7 +15,6 @@ class KWTG_API DLxHLRViewNode::Extra : public HookChain<DLxHLRViewNode::Extra, D
 
   virtual RSeRef<TGxDisplayListItem> GetBorderDisplay(DLxHLRViewNode*) { return {}; }
   virtual void GetEdgeItems(DLxHLRViewNode*, DLxEdgeProxy*, std::vector<RSeRef<TGxDisplayListItem>>*) {}
-  virtual void PopulateTesselations(DLxHLRViewNode*) {}
   virtual bool LoadCachedGraphics(DLxHLRViewNode*) { return false; }  // into the model root
   virtual bool IsRasterView(const DLxHLRViewNode& view) { return view.IsViewFlagOn(Raster); }
   virtual OlGeMatrix3d GetViewPlacementXform(DLxHLRViewNode*) { return {}; }
@@ -26,7 +25,6 @@ class KWTG_API DLxHLRViewNode::Extra : public HookChain<DLxHLRViewNode::Extra, D
   virtual bool GetOptimizeViewDisplay(DLxHLRViewNode*, std::int32_t) { return false; }
   virtual bool HasZones(const DLxHLRViewNode&) { return false; }  // it is a broken view
   virtual bool IsPreview(const DLxHLRViewNode&) { return false; }
-  virtual bool IsViewLabelVisible(DLxHLRViewNode*) { return false; }
   virtual double GetPrintScale(DLxHLRViewNode*) { return 1; }
   virtual void GetSheetInfo(DLxHLRViewNode* view, double& zMax, double& zMin, double& width, double& height);
   virtual bool GetViewInfo(DLxHLRViewNode*, double&, double&, double&, double&, double& /*scale*/) { return false; }
@@ -44,7 +42,6 @@ class KWTG_API DLxHLRViewNode::Extra : public HookChain<DLxHLRViewNode::Extra, D
     return 0;
   }
   virtual const WString& GetBrowserViewName(const DLxHLRViewNode& view) { return view.m_browserViewName; }
-  virtual std::int32_t DrawToIDBuffer(DLxHLRViewNode*, RSeRef<DLxViewInstance>) { return 0; }
   virtual GRxColor GetChromaKey(DLxHLRViewNode* view);  // the colour that is see-through in the picture
   virtual std::int32_t GetPreferCachedImageResolution(DLxHLRViewNode*) { return 50; }  // dots per inch
   virtual bool HasDeadBodies(DLxHLRViewNode*) { return true; }                         // the model is not there
@@ -68,14 +65,18 @@ class KWTG_API DLxHLRViewNode::Extra : public HookChain<DLxHLRViewNode::Extra, D
   virtual RSeRef<FBxLayerStyle> GetReferenceBodyEdgeStyle(DLxHLRViewNode*) { return {}; }
   virtual bool IsRefAndNonRefTreatmentSeparate(DLxHLRViewNode*) { return false; }  // neither hides the other
   virtual EViewReferenceDataState GetReferenceDataState(DLxHLRViewNode*) { return ReferenceDataAsModel; }
+  virtual bool IsRefBodyShaded(const DLxHLRViewNode*) { return false; }
+  virtual bool IsDeferredUpdateDocument(const DLxHLRViewNode*) { return false; }
 
+  // Asked only for a graphics system that keeps scenes between frames (drawingviews/retained/RetainedView.h).
+  virtual void PopulateTesselations(DLxHLRViewNode*) {}
+  virtual std::int32_t DrawToIDBuffer(DLxHLRViewNode*, RSeRef<DLxViewInstance>) { return 0; }
+  virtual bool IsViewLabelVisible(DLxHLRViewNode*) { return false; }
   virtual RSeRef<TGxGroupNode> GetModelRoot(DLxHLRViewNode*) { return {}; }
   virtual RSeRef<TGxGroupNode> InitializeModelRoot(DLxHLRViewNode*) { return {}; }
   virtual void SetModelRoot(DLxHLRViewNode*) {}
   virtual void RebuildRetainedNode(DLxHLRViewNode*, bool, EClearType, std::int32_t, TGxCompiledSceneNode*) {}
   virtual bool GetViewNodeDesignIntentDirty(const DLxHLRViewNode*) { return false; }
   virtual void GetRepresentationData(DLxHLRViewNode*, TGxRepresentationExtraData&) {}
-  virtual bool IsRefBodyShaded(const DLxHLRViewNode*) { return false; }
   virtual UFRxInstance* GetUFRxInstance(const DLxHLRViewNode*) { return nullptr; }  // of the model
-  virtual bool IsDeferredUpdateDocument(const DLxHLRViewNode*) { return false; }
 };

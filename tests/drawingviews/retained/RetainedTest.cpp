@@ -114,6 +114,16 @@ TEST_F(RetainedView, OfACachedModelIsUpdatedThroughTheBridgeAndFilledAnewWhenIts
   EXPECT_EQ(log.Take(), "Clear Add AddCached Add AddRef Sync0(0,0) Realize");
 }
 
+TEST_F(RetainedView, IsDrawnInOnePieceForADeviceThatTakesTiles) {
+  hook.isRaster = true;
+  target.answers.numberOfTiles = 3;
+  Realize(0);  // and makes its picture
+  Realize(0);
+  EXPECT_EQ(target.Find("BeginTile").size(), 3u);
+  Realize(Realization::RetainedSceneStandsForView);
+  EXPECT_EQ(target.Find("BeginTile").size(), 0u);
+}
+
 TEST_F(RetainedView, IsRealizedOnlyWhenStaleOrToldSo) {
   RecordingRetainedNode& retained = Retain();
   const auto realize = [&](bool checkAccess) {
