@@ -221,13 +221,6 @@ struct RSeRowOf {
   }
 };
 
-// Calls the function that the row names for a step, if it names one, and answers what it answers.
-#define RSE_RUN_STEP(Step, object, ...)                                  \
-  if constexpr (requires { Row::Step; }) {                               \
-    static_assert(Of::IsOwn(Row::Step), "the parent's " #Step);          \
-    return std::invoke(Row::Step, static_cast<T*>(object), __VA_ARGS__); \
-  }
-
 // The own part of T at each step: its fields, then the member function.
 template <class T>
 struct RSeOwnSteps {
@@ -241,10 +234,10 @@ struct RSeOwnSteps {
 
   static void SeedPtrs(void* object, RSeAddrMap& map, [[maybe_unused]] std::uint32_t count) {
     Of::ForEachField([&](const auto& field) { field.Seed(Member(object, field), map); });
-    RSE_RUN_STEP(SeedPtrs, object, map, count)
+    if constexpr (requires { Row::SeedPtrs; }) Run<Row::SeedPtrs>(object, map, count);
   }
 
-  static void BeforeSave(void* object, RSeStream& stream) { RSE_RUN_STEP(BeforeSave, object, stream) }
+  static void BeforeSave(void* object, RSeStream& stream) { Run<Row::BeforeSave>(object, stream); }
 
   static void Save(void* object, RSeStream& stream) {
     Of::ForEachField([&](const auto& field) {
@@ -252,30 +245,29 @@ struct RSeOwnSteps {
       field.Save(Member(object, field), stream);
     });
     CheckRanges(object, stream);
-    RSE_RUN_STEP(Save, object, stream)
+    if constexpr (requires { Row::Save; }) Run<Row::Save>(object, stream);
   }
 
   static void Load(void* object, RSeStream& stream, std::uint16_t stored) {
     if constexpr (requires { Row::LoadMigrate; })
       if (stored != Of::Version()) {
-        LoadMigrate(object, stream);
+        Run<Row::LoadMigrate>(object, stream);
         return CheckRanges(object, stream);
       }
     Of::ForEachField([&]<class F>(const F& field) {
       if (field.since <= stored) F::Codec::Load(Member(object, field), stream);
     });
     CheckRanges(object, stream);
-    RSE_RUN_STEP(Load, object, stream)
+    if constexpr (requires { Row::Load; }) Run<Row::Load>(object, stream);
   }
 
   static void FixPtrs(void* object, RSeMetaContext& context) {
     Of::ForEachField([&]<class C, class M>(const RSeField<C, M>& field) {
       if constexpr (RSeIsFixed<M>) field.Fix(Member(object, field), context);
     });
-    if (IsOlder(context)) {
-      RSE_RUN_STEP(FixPtrsMigrate, object, context)
-    }
-    RSE_RUN_STEP(FixPtrs, object, context)
+    if constexpr (requires { Row::FixPtrsMigrate; })
+      if (IsOlder(context)) return Run<Row::FixPtrsMigrate>(object, context);
+    if constexpr (requires { Row::FixPtrs; }) Run<Row::FixPtrs>(object, context);
   }
 
   static UTxResult PostRestore(void* object, RSeMetaContext& context) {
@@ -287,10 +279,9 @@ struct RSeOwnSteps {
       }
     });
     const UTxResult own = [&]() -> UTxResult {
-      if (IsOlder(context)) {
-        RSE_RUN_STEP(PostRestoreMigrate, object, context)
-      }
-      RSE_RUN_STEP(PostRestore, object, context)
+      if constexpr (requires { Row::PostRestoreMigrate; })
+        if (IsOlder(context)) return Run<Row::PostRestoreMigrate>(object, context);
+      if constexpr (requires { Row::PostRestore; }) return Run<Row::PostRestore>(object, context);
       return {};
     }();
     return own.IsError() ? own : ofMembers;
@@ -302,7 +293,7 @@ struct RSeOwnSteps {
       F::Codec::Clone(Member(source, field), Member(target, field), *commander);
       field.CloseGaps(Member(target, field));
     });
-    RSE_RUN_STEP(Clone, source, static_cast<T*>(target), commander)
+    if constexpr (requires { Row::Clone; }) return Run<Row::Clone>(source, static_cast<T*>(target), commander);
     return {};
   }
 
@@ -311,7 +302,7 @@ struct RSeOwnSteps {
       if constexpr (RSeIsPostCloned<M>)
         if (field.cloned) RSeCodec<M>::PostClone(Member(target, field), Member(source, field), *commander);
     });
-    RSE_RUN_STEP(PostClone, target, static_cast<T*>(source), commander)
+    if constexpr (requires { Row::PostClone; }) return Run<Row::PostClone>(target, static_cast<T*>(source), commander);
     return {};
   }
 
@@ -365,9 +356,14 @@ struct RSeOwnSteps {
     return row;
   }
 
-  static bool IsOlder(const RSeMetaContext& context) { return context.GetMT()->Version() < Of::Version(); }
+  // Calls what the row names for a step.
+  template <auto Step, class... A>
+  static auto Run(void* object, A&&... arguments) {
+    static_assert(Of::IsOwn(Step), "the row names a step of the parent");
+    return std::invoke(Step, static_cast<T*>(object), std::forward<A>(arguments)...);
+  }
 
-  static void LoadMigrate(void* object, RSeStream& stream) { RSE_RUN_STEP(LoadMigrate, object, stream) }
+  static bool IsOlder(const RSeMetaContext& context) { return context.GetMT()->Version() < Of::Version(); }
 
   static void CheckRanges([[maybe_unused]] void* object, [[maybe_unused]] RSeStream& stream) {
     if constexpr (Of::HasRanges())
@@ -384,5 +380,3 @@ struct RSeOwnSteps {
 
 template <class T>
 constinit const RSeClassRow RSeOwnSteps<T>::c_row = MakeRow();
-
-#undef RSE_RUN_STEP
