@@ -36,7 +36,7 @@
 // `Named(u"Radius")` shows a field in dumps and XML, under that name, where the class describes itself by its fields.
 //
 // Further entries, where the default does not fit:
-//   guid              made from the name             version     0
+//   guid              made from the name             version     that of the newest field
 //   flags             by the kind of class           Embedded    std::tuple<...> of embedded types; none
 //   transient         never stored, never copied     abstract    never constructed
 //   storesNothing     not even the base's part       clonesNothing

@@ -37,6 +37,15 @@ inline constexpr bool RSeIsReferring = std::is_base_of_v<RSeRefBase, M>;
 template <class T, class A>
 inline constexpr bool RSeIsReferring<std::vector<RSeRef<T>, A>> = true;
 
+// Since which version of its class a member is stored as it is now: 0, unless the codec of a value in it says
+// otherwise.
+template <class M>
+constexpr std::uint16_t RSeNewestPart() {
+  if constexpr (requires { RSeCodec<M>::c_newestPart; }) return RSeCodec<M>::c_newestPart;
+  else if constexpr (requires { typename M::value_type; }) return RSeNewestPart<typename M::value_type>();
+  else return 0;
+}
+
 // One stored member of a class, as its row lists it.
 template <class C, class M>
 struct RSeField {
@@ -162,7 +171,17 @@ struct RSeRowOf {
 
   static constexpr std::uint16_t Version() {
     if constexpr (requires { Row::version; }) return Row::version;
-    else return 0;
+    else return NewestField();
+  }
+  static constexpr std::uint16_t NewestField() {
+    std::uint16_t newest = 0;
+    if constexpr (hasFields)
+      std::apply(
+          [&]<class... C, class... M>(const RSeField<C, M>&... field) {
+            ((newest = std::max({newest, field.since, RSeNewestPart<M>()})), ...);
+          },
+          Row::fields);
+    return newest;
   }
   static constexpr std::uint32_t Flags() {
     if constexpr (requires { Row::flags; }) return Row::flags;
@@ -314,6 +333,7 @@ struct RSeOwnSteps {
     static_assert(Of::saysWhatItStores,
                   "the row names neither fields nor Save; a class with nothing of its own says basePartOnly");
     static_assert(Of::loadsWhatItSaves, "the row names Save but not Load");
+    static_assert(Of::NewestField() <= Of::Version(), "a field is newer than the row's version");
     RSeClassRow row{.name = Row::name, .size = sizeof(T), .flags = Of::Flags()};
     if constexpr (Of::hasParent) row.parent = &RSeMeta<typename Of::Parent>::c_registration;
     if constexpr (Of::transient) {
