@@ -183,10 +183,11 @@ class TGxRealizationContext : public TGxRealizationReport {
     TwoPlaneTest = 1,
     FirstPlaneVisible = 2,
     SecondPlaneVisible = 3,
-    CapState = 4,       // + 64 when capping was off
+    CapState = 4,       // has c_cappingIsOff where nothing is capped
     StateOfLevels = 5,  // 16 bytes: 0 both planes, 3 none, 5 the first, 6 the second
     CapperInfoSize = 21,
   };
+  static constexpr std::uint8_t c_cappingIsOff = 64;
   std::uint8_t* GetCapperInfo() { return m_capperInfo.data(); }
 
   // By level index; nodes only read it.

@@ -225,15 +225,14 @@ void TGxRecorder::Render(TGxShown& shown) {
 
 // Two more passes leave them in the capper context.
 TGxRenderList TGxRecorder::RecordCaps(const TGxShown& shown, std::int32_t list) {
-  constexpr std::uint8_t c_cappingWasOff = 64;
   TGxCapperContext& capper = *m_realization.CapperContext();
   std::uint8_t& capState = m_realization.GetCapperInfo()[Realization::CapState];
   ClearCapBuffers(capper);
   capper.ClearSlicerCapper();
-  capState &= ~c_cappingWasOff;
+  capState &= ~Realization::c_cappingIsOff;
   for (const std::uint8_t pass : {TGxGraphicsContext::FirstCappingPass, TGxGraphicsContext::SecondCappingPass}) {
     m_view.SectionState(TGxGraphicsContext::SlicingOn | pass);
-    if (!(capState & c_cappingWasOff)) Call(shown, Realization::Realize, list);
+    if (!(capState & Realization::c_cappingIsOff)) Call(shown, Realization::Realize, list);
   }
 
   TGxRenderList caps;

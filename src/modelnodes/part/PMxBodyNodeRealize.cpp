@@ -307,6 +307,5 @@ void PMxBodyNode::_RealizeCappingPlanes(TGxRealizationContext* context, TGxRende
   BodyCut(inputs->GetSCAttr(), inputs->GetSectionViewAttr(), PartBodyLook::OfCaps(Kind(), *inputs, *graphics),
           GetType() != FBx::Surface, *render, context)
       .Draw(m_bodyDL, mask);
-  constexpr std::uint8_t c_cappingIsOff = 64;
-  if (!inputs->IsCapped()) context->GetCapperInfo()[Realization::CapState] += c_cappingIsOff;
+  if (!inputs->IsCapped()) context->GetCapperInfo()[Realization::CapState] |= Realization::c_cappingIsOff;
 }
