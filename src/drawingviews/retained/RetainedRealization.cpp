@@ -24,7 +24,6 @@
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
-#include <functional>
 #include <utility>
 
 using Realization = TGxRealizationContext;
@@ -118,10 +117,14 @@ void DLxHLRViewNode::RetainedRealization::OfferBody() {
   m_context.GetTessellationInfo().source = record.m_pSource;
   m_context.BodyHashCode(record.m_bodyHashCode);
 
-  const Held look(false, true, [&, isNeeded = sharesLevels && !record.m_bodyHashCode](bool inForce) {
-    if (isNeeded && inForce) list->ApplyAttributes(&m_render, body, true, false);
-    else if (isNeeded) m_render.PopAttributes();
-  });
+  const bool needsLook = sharesLevels && !record.m_bodyHashCode;
+  const Opened look(
+      [&] {
+        if (needsLook) list->ApplyAttributes(&m_render, body, true, false);
+      },
+      [&] {
+        if (needsLook) m_render.PopAttributes();
+      });
   body->RealizeNode(&m_context);
   m_context.DLBodyTransform(list->BodyTransform());
 }
@@ -254,11 +257,9 @@ bool DLxHLRViewNode::RetainedRealization::HandOverToRetainedNode(TGxSpatialDBBri
 
 // With a bridge, as an update of what that keeps of the view.
 void DLxHLRViewNode::RetainedRealization::RealizeAsAnyNode(TGxSpatialDBBridge* updated) {
-  if (updated) m_context.CurrentRetainedNode(m_view.RetainedNode());
-  const Held update(false, true, [&](bool isOpen) {
-    if (updated && isOpen) updated->BeginUpdate(&m_view);
-    else if (updated) updated->EndUpdate(&m_view);
-  });
+  if (!updated) return m_view.TGxSceneNode::RealizeNode(&m_context);
+  m_context.CurrentRetainedNode(m_view.RetainedNode());
+  const Opened update([&] { updated->BeginUpdate(&m_view); }, [&] { updated->EndUpdate(&m_view); });
   m_view.TGxSceneNode::RealizeNode(&m_context);
 }
 
@@ -303,10 +304,10 @@ void DLxHLRViewNode::RetainedRealization::MakeImage(bool nested) {
     m_view.ChangeRetainedNodeStatus(DLxHLRRasterNode3D::RendersImage, true, true);
   if (m_view.IsCachedImageValid()) return;
 
-  const Held<ISpatialDBBridgeNode*, std::function<void(ISpatialDBBridgeNode*)>> linked(
-      nullptr, m_context.CurrentSpatialDBBridgeNode(), [this](ISpatialDBBridgeNode* place) {
-        if (m_view.RetainedNode()) m_view.RetainedNode()->LinkedSpatialDBBridgeNode(place);
-      });
+  const auto link = [this](ISpatialDBBridgeNode* place) {
+    if (m_view.RetainedNode()) m_view.RetainedNode()->LinkedSpatialDBBridgeNode(place);
+  };
+  const Opened linked([&] { link(m_context.CurrentSpatialDBBridgeNode()); }, [&] { link(nullptr); });
   m_view.GenerateImageCache(&m_render, m_render.GraphicsContext()->GetPrimAttrCtx(),
                             m_view.GetPersistentShadedModelBBox());
   m_context.SetRealizeAction(Realization::ImageMadeFromRetained);
@@ -387,6 +388,7 @@ void DLxHLRViewNode::DoRealizeNode(TGxRealizationContext* context, TGxRenderCont
 
   DLxBodyDisplayList* list = BodyNamedBy(*current, *this);
   current->NodeVisibilityID(GetBodyDisplayListVisibilityID(list));
-  const Held due(Realization::BodyDone, Realization::BodyMayRealize, [&](std::int32_t now) { current->SetState(now); });
+  const Opened due([&] { current->SetState(Realization::BodyMayRealize); },
+                   [&] { current->SetState(Realization::BodyDone); });
   if (list) list->Draw(graphics, attributes);
 }

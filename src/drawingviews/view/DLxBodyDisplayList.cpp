@@ -4,7 +4,6 @@
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "drawingviews/view/DLxHLRBodyDataNode.h"
 #include "drawingviews/view/DLxHLRViewNode.h"
-#include "framework/core/Held.h"
 #include "framework/core/Registry.h"
 #include "host/framework/model/ComponentDirectory.h"
 #include "host/framework/model/ModelObjects.h"

@@ -275,7 +275,7 @@ static WString NameOf(DLxViewEnums::EViewStyleEnumValue style) {
 void DLxHLRViewNode::AddToXML(TGxXMLContext* xml) const {
   xml->Level(XmlName::Node, u"DLxHLRViewNode", [&] {
     {
-      const Held sorting(false, true, [xml](bool sorts) { xml->sortDisplayLists(sorts); });
+      const Opened sorting([&] { xml->sortDisplayLists(true); }, [&] { xml->sortDisplayLists(false); });
       DLxAnnotationInstanceNode::AddToXML(xml);
     }
     const auto member = xml->NewElement(XmlName::Member);

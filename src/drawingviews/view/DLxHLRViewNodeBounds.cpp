@@ -100,19 +100,24 @@ void DLxHLRViewNode::ComputeModelBoundsForLegacyDrawing(TGxRenderContext* contex
 
   TGxDisplayList* own = GetDisplayList().GetTarget();
   std::vector<RSeRef<TGxDisplayListItem>> aside;
-  const Held without(false, true, [&](bool isOut) {
-    if (isOut && own) {
-      for (const std::int32_t id : {DLxViewEnums::LabelItem, DLxViewEnums::BorderItem, DLxViewEnums::DecorationItem}) {
-        const RSeRef<TGxDisplayListItem> item = own->FindItem(std::uint32_t(id), TGxDisplayList::c_anyDepth);
-        if (!item.HasTarget()) continue;
-        own->Remove(std::uint32_t(id), false, TGxDisplayList::c_anyDepth);
-        aside.push_back(item);
-      }
-    } else {
-      for (const RSeRef<TGxDisplayListItem>& item : aside) own->Add(item, item->GetId());
-    }
+  const auto invalidate = [&] {
     if (!aside.empty()) DLxAnnotationInstanceNode::Invalidate(true, true, Geometry);
-  });
+  };
+  const auto takeOut = [&] {
+    for (const std::int32_t id : {DLxViewEnums::LabelItem, DLxViewEnums::BorderItem, DLxViewEnums::DecorationItem}) {
+      const RSeRef<TGxDisplayListItem> item =
+          own ? own->FindItem(std::uint32_t(id), TGxDisplayList::c_anyDepth) : nullptr;
+      if (!item.HasTarget()) continue;
+      own->Remove(std::uint32_t(id), false, TGxDisplayList::c_anyDepth);
+      aside.push_back(item);
+    }
+    invalidate();
+  };
+  const auto putBack = [&] {
+    for (const RSeRef<TGxDisplayListItem>& item : aside) own->Add(item, item->GetId());
+    invalidate();
+  };
+  const Opened without(takeOut, putBack);
 
   BBox box = BoundingBox(context).TransformedBy(Matrix(nullptr).inverse());
   PopulateHLRRasterNode();

@@ -241,10 +241,13 @@ void DLxHLRViewPassContext::PassesWithReferenceBodies() {
 
   const auto* display = dynamic_cast<GRxDisplay*>(m_target.GetDevice());
   void* depths = nullptr;
-  const Held saved(false, true, [&](bool isAside) {
-    if (display && isAside) depths = m_target.Save(GRxBuffer::Depth, display->GetRect());
-    else if (display) m_target.Restore(depths, GRxBuffer::Depth);
-  });
+  const Opened aside(
+      [&] {
+        if (display) depths = m_target.Save(GRxBuffer::Depth, display->GetRect());
+      },
+      [&] {
+        if (display) m_target.Restore(depths, GRxBuffer::Depth);
+      });
   m_target.Clear(GRxBuffer::Depth);
   SetStyle(Style::Shaded, m_view.IsRefBodyShaded());
   FacesPass(Reference);
