@@ -218,14 +218,13 @@ void TGxCacheShape::DrawPiece(TGxGraphicsContext& view, std::size_t index, const
 }
 
 void TGxCacheShape::DrawSilhouettes(TGxGraphicsContext& view, const TGxCacheLook& look, bool isHidden) const {
-  constexpr std::int32_t c_beforeSurface = 128;  // which a pixel beside a silhouette may be much nearer already
   GRxDrawTarget& target = *view.GetDrawTarget();
   const GRxPushedState state(&target);
   const auto edges = std::ranges::find(m_pieces, Piece::Lines, &Piece::kind);
   if (edges != m_pieces.end()) SetStyle(target, *edges);
   else target.SetColor({0, 0, 0, 1});
   SetLines(target, look, isHidden);
-  if (look.onlyHides || look.addsHiddenLines) target.SetDepthPriority(c_beforeSurface);
+  if (look.onlyHides || look.addsHiddenLines) target.SetDepthPriority(c_silhouettePriority);
   for (const Piece& piece : m_pieces)
     if (piece.kind == Piece::Triangles)
       TGxDrawSilhouettes(view, piece.points, piece.indices, look.hasLines ? piece.normals : GRxDrawTarget::Normals());

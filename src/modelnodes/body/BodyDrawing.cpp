@@ -1,6 +1,7 @@
 #include "modelnodes/body/BodyDrawing.h"
 
 #include "bodydl/solid/TGxBodyDisplayList.h"
+#include "host/scene/lists/TGxSilhouettes.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxTextureStyleManager.h"
@@ -77,13 +78,12 @@ void DrawBody(TGxBodyDisplayList& list, const BodyLook& look, TGxGraphicsContext
     draw(BodyDrawMask::Faces);
   }
   constexpr std::int32_t c_edges = BodyDrawMask::Edges | BodyDrawMask::SliceOutline;
-  constexpr std::int32_t c_beforeSurface = 128;  // which a pixel beside a silhouette may be much nearer already
   const std::int32_t edgesApart = look.mask & BodyDrawMask::Edges ? BodyDrawMask::EdgesApart : 0;
   for (std::int32_t lines : {look.mask & c_edges, look.mask & BodyDrawMask::Silhouettes}) {
     if (!lines) continue;
     const GRxPushedState state(target);
     if (lines == BodyDrawMask::Silhouettes) {
-      target->SetDepthPriority(c_beforeSurface);
+      target->SetDepthPriority(c_silhouettePriority);
       lines |= edgesApart;
     }
     if (look.addsHiddenLines) {
