@@ -18,6 +18,7 @@
 #include "host/scene/retained/TGxRetainedSceneNode.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "modelnodes/body/BodyLook.h"
 #include "modelnodes/body/BodySectionCaps.h"
 #include "modelnodes/body/PMxBodyNodeUtil.h"
 #include "modelnodes/body/PMxCompiledBodyAttribute.h"
@@ -74,7 +75,7 @@ class CappingPass {
   TGxCacheLook LookOfList() const;
   void ReportRole();
   void ReportOpacity();
-  void ReportMaterial();
+  void ReportColors();
   void EndSlicing();
   void WantSourceMesh();
 
@@ -92,8 +93,8 @@ class CappingPass {
   View& m_view;
   TGxCapperContext& m_collected;
   SmartPtr<PMxCompiledBodyAttribute> m_inputs;
-  bool m_hasOpacity = false;              // in the context's change data
-  std::optional<GRxMaterial> m_material;  // in place of the cached ones
+  bool m_hasOpacity = false;                  // in the context's change data
+  std::optional<FaceMatAndEdgeCol> m_colors;  // in place of the cached ones
   GRxSlicerCapper1Q1H3Q m_capper;
 };
 
@@ -103,7 +104,7 @@ void CappingPass::OfBody() {
   m_context.SetActiveLOD(0);
   ReportRole();
   ReportOpacity();
-  ReportMaterial();
+  ReportColors();
 
   if (!IsCapped()) {
     if (!IsIn(View::FirstCappingPass)) EndSlicing();
@@ -162,16 +163,15 @@ void CappingPass::ReportOpacity() {
     set(GRxChangeData::OfBody, own->GetTransparency());
 }
 
-void CappingPass::ReportMaterial() {
+void CappingPass::ReportColors() {
   const bool isConstructionSurface = m_body.type == FBx::Surface && m_body.use == FBx::Construction;
   PMxPartDrawAttr* draw = m_inputs->GetDrawAttr();
   if (!draw || !m_inputs->GetRoleAttr() || !(isConstructionSurface || draw->GetPartMaterial().HasTarget())) return;
-  m_material = PMxBodyNodeUtil::GenerateMaterial(&m_view, m_inputs->GetRoleAttr(), draw, nullptr, isConstructionSurface,
-                                                 false, false, false, {})
-                   .faceMaterial;
+  m_colors = PMxBodyNodeUtil::GenerateMaterial(&m_view, m_inputs->GetRoleAttr(), draw, nullptr, isConstructionSurface,
+                                               false, false, false, {});
   m_context.GraphicsChangeData().ColorOverrideOp = GRxChangeData::TheseColors;
-  m_context.GraphicsChangeData().colors = *m_material;
-  m_collected.SetCapperMaterial(*m_material);
+  m_context.GraphicsChangeData().colors = m_colors->faceMaterial;
+  m_collected.SetCapperMaterial(CapColorsOf(*m_colors).faces);
 }
 
 // The list is whole again.
@@ -189,8 +189,8 @@ void CappingPass::WantSourceMesh() {
 // --- The two passes of a walk ----------------------------------------------------------------------------------------
 
 void CappingPass::InitCapper(bool hasCapFaces) {
-  PMxBodyNodeUtil::InitSlicerCapper(m_capper, m_inputs->GetSCAttr(), &m_render, m_material.value_or(GRxMaterial()),
-                                    hasCapFaces, nullptr);
+  const CapColors caps = CapColorsOf(m_colors.value_or(FaceMatAndEdgeCol()));
+  PMxBodyNodeUtil::InitSlicerCapper(m_capper, m_inputs->GetSCAttr(), &m_render, caps.faces, hasCapFaces, nullptr);
 }
 
 bool CappingPass::TakeWalksPass() {
@@ -275,7 +275,7 @@ void CappingPass::SliceList(bool hasCapFaces, bool tellsCapMaterial) {
   const GRxOpenList list(m_view.GetDrawTarget());
   if (list.Id() <= 0) return;
   CapObject object(&m_view, m_inputs->GetSCAttr(), m_body.box, hasCapFaces, m_context.ModifyList(), list.Id());
-  if (!m_material) {
+  if (!m_colors) {
     m_capper.SetCapMaterial(GRxMaterial::notAMaterial);
     object.ReadBodyColors();
     if (tellsCapMaterial) {

@@ -101,15 +101,20 @@ TGxCacheLook LookOfCachedMesh(TGxCacheLook look, const TGxSceneNode* part, const
   return look;
 }
 
+// For faces that are there for what lies behind them, where the depth cannot be drawn alone.
+static GRxMaterial Unseen(const TGxGraphicsContext& view) {
+  const GRxColor black{0, 0, 0, 1};
+  GRxMaterial material(black);
+  material.SetColor(black, GRxMaterial::Ambient);
+  material.SetColor(black, GRxMaterial::Specular);
+  material.SetColor(view.GetDrawTarget()->GetBackgroundColor(), GRxMaterial::Emissive);
+  return material;
+}
+
 CapColors CapColorsOf(const TGxCacheShape& shape, const TGxCacheLook& look, const TGxGraphicsContext& view) {
-  CapColors colors{look.material.value_or(shape.MainMaterial()), look.lineColor.value_or(OwnLineColor(shape))};
-  if (look.opacity) colors.faces.SetTransparency(*look.opacity);
-  if (look.onlyHides) {
-    const GRxColor black{0, 0, 0, 1};
-    colors.faces = GRxMaterial(black);
-    colors.faces.SetColor(black, GRxMaterial::Ambient);
-    colors.faces.SetColor(black, GRxMaterial::Specular);
-    colors.faces.SetColor(view.GetDrawTarget()->GetBackgroundColor(), GRxMaterial::Emissive);
-  }
-  return colors;
+  FaceMatAndEdgeCol body{look.material.value_or(shape.MainMaterial()), look.lineColor.value_or(OwnLineColor(shape))};
+  if (look.opacity) body.faceMaterial.SetTransparency(*look.opacity);
+  CapColors caps = CapColorsOf(body);
+  if (look.onlyHides) caps.faces = Unseen(view);
+  return caps;
 }

@@ -5,6 +5,7 @@
 class TGxRenderContext;
 class TGxSceneNode;
 struct BodyKind;
+struct CapColors;
 
 // A shape has the colours that its part gave it. What an assembly or a view says of one occurrence is laid over them by
 // the rules of live bodies. The owner, which may be null, is the cached part: its own colour is in the shape already.
@@ -13,8 +14,4 @@ TGxCacheLook LookOfCachedBody(const TGxCacheShape& shape, const BodyKind& kind, 
 TGxCacheLook LookOfCachedMesh(TGxCacheLook inView, const TGxSceneNode* part, const TGxRenderContext& render);
 
 // Of what closes a shape that is drawn in that look.
-struct CapColors {
-  GRxMaterial faces;
-  GRxColor outline;
-};
 CapColors CapColorsOf(const TGxCacheShape& shape, const TGxCacheLook& look, const TGxGraphicsContext& view);

@@ -49,16 +49,16 @@ void BecomeWireFrame(BodyLook& look, const Inputs& inputs, const View& view, boo
       style && style->UseContrastingColorForEdge(), style ? style->GetRenderingMode() : TGxVisualStyle::WithoutCaps);
 }
 
-// The user's own choice counts as it is.
-void SetOpacity(GRxMaterial& faces, const Inputs& inputs, bool rounds) {
-  if (KWxBodyTransparencyAttr* own = inputs.GetTransparencyAttr()) faces.SetTransparency(own->GetTransparency());
-  else if (rounds) faces.SetTransparency(BodyLook::Rounded(faces.GetTransparency()));
-}
-
+// The user's own choice counts for faces as it is.
 void SetOpacity(BodyLook& look, const Inputs& inputs, bool roundsFaces) {
-  if (look.HasFaces()) SetOpacity(look.colors.faceMaterial, inputs, roundsFaces);
+  GRxMaterial& faces = look.colors.faceMaterial;
   float& ofLines = look.colors.edgeColor.alpha;
-  if (inputs.GetTransparencyAttr()) ofLines = inputs.GetTransparencyAttr()->GetTransparency();
+  if (KWxBodyTransparencyAttr* own = inputs.GetTransparencyAttr()) {
+    ofLines = own->GetTransparency();
+    if (look.HasFaces()) faces.SetTransparency(ofLines);
+  } else if (roundsFaces && look.HasFaces()) {
+    faces.SetTransparency(BodyLook::Rounded(faces.GetTransparency()));
+  }
   ofLines = BodyLook::Rounded(ofLines);
 }
 
@@ -123,6 +123,8 @@ void MixIntoBackground(GRxColor& color, const GRxColor& background) {
 
 }  // namespace
 
+CapColors CapColorsOf(const FaceMatAndEdgeCol& body) { return {body.faceMaterial, body.edgeColor}; }
+
 BodyLook PartBodyLook::InList(const BodyKind& kind, const Inputs& inputs, const TGxRealizationContext& context) {
   View& view = *context.GetRenderContext()->GraphicsContext();
   const bool isSliced = inputs.IsSliced() || inputs.IsCutBySectionView();
@@ -164,11 +166,13 @@ BodyLook PartBodyLook::InView(const BodyKind& kind, const Inputs& inputs, View& 
   return look;
 }
 
-GRxMaterial PartBodyLook::OfCaps(const BodyKind& kind, const Inputs& inputs, View& view) {
-  if (IsPlainWeldBead(kind, inputs)) return c_weldMaterial;
-  GRxMaterial material = ColorsOf(kind, inputs, view).faceMaterial;
-  SetOpacity(material, inputs, IsEditedPart(inputs));
-  return material;
+// As in a list.
+FaceMatAndEdgeCol PartBodyLook::ColorsInCappingPass(const BodyKind& kind, const Inputs& inputs, View& view) {
+  BodyLook look;
+  look.colors = ColorsOf(kind, inputs, view);
+  SetOpacity(look, inputs, IsEditedPart(inputs));
+  BecomeWeldment(look, kind, inputs);
+  return look.colors;
 }
 
 void PartBodyLook::ColorSharedDrawing(const BodyKind& kind, const Inputs& inputs, GRxChangeData& changes) {

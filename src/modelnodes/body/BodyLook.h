@@ -45,6 +45,13 @@ struct KWTG_API BodyLook {
   bool HasOpaqueFaces() const { return colors.faceMaterial.GetTransparency() >= 1; }
 };
 
+// What closes a body where it is cut, by the colours of its faces and edges: one rule for live, cached and mesh bodies.
+struct CapColors {
+  GRxMaterial faces;
+  GRxColor outline;
+};
+KWTG_API CapColors CapColorsOf(const FaceMatAndEdgeCol& body);
+
 // The rules for the bodies of parts.
 namespace PartBodyLook {
 
@@ -55,8 +62,9 @@ KWTG_API BodyLook InList(const BodyKind& kind, const PMxCompiledBodyAttribute& i
 // Drawn at once, as the view's render styles ask.
 KWTG_API BodyLook InView(const BodyKind& kind, const PMxCompiledBodyAttribute& inputs, TGxGraphicsContext& view);
 
-// Of caps that are made apart from the body's drawing.
-KWTG_API GRxMaterial OfCaps(const BodyKind& kind, const PMxCompiledBodyAttribute& inputs, TGxGraphicsContext& view);
+// The body's colours for a pass that only sees to its caps.
+KWTG_API FaceMatAndEdgeCol ColorsInCappingPass(const BodyKind& kind, const PMxCompiledBodyAttribute& inputs,
+                                               TGxGraphicsContext& view);
 
 // The colour that one occurrence of a shared drawing gets.
 KWTG_API void ColorSharedDrawing(const BodyKind& kind, const PMxCompiledBodyAttribute& inputs, GRxChangeData& changes);

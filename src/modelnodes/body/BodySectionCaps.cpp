@@ -6,6 +6,7 @@
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "modelnodes/body/BodyLook.h"
 #include "modelnodes/body/PMxBodyNodeUtil.h"
 #include "modelnodes/body/PMxCompiledBodyAttribute.h"
 
@@ -34,14 +35,14 @@ CuttingPass::~CuttingPass() {
   if (m_attachment) m_attachment->Begin(nullptr);
 }
 
-BodyCut::BodyCut(TGxSceneSliceCapAttr* section, TGxSectionViewAttr* sectionView, const GRxMaterial& caps, bool isClosed,
-                 TGxRenderContext& render, Realization* realization)
+BodyCut::BodyCut(TGxSceneSliceCapAttr* section, TGxSectionViewAttr* sectionView, const FaceMatAndEdgeCol& colors,
+                 bool isClosed, TGxRenderContext& render, Realization* realization)
     : m_view(*render.GraphicsContext()), m_realization(realization) {
   if (realization) {
     m_capper.SetRole(realization->ComponentRole());
     m_capper.PlaneOffset(realization->CappingPlaneOffset());
   }
-  PMxBodyNodeUtil::InitSlicerCapper(m_capper, section, &render, caps, isClosed, sectionView);
+  PMxBodyNodeUtil::InitSlicerCapper(m_capper, section, &render, CapColorsOf(colors).faces, isClosed, sectionView);
 }
 
 void BodyCut::Draw(TGxBodyDisplayList& list, std::int32_t mask) {

@@ -12,6 +12,7 @@ class TGxRenderContext;
 class TGxSceneContext;
 class TGxSceneSliceCapAttr;
 class TGxSectionViewAttr;
+struct FaceMatAndEdgeCol;
 
 // Section planes cut bodies; what closes the cut is drawn with the body, or collected in passes of its own.
 
@@ -34,9 +35,9 @@ class KWTG_API CuttingPass {
 // The planes of a section, set up for the occurrence where the render context stands. Lives for one drawing.
 class KWTG_API BodyCut {
  public:
-  // Either attribute may be null. Caps are made only within a realization, and only for a closed body.
-  BodyCut(TGxSceneSliceCapAttr* section, TGxSectionViewAttr* sectionView, const GRxMaterial& caps, bool isClosed,
-          TGxRenderContext& render, TGxRealizationContext* realization = nullptr);
+  // Either attribute may be null. Caps are made only within a realization, and only for a closed body, by its colours.
+  BodyCut(TGxSceneSliceCapAttr* section, TGxSectionViewAttr* sectionView, const FaceMatAndEdgeCol& colors,
+          bool isClosed, TGxRenderContext& render, TGxRealizationContext* realization = nullptr);
 
   bool LeavesNothingOf(const BBox& ownBox) const { return m_capper.TestBox(ownBox) < 0; }
 

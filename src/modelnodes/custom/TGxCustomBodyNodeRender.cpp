@@ -197,7 +197,7 @@ void TGxCustomBodyNode::Draw(TGxRenderContext& render, TGxSceneSliceCapAttr* sec
 
   if (!section) return m_bodyDL.Draw(mask, &view, view.GetPrimAttrCtx(), nullptr);
   const bool isCapped = section->GetCapMaterial() != GRxMaterial::notAMaterial;
-  BodyCut(section, nullptr, GRxMaterial(c_grey), isCapped, render, realization).Draw(m_bodyDL, mask);
+  BodyCut(section, nullptr, {GRxMaterial(c_grey)}, isCapped, render, realization).Draw(m_bodyDL, mask);
 }
 
 void TGxCustomBodyNode::RealizeNode(TGxRealizationContext* context) {

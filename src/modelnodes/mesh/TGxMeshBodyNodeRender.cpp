@@ -24,6 +24,7 @@
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxSceneManager.h"
 #include "host/scene/view/TGxTextureStyleManager.h"
+#include "modelnodes/body/BodyLook.h"
 #include "modelnodes/body/BodySectionCaps.h"
 #include "modelnodes/body/PMxCompiledBodyAttribute.h"
 #include "modelnodes/mesh/MeshAttributes.h"
@@ -153,9 +154,10 @@ void TGxMeshBodyNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx*) {
   TGxSceneSliceCapAttr* section = SectionOfMesh(*context, m_allowsSlicing);
   if (!section) return DrawWhole(*context, attributes);
   GRxSlicerCapper1Q1H3Q capper(GRxSlicerCapper::None);
-  TGxDataUtil::InitSlicerCapper(capper, section, context, colors.faceMaterial,
-                                !view.IsRenderStyleOn(TGxRenderStyle::ShadowPass), nullptr);
-  TGxMeshSlicerCapperContext cut{inputs.transparency, colors.edgeColor};
+  const CapColors caps = CapColorsOf(colors);
+  TGxDataUtil::InitSlicerCapper(capper, section, context, caps.faces, !view.IsRenderStyleOn(TGxRenderStyle::ShadowPass),
+                                nullptr);
+  TGxMeshSlicerCapperContext cut{inputs.transparency, caps.outline};
   Draw(&view, attributes, &capper, &cut);
 }
 

@@ -211,8 +211,7 @@ bool AGxMultiBodyNode::DrawInLook(TGxRenderContext& render, const Inputs& inputs
     const BodyLookInForce inForce(look, m_bodyDL, render);
     BeginAnalysisHandling(&view, analyses);
     std::optional<BodyCut> cut;
-    if (section)
-      cut.emplace(section, nullptr, look.colors.faceMaterial, GetType() != FBx::Surface, render, realization);
+    if (section) cut.emplace(section, nullptr, look.colors, GetType() != FBx::Surface, render, realization);
     DrawBody(m_bodyDL, look, view, cut ? &*cut : nullptr);
   }
   EndAnalysisHandling(&render, analyses, section, look.colors.faceMaterial);
@@ -227,7 +226,7 @@ void AGxMultiBodyNode::EndAnalysisHandling(TGxRenderContext* render, BodyAnalyse
                                            TGxSceneSliceCapAttr* section, GRxMaterial& faces) {
   if (analyses.empty() || !render || !render->GraphicsContext()) return;
   std::optional<BodyCut> cut;
-  if (section && section->GetSlicingMode()) cut.emplace(section, nullptr, faces, true, *render);
+  if (section && section->GetSlicingMode()) cut.emplace(section, nullptr, FaceMatAndEdgeCol{faces}, true, *render);
   DrawAnalyses(m_bodyDL, *render->GraphicsContext(), analyses, cut ? &*cut : nullptr);
 }
 

@@ -12,6 +12,7 @@
 #include "host/scene/view/TGxPrimAttrCtx.h"
 #include "modelnodes/body/BodyAnalyses.h"
 #include "modelnodes/body/BodySectionCaps.h"
+#include "modelnodes/body/PMxBodyNodeUtil.h"
 #include "modelnodes/part/PMxBodyNode.h"
 #include "modelnodes/part/PMxPartNode.h"
 
@@ -27,7 +28,7 @@ void PMxBodyNode::EndAnalysisHandling(TGxRenderContext* render, BodyAnalyses& an
                                       GRxMaterial& faces, TGxSectionViewAttr* sectionView) {
   if (analyses.empty() || !render || !render->GraphicsContext()) return;
   std::optional<BodyCut> cut;
-  if (section && section->GetSlicingMode()) cut.emplace(section, sectionView, faces, false, *render);
+  if (section && section->GetSlicingMode()) cut.emplace(section, sectionView, FaceMatAndEdgeCol{faces}, false, *render);
   DrawAnalyses(m_bodyDL, *render->GraphicsContext(), analyses, cut ? &*cut : nullptr);
 }
 

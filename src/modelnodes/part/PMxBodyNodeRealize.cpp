@@ -224,8 +224,8 @@ std::int32_t PMxBodyNode::_Realize(TGxRealizationContext* context) {
 
   std::optional<BodyCut> cut;
   if (inputs->IsCapped() && !context->TestFlag(Realization::NoCapping)) {
-    cut.emplace(inputs->GetSCAttr(), inputs->GetSectionViewAttr(), look.colors.faceMaterial, GetType() != FBx::Surface,
-                *render, context);
+    cut.emplace(inputs->GetSCAttr(), inputs->GetSectionViewAttr(), look.colors, GetType() != FBx::Surface, *render,
+                context);
     if (context->GetRealizeAction() == Realization::RealizeWithoutList) look.mask = BodyDrawMask::SliceOutline;
   } else if (view->SectionState() & View::SlicingOn) {
     context->CapperContext()->AddState(TGxCapperContext::CapsDone);  // it stays whole
@@ -288,7 +288,8 @@ void PMxBodyNode::RealizeCappingMaterial(TGxRealizationContext& context) {
   if (!inputs->IsCapped()) return WantNoCaps(context);
   const CuttingPass cutting(view, &context);
   m_bodyDL.DrawFaces(&view, view.GetPrimAttrCtx());
-  context.CapperContext()->SetCapperMaterial(PartBodyLook::OfCaps(Kind(), *inputs, view));
+  const FaceMatAndEdgeCol colors = PartBodyLook::ColorsInCappingPass(Kind(), *inputs, view);
+  context.CapperContext()->SetCapperMaterial(CapColorsOf(colors).faces);
 }
 
 void PMxBodyNode::_RealizeCappingPlanes(TGxRealizationContext* context, TGxRenderContext* render,
@@ -304,8 +305,8 @@ void PMxBodyNode::_RealizeCappingPlanes(TGxRealizationContext* context, TGxRende
   }
   if (!render->CompiledAttribute() || !inputs->IsSliced()) return;
 
-  BodyCut(inputs->GetSCAttr(), inputs->GetSectionViewAttr(), PartBodyLook::OfCaps(Kind(), *inputs, *graphics),
-          GetType() != FBx::Surface, *render, context)
+  const FaceMatAndEdgeCol colors = PartBodyLook::ColorsInCappingPass(Kind(), *inputs, *graphics);
+  BodyCut(inputs->GetSCAttr(), inputs->GetSectionViewAttr(), colors, GetType() != FBx::Surface, *render, context)
       .Draw(m_bodyDL, mask);
   if (!inputs->IsCapped()) context->GetCapperInfo()[Realization::CapState] |= Realization::c_cappingIsOff;
 }

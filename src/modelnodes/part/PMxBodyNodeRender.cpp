@@ -145,7 +145,7 @@ void PMxBodyNode::RenderInLook(TGxRenderContext& render, const PMxCompiledBodyAt
   std::optional<BodyCut> cut;
   if (section) {
     const bool isClosed = GetType() != FBx::Surface && !view.IsRenderStyleOn(TGxRenderStyle::ShadowPass);
-    cut.emplace(section, nullptr, look.colors.faceMaterial, isClosed, render);
+    cut.emplace(section, nullptr, look.colors, isClosed, render);
     const bool staysWhole = !PMxBodyNodeUtil::IsSliceCappingEnabled(section, inputs.IsPartDocument());
     if (staysWhole && !cut->LeavesNothingOf(m_bodyDL.GetBoundingBox())) cut.reset();
   }
