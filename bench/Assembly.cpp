@@ -3,7 +3,7 @@
 #include "bench/AssemblyScene.h"
 #include "bench/Measure.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "modelnodes/part/PMxPartNode.h"
 

@@ -1,7 +1,7 @@
 #include "bench/AssemblyScene.h"
 
 #include "bench/Cloth.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "modelnodes/part/PMxBodyNode.h"

@@ -3,7 +3,7 @@
 
 #include "bodydl/solid/TGxBodyDLEntity.h"
 #include "framework/attributes/NodeAttributes.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/modeler/bodies/MIxMake.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/drafting/Figure.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/AnnotationObjects.h"
 
 #include <cstdint>
 #include <vector>

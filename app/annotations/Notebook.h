@@ -1,7 +1,7 @@
 #pragma once
 
 #include "annotations/notes/NBxNoteGlyphNode.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/AnnotationObjects.h"
 
 class Document;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/AssemblyObjects.h"
 #include "host/framework/services/IFxAssembly.h"
 #include "host/graphics/values/GRxColor.h"
 #include "host/runtime/RSeNew.h"

@@ -5,7 +5,7 @@
 #include "app/model/Part.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/modeler/bodies/MIxPartition.h"
 #include "host/modeler/bodies/mix.h"
 

@@ -3,7 +3,6 @@
 #include "app/hooks/BodyPicks.h"
 #include "app/model/Document.h"
 #include "app/model/Part.h"
-#include "host/framework/model/ModelObjects.h"
 #include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/view/TGxToleranceList.h"

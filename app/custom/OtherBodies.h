@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/framework/model/PartObjects.h"
 #include "host/geometry/OlGeMatrix3d.h"
 #include "modelnodes/custom/MBxBodyNode.h"
 #include "modelnodes/custom/MBxSketchPlaneNode.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/DrawingObjects.h"
 #include "host/framework/styles/FBxLayerStyle.h"
 
 #include <vector>

@@ -3,6 +3,7 @@
 #include "app/drawing/SheetAnnotations.h"
 #include "app/drawing/SheetItem.h"
 #include "app/drawing/SheetStructure.h"
+#include "host/framework/model/EmblemObjects.h"
 
 namespace sheet {
 

@@ -3,7 +3,7 @@
 #include "app/drawing/SheetItem.h"
 #include "app/drawingviews/Projection.h"
 #include "app/drawingviews/ViewedModel.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/DrawingObjects.h"
 
 class DLxBodyDisplayList;
 class DLxHLRViewNode;

@@ -8,6 +8,7 @@
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "cachedgraphics/scene/KwTgCachedGraphicsUtil.h"
 #include "framework/attributes/NodeAttributes.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/scene/nodes/TGxVisitor.h"
 #include "host/scene/retained/TGxCachedGraphicsSceneNode.h"

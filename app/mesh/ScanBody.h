@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/graphics/values/GRxColor.h"
 #include "host/modeler/meshes/QMTxBlendrixBody.h"
 #include "host/scene/lists/TGxSharedArrays.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 
 // Documents hold this beside the identifier of each class of this application.
 inline constexpr UTxGUID c_applicationLibrary = UTxGUID::FromName(u"application");

@@ -6,7 +6,7 @@
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/modeler/bodies/mix.h"
 #include "host/modeler/shapes/MIxRecipe.h"
 #include "host/runtime/RSeTransactions.h"

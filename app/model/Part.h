@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/framework/model/ModelObjects.h"
 #include "host/modeler/bodies/MIxMake.h"
 #include "host/runtime/RSeNotifier.h"
 #include "modelnodes/part/PMxBodyNode.h"

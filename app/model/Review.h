@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/nodes/KWxGlyphNode.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/geometry/OlGeMatrix3d.h"
 #include "host/scene/nodes/TGxImageNode.h"
 

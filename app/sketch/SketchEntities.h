@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "framework/nodes/TGxPersistentImage.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/SketchObjects.h"
 #include "host/geometry/OlGeMatrix3d.h"
 #include "host/runtime/SmartPtr.h"
 

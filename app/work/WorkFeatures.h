@@ -1,6 +1,7 @@
 #pragma once
 
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
+#include "host/framework/model/SketchObjects.h"
 #include "host/geometry/BBox.h"
 #include "host/graphics/values/GRxColor.h"
 #include "host/runtime/RSeNew.h"

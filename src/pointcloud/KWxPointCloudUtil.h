@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/framework/model/PartObjects.h"
 #include "pointcloud/base/KWxPointCloudBaseNode.h"
 
 namespace KWxPointCloudUtil {

@@ -8,7 +8,7 @@
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/cachedgraphics/UFRxOccurrence.h"
 #include "host/framework/model/AmRxOverrides.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/AssemblyObjects.h"
 #include "modelnodes/assembly/AMxAssmNode.h"
 #include "modelnodes/assembly/AMxNodeOverrideAttribute.h"
 #include "modelnodes/assembly/AMxPositionOverrideAttribute.h"

@@ -7,7 +7,7 @@
 #include "drawingviews/view/DLxBodyDisplayList.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
 #include "framework/attributes/NodeAttributes.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/DrawingObjects.h"
 #include "host/framework/styles/FBxLayerStyle.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/targets/GRxRecordingTarget.h"

@@ -1,7 +1,7 @@
 #include "app/model/UserSettings.h"
 #include "bodydl/solid/TGxBodyDLEntity.h"
 #include "framework/core/Children.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/AssemblyObjects.h"
 #include "host/modeler/bodies/mix.h"
 #include "modelnodes/PMxPartNodeFacetUtil.h"
 #include "modelnodes/assembly/AMxAssmNode.h"

@@ -6,7 +6,7 @@
 #include "cachedgraphics/scene/AMxCachedGraphicsRootComponentNode.h"
 #include "host/cachedgraphics/CGxCacheFile.h"
 #include "host/cachedgraphics/UFRxDocument.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/AssemblyObjects.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/retained/TGxCacheShape.h"
 #include "host/scene/retained/TGxSpatialDBBridge.h"

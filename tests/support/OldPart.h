@@ -3,7 +3,7 @@
 #include "bodydl/solid/TGxBodyDLEntity.h"
 #include "framework/core/Children.h"
 #include "framework/outlines/PMxFeatureOutline.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/modeler/bodies/mix.h"
 #include "tests/support/OldVersion.h"
 #include "tests/support/PartFixture.h"

@@ -5,7 +5,7 @@
 #include "host/cachedgraphics/UFRxLWNotification.h"
 #include "host/framework/documents/IFxAssemblyUtil.h"
 #include "host/framework/documents/IFxServerDocument.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/AssemblyObjects.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/scene/nodes/TGxGroupNode.h"

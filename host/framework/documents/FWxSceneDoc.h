@@ -2,6 +2,7 @@
 
 #include "host/framework/model/ATxAttribManager.h"
 #include "host/framework/model/IFxDocument.h"
+#include "host/framework/model/ModelObjects.h"
 #include "host/framework/styles/FBxStylesManager.h"
 #include "host/graphics/values/GRxColor.h"
 #include "host/modeler/meshes/IFxMeshContext.h"

@@ -1,10 +1,15 @@
 #pragma once
 
 #include "host/framework/model/IFxDocument.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/modeler/bodies/MIxENTITY.h"
+#include "host/runtime/RSeRef.h"
 
 #include <string>
 #include <vector>
+
+class RDxLine3;
+class RDxNode;
+class RDxPlane;
 
 // What the modeller knows of an object.
 class MIxFBxObject {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/core/Hook.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/EmblemObjects.h"
 #include "host/scene/nodes/TGxDisplayListNode.h"
 
 class RSeEvent;

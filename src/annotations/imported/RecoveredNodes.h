@@ -1,7 +1,7 @@
 #pragma once
 
 #include "annotations/imported/ImportedNode.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/DrawingObjects.h"
 #include "host/scene/nodes/TGxSceneTagMap.h"
 
 // Content that a drawing has recovered from its model, under a transform of its own.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "annotations/imported/ImportedNode.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/DrawingObjects.h"
 
 // The marks of a weld along an edge.
 class KWTG_API DLxAnnoWeldInstanceNode : public ImportedNode<DLxAnnoWeldInstanceNode, DLxAnnoWeldInstance> {

@@ -2,7 +2,7 @@
 
 #include "framework/core/Children.h"
 #include "framework/core/Registry.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/AnnotationObjects.h"
 
 template <>
 struct RSeRow<NBxNoteGlyphNode> {

@@ -2,7 +2,7 @@
 
 #include "annotations/sheet/OptimizedList.h"
 #include "framework/core/Hook.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/DrawingObjects.h"
 #include "host/geometry/OlGeMatrix3d.h"
 #include "host/scene/nodes/TGxSpatialDLNode.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/core/Export.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/DrawingObjects.h"
 #include "host/scene/nodes/TGxAttribute.h"
 #include "host/scene/view/TGxTextStyleManager.h"
 

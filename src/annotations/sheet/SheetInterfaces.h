@@ -1,6 +1,7 @@
 #pragma once
 
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/DrawingObjects.h"
+#include "host/framework/model/EmblemObjects.h"
 #include "host/platform/Ole.h"
 
 // What whoever receives the drawing calls of a sheet, as an exporter does, may ask about the thing that is being drawn.

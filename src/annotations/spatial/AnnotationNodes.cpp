@@ -1,7 +1,6 @@
 #include "annotations/spatial/AnnotationNodes.h"
 
 #include "framework/core/Registry.h"
-#include "host/framework/model/ModelObjects.h"
 #include "host/scene/lists/TGxDLContext.h"
 
 #define ANNOTATION(T, ParentClass)                                      \

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "annotations/spatial/AnnotationFamily.h"
+#include "host/framework/model/AnnotationObjects.h"
 
 // The kinds of 3D annotations. All that they show comes from their hooks.
 

@@ -11,7 +11,7 @@
 #include "framework/outlines/KWxComponentNode.h"
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/framework/documents/IFxAssemblyUtil.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/AnnotationObjects.h"
 #include "host/framework/services/IFx3daUtils.h"
 #include "host/runtime/RSeSegment.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"

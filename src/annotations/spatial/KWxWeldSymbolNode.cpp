@@ -7,7 +7,7 @@
 #include "framework/nodes/KWx3daViewNode.h"
 #include "framework/outlines/KWxComponentNode.h"
 #include "host/framework/documents/FWxSceneDoc.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/AnnotationObjects.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/utility/UTxUtil.h"
 #include "modelnodes/assembly/OwnComponentNodes.h"

@@ -3,6 +3,7 @@
 #include "bodydl/analysis/TGxDraftAnalysisStyle.h"
 #include "bodydl/analysis/TaggedObjects.h"
 #include "host/framework/model/ATxAttribManager.h"
+#include "host/framework/model/SketchObjects.h"
 #include "host/modeler/bodies/mix.h"
 #include "host/runtime/RSeSegment.h"
 

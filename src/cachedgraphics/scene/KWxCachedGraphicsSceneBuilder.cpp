@@ -8,7 +8,7 @@
 #include "framework/core/IsA.h"
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/framework/documents/FWxSceneDoc.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/AssemblyObjects.h"
 #include "host/runtime/RSeNew.h"
 
 #include <algorithm>

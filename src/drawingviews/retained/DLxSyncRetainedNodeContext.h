@@ -1,6 +1,7 @@
 #pragma once
 
 #include "drawingviews/view/DLxBodyDisplayList.h"
+#include "host/framework/model/DrawingObjects.h"
 #include "host/scene/retained/TGxSyncRetainedNodeContext.h"
 
 #include <vector>

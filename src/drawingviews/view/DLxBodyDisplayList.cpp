@@ -6,7 +6,7 @@
 #include "drawingviews/view/DLxHLRViewNode.h"
 #include "framework/core/Registry.h"
 #include "host/framework/model/ComponentDirectory.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/DrawingObjects.h"
 #include "host/framework/services/IFxDLx1999MigrateUtil.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"

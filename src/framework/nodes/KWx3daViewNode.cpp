@@ -3,7 +3,7 @@
 #include "framework/core/Children.h"
 #include "framework/core/Describe.h"
 #include "framework/core/Registry.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/AnnotationObjects.h"
 #include "host/runtime/RSeSegment.h"
 #include "host/scene/nodes/TGxVisitor.h"
 

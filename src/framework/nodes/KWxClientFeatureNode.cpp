@@ -4,7 +4,7 @@
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Registry.h"
 #include "framework/nodes/TGxMeshSceneObjectMigrator.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 
 template <>
 struct RSeRow<KWxClientFeatureNode> {

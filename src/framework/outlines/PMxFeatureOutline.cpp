@@ -4,7 +4,7 @@
 #include "framework/outlines/KWxComponentNode.h"
 #include "framework/outlines/OutlineBudget.h"
 #include "framework/outlines/PMxFeatureOutlineCollector.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 
 template <>
 struct RSeRow<PMxFeatureOutline> {

@@ -1,4 +1,5 @@
 #include "framework/outlines/PMxFeatureOutlineCollector.h"
+#include "host/framework/model/ModelObjects.h"
 
 KWTG_HOOK(PMxFeatureOutlineCollector, c_pExtra)
 

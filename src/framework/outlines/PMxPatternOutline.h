@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/outlines/PMxFeatureOutline.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/scene/view/TGxValue.h"
 
 #include <array>

@@ -8,7 +8,7 @@
 #include "framework/outlines/PMxFeatureOutline.h"
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/framework/documents/FWxSceneDoc.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/AssemblyObjects.h"
 #include "host/modeler/bodies/mix.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/utility/UFRxPassiveOccPath.h"

@@ -6,7 +6,7 @@
 #include "framework/outlines/KWxComponentNode.h"
 #include "host/cachedgraphics/UFRxInstance.h"
 #include "host/cachedgraphics/UFRxOccurrence.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/AssemblyObjects.h"
 #include "host/framework/services/IFxComponentInstanceUtil.h"
 #include "host/utility/UTxUtil.h"
 #include "modelnodes/assembly/AMxDOFNode.h"

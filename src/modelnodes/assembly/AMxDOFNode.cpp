@@ -5,7 +5,7 @@
 #include "framework/core/Registry.h"
 #include "framework/core/SegmentMigration.h"
 #include "framework/nodes/FilledOnce.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/AssemblyObjects.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/nodes/TGxRenderContext.h"

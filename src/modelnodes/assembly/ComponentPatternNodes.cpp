@@ -2,7 +2,6 @@
 
 #include "framework/core/Describe.h"
 #include "framework/core/Registry.h"
-#include "host/framework/model/ModelObjects.h"
 #include "host/scene/nodes/TGxVisitor.h"
 #include "modelnodes/assembly/DumpLines.h"
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/framework/model/AssemblyObjects.h"
 #include "host/scene/nodes/TGxGroupNode.h"
 #include "host/scene/nodes/TGxScenePath.h"
 #include "modelnodes/assembly/AMxComponentInstanceNode.h"

@@ -5,7 +5,6 @@
 #include "framework/core/Children.h"
 #include "framework/core/Describe.h"
 #include "framework/core/Registry.h"
-#include "host/framework/model/ModelObjects.h"
 #include "host/modeler/bodies/mix.h"
 #include "modelnodes/part/PMxBodyNode.h"
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "framework/outlines/KWxComponentNode.h"
+#include "host/framework/model/AssemblyObjects.h"
 #include "host/runtime/RSeMetaType.h"
 #include "modelnodes/assembly/AMxComponentInstanceNode.h"
 

@@ -1,7 +1,7 @@
 #include "modelnodes/custom/MBxBodyNode.h"
 
 #include "framework/core/Registry.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/framework/model/ModelObjects.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
 #include <vector>

@@ -3,7 +3,7 @@
 #include "framework/core/Children.h"
 #include "framework/core/Registry.h"
 #include "framework/nodes/FilledOnce.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/AssemblyObjects.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 

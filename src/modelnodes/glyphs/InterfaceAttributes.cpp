@@ -1,8 +1,8 @@
 #include "modelnodes/glyphs/InterfaceAttributes.h"
 
 #include "framework/core/Registry.h"
+#include "host/framework/model/AssemblyObjects.h"
 #include "host/framework/model/IFxDocument.h"
-#include "host/framework/model/ModelObjects.h"
 #include "host/platform/CStringArray.h"
 #include "host/runtime/IDumpObj.h"
 

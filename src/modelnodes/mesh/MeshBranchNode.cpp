@@ -1,7 +1,7 @@
 #include "modelnodes/mesh/MeshBranchNode.h"
 
 #include "framework/core/Children.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "modelnodes/mesh/MeshVisibility.h"
 #include "modelnodes/mesh/TGxMeshBodyNode.h"
 #include "modelnodes/mesh/TGxMeshFeatureNode.h"

@@ -3,7 +3,7 @@
 #include "framework/core/Held.h"
 #include "framework/core/Registry.h"
 #include "framework/core/SegmentMigration.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/framework/services/IFxMeshUtil.h"
 #include "modelnodes/mesh/MeshItems.h"
 #include "modelnodes/mesh/MeshVisibility.h"

@@ -5,7 +5,6 @@
 #include "framework/core/Children.h"
 #include "framework/core/Describe.h"
 #include "framework/core/Registry.h"
-#include "host/framework/model/ModelObjects.h"
 #include "modelnodes/mesh/MeshAttributes.h"
 #include "modelnodes/mesh/TGxMeshBodyNode.h"
 #include "modelnodes/mesh/TGxMeshGroupNode.h"

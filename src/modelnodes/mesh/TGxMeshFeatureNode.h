@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/framework/model/PartObjects.h"
 #include "modelnodes/mesh/MeshBranchNode.h"
 
 class FWxRenderingStyle;

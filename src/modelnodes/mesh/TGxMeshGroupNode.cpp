@@ -5,7 +5,6 @@
 #include "framework/core/Registry.h"
 #include "framework/core/SegmentMigration.h"
 #include "framework/nodes/TGxPersistentImage.h"
-#include "host/framework/model/ModelObjects.h"
 #include "host/graphics/values/GRxMaterial.h"
 #include "modelnodes/mesh/TGxMeshFeatureNode.h"
 

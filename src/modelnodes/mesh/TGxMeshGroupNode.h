@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/framework/model/PartObjects.h"
 #include "host/utility/WString.h"
 #include "modelnodes/mesh/MeshBranchNode.h"
 

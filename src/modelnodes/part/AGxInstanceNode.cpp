@@ -4,7 +4,7 @@
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Children.h"
 #include "framework/core/Registry.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "modelnodes/part/AGxMultiBodyNode.h"
 #include "modelnodes/part/PMxPartNode.h"
 

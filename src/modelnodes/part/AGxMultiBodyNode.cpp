@@ -5,7 +5,7 @@
 #include "framework/core/Describe.h"
 #include "framework/core/Registry.h"
 #include "framework/nodes/FilledOnce.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/framework/services/IFxLevelsOfDetail.h"
 #include "host/modeler/bodies/MIxEntityTag.h"
 #include "host/modeler/bodies/MIxPartition.h"

@@ -2,6 +2,7 @@
 
 #include "bodydl/solid/TGxBodyDisplayList.h"
 #include "framework/outlines/KWxComponentNode.h"
+#include "host/framework/model/ModelObjects.h"
 #include "host/framework/styles/FBx.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "modelnodes/body/BodyAnalyses.h"

@@ -8,7 +8,7 @@
 #include "framework/core/Registry.h"
 #include "framework/outlines/PMxBodyOutline.h"
 #include "host/framework/documents/FWxSceneDoc.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/modeler/bodies/mix.h"
 #include "host/scene/view/TGxDumpUtil.h"
 #include "modelnodes/mesh/TGxMeshBodyNode.h"

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "framework/outlines/KWxComponentNode.h"
+#include "host/framework/model/ModelObjects.h"
 #include "host/graphics/values/GRxMaterial.h"
 
 class AGxInstanceNode;

@@ -4,7 +4,7 @@
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Registry.h"
 #include "framework/outlines/KWxComponentNode.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/geometry/OlGePlane.h"
 #include "host/runtime/RSeTransactions.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"

@@ -3,7 +3,7 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Observing.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/runtime/RSeTransactions.h"
 #include "pointcloud/base/KWxPointCloudBaseNode.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/core/Hook.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/SketchObjects.h"
 #include "host/runtime/RSeStream.h"
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/utility/UTxResult.h"

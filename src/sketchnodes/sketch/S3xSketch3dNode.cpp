@@ -5,7 +5,7 @@
 #include "framework/core/Describe.h"
 #include "framework/core/Registry.h"
 #include "framework/core/SegmentMigration.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/SketchObjects.h"
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "sketchnodes/sketch/SketchAttributes.h"

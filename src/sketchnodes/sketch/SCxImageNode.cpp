@@ -2,7 +2,7 @@
 
 #include "framework/core/Registry.h"
 #include "framework/core/SegmentMigration.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/SketchObjects.h"
 #include "host/framework/services/IFxPreventPaintingUtil.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/TGxGraphicsContext.h"

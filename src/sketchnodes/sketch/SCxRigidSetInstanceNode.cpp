@@ -6,7 +6,7 @@
 #include "framework/core/Describe.h"
 #include "framework/core/Registry.h"
 #include "framework/core/SegmentMigration.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/SketchObjects.h"
 #include "host/platform/CStringArray.h"
 #include "host/scene/nodes/TGxVisitor.h"
 

@@ -12,7 +12,7 @@
 #include "framework/nodes/FilledOnce.h"
 #include "framework/nodes/FlatDrawing.h"
 #include "host/framework/model/IFxDocument.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/SketchObjects.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/nodes/TGxCompiledAttribute.h"

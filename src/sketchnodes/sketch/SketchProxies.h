@@ -3,7 +3,8 @@
 #include <cstdint>
 
 #include "framework/nodes/ModelProxy.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/AssemblyObjects.h"
+#include "host/framework/model/SketchObjects.h"
 
 // What leads from the items of a sketch to its model objects. The application attaches them; an item counts its proxy.
 

@@ -1,7 +1,8 @@
 #pragma once
 
 #include "framework/nodes/ModelProxy.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
+#include "host/framework/model/SketchObjects.h"
 
 // A proxy of a model object within its component. A new one stands for the whole list of the node that shows the
 // object, if there is one yet.

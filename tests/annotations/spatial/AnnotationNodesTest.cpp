@@ -7,7 +7,7 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/nodes/KWx3daViewNode.h"
 #include "host/framework/documents/IFxServerDocument.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/AnnotationObjects.h"
 #include "host/framework/services/IFx3daUtils.h"
 #include "host/scene/attributes/TGxScreenSpacePrimAttr.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"

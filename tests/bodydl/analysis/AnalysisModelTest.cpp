@@ -5,6 +5,7 @@
 #include "bodydl/analysis/TGxDraftAnalysisStyle.h"
 #include "bodydl/analysis/TGxZebraAnalysisStyle.h"
 #include "host/framework/model/ATxAttribManager.h"
+#include "host/framework/model/SketchObjects.h"
 #include "host/modeler/bodies/MIxMake.h"
 #include "host/modeler/bodies/MIxPartition.h"
 #include "host/modeler/bodies/mix.h"

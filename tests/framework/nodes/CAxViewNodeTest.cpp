@@ -2,7 +2,7 @@
 
 #include "app/model/Document.h"
 #include "framework/attributes/NodeAttributes.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/graphics/targets/GRxRecordingTarget.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/lists/TGxDisplayList.h"

@@ -1,7 +1,7 @@
 #include "framework/nodes/KWx3daViewNode.h"
 
 #include "app/model/Document.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/AnnotationObjects.h"
 #include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeNew.h"
 #include "host/runtime/RSeNotifier.h"

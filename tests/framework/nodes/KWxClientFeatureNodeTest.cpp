@@ -3,7 +3,7 @@
 #include "app/model/Document.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/framework/services/IFxMeshUtil.h"
 #include "host/runtime/RSeClone.h"
 

@@ -5,6 +5,7 @@
 #include "framework/outlines/PMxBodyOutline.h"
 #include "framework/outlines/PMxFeatureOutlineCollector.h"
 #include "framework/outlines/PMxPatternOutline.h"
+#include "host/framework/model/AssemblyObjects.h"
 #include "host/graphics/targets/GRxRecordingTarget.h"
 #include "host/graphics/values/GRxCurveCache.h"
 #include "host/scene/lists/TGxDisplayList.h"

@@ -1,6 +1,6 @@
 #include "host/cachedgraphics/UFRxLWNotification.h"
 #include "host/framework/documents/FWxSceneDoc.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/AssemblyObjects.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
 #include "tests/host/cachedgraphics/SampleCache.h"

@@ -1,6 +1,6 @@
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/framework/documents/SVxApp.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/framework/styles/FBxStyleRef.h"
 #include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/modeler/bodies/MIxMake.h"

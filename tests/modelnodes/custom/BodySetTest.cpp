@@ -1,5 +1,5 @@
 #include "framework/core/Children.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/runtime/RSeCodec.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "modelnodes/custom/MBxBodyDLNode.h"

@@ -2,7 +2,7 @@
 #include "bodydl/analysis/TGxAnalysisAttributes.h"
 #include "bodydl/analysis/TGxZebraAnalysisStyle.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/modeler/bodies/mix.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"

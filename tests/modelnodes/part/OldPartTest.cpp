@@ -1,6 +1,6 @@
 // Parts and bodies as older versions stored them.
 
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/runtime/RSeMigration.h"
 #include "tests/support/OldPart.h"
 #include "tests/support/Settings.h"

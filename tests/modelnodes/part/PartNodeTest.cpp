@@ -1,6 +1,6 @@
 #include "app/model/Freeform.h"
 #include "framework/core/Children.h"
-#include "host/framework/model/ModelObjects.h"
+#include "host/framework/model/PartObjects.h"
 #include "host/modeler/bodies/mix.h"
 #include "tests/support/PartFixture.h"
 
