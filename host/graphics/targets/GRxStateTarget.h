@@ -19,7 +19,7 @@ class GRxStateTarget : public GRxDrawTarget {
 
   // What the queries answer.
   struct Answers {
-    GRxColor background{1, 1, 1, 1};
+    GRxColor background{1, 1, 1, 1};  // Clear paints it
     bool drawShadedOK = true;
     double rasterQuality = 1;
     std::int32_t numberOfTiles = 1;

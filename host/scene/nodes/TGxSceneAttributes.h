@@ -59,7 +59,8 @@ class PMxPartRoleAttr : public TGxOccSpecAttribute {
 };
 
 // Cuts the bodies below its node with one plane or two. Views notice by themselves when the planes move, so dragging
-// one needs no Invalidate; every other change does.
+// one needs no Invalidate; every other change does. To cut in one view alone, put it on a group above the scene that
+// only this view shows.
 class TGxSceneSliceCapAttr : public TGxOccSpecAttribute {
   RSE_CLASS(TGxSceneSliceCapAttr)
  public:
@@ -87,7 +88,8 @@ class TGxSceneSliceCapAttr : public TGxOccSpecAttribute {
   std::vector<TGxScenePath> GetExceptionPaths() override { return m_exceptionPaths; }
   void SetExceptionPaths(std::vector<TGxScenePath> paths) { m_exceptionPaths = std::move(paths); }
 
-  // GRxMaterial::notAMaterial: no caps.
+  // Bodies are closed in their own colours, whatever it is; with GRxMaterial::notAMaterial a TGxCustomBodyNode stays
+  // open. A graphics system that slices cached scenes by itself mixes it with those colours.
   const GRxMaterial& GetCapMaterial() const { return m_capMaterial; }
   void SetCapMaterial(const GRxMaterial& material) { m_capMaterial = material; }
 

@@ -38,7 +38,7 @@ struct TGxRenderStyle {
     SheetPaper = 0x2000000,
     NoSilhouettes = 0x4000000,
     Style20000000 = 0x20000000,
-    BlankFaces = 0x40000000,
+    BlankFaces = 0x40000000,  // for drawing views
     AlwaysSetsLineStyle = 0x80000000,
   };
 };
