@@ -122,6 +122,28 @@ TEST_F(BodyUpdateTest, AnEditIsCompleteHoweverLittleTheNodeKnows) {
   ExpectAllEntities(loaded);
 }
 
+TEST_F(BodyUpdateTest, ALoadedPartIsAsFineAsTheViewWantsOnceItIsActive) {
+  ShownPart shown;
+  shown.part.SetHole(shown.box, 0.3);
+  TGxToleranceList coarse;
+  coarse.Add(0.05);
+  shown.box.SetMustBeSavedTolerances(coarse);
+  Document document(shown.part.Save());
+  RecordedView view(document);
+  view.context.SetModelTolerance(0.002);
+  const auto corners = [&] {
+    std::size_t count = 0;
+    for (const GRxPrimitive& drawn : view.Frame(GRxPrimitive::Triangles)) count += drawn.indices.size();
+    return count;
+  };
+  const std::size_t saved = corners();
+  Part(document).Node().Activate();
+  EXPECT_GT(corners(), saved);
+  Part(document).Node().Activate();
+  view.Frame();
+  EXPECT_FALSE(view.HasRecorded());
+}
+
 TEST_F(BodyUpdateTest, AnEditOfOneBodyOfANodeLeavesTheOthersTheirEdges) {
   Document document;
   const MIxBODY plate = mix::make_box(document.Partition(), {3, 2, 1});
