@@ -126,29 +126,6 @@ CanvasView& CanvasView::AsOnScreen() {
   return *this;
 }
 
-// Moves the depth limits apart until the whole scene lies between them, however little of it is looked at: beyond them
-// all depths are one. They double their distance, so that hardly an edit changes the camera.
-static GRxWorldCamera WithDepthFor(const BBox& scene, GRxWorldCamera camera) {
-  constexpr double c_nearest = 1.0 / 64;  // of the target's distance; in perspective nearness costs precision
-  double nearZ, farZ;
-  camera.GetDepthLimits(nearZ, farZ);
-  if (scene.IsEmpty() || !(nearZ > farZ)) return camera;
-  const BBox seen = scene.TransformedBy(camera.GetViewingMatrix());
-  const double depth = nearZ - farZ;
-  for (double step = depth; farZ > seen.min.z; step *= 2) farZ -= step;
-  if (camera.GetProjectionType() == GRxCamera::Perspective) {
-    while (nearZ < seen.max.z && nearZ < -2 * c_nearest * camera.GetDistance()) nearZ /= 2;
-  } else {
-    for (double step = depth; nearZ < seen.max.z; step *= 2) nearZ += step;
-  }
-  camera.SetDepthLimits(nearZ, farZ);
-  return camera;
-}
-
-CanvasView::WholeDepth::WholeDepth(CanvasView& view) : m_camera(view.m_context.GetCamera()), m_before(m_camera) {
-  m_camera = WithDepthFor(view.m_walk.Bounds(), m_camera);
-}
-
 CanvasView& CanvasView::Draw() {
   m_canvas.Target().Restore(m_empty, GRxBuffer::ColorAndDepth);  // which ends it
   m_empty = m_canvas.Target().Save(GRxBuffer::ColorAndDepth, m_panel);
@@ -157,10 +134,7 @@ CanvasView& CanvasView::Draw() {
   GRxPushedState state(&m_canvas.Target());
   for (const GRxLight& lamp : StandardLamps()) m_canvas.Target().AddLight(lamp);
   const std::uint32_t start = GetTickCount();
-  {
-    const WholeDepth deep(*this);
-    m_walk.Frame();
-  }
+  m_walk.Frame();
   m_context.SetLastDrawTime(static_cast<std::int32_t>(GetTickCount() - start));
   return *this;
 }

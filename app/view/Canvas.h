@@ -73,20 +73,6 @@ class CanvasView {
   TGxGraphicsContext& Context() { return m_context; }
   TGxSceneWalk& Walk() { return m_walk; }
 
-  // While it lives, the camera's depth holds the whole scene, however little of that is looked at: for frames and
-  // picks.
-  class WholeDepth {
-   public:
-    explicit WholeDepth(CanvasView& view);
-    ~WholeDepth() { m_camera = m_before; }
-    WholeDepth(const WholeDepth&) = delete;
-    WholeDepth& operator=(const WholeDepth&) = delete;
-
-   private:
-    GRxWorldCamera& m_camera;
-    GRxWorldCamera m_before;
-  };
-
  private:
   Canvas& m_canvas;
   CRect m_panel;

@@ -40,7 +40,6 @@ MIxDualCurrency IdentityOf(const TGxSelection& hit) {
 }
 
 void Pick(CanvasView& view, const Place& place, double aperture, TGxSelectionContextBase& pick) {
-  const CanvasView::WholeDepth deep(view);
   AimAt(pick, place, aperture);
   view.Walk().Select(&pick);
 }

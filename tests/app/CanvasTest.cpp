@@ -16,9 +16,10 @@ TEST(CanvasView, WhatIsForemostHidesWhatIsBehindItAndIsPicked) {
   constexpr struct {
     GRxCamera::EProjection projection;
     double upper, lower;
-  } cases[] = {{GRxCamera::Parallel, -30, -40},      {GRxCamera::Parallel, -3000, -4000},
-               {GRxCamera::Parallel, 40, 30},        {GRxCamera::Perspective, -30, -40},
-               {GRxCamera::Perspective, -100, -130}, {GRxCamera::Perspective, 12, 9}};
+  } cases[] = {{GRxCamera::Parallel, -30, -40},    {GRxCamera::Parallel, -3000, -4000},
+               {GRxCamera::Parallel, 40, 30},      {GRxCamera::Parallel, 4000, 3000},
+               {GRxCamera::Perspective, -30, -40}, {GRxCamera::Perspective, -100, -130},
+               {GRxCamera::Perspective, 12, 9}};
   for (const auto& [projection, upper, lower] : cases) {
     SCOPED_TRACE(testing::Message() << projection << ' ' << upper);
     Document document;

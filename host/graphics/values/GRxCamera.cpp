@@ -97,7 +97,10 @@ GRxCamera::Ray GRxCamera::GetRayThrough(double x, double y, const CRect& viewpor
   const OlGeMatrix3d toWorld = GetViewingMatrix().inverse();
   if (m_projection == Perspective)
     return {m_position, (toWorld * OlGeVector3d(across, up, -GetDistance())).normalize()};
-  return {toWorld * OlGePoint3d(across, up, std::max(m_near, 0.0)), GetViewDirection()};
+  constexpr double c_before = 1e5;  // windows
+  const double start = std::max(m_near, 0.0) + c_before * std::hypot(m_right - m_left, m_top - m_bottom);
+  const OlGeVector3d direction = GetViewDirection();
+  return {toWorld * OlGePoint3d(across, up, 0) + direction * -start, direction};
 }
 
 OlGePoint3d GRxEyepointCamera::ToWorld(const OlGePoint3d& eyePoint) const {

@@ -28,7 +28,7 @@ class GRxCamera {
   void SetFieldOfView(double left, double right, double bottom, double top);
   void GetFieldOfView(double& left, double& right, double& bottom, double& top) const;
 
-  // In z of the eye, so near > far, and both are negative for a perspective camera.
+  // In z of the eye: near > far, both negative in perspective. While a scene is drawn, they move apart to hold it.
   void SetDepthLimits(double nearZ, double farZ);
   void GetDepthLimits(double& nearZ, double& farZ) const;
 
@@ -37,7 +37,7 @@ class GRxCamera {
   // Eye to a cube from -1 to 1, whose z rises away from the eye.
   OlGeMatrix3d GetProjectionMatrix() const;
 
-  // What is seen at a place of the device, in pixels with y down. It begins before all that the camera shows.
+  // What is seen at a place of the device, in pixels with y down. It begins before all that may stand there.
   struct Ray {
     OlGePoint3d origin;
     OlGeVector3d direction;  // of unit length
@@ -68,7 +68,7 @@ class GRxWorldCamera : public GRxEyepointCamera {
   GRxWorldCamera(double width, double height);  // of the window, around the line of sight
   explicit GRxWorldCamera(const GRxCamera& camera) : GRxEyepointCamera(camera) {}
 
-  // Keeps the direction and shows the whole box in a picture of this width / height. What lies well before or behind
-  // the box is left out, by the depth limits.
+  // Keeps the direction and shows the whole box in a picture of this width / height. Of a larger scene, what stands
+  // before and behind the box shows too.
   void Fit(const BBox& box, double aspect);
 };

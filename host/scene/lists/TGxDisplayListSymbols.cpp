@@ -144,8 +144,14 @@ bool TGxDisplayListText::OnQualify(TGxDLSelectionContext* context, OlGePoint3d& 
   if (m_text.empty()) return false;
   const auto [origin, along, up] = Rectangle(&context->Attributes());
   TGxPickRegion::Hit nearest;
-  context->Region().HitTriangleNear(origin, origin + along, origin + along + up, nearest);
-  context->Region().HitTriangleNear(origin, origin + along + up, origin + up, nearest);
+  const TGxPickRegion& region = context->Region();
+  const OlGePoint3d corner = origin + along + up;
+  const bool isInside = region.HitTriangle(origin, origin + along, corner, nearest) ||
+                        region.HitTriangle(origin, corner, origin + up, nearest);
+  if (!isInside) {
+    region.HitTriangleNear(origin, origin + along, corner, nearest);
+    region.HitTriangleNear(origin, corner, origin + up, nearest);
+  }
   return Answer(nearest, hit);
 }
 

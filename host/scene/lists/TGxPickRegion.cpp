@@ -44,9 +44,8 @@ std::optional<TGxPickRegion> TGxPickRegion::Of(const TGxPickQuery& selection, co
   camera.GetDepthLimits(nearZ, farZ);
   double depth = controller.IsReplaying() ? controller.GetReplayCameraDepth() : std::abs(nearZ - farZ);
   if (depth == 0) return std::nullopt;
-  depth = std::max({depth, std::abs(nearZ), std::abs(farZ)});  // from the near limit or from the eye, it gets there
-
   const OlGePoint3d start = selection.PickPoint();
+  depth = std::max({depth, std::abs(nearZ), std::abs(farZ)}) + start.distanceTo(camera.GetPosition());  // it gets there
   OlGePoint3d eye = start;
   if (controller.IsReplaying()) {
     if (controller.IsReplayPerspective()) eye = controller.GetReplayCameraPoint();

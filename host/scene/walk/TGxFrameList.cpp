@@ -9,8 +9,11 @@ namespace {
 
 constexpr double c_margin = 32;  // pixels: markers and thick lines reach beyond their boxes
 
-bool HasBeenAimed(const GRxCamera& camera) {
+bool HasBeenAimed(GRxCamera camera) {
   const GRxCamera unaimed;
+  double nearZ, farZ;
+  unaimed.GetDepthLimits(nearZ, farZ);
+  camera.SetDepthLimits(nearZ, farZ);  // the walk's own
   return !(camera.GetViewingMatrix() == unaimed.GetViewingMatrix()) ||
          !(camera.GetProjectionMatrix() == unaimed.GetProjectionMatrix());
 }

@@ -85,7 +85,7 @@ TEST_P(GRxCameraTest, TheRayThroughAPixelMeetsWhatIsDrawnThere) {
     const OlGePoint3d seen = (camera.GetProjectionMatrix() * camera.GetViewingMatrix()).inverse() * inCube;
     const auto [origin, direction] = camera.GetRayThrough(300 + 200 * inCube.x, 200 - 150 * inCube.y, viewport);
     const double way = seen.distanceTo(origin);
-    EXPECT_LT(seen.distanceTo(origin + direction * way), 1e-6 * way);
+    EXPECT_LT(seen.distanceTo(origin + direction * way), 1e-11 * way);
   }
 }
 

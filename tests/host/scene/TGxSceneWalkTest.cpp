@@ -469,6 +469,35 @@ TEST_F(TGxSceneWalkTest, LetsObserversRebuildTheTreeBeforeEachRequest) {
   EXPECT_EQ(Frame(), 6u);
 }
 
+TEST_F(TGxSceneWalkTest, HasDepthForTheWholeSceneAndGivesItBack) {
+  class Watcher : public TGxSceneViewObserver {
+   public:
+    using TGxSceneViewObserver::TGxSceneViewObserver;
+    void OnRenderScene(TGxGraphicsContext* view) override {
+      view->GetCamera().GetDepthLimits(nearest, farthest);
+      if (jumps) view->GetCamera().SetDepthLimits(3, 2);
+    }
+    double nearest, farthest;
+    bool jumps = false;
+  } watcher(root);
+  walk.AddObserver(&watcher);
+  GRxWorldCamera& camera = view.GetCamera();
+  const auto limits = [&] {
+    double nearest, farthest;
+    camera.GetDepthLimits(nearest, farthest);
+    return std::pair(nearest, farthest);
+  };
+  Show(0, 30);
+  camera.SetDepthLimits(-9.5, -9.6);
+  Frame();
+  EXPECT_GE(watcher.nearest, -9);
+  EXPECT_LE(watcher.farthest, -10);
+  EXPECT_EQ(limits(), std::pair(-9.5, -9.6));
+  watcher.jumps = true;
+  Frame();
+  EXPECT_EQ(limits(), std::pair(3.0, 2.0));
+}
+
 TEST_F(TGxSceneWalkTest, ShowsTheOthersAfterOneHasThrown) {
   own->throws = true;
   EXPECT_THROW(walk.Frame(), std::runtime_error);
