@@ -90,7 +90,7 @@ class TGxOccSpecAttribute : public TGxAttribute {
   virtual bool NeedsOccurrence() { return GetInclusionFilter() == c_lastNodeOnly; }
   Reach GetReach() override;
 
-  TGxPersistentScenePath& PersistentPath() { return m_path; }
+  TGxPersistentScenePath& PersistentPath() { return m_path; }  // saved only within one document: see there
 
   bool IsTransient() const { return m_isTransient; }
   void SetTransient(bool transient) { m_isTransient = transient; }

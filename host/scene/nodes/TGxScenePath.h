@@ -52,7 +52,7 @@ class TGxScenePath {
   std::vector<Node> m_nodes;
 };
 
-// The path that an attribute of one occurrence is stored with.
+// The path that an attribute of one occurrence is stored with. Nodes of other documents are lost: save ids for those.
 class TGxPersistentScenePath {
   RSE_VALUE_CLASS(TGxPersistentScenePath)
  public:

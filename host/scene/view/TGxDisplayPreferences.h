@@ -24,7 +24,7 @@ class TGxDisplayPreferences {
     ChecksCribbingMemory = 0x200000,
   };
   TGX_GET(std::uint32_t, FacetingOptions, MendsMissingIndex | MendsIncompleteLevels)
-  TGX_GET(double, MaxFacetingMagnification, 1.0)   // a divisor above 0
+  TGX_GET(double, MaxFacetingMagnification, 1.0)   // above 0; no view has bodies finer than 0.0003 / this of their size
   TGX_GET(double, LODSpacingFactor, 3.0)           // above 1: how far the tolerances of two levels lie apart
   TGX_GET(double, MinIcosaWrapTolerance, 0)        // 0: bodies are never simplified
   TGX_GET(double, MinLoopDiameterFactor, 0)        // 0: no loop is dropped

@@ -24,8 +24,8 @@ struct TGxRenderStyle {
     HiddenLines = 0x4,
     Vertices = 0x10,
     WorkPlaneFill = 0x20,
-    Silhouettes = 0x40,
-    Shaded = 0x80,
+    Silhouettes = 0x40,  // of meshes; for bodies the visual style says it
+    Shaded = 0x80,       // off: a line drawing of bodies, silhouettes included; meshes stay shaded
     TransparentPass = 0x100,
     TransparentContent = 0x200,  // or analysis; stays on once drawn
     RecordingList = 0x800,
@@ -75,7 +75,7 @@ class TGxGraphicsContext {
   TGX_GET(const TGxVisualStyle*, VisualStyle, nullptr)  // not owned
   TGX_GET(TGxGroundPlane*, GroundPlane, nullptr)        // not owned
 
-  // --- How fine ----------------------------------------------------------------------------------------------------
+  // --- How fine: up to TGxDisplayPreferences::MaxFacetingMagnification, whatever is set here ------------------------
   // The largest distance between a surface and its triangles, in model units and above 0. Unless it is set it follows
   // the camera: as many pixels at the target as the device tolerance says.
   double GetModelTolerance() const;

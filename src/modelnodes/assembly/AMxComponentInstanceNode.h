@@ -37,7 +37,7 @@ class KWTG_API AMxComponentInstanceNode : public Observing<AMxComponentInstanceN
   void SetId(std::uint32_t id) { m_id = id; }
 
   // --- Where it stands ----------------------------------------------------------------------------------------------
-  void SetPosition(const OlGeMatrix3d& matrix);
+  void SetPosition(const OlGeMatrix3d& matrix);  // undo leaves it, unless RSeTxnMgr::KeepValue says how to go back
   const OlGeMatrix3d& Matrix(TGxSceneContext* context) override;  // a position override in the context wins
   bool IsMatrixContextSensitive() const override { return true; }
   bool GetEditTargetScenePath(TGxScenePath& path) const override;
