@@ -34,6 +34,8 @@ TEST(CanvasView, WhatIsForemostHidesWhatIsBehindItAndIsPicked) {
 
     part.Add(mix::make_box(document.Partition(), {8, 8, 1}, At(-4, -4, upper)), {1, 0, 0, 1});
     part.Add(mix::make_box(document.Partition(), {8, 8, 1}, At(-4, -4, lower)), {0, 1, 0, 1});
+    if (projection == GRxCamera::Perspective)  // too near to be seen
+      part.Add(mix::make_box(document.Partition(), {8, 8, 0.5}, At(-4, -4, camera.GetPosition().z - 1)), {0, 0, 1, 1});
     view.Draw();
     const GRxColor shown = canvas.Target().GetPixel(30, 30);
     EXPECT_GT(shown.red, 2 * shown.green);

@@ -44,13 +44,16 @@ std::optional<TGxPickRegion> TGxPickRegion::Of(const TGxPickQuery& selection, co
   camera.GetDepthLimits(nearZ, farZ);
   double depth = controller.IsReplaying() ? controller.GetReplayCameraDepth() : std::abs(nearZ - farZ);
   if (depth == 0) return std::nullopt;
-  const OlGePoint3d start = selection.PickPoint();
+  OlGePoint3d start = selection.PickPoint();
   depth = std::max({depth, std::abs(nearZ), std::abs(farZ)}) + start.distanceTo(camera.GetPosition());  // it gets there
   OlGePoint3d eye = start;
   if (controller.IsReplaying()) {
     if (controller.IsReplayPerspective()) eye = controller.GetReplayCameraPoint();
   } else if (camera.GetProjectionType() == GRxCamera::Perspective) {
     eye = camera.GetPosition();
+    const double ahead = selection.PickDirection().dotProduct(camera.GetViewDirection());
+    if (start == eye && nearZ < 0 && ahead > 0)  // what stands nearer is not drawn
+      start = eye = eye + selection.PickDirection() * (-nearZ / ahead);
   }
   const OlGeLineSeg3d segment(start, start + selection.PickDirection() * (depth * 2));
   return seenFromNode(TGxPickRegion(segment, eye, selection.Aperture()));
