@@ -1,14 +1,14 @@
 // What large sketches cost.
-#include <cmath>
-#include <stdexcept>
-
 #include "app/model/Document.h"
-#include "app/sketch/SketchHooks.h"
+#include "app/sketch/SketchNodes.h"
 #include "app/sketch/SketchPicking.h"
 #include "app/view/Canvas.h"
 #include "bench/Measure.h"
 #include "host/runtime/RSeNew.h"
 #include "host/runtime/RSeTransactions.h"
+
+#include <cmath>
+#include <stdexcept>
 
 namespace {
 

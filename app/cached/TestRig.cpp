@@ -6,7 +6,7 @@
 #include "app/model/Places.h"
 #include "app/model/Review.h"
 #include "app/sketch/SampleSketches.h"
-#include "app/sketch/SketchHooks.h"
+#include "app/sketch/SketchNodes.h"
 #include "app/work/WorkGeometry.h"
 #include "framework/core/Children.h"
 #include "framework/nodes/KWxClientFeatureNode.h"

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <optional>
-
 #include "app/drafting/Leaders.h"
+
+#include <optional>
 
 // The layout of dimensions in a plane, with values that stand above their dimension line and are read from below or
 // from the right. `place` is where the user has put the value: the dimension line passes through it, and is drawn out

@@ -1,9 +1,5 @@
 #include "app/drafting/Figure.h"
 
-#include <algorithm>
-#include <numbers>
-#include <numeric>
-
 #include "app/drafting/TextStyles.h"
 #include "host/geometry/OlGeMatrix3d.h"
 #include "host/runtime/RSeNew.h"
@@ -11,6 +7,10 @@
 #include "host/scene/lists/TGxDisplayListBuilder.h"
 #include "host/scene/lists/TGxDisplayListPolyLine.h"
 #include "host/scene/lists/TGxDisplayListSymbols.h"
+
+#include <algorithm>
+#include <numbers>
+#include <numeric>
 
 static constexpr double c_turn = 2 * std::numbers::pi;
 

@@ -1,12 +1,12 @@
 #pragma once
 
-#include <cmath>
-#include <span>
-#include <vector>
-
 #include "host/geometry/BBox.h"
 #include "host/graphics/images/GRxTextStyle.h"
 #include "host/utility/WString.h"
+
+#include <cmath>
+#include <span>
+#include <vector>
 
 class TGxDisplayList;
 class TGxTextStyleManager;

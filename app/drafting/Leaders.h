@@ -1,8 +1,8 @@
 #pragma once
 
-#include <vector>
-
 #include "app/drafting/Figure.h"
+
+#include <vector>
 
 // The proportions of annotations, all of which follow from the height of the lettering.
 struct DraftStyle {

@@ -11,7 +11,7 @@
 #include "app/model/Places.h"
 #include "app/pointcloud/PointCloud.h"
 #include "app/pointcloud/ScannedTable.h"
-#include "app/sketch/SketchHooks.h"
+#include "app/sketch/SketchNodes.h"
 #include "app/work/WorkGeometry.h"
 #include "app/work/WorkLooks.h"
 #include "framework/attributes/NodeAttributes.h"

@@ -2,7 +2,7 @@
 #include "app/scenes/Scenes.h"
 #include "app/sketch/SampleSketches.h"
 #include "app/sketch/SketchChildren.h"
-#include "app/sketch/SketchHooks.h"
+#include "app/sketch/SketchNodes.h"
 #include "app/view/Canvas.h"
 #include "host/runtime/RSeNew.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"

@@ -2,7 +2,7 @@
 #include "app/model/Part.h"
 #include "app/scenes/Scenes.h"
 #include "app/sketch/SampleSketches.h"
-#include "app/sketch/SketchHooks.h"
+#include "app/sketch/SketchNodes.h"
 #include "app/view/Canvas.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/scene/nodes/TGxInstanceNode.h"

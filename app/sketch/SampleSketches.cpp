@@ -1,14 +1,14 @@
 #include "app/sketch/SampleSketches.h"
 
-#include <algorithm>
-#include <numbers>
-
 #include "app/drafting/Figure.h"
 #include "app/model/Document.h"
 #include "app/model/MachineParts.h"
 #include "app/model/Part.h"
 #include "host/graphics/images/GRxImage.h"
 #include "host/runtime/RSeNew.h"
+
+#include <algorithm>
+#include <numbers>
 
 namespace {
 

@@ -1,11 +1,11 @@
 #include "app/sketch/Sketch.h"
 
+#include "host/runtime/RSeRow.h"
+#include "host/runtime/RSeTransactions.h"
+
 #include <algorithm>
 #include <tuple>
 #include <unordered_set>
-
-#include "host/runtime/RSeRow.h"
-#include "host/runtime/RSeTransactions.h"
 
 // Documents have these classes as the host's.
 #undef RSE_LIBRARY

@@ -1,9 +1,9 @@
 #pragma once
 
-#include <vector>
-
 #include "app/sketch/SketchEntities.h"
 #include "host/runtime/RSeNotifier.h"
+
+#include <vector>
 
 // What can be done in a planar and in a 3D sketch. Entities lie in the sketch's segment. Whoever observes the sketch is
 // told of each change, and so is whoever observes an entity. Within a transaction, moving and hiding can be undone.

@@ -1,9 +1,6 @@
 #include "app/sketch/SketchChildren.h"
 
-#include <memory>
-#include <unordered_set>
-
-#include "app/sketch/SketchHooks.h"
+#include "app/sketch/SketchNodes.h"
 #include "framework/core/Children.h"
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/graphics/images/GRxImage.h"
@@ -15,6 +12,9 @@
 #include "sketchnodes/sketch/SCxImageNode.h"
 #include "sketchnodes/sketch/SCxRigidSetInstanceNode.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
+
+#include <memory>
+#include <unordered_set>
 
 namespace {
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <vector>
-
 #include "app/sketch/SketchEntities.h"
+
+#include <vector>
 
 class SCxRigidSetInstanceNode;
 class SCxSketchNode;

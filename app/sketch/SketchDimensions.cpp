@@ -1,9 +1,5 @@
 #include "app/sketch/SketchDimensions.h"
 
-#include <algorithm>
-#include <numbers>
-#include <optional>
-
 #include "app/drafting/Dimensions.h"
 #include "app/drafting/TextStyles.h"
 #include "app/sketch/Sketch.h"
@@ -11,6 +7,10 @@
 #include "host/runtime/RSeNew.h"
 #include "sketchnodes/sketch/DimensionItems.h"
 #include "sketchnodes/sketch/SketchProxies.h"
+
+#include <algorithm>
+#include <numbers>
+#include <optional>
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "app/sketch/SketchEntities.h"
 
+#include "app/drafting/Figure.h"
+
 #include <algorithm>
 #include <numbers>
-
-#include "app/drafting/Figure.h"
 
 std::vector<OlGePoint3d> SketchCurve::Points() const {
   std::vector<OlGePoint3d> points;

@@ -1,12 +1,12 @@
 #pragma once
 
-#include <cstdint>
-#include <vector>
-
 #include "framework/nodes/TGxPersistentImage.h"
 #include "host/framework/model/SketchObjects.h"
 #include "host/geometry/OlGeMatrix3d.h"
 #include "host/runtime/SmartPtr.h"
+
+#include <cstdint>
+#include <vector>
 
 class Sketch;
 

@@ -1,8 +1,8 @@
 #include "app/sketch/SketchGlyphs.h"
 
-#include <numbers>
-
 #include "app/drafting/Leaders.h"
+
+#include <numbers>
 
 Figure ConstraintGlyph(SketchConstraint::EKind kind) {
   constexpr double a = 0.3;  // how far the sign reaches

@@ -1,9 +1,5 @@
 // What the nodes of planar and 3D sketches get from the model.
-#include "app/sketch/SketchHooks.h"
-
-#include <algorithm>
-#include <unordered_map>
-#include <unordered_set>
+#include "app/sketch/SketchNodes.h"
 
 #include "app/drafting/TextStyles.h"
 #include "app/sketch/SketchChildren.h"
@@ -20,6 +16,10 @@
 #include "sketchnodes/sketch/S3xSketch3dNode.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
 #include "sketchnodes/sketch/SketchAttributes.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
 
 namespace {
 
@@ -206,56 +206,4 @@ class SpaceSketches : public Sketches<S3xSketch3dNode> {
   std::unordered_map<const S3xSketch3dNode*, std::vector<EntityRef>> m_withHandles;
 } s_spaceSketches;
 
-template <class Node, class Model>
-Node& AddNode(RSeRef<Model> sketch, TGxGroupNode& parent) {
-  Node* node = RSe::New<Node>(&parent, sketch);
-  parent.AddChild(node);
-  return *node;
-}
-
-const EditedSketch* s_edited = nullptr;
-
 }  // namespace
-
-SCxSketchNode& Show(const Sketch& sketch, TGxGroupNode& parent) {
-  return AddNode<SCxSketchNode, RDxPlanarSketch>(&sketch, parent);
-}
-
-S3xSketch3dNode& Show(const SpaceSketch& sketch, TGxGroupNode& parent) {
-  return AddNode<S3xSketch3dNode, RDxSketch3d>(&sketch, parent);
-}
-
-// --- Editing ---------------------------------------------------------------------------------------------------------
-
-EditedSketch::EditedSketch(TGxSceneNode& root, const TGxScenePath& path) : m_root(&root), m_path(path) {
-  s_edited = this;
-  Set(this);
-  auto* fading = RSe::New<TGxSketchEditTargetAttr>(RSe::Unsaved(&root));
-  fading->SetExceptionPaths({path});
-  m_fading = fading;
-  SmartPtr<TGxAttributeStack> stack = root.GetAttributeStack();
-  if (!stack) stack = RSe::New<TGxAttributeStack>(&root);
-  stack->Push(m_fading);
-  root.SetAttributeStack(stack);
-}
-
-EditedSketch::~EditedSketch() {
-  s_edited = nullptr;
-  Set(nullptr);
-  const SmartPtr<TGxAttributeStack> stack = m_root.HasTarget() ? m_root->GetAttributeStack() : nullptr;
-  if (!stack) return;
-  stack->Remove(m_fading.get());
-  m_root->SetAttributeStack(stack);
-}
-
-const TGxScenePath& EditedSketch::Path() {
-  static const TGxScenePath none;
-  return s_edited ? s_edited->m_path : none;
-}
-
-bool EditedSketch::Is(const TGxSceneNode& sketchNode) {
-  const auto* block = As<TGxInstanceNode>(Path().Top());
-  return (block ? block->InstancedNode() : Path().Top()).GetTarget() == &sketchNode;
-}
-
-bool EditedSketch::QueryDocument(FWxSceneDoc* document) { return document == SVxDocUtil::DocumentOf(m_path.Top()); }

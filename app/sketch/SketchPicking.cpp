@@ -1,8 +1,5 @@
 #include "app/sketch/SketchPicking.h"
 
-#include <algorithm>
-#include <unordered_set>
-
 #include "app/sketch/SketchEntities.h"
 #include "app/view/Canvas.h"
 #include "app/view/Picking.h"
@@ -18,6 +15,9 @@
 #include "host/scene/view/TGxDLNodePrimAttrStack.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "sketchnodes/sketch/SCxImageNode.h"
+
+#include <algorithm>
+#include <unordered_set>
 
 namespace {
 

@@ -1,11 +1,11 @@
 #pragma once
 
-#include <optional>
-#include <vector>
-
 #include "host/scene/lists/TGxDLSelectionContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/walk/TGxSceneViewObserver.h"
+
+#include <optional>
+#include <vector>
 
 class CanvasView;
 

@@ -1,10 +1,9 @@
-#include <gtest/gtest.h>
-
-#include <algorithm>
-#include <numbers>
-
 #include "app/drafting/Dimensions.h"
 #include "host/geometry/OlGeMatrix3d.h"
+
+#include <gtest/gtest.h>
+#include <algorithm>
+#include <numbers>
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "app/model/Review.h"
 #include "app/pointcloud/PointCloud.h"
 #include "app/pointcloud/Redraws.h"
-#include "app/sketch/SketchHooks.h"
+#include "app/sketch/SketchNodes.h"
 #include "app/work/WorkGeometry.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"

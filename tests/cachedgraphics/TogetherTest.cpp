@@ -4,7 +4,7 @@
 #include "app/mesh/MeshFolder.h"
 #include "app/mesh/Scanner.h"
 #include "app/sketch/Sketch.h"
-#include "app/sketch/SketchHooks.h"
+#include "app/sketch/SketchNodes.h"
 #include "app/work/WorkGeometry.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"

@@ -25,7 +25,7 @@
 #include "app/model/StaleAnnotations.h"
 #include "app/pointcloud/PointCloud.h"
 #include "app/sketch/SampleSketches.h"
-#include "app/sketch/SketchHooks.h"
+#include "app/sketch/SketchNodes.h"
 #include "app/work/WorkGeometry.h"
 #include "app/work/WorkLooks.h"
 #include "bodydl/analysis/TGxAnalysisAttributes.h"

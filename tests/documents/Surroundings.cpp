@@ -6,7 +6,7 @@
 #include "app/model/Review.h"
 #include "app/pointcloud/PointCloud.h"
 #include "app/pointcloud/ScannedHall.h"
-#include "app/sketch/SketchHooks.h"
+#include "app/sketch/SketchNodes.h"
 #include "app/work/WorkGeometry.h"
 #include "app/work/WorkLooks.h"
 #include "framework/core/Children.h"

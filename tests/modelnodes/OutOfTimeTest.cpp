@@ -1,5 +1,5 @@
 #include "app/custom/ConstructionBodies.h"
-#include "tests/modelnodes/EmptyPartFixture.h"
+#include "tests/modelnodes/OtherBodiesFixture.h"
 
 namespace {
 

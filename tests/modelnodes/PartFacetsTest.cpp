@@ -6,7 +6,7 @@
 #include "modelnodes/PMxPartNodeFacetUtil.h"
 #include "modelnodes/assembly/AMxAssmNode.h"
 #include "modelnodes/assembly/OwnComponentNodes.h"
-#include "tests/modelnodes/EmptyPartFixture.h"
+#include "tests/modelnodes/OtherBodiesFixture.h"
 
 #include <numbers>
 #include <numeric>
@@ -16,7 +16,7 @@ namespace {
 using Util = PMxPartNodeFacetUtil;
 
 // A cylinder of radius 1 and height 2, loaded.
-class PartFacetsTest : public EmptyPartTest {
+class PartFacetsTest : public OtherBodiesTest {
  protected:
   PMxBodyNode& made = part.Add(mix::make_cone(document.Partition(), 1, 1, 2));
   Document loaded{part.Save()};

@@ -1,15 +1,15 @@
 #include "host/scene/lists/TGxItemIndex.h"
 
-#include <algorithm>
-#include <cmath>
-#include <cstring>
-
 #include "host/rtree/CRTreeTraverser.h"
 #include "host/runtime/RSeMetaType.h"
 #include "host/scene/lists/TGxDLContext.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
 
 namespace {
 

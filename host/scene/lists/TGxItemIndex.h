@@ -1,11 +1,11 @@
 #pragma once
 
-#include <cstdint>
-#include <vector>
-
 #include "host/geometry/BBox.h"
 #include "host/rtree/CRTree.h"
 #include "host/runtime/RSeRef.h"
+
+#include <cstdint>
+#include <vector>
 
 class TGxDisplayList;
 class TGxDisplayListItem;

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <memory>
-
 #include "host/scene/nodes/TGxDisplayListNode.h"
+
+#include <memory>
 
 class CRTree;
 class TGxGraphicsContext;

@@ -1,12 +1,12 @@
 #pragma once
 
-#include <vector>
-
 #include "host/runtime/RSeNew.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/scene/nodes/TGxSceneContext.h"
 #include "host/scene/nodes/TGxSceneNode.h"
 #include "host/scene/view/TGxPrimAttrStack.h"
+
+#include <vector>
 
 // Attributes of nodes and of display lists: finding them, and making them where they are missing.
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <cstdint>
-
 #include "framework/core/Export.h"
+
+#include <cstdint>
 
 class TGxDisplayListNode;
 class TGxGraphicsContext;

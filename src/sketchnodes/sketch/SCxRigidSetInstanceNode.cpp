@@ -1,7 +1,5 @@
 #include "sketchnodes/sketch/SCxRigidSetInstanceNode.h"
 
-#include <vector>
-
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Describe.h"
 #include "framework/core/Registry.h"
@@ -9,6 +7,8 @@
 #include "host/framework/model/SketchObjects.h"
 #include "host/platform/CStringArray.h"
 #include "host/scene/nodes/TGxVisitor.h"
+
+#include <vector>
 
 using Override = SCxInstancePositionOverrideAttribute;
 

@@ -1,8 +1,5 @@
 #include "sketchnodes/sketch/SCxSketchNode.h"
 
-#include <optional>
-#include <vector>
-
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Children.h"
@@ -23,6 +20,9 @@
 #include "sketchnodes/sketch/SCxRigidSetInstanceNode.h"
 #include "sketchnodes/sketch/SketchAttributes.h"
 #include "sketchnodes/sketch/SketchLook.h"
+
+#include <optional>
+#include <vector>
 
 template <>
 struct RSeRow<SCxSketchNode> {

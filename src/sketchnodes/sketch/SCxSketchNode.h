@@ -1,11 +1,11 @@
 #pragma once
 
-#include <utility>
-
 #include "framework/core/Hook.h"
 #include "framework/core/Observing.h"
 #include "host/geometry/OlGeMatrix3d.h"
 #include "sketchnodes/sketch/SketchNodeBase.h"
+
+#include <utility>
 
 class RDxConstraint2;
 class RDxGeometry2;

@@ -1,11 +1,11 @@
 #include "sketchnodes/sketch/SketchAttributes.h"
 
-#include <algorithm>
-#include <vector>
-
 #include "framework/core/Registry.h"
 #include "host/framework/model/ModelObjects.h"
 #include "host/framework/services/IFxStandardUtil.h"
+
+#include <algorithm>
+#include <vector>
 
 KWTG_REGISTER_BOOL_ATTR(KWxSketchNodeVisAttribute, TGxOccSpecAttribute)
 KWTG_REGISTER_BOOL_ATTR(KWxSketch3dNodeVisAttribute, TGxOccSpecAttribute)

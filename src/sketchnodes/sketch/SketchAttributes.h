@@ -1,10 +1,10 @@
 #pragma once
 
-#include <cstdint>
-
 #include "framework/attributes/BoolAttr.h"
 #include "host/graphics/values/GRxColor.h"
 #include "host/graphics/values/GRxLineStyle.h"
+
+#include <cstdint>
 
 class RDxPlanarSketch;
 class RSeCloneCommander;

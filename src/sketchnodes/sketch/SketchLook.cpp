@@ -1,7 +1,5 @@
 #include "sketchnodes/sketch/SketchLook.h"
 
-#include <unordered_set>
-
 #include "host/graphics/targets/GRxUtil.h"
 #include "host/runtime/RSeMetaType.h"
 #include "host/runtime/RSeNew.h"
@@ -10,6 +8,8 @@
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/view/FWxColorScheme.h"
 #include "sketchnodes/sketch/SketchAttributes.h"
+
+#include <unordered_set>
 
 namespace {
 

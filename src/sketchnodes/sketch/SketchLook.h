@@ -1,10 +1,10 @@
 #pragma once
 
-#include <span>
-#include <vector>
-
 #include "host/runtime/RSeRef.h"
 #include "host/runtime/SmartPtr.h"
+
+#include <span>
+#include <vector>
 
 class KWxOccGraphicsAttribute;
 class TGxDisplayList;

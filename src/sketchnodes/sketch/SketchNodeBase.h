@@ -1,11 +1,11 @@
 #pragma once
 
-#include <cstdint>
-#include <map>
-
 #include "framework/core/Export.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/nodes/TGxSpatialDLNode.h"
+
+#include <cstdint>
+#include <map>
 
 class TGxDisplayListItem;
 

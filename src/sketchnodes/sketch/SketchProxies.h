@@ -1,10 +1,10 @@
 #pragma once
 
-#include <cstdint>
-
 #include "framework/nodes/ModelProxy.h"
 #include "host/framework/model/AssemblyObjects.h"
 #include "host/framework/model/SketchObjects.h"
+
+#include <cstdint>
 
 // What leads from the items of a sketch to its model objects. The application attaches them; an item counts its proxy.
 

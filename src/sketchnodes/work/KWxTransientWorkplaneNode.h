@@ -1,11 +1,11 @@
 #pragma once
 
-#include <utility>
-#include <vector>
-
 #include "framework/core/Hook.h"
 #include "host/modeler/bodies/MIxENTITY.h"
 #include "sketchnodes/work/WorkGlyphNode.h"
+
+#include <utility>
+#include <vector>
 
 // A plane on a face for the time of a command, in front of the model. Never stored.
 class KWTG_API KWxTransientWorkplaneNode : public WorkGlyphNode {

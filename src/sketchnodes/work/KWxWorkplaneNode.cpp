@@ -1,7 +1,5 @@
 #include "sketchnodes/work/KWxWorkplaneNode.h"
 
-#include <algorithm>
-
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Describe.h"
@@ -19,6 +17,8 @@
 #include "host/utility/UTxUtil.h"
 #include "sketchnodes/work/WorkGlyphs.h"
 #include "sketchnodes/work/WorkMigration.h"
+
+#include <algorithm>
 
 using namespace workglyph;
 

@@ -1,7 +1,5 @@
 #include "sketchnodes/work/WorkGlyphs.h"
 
-#include <cmath>
-
 #include "framework/nodes/FlatDrawing.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
@@ -13,6 +11,8 @@
 #include "host/scene/view/TGxDLNodePrimAttrStack.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+
+#include <cmath>
 
 namespace workglyph {
 

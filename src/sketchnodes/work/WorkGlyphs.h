@@ -1,12 +1,12 @@
 #pragma once
 
-#include <array>
-#include <span>
-
 #include "host/geometry/OlGePoint3d.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/lists/TGxDLModelProxy.h"
 #include "host/scene/lists/TGxDisplayList.h"
+
+#include <array>
+#include <span>
 
 class TGxDisplayListMesh;
 class TGxDLNodePrimAttrStack;

@@ -1,13 +1,13 @@
 #include "sketchnodes/work/WorkMigration.h"
 
-#include <algorithm>
-
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/SegmentMigration.h"
 #include "sketchnodes/work/KWxWorkaxisNode.h"
 #include "sketchnodes/work/KWxWorkplaneNode.h"
 #include "sketchnodes/work/KWxWorkpointNode.h"
+
+#include <algorithm>
 
 using VisibilityContext = KWxWorkGeometryVisibilityMigrationContext;
 

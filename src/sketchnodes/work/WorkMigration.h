@@ -1,11 +1,11 @@
 #pragma once
 
+#include "framework/core/Export.h"
+#include "host/runtime/RSeMigration.h"
+
 #include <cstdint>
 #include <utility>
 #include <vector>
-
-#include "framework/core/Export.h"
-#include "host/runtime/RSeMigration.h"
 
 class KWxWorkaxisNode;
 class KWxWorkplaneNode;

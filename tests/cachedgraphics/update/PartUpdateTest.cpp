@@ -4,7 +4,7 @@
 #include "app/mesh/Scanner.h"
 #include "app/model/Review.h"
 #include "app/sketch/Sketch.h"
-#include "app/sketch/SketchHooks.h"
+#include "app/sketch/SketchNodes.h"
 #include "app/work/WorkGeometry.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "cachedgraphics/scene/CachedBodyNodes.h"

@@ -4,12 +4,12 @@
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "modelnodes/custom/MBxBodyDLNode.h"
 #include "modelnodes/part/PMxBodyNodeWrapper.h"
-#include "tests/modelnodes/EmptyPartFixture.h"
+#include "tests/modelnodes/OtherBodiesFixture.h"
 #include "tests/support/OldVersion.h"
 
 namespace {
 
-class BodySetTest : public EmptyPartTest {
+class BodySetTest : public OtherBodiesTest {
  protected:
   const OlGeMatrix3d place = OlGeMatrix3d::translation({0, 0, 3});
   BodySet set{document, place};

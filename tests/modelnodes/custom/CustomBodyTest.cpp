@@ -7,7 +7,7 @@
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "modelnodes/custom/TGxCustomBodyRef.h"
-#include "tests/modelnodes/EmptyPartFixture.h"
+#include "tests/modelnodes/OtherBodiesFixture.h"
 #include "tests/support/OldVersion.h"
 
 namespace {
@@ -15,7 +15,7 @@ namespace {
 using Role = PMxPartRoleAttr;
 constexpr GRxColor c_red{1, 0, 0, 1}, c_green{0, 1, 0, 1}, c_grey{0.7529f, 0.7529f, 0.7529f, 1};
 
-class CustomBodyTest : public EmptyPartTest {
+class CustomBodyTest : public OtherBodiesTest {
  protected:
   MIxBODY body = Cube();
   RSeRef<TGxCustomBodyRef> reference = &HandOver(document, body);

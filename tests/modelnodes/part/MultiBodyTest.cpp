@@ -9,14 +9,14 @@
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/TGxToleranceList.h"
 #include "modelnodes/part/PMxBodyNodeWrapper.h"
-#include "tests/modelnodes/EmptyPartFixture.h"
+#include "tests/modelnodes/OtherBodiesFixture.h"
 
 namespace {
 
 using Style = TGxRenderStyle;
 constexpr std::uint32_t c_staysShaded = 0x200000;
 
-class MultiBodyTest : public EmptyPartTest {
+class MultiBodyTest : public OtherBodiesTest {
  protected:
   ConstructionBodies bodies{document};
   AGxMultiBodyNode& node = bodies.Node();
@@ -184,7 +184,7 @@ TEST_F(MultiBodyTest, ThePartPreparesItForSavingAndItLoadsPassive) {
   EXPECT_TRUE(node.IsDisplayListValid());
 }
 
-class WrapperTest : public EmptyPartTest {
+class WrapperTest : public OtherBodiesTest {
  protected:
   // The first of the bodies alone, in place of all.
   PMxBodyNodeWrapper& ShowFirst(PMxBodyNode& all) {

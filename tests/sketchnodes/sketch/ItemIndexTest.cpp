@@ -1,11 +1,11 @@
 // The index of a spatial node, against the plain walk through its list.
-#include <random>
-
 #include "app/view/Picking.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayListSymbols.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "tests/sketchnodes/sketch/SketchFixture.h"
+
+#include <random>
 
 namespace {
 

@@ -1,11 +1,8 @@
 #pragma once
 
-#include <string>
-#include <vector>
-
 #include "app/model/Document.h"
 #include "app/sketch/SampleSketches.h"
-#include "app/sketch/SketchHooks.h"
+#include "app/sketch/SketchNodes.h"
 #include "app/sketch/SketchPicking.h"
 #include "app/view/Canvas.h"
 #include "framework/attributes/NodeAttributes.h"
@@ -14,6 +11,9 @@
 #include "sketchnodes/sketch/SCxSketchNode.h"
 #include "tests/support/LoggedView.h"
 #include "tests/support/Settings.h"
+
+#include <string>
+#include <vector>
 
 // Looks down on a part of the xy plane.
 class PlanView {

@@ -1,9 +1,4 @@
 // The application's sketches as their user meets them: drawn, picked, changed, saved.
-#include <unistd.h>
-
-#include <filesystem>
-#include <set>
-
 #include "app/sketch/SketchChildren.h"
 #include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeTransactions.h"
@@ -13,6 +8,10 @@
 #include "sketchnodes/sketch/SketchAttributes.h"
 #include "tests/sketchnodes/sketch/SketchFixture.h"
 #include "tests/support/AnotherProcess.h"
+
+#include <unistd.h>
+#include <filesystem>
+#include <set>
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "tests/modelnodes/mesh/MeshFixture.h"
 
 // A part that is still empty.
-class EmptyPartTest : public SettingsTest {
+class OtherBodiesTest : public SettingsTest {
  protected:
   Document document;
   Part part{document};
