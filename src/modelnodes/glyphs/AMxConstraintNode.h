@@ -1,12 +1,11 @@
 #pragma once
 
 #include "framework/core/Observing.h"
+#include "host/framework/model/AssemblyObjects.h"
 #include "host/scene/nodes/TGxDisplayListNode.h"
 #include "modelnodes/glyphs/AMxRelationshipsManager.h"
 
 class AMxConstraintNode;
-class RDxAssyConstraint;
-class RDxComponentInstance;
 
 // Holds the glyphs of an assembly's constraints, below its root. It comes out of a document empty and unmoved.
 class KWTG_API AMxConstraintGroupNode : public TGxGroupNode {

@@ -2,11 +2,8 @@
 
 #include "framework/core/Hook.h"
 #include "framework/core/Observing.h"
+#include "host/framework/model/SketchObjects.h"
 #include "sketchnodes/sketch/SketchNodeBase.h"
-
-class RDxConstraint3;
-class RDxGeometry3;
-class RDxSketch3d;
 
 // Shows a 3D sketch. The hook fills its display list, at once whenever the node is told to rebuild, and notes in the
 // maps which item shows what.

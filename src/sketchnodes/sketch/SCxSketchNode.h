@@ -2,17 +2,11 @@
 
 #include "framework/core/Hook.h"
 #include "framework/core/Observing.h"
+#include "host/framework/model/SketchObjects.h"
 #include "host/geometry/OlGeMatrix3d.h"
 #include "sketchnodes/sketch/SketchNodeBase.h"
 
 #include <utility>
-
-class RDxConstraint2;
-class RDxGeometry2;
-class RDxPlanarSketch;
-class RDxPoint2;
-class RDxSpline2;
-class RDxString;
 
 // Shows a planar sketch. The hook fills its display list and notes in the maps which item shows what. Invalidating
 // only takes note: the next draw, pick or box brings the list up to date. Pictures, blocks and spline handles are
