@@ -29,6 +29,9 @@ function(try_examples name compiler flags)
   expect("The assembly did not renew just what changed" "243.5 wide\n2 bodies filled\n1 bodies filled\n")
   run(${ARGN} ${built}/assembly ${built} ${built}/closer.png)
   expect("The assembly is not as it was saved" "243.5 wide\n0 bodies filled\n")
+
+  run(${ARGN} ${built}/modeller ${built}/column.png ${built}/closer-column.png)
+  expect("The library did not ask the program's own modeller" "3 faces made\n3 faces made\n")
 endfunction()
 
 run(${CMAKE_COMMAND} --install ${BUILD} --prefix ${BUILD}/package)

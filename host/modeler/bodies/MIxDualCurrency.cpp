@@ -1,29 +1,42 @@
 #include "host/modeler/bodies/MIxDualCurrency.h"
 
 #include "host/modeler/bodies/MIxPartition.h"
-#include "host/modeler/bodies/MIxShape.h"
+#include "host/modeler/bodies/mix.h"
+
+#include <utility>
+
+namespace {
+
+std::int32_t TypeOf(const MIxENTITY& entity) {
+  constexpr std::pair<bool (*)(const MIxENTITY&), MIxKind> c_kinds[] = {{mix::is_FACE, MIxKind::Face},
+                                                                        {mix::is_EDGE, MIxKind::Edge},
+                                                                        {mix::is_VERTEX, MIxKind::Vertex},
+                                                                        {mix::is_COEDGE, MIxKind::Coedge},
+                                                                        {mix::is_BODY, MIxKind::Body}};
+  for (const auto& [isKind, kind] : c_kinds)
+    if (isKind(entity)) return static_cast<std::int32_t>(kind);
+  return MIxDualCurrency::c_anyType;  // it is gone
+}
+
+}  // namespace
 
 MIxDualCurrency::MIxDualCurrency(const MIxENTITY& entity, std::int32_t type) : m_type(type) {
   if (!entity.IsNULL()) ActivateExplicitly(entity);
 }
 
-std::int32_t MIxDualCurrency::Type() const {
-  if (m_type != c_anyType) return m_type;
-  const MIxFound found(m_entity);
-  return found ? static_cast<std::int32_t>(found.kind) : m_type;
-}
+std::int32_t MIxDualCurrency::Type() const { return m_type != c_anyType ? m_type : TypeOf(m_entity); }
 
 MIxENTITY MIxDualCurrency::Activate(const RSeRef<MIxPartition>& partition) {
   if (IsActive() || !partition.GetTarget()) return m_entity;
   const MIxENTITY entity = partition->Handle(m_id);
-  if (MIxFound(entity)) m_entity = entity;
+  if (TypeOf(entity) != c_anyType) m_entity = entity;
   return m_entity;
 }
 
 void MIxDualCurrency::Passivate(const RSeRef<MIxPartition>& partition) {
-  const MIxFound found(m_entity);
-  if (!found || found.shape->Partition() != partition.GetTarget()) return;
-  m_type = static_cast<std::int32_t>(found.kind);
+  const std::int32_t type = TypeOf(m_entity);
+  if (type == c_anyType || mix::PartitionOf(m_entity) != partition) return;
+  m_type = type;
   m_entity = {};
 }
 
@@ -39,7 +52,7 @@ std::int32_t MIxDualCurrency::Hash(const MIxDualCurrency& identity, std::int32_t
 
 void MIxSynchronizedDualCurrency::Follow() {
   if (!m_synchronizer) return;
-  const RSeRef<MIxPartition> partition = MIxPartition::Of(m_synchronizer->Body());
+  const RSeRef<MIxPartition> partition = mix::PartitionOf(m_synchronizer->Body());
   if (m_synchronizer->IsActive()) Activate(partition);
   else Passivate(partition);
 }

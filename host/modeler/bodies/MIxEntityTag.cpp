@@ -1,7 +1,7 @@
 #include "host/modeler/bodies/MIxEntityTag.h"
 
 #include "host/modeler/bodies/MIxPartition.h"
-#include "host/modeler/bodies/MIxShape.h"
+#include "host/modeler/bodies/mix.h"
 
 MIxEntityTag::MIxEntityTag(const RSeRef<MIxPartition>& partition, const MIxENTITY& entity)
     : m_partition(partition), m_number(static_cast<std::int32_t>(entity.Value())) {}
@@ -9,5 +9,5 @@ MIxEntityTag::MIxEntityTag(const RSeRef<MIxPartition>& partition, const MIxENTIT
 MIxENTITY MIxEntityTag::GetEntity() const {
   const MIxPartition* partition = m_partition.GetTarget();
   const MIxENTITY entity = partition ? partition->Handle(m_number) : MIxENTITY();
-  return MIxFound(entity) ? entity : MIxENTITY();
+  return mix::find_owning_entity(entity).IsNULL() ? MIxENTITY() : entity;
 }

@@ -30,17 +30,21 @@ struct MIxFaceMesh;
 //   terminate_faceter()
 namespace mix {
 
-// Receives the triangles. For each face: begin, counts, the points 0, 1, 2 ..., indices, one call an edge, end.
+// Receives the triangles. For each face: begin, counts, the points 0, 1, 2 ..., indices, one call an edge, end. What is
+// reserved is 0.
 class MixTriMesh {
  public:
   virtual ~MixTriMesh() = default;
-  virtual bool OnCounts(std::int32_t, std::int32_t points, std::int32_t indices) = 0;
+  virtual bool OnCounts(std::int32_t reserved, std::int32_t points, std::int32_t indices) = 0;
   virtual std::int32_t OnPoint(std::int32_t index, const OlGePoint3d& point, const OlGeVector3d& normal,
                                const OlGePoint2d& uv) = 0;  // answers the index
-  virtual void OnIndex(std::int32_t, std::int32_t corner, std::int32_t point) = 0;
+
+  // For the corners 0, 1 and 2 of one triangle after the other; counter-clockwise, seen from outside.
+  virtual void OnIndex(std::int32_t reserved, std::int32_t corner, std::int32_t point) = 0;
 
   // Points a and b lie at the edge's ends, `first` to `last` between them, numbered from a to b; -1 when there are
-  // none.
+  // none. Edges come in any order and run either way. A closed edge begins and ends at one point, or at two in the same
+  // place where a round face has a seam. The seam itself is no edge.
   virtual void OnEdge(const MIxEDGE& edge, std::int32_t a, std::int32_t first, std::int32_t last, std::int32_t b) = 0;
   virtual void OnBeginFace(const MIxFACE& face) = 0;
   virtual void OnEndFace() = 0;
