@@ -149,17 +149,23 @@ void MakeBolt(Document& document) {
 
 // --- A part with a mesh ----------------------------------------------------------------------------------------------
 
-// To be closed where it is cut: the node's triangles as the mesh toolkit takes them.
+// To be closed where it is cut: the node's triangles as the mesh toolkit takes them. They are taken anew when the node
+// has got other points.
 MIxBlendrixBody* ToolkitMeshOf(TGxSceneNode& node) {
-  static std::map<RSeRef<TGxSceneNode>, MIxBlendrixBody> s_meshes;
-  const auto [entry, isNew] = s_meshes.try_emplace(&node, nullptr);
-  if (isNew) {
-    const auto* mesh = IndexedMeshesOf(static_cast<TGxMeshBodyNode&>(node).GetDisplayList().GetTarget()).at(0);
-    const std::vector<GRxPoint3f>& points = mesh->GetCoordinateSet()->Get();
-    entry->second.InitializeScan({reinterpret_cast<const float*>(points.data()), points.size() * 3},
-                                 mesh->GetCoordinateIndexSet()->Get());
+  struct Taken {
+    SmartPtr<TGxCoordinateSet> points;
+    MIxBlendrixBody mesh{nullptr};
+  };
+  static std::map<RSeRef<TGxSceneNode>, Taken> s_taken;
+  Taken& taken = s_taken[&node];
+  const auto* mesh = IndexedMeshesOf(static_cast<TGxMeshBodyNode&>(node).GetDisplayList().GetTarget()).at(0);
+  if (taken.points.get() != mesh->GetCoordinateSet()) {
+    taken.points = mesh->GetCoordinateSet();
+    const std::vector<GRxPoint3f>& points = taken.points->Get();
+    taken.mesh.InitializeScan({reinterpret_cast<const float*>(points.data()), points.size() * 3},
+                              mesh->GetCoordinateIndexSet()->Get());
   }
-  return &entry->second;
+  return &taken.mesh;
 }
 
 void ReadOff(const char* path, std::vector<GRxPoint3f>& points, std::vector<std::uint32_t>& triangles) {

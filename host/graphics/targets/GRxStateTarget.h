@@ -173,7 +173,8 @@ class GRxStateTarget : public GRxDrawTarget {
   using View = std::shared_ptr<const GRxDrawView>;
 
   // What shall appear, in the view that counts, which for a replayed list is not the primitive's own. Its arrays are
-  // valid during the call only. `movement` comes after the modeling matrix; null: none.
+  // valid during the call only. `movement` comes after the modeling matrix; null: none. Edges lie exactly on their
+  // faces: a depth buffer has to push faces back a little, by as much as their depth changes within a pixel.
   virtual void Emit(const GRxPrimitive&, const View&, const OlGeMatrix3d* /*movement*/) {}
 
   // The way of every primitive drawn: into the open list, else to Emit().

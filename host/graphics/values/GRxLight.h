@@ -13,7 +13,7 @@ struct GRxLight {
   GRxColor specular{0, 0, 0, 1};  // of its highlights on a shiny material
   GRxColor ambient{0, 0, 0, 1};
   OlGeVector3d direction{0, 0, -1};  // in which the light travels
-  OlGePoint3d position;
+  OlGePoint3d position{};            // the braces, or Clang warns of lights that leave it out
   bool operator==(const GRxLight&) const = default;
 };
 
