@@ -7,7 +7,7 @@
 // Budgets nest: all on one thread spend from the outermost.
 class OutlineBudget {
  public:
-  static constexpr std::int64_t c_whole = 32'000'000;  // in points of lines
+  static constexpr std::int64_t c_whole = 8'000'000;  // in points of lines
   static constexpr std::int64_t c_visit = 16;          // of an outline, an occurrence or a wire
 
   OutlineBudget();

@@ -29,7 +29,7 @@ TEST(PatternOutline, ShowsOnlySomeOfVeryManyOccurrences) {
   } target;
   TGxGraphicsContext view(&target);
   PMxSingleFeatureOutline seed(c_noCollector, {}, PMxFeatureOutline::General);
-  seed.SetGeometry(WireGeometry({}, {std::vector<OlGePoint3d>(1000)}), {{0, 0, 0}, {1, 1, 1}});
+  seed.SetGeometry(WireGeometry({}, {std::vector<OlGePoint3d>(218)}), {{0, 0, 0}, {1, 1, 1}});
   PMxRectangularPatternOutline row(c_noCollector, {}, false), rows(c_noCollector, {}, false);
   for (PMxRectangularPatternOutline* pattern : {&row, &rows}) {
     pattern->SetDirection1({.isEnabled = true, .count = UINT32_MAX, .spacing = 1, .vector = {1, 0, 0}});
