@@ -70,6 +70,7 @@ void TGxBoxIndex::Set(std::uint32_t id, const BBox& newBox) {
   }
   Entry& entry = m_entries[id];
   entry.box = box;
+  m_bounds.reset();
   if (entry.leaf == c_none && !box.IsEmpty()) {
     entry.leaf = c_loose;
     m_loose.push_back(id);
@@ -140,9 +141,11 @@ void TGxBoxIndex::Build(std::uint32_t parent, std::vector<Centre>& centres, std:
 // --- Asking it -------------------------------------------------------------------------------------------------------
 
 BBox TGxBoxIndex::Bounds() {
-  Prepare();
+  if (m_bounds) return *m_bounds;
+  if (std::exchange(m_hasHadBounds, true)) Prepare();  // a first frame needs no tree
   BBox bounds = m_nodes.empty() ? BBox() : m_nodes.front().box;
   for (std::uint32_t id : m_loose) bounds.Extend(m_entries[id].box);
+  m_bounds = bounds;
   return bounds;
 }
 

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 class TGxFrustumContext;
@@ -27,7 +28,7 @@ class TGxVolume {
   std::int32_t m_count = 0;
 };
 
-// World boxes by the numbers of what lies in them. Loaded in bulk by the first question and then updated in place; new
+// World boxes by the numbers of what lies in them. Loaded in bulk by the first search and then updated in place; new
 // boxes wait beside the tree until there are enough of them to load it again.
 class TGxBoxIndex {
  public:
@@ -80,4 +81,6 @@ class TGxBoxIndex {
   std::vector<std::uint32_t> m_order;  // numbers as the leaves have them; c_none for one that was taken out
   std::vector<std::uint32_t> m_loose;  // beside the tree; their boxes may be empty by now
   std::size_t m_changes = 0;           // since the tree was loaded
+  std::optional<BBox> m_bounds;        // until a box changes
+  bool m_hasHadBounds = false;
 };
