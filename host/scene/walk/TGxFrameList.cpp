@@ -2,13 +2,21 @@
 
 #include "host/scene/lists/TGxFrustumContext.h"
 #include "host/scene/view/TGxGraphicsContext.h"
-#include "host/scene/walk/TGxWholeDepth.h"
 
 #include <algorithm>
 
 namespace {
 
 constexpr double c_margin = 32;  // pixels: markers and thick lines reach beyond their boxes
+
+bool HasBeenAimed(GRxCamera camera) {
+  const GRxCamera unaimed;
+  double nearZ, farZ;
+  unaimed.GetDepthLimits(nearZ, farZ);
+  camera.SetDepthLimits(nearZ, farZ);  // the walk's own
+  return !(camera.GetViewingMatrix() == unaimed.GetViewingMatrix()) ||
+         !(camera.GetProjectionMatrix() == unaimed.GetProjectionMatrix());
+}
 
 // What lies behind the window, at any depth. A view whose camera nobody has set is no picture, and gets everything.
 TGxVolume VolumeSeen(const TGxGraphicsContext& view) {

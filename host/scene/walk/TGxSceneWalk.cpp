@@ -81,7 +81,7 @@ void TGxSceneWalk::Frame() {
   it.view.GetDrawTarget()->SetCamera(it.view.GetCamera());
   it.Tell(&TGxSceneViewObserver::OnPreRenderScene);
   it.Update();
-  const TGxWholeDepth deep(it.view.GetCamera(), it.shown.Boxes());
+  const TGxWholeDepth deep(it.view.GetCamera(), it.shown.Boxes().Bounds());
   it.view.GetDrawTarget()->SetCamera(it.view.GetCamera());
   {
     const Raised calling(it.isCallingNodes);
@@ -105,7 +105,7 @@ BBox TGxSceneWalk::Bounds() {
 void TGxSceneWalk::Select(TGxSelectionContextBase* context) {
   if (!m_view || !context) return;
   m_view->Update();
-  const TGxWholeDepth deep(m_view->view.GetCamera(), m_view->shown.Boxes());
+  const TGxWholeDepth deep(m_view->view.GetCamera(), m_view->shown.Boxes().Bounds());
   const Raised calling(m_view->isCallingNodes);
   PickShown(m_view->shown, m_view->view, *context);
 }

@@ -1,18 +1,10 @@
 #include "host/scene/walk/TGxWholeDepth.h"
 
+#include "host/geometry/BBox.h"
 #include "host/graphics/values/GRxCamera.h"
-#include "host/scene/walk/TGxBoxIndex.h"
 
-bool HasBeenAimed(const GRxCamera& camera) {
-  const GRxCamera unaimed;
-  return !(camera.GetViewingMatrix() == unaimed.GetViewingMatrix()) ||
-         !(camera.GetProjectionMatrix() == unaimed.GetProjectionMatrix());
-}
-
-TGxWholeDepth::TGxWholeDepth(GRxCamera& camera, TGxBoxIndex& scene)
-    : m_camera(camera),
-      m_before(LimitsOf(camera)),
-      m_whole(HasBeenAimed(camera) ? Apart(m_before, camera, scene.Bounds()) : m_before) {
+TGxWholeDepth::TGxWholeDepth(GRxCamera& camera, const BBox& scene)
+    : m_camera(camera), m_before(LimitsOf(camera)), m_whole(Apart(m_before, camera, scene)) {
   m_camera.SetDepthLimits(m_whole.nearZ, m_whole.farZ);
 }
 

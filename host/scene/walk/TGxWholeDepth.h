@@ -1,17 +1,13 @@
 #pragma once
 
 class GRxCamera;
-class TGxBoxIndex;
 struct BBox;
-
-// One that nobody has set makes no picture.
-bool HasBeenAimed(const GRxCamera& camera);
 
 // While it lives, the camera's depth limits hold the whole scene, however little of that is looked at: beyond them all
 // depths are one, and in perspective what stands before them is cut open.
 class TGxWholeDepth {
  public:
-  TGxWholeDepth(GRxCamera& camera, TGxBoxIndex& scene);
+  TGxWholeDepth(GRxCamera& camera, const BBox& scene);
   ~TGxWholeDepth();  // limits that somebody has set meanwhile stay
   TGxWholeDepth(const TGxWholeDepth&) = delete;
   TGxWholeDepth& operator=(const TGxWholeDepth&) = delete;
