@@ -49,8 +49,8 @@ class CacheFile : public TGxCacheItemStorage, public CacheMetaDataSource {
   // For UFRxLWNotificationManager::Load: a line for each occurrence, with its key and the stamp of its document.
   void WriteNotificationRecords(std::ostream& lines) const;
 
-  // Whole or not at all. What Load would refuse is not saved: false. Load refuses, with nothing changed, another mark or
-  // revision, any changed, missing or added byte, and whatever does not fit together. The application writes it anew.
+  // Whole or not at all. What Load would refuse is not saved: false. Load refuses, with nothing changed, another mark
+  // or revision, any changed, missing or added byte, and whatever does not fit together. Then it is to be written anew.
   bool Save(const WString& path) const;
   bool Load(const WString& path);
   std::vector<std::uint8_t> ToBytes() const;  // empty: refused

@@ -8,7 +8,7 @@
 class OutlineBudget {
  public:
   static constexpr std::int64_t c_whole = 8'000'000;  // in points of lines
-  static constexpr std::int64_t c_visit = 16;          // of an outline, an occurrence or a wire
+  static constexpr std::int64_t c_visit = 16;         // of an outline, an occurrence or a wire
 
   OutlineBudget();
   ~OutlineBudget();
