@@ -28,7 +28,7 @@ class TGxVolume {
   std::int32_t m_count = 0;
 };
 
-// World boxes by the numbers of what lies in them. Loaded in bulk by the first search and then updated in place; new
+// World boxes by the numbers of what lies in them. Loaded in bulk when a tree first pays, then updated in place; new
 // boxes wait beside the tree until there are enough of them to load it again.
 class TGxBoxIndex {
  public:
