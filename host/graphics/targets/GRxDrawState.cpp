@@ -12,12 +12,16 @@ OlGeMatrix3d GRxDrawView::ToDevice() const {
   return toPixels * camera.GetProjectionMatrix() * camera.GetViewingMatrix();
 }
 
-GRxDrawView GRxDrawView::Over(const GRxDrawView& other) const {
+GRxDrawView GRxDrawView::Over(const GRxDrawView& other, const OlGeMatrix3d* movement) const {
   GRxDrawView result = other;
   if (ownParts & Camera) result.camera = camera;
   if (ownParts & Viewport) result.viewport = viewport;
   if (ownParts & Clipping) result.isClipping = isClipping, result.clipRegion = clipRegion;
-  if (ownParts & Slicing) result.slices = slices;
+  for (std::size_t i = outerSlices; ownParts & Slicing && i < slices.size(); ++i) {
+    Slice& slice = result.slices.emplace_back(slices[i]);
+    for (OlGePlane& plane : slice.planes)
+      if (movement) plane.transformBy(*movement);
+  }
   if (ownParts & Lights) result.lights = lights;
   if (ownParts & DrawTo) result.drawTo = drawTo;
   result.ownParts |= ownParts;

@@ -40,13 +40,15 @@ struct GRxDrawView {
   std::vector<GRxLight> lights;
   std::int32_t drawTo = GRxDrawTo::ColorAndDepth;
 
-  std::uint32_t ownParts = 0;  // set since the open list began
+  std::uint32_t ownParts = 0;   // set since the open list began,
+  std::size_t outerSlices = 0;  // and how many slices were in force before it
 
   // World to pixels, y down, with z from 0 at the near limit to 1 at the far one.
   OlGeMatrix3d ToDevice() const;
 
-  // This view where it has own parts, the other one elsewhere.
-  GRxDrawView Over(const GRxDrawView& other) const;
+  // This view where it has own parts, the other one elsewhere. Own slices join the other's, and follow the movement of
+  // what they cut; null: none.
+  GRxDrawView Over(const GRxDrawView& other, const OlGeMatrix3d* movement) const;
 };
 
 // How things are drawn. Shared by all that is drawn with it, and copied when it changes.

@@ -255,9 +255,16 @@ void GRxStateTarget::UnApplyLogicalContext(GRxLogicalContext* context) {
   if (found != m_contexts.rend()) m_contexts.erase(std::next(found).base());
 }
 
+void GRxStateTarget::SetOwnParts(std::uint32_t parts, std::size_t outerSlices) {
+  if (m_view->ownParts == parts && m_view->outerSlices == outerSlices) return;
+  GRxDrawView& view = ChangeView(0);
+  view.ownParts = parts;
+  view.outerSlices = outerSlices;
+}
+
 std::int32_t GRxStateTarget::BeginList() {
-  m_open.push_back({++m_lastList, m_view->ownParts, {}});
-  if (m_view->ownParts) ChangeView(0).ownParts = 0;
+  m_open.push_back({++m_lastList, m_view->ownParts, m_view->outerSlices, {}});
+  SetOwnParts(0, m_view->slices.size());
   Note("BeginList", m_lastList);
   return m_lastList;
 }
@@ -266,10 +273,10 @@ void GRxStateTarget::EndList() {
   if (m_open.empty()) return Note("EndList", "unbalanced");
   List& list = m_open.back();
   const std::uint32_t parts = m_open.size() > 1 ? m_view->ownParts | list.outerParts : 0;
+  SetOwnParts(parts, list.outerSlices);
   Note("EndList", list.id);
   m_lists[list.id] = std::move(list.primitives);
   m_open.pop_back();
-  if (m_view->ownParts != parts) ChangeView(0).ownParts = parts;
 }
 
 void GRxStateTarget::DrawList(std::int32_t id) {
@@ -292,7 +299,7 @@ void GRxStateTarget::Replay(std::int32_t id, const OlGeMatrix3d* movement) {
     View view = current;
     if (primitive.view->ownParts) {
       if (primitive.view != mergedFrom) {
-        merged = std::make_shared<const GRxDrawView>(primitive.view->Over(*current));
+        merged = std::make_shared<const GRxDrawView>(primitive.view->Over(*current, movement));
         mergedFrom = primitive.view;
       }
       view = merged;

@@ -197,7 +197,8 @@ class GRxStateTarget : public GRxDrawTarget {
   };
   struct List {
     std::int32_t id;
-    std::uint32_t outerParts;  // GRxDrawView::ownParts of the list around it
+    std::uint32_t outerParts;  // ownParts and outerSlices in the view of the list around it
+    std::size_t outerSlices;
     std::vector<GRxPrimitive> primitives;
   };
   struct OffScreen {
@@ -210,6 +211,7 @@ class GRxStateTarget : public GRxDrawTarget {
   void Note(const char* operation, const A&... arguments);
   GRxDrawState& ChangeState();
   GRxDrawView& ChangeView(std::uint32_t parts);
+  void SetOwnParts(std::uint32_t parts, std::size_t outerSlices);
   void Replay(std::int32_t id, const OlGeMatrix3d* movement);
   GRxPrimitive Start(GRxPrimitive::EKind kind, Points points, Indices indices = {}, Normals normals = {},
                      Colors colors = {}, TexCoords texCoords = {}, const GRxGeometryResource* resource = nullptr) const;

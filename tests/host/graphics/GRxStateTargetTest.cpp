@@ -12,6 +12,8 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
 namespace {
 
 constexpr GRxColor c_red{1, 0, 0, 1};
@@ -197,6 +199,40 @@ TEST(GRxStateTarget, ListsShareTheArraysOfAResourceAndCopyOthers) {
 
   target.DrawList(id);
   EXPECT_EQ(target.calls.back().primitives.size(), 2u);
+}
+
+// What one list has recorded serves many places: its planes go with it, and those around it stay.
+TEST(GRxStateTarget, PlanesOfAListMoveWithItAndJoinThoseAroundIt) {
+  GRxRecordingTarget target;
+  const auto cutAt = [&](double x) { target.AddSlicingPlanes(std::array{OlGePlane({x, 0, 0}, {1, 0, 0})}); };
+  std::int32_t outer;
+  {
+    const GRxPushedState state(&target);
+    cutAt(7);  // of whatever is drawn meanwhile
+    const GRxOpenList list(&target);
+    outer = list.Id();
+    cutAt(2);
+    std::int32_t inner;
+    {
+      const GRxPushedState stateOfInner(&target);
+      const GRxOpenList nested(&target);
+      inner = nested.Id();
+      cutAt(1);
+      target.DrawLine({}, {1, 0, 0});
+    }
+    target.DrawMovedList(inner, OlGeMatrix3d::translation({10, 0, 0}));
+    target.DrawLine({}, {1, 0, 0});
+  }
+  cutAt(5000);
+  for (const double x : {100.0, 200.0}) {
+    target.DrawMovedList(outer, OlGeMatrix3d::translation({x, 0, 0}));
+    std::vector<std::vector<double>> cuts;
+    for (const GRxPrimitive& line : target.calls.back().primitives) {
+      cuts.emplace_back();
+      for (const GRxDrawView::Slice& slice : line.view->slices) cuts.back().push_back(slice.planes[0].origin().x);
+    }
+    EXPECT_EQ(cuts, (std::vector<std::vector<double>>{{5000, x + 2, x + 11}, {5000, x + 2}}));
+  }
 }
 
 // Sizes of views are computed from these: what goes there and back must be the same to far less than a pixel.
