@@ -3,7 +3,7 @@
 #include <random>
 
 UTxGUID UTxGUID::New() {
-  thread_local std::random_device random;
+  std::random_device random;  // 5,000 bytes, which no thread has to spare in a program that loads the library late
   std::array<std::uint32_t, 4> words;
   for (std::uint32_t& word : words) word = random();
   std::array<std::uint8_t, 8> tail;

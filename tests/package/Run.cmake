@@ -1,5 +1,5 @@
 # Installs the library into the build folder, builds the examples against it and runs them: with the compiler of the
-# library, and with Clang where that is there.
+# library, all names hidden, and with Clang where that is there. Then another project takes the library in.
 function(run)
   execute_process(COMMAND ${ARGN} RESULT_VARIABLE result OUTPUT_VARIABLE output ERROR_VARIABLE output)
   if(result)
@@ -16,7 +16,7 @@ endfunction()
 
 function(try_examples name compiler flags)
   set(built ${BUILD}/package/${name})
-  run(${CMAKE_COMMAND} -S ${SOURCE} -B ${built} -G Ninja -DCMAKE_PREFIX_PATH=${BUILD}/package
+  run(${CMAKE_COMMAND} -S ${SOURCE}/examples -B ${built} -G Ninja -DCMAKE_PREFIX_PATH=${BUILD}/package
     -DCMAKE_CXX_COMPILER=${compiler} "-DCMAKE_CXX_FLAGS=${flags}")
   run(${CMAKE_COMMAND} --build ${built})
 
@@ -25,7 +25,7 @@ function(try_examples name compiler flags)
   run(${ARGN} ${built}/loader ${built}/part.document ${built}/loaded.png)
   expect("The viewer that only loads did not get the part" "8 wide\n")
 
-  run(${ARGN} ${built}/assembly ${built} ${built}/joint.png ${SOURCE}/flange.off)
+  run(${ARGN} ${built}/assembly ${built} ${built}/joint.png ${SOURCE}/examples/flange.off)
   expect("The assembly did not renew just what changed" "243.5 wide\n2 bodies filled\n1 bodies filled\n")
   run(${ARGN} ${built}/assembly ${built} ${built}/closer.png)
   expect("The assembly is not as it was saved" "243.5 wide\n0 bodies filled\n")
@@ -36,7 +36,7 @@ endfunction()
 
 run(${CMAKE_COMMAND} --install ${BUILD} --prefix ${BUILD}/package)
 string(REPLACE ";" " " flags "${FLAGS}")
-try_examples(same ${COMPILER} "${flags}")
+try_examples(same ${COMPILER} "${flags} -fvisibility=hidden")
 
 find_program(CLANG clang++-19)
 if(CLANG)
@@ -45,3 +45,8 @@ if(CLANG)
   string(STRIP "${output}" sanitizer)
   try_examples(clang ${CLANG} "" ${CMAKE_COMMAND} -E env LD_PRELOAD=${sanitizer})
 endif()
+
+set(outer ${BUILD}/package/outer)
+run(${CMAKE_COMMAND} -S ${CMAKE_CURRENT_LIST_DIR}/outer -B ${outer} -G Ninja -DLIBRARY=${SOURCE}
+  -DCMAKE_CXX_COMPILER=${COMPILER})
+run(${CMAKE_COMMAND} --build ${outer} --target outer)
