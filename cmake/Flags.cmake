@@ -1,11 +1,20 @@
-# What every target is built with: an interface target that all of them link.
+# What every target of the project is built with: an interface target that all of them link.
 add_library(kwtg_flags INTERFACE)
+if(PROJECT_IS_TOP_LEVEL)
+  # Warnings are errors for the compilers that were tried. The next one may know others, and should stop nobody.
+  string(REGEX MATCH "^[0-9]+" version ${CMAKE_CXX_COMPILER_VERSION})
+  if("${CMAKE_CXX_COMPILER_ID} ${version}" MATCHES "^(GNU 12|GNU 14|Clang 19)$")
+    set(errors -Werror)
+  endif()
+  target_compile_options(kwtg_flags INTERFACE -Wall -Wextra ${errors})
+endif()
 target_compile_options(kwtg_flags INTERFACE
-  -Wall -Wextra -Werror
   $<$<CONFIG:Release>:-fno-semantic-interposition>)  # exported functions may be inlined where they are defined
 if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
   target_compile_options(kwtg_flags INTERFACE
     -fno-gnu-unique  # without it a library stays mapped, and registered, after it was closed
+    # Exported classes overload what they inherit; styles also assign through a virtual operator of their base.
+    $<$<VERSION_GREATER_EQUAL:${CMAKE_CXX_COMPILER_VERSION},13>:-Wno-overloaded-virtual>
     $<$<CONFIG:Release>:-Wno-restrict>)  # GCC 12 takes assigning a literal to a string for overlapping memory
 else()
   target_compile_options(kwtg_flags INTERFACE
