@@ -15,6 +15,9 @@
 class MIxPartition;
 struct MIxFaceMesh;
 
+// An application may define these itself, for a modeller of its own. They are seen although it hides its other names.
+#pragma GCC visibility push(default)
+
 // Turning faces into triangles and edges into points. Neighbouring faces share the points of their common edge exactly.
 // One pass:
 //
@@ -132,3 +135,5 @@ class MIxSetActivePartition {
  private:
   RSeRef<MIxPartition> m_partition;
 };
+
+#pragma GCC visibility pop

@@ -10,6 +10,9 @@ class TSxFACE;
 class TSxEDGE;
 class TSxVERTEX;
 
+// An application may define these itself, for a modeller of its own. They are seen although it hides its other names.
+#pragma GCC visibility push(default)
+
 // Handles of T-spline bodies: the same entities as the modeller's, seen as a freeform mesh. They convert into each
 // other and are null when the kind differs. The mode flags stand for the form of the surface; there is one form.
 class TSxENTITY {
@@ -99,3 +102,5 @@ namespace mix {
 void set_edge_flags(const TSxEDGE& edge, std::uint32_t flags);
 
 }  // namespace mix
+
+#pragma GCC visibility pop

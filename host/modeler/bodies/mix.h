@@ -10,6 +10,9 @@
 class MIxPartition;
 class RSeSegment;
 
+// An application may define these itself, for a modeller of its own. They are seen although it hides its other names.
+#pragma GCC visibility push(default)
+
 // The surface of a face, as long as there is the face.
 class MIxSURFACE {
  public:
@@ -119,3 +122,5 @@ std::int32_t MIxCreateFlatMap(const MIxSURFACE& surface, bool reversed, const Ol
                               MIxFlatMap*& out);
 
 }  // namespace mix
+
+#pragma GCC visibility pop
