@@ -41,6 +41,7 @@
 #include <cmath>
 #include <cstdio>
 #include <fstream>
+#include <locale>
 #include <map>
 #include <numbers>
 #include <stdexcept>
@@ -170,6 +171,7 @@ MIxBlendrixBody* ToolkitMeshOf(TGxSceneNode& node) {
 
 void ReadOff(const char* path, std::vector<GRxPoint3f>& points, std::vector<std::uint32_t>& triangles) {
   std::ifstream file(path);
+  file.imbue(std::locale::classic());  // 0.5 is a half in every language
   std::string mark;
   std::size_t pointCount = 0, faceCount = 0, edgeCount = 0;
   file >> mark >> pointCount >> faceCount >> edgeCount;
