@@ -1,5 +1,7 @@
 #include "host/runtime/RSeTransactions.h"
 
+#include "host/runtime/RSeSegment.h"
+
 #include <mutex>
 #include <vector>
 
@@ -7,9 +9,10 @@ namespace {
 
 // One thing that follows a transaction: a bulletin, or a field whose other value the function swaps in.
 struct Step {
+  const RSeSegment* segment;  // in which it changed something; null outside of documents
   std::unique_ptr<RSeTxnBulletin> bulletin;
-  RSeRef<RSeIDed> owner;
-  std::function<void()> swap;
+  RSeRef<RSeIDed> owner = {};
+  std::function<void()> swap = {};
 
   void Go(void (RSeTxnBulletin::*told)()) {
     if (bulletin) (bulletin.get()->*told)();
@@ -18,17 +21,11 @@ struct Step {
 };
 using Transaction = std::vector<Step>;
 
-// Made outside of transactions.
-struct Loose {
-  std::unique_ptr<RSeTxnBulletin> bulletin;
-  const RSeSegment* segment;
-};
-
 struct History {
   std::vector<Transaction> done;  // the last one is under way while isOpen
   std::vector<Transaction> undone;
   bool isOpen = false;
-  std::vector<Loose> loose;
+  Transaction loose;  // bulletins that were made outside of transactions
   std::mutex adding;  // of bulletins, by several threads while no transaction ends
   std::uint32_t id = 1;
   RSeTransactedHolder* holders = nullptr;
@@ -50,13 +47,25 @@ void GoBack(Transaction& transaction, void (RSeTxnBulletin::*told)()) {
   for (std::size_t i = transaction.size(); i-- > 0;) transaction[i].Go(told);
 }
 
+// Once it has ended. True when that leaves nothing of the transaction.
+bool DropStepsOf(const RSeSegment* segment, Transaction& steps) {
+  return std::erase_if(steps, [&](const Step& step) { return step.segment == segment; }) > 0 && steps.empty();
+}
+
+// The same while the steps are not committed yet.
+void CommitStepsOf(const RSeSegment* segment, Transaction& steps) {
+  for (std::size_t i = 0; i < steps.size(); ++i)
+    if (steps[i].segment == segment && steps[i].bulletin) std::exchange(steps[i].bulletin, nullptr)->Commit();
+  DropStepsOf(segment, steps);
+}
+
 }  // namespace
 
 std::uint32_t RSeTxnMgr::GetTxnId(std::int32_t) { return History::Get().id; }
 
 void RSeTxnMgr::Begin() {
   History& history = History::Get();
-  for (const Loose& loose : std::exchange(history.loose, {})) loose.bulletin->Commit();
+  for (const Step& loose : std::exchange(history.loose, {})) loose.bulletin->Commit();
   history.undone.clear();
   history.done.emplace_back();
   history.isOpen = true;
@@ -99,17 +108,19 @@ bool RSeTxnMgr::Redo() {
   return true;
 }
 
-// A viewer never begins a transaction.
+// What changed in a document goes with it, so that undoing meets what is still there. A viewer never begins a
+// transaction.
 void RSeTxnMgr::SegmentEnded(const RSeSegment* segment) {
-  std::vector<Loose>& loose = History::Get().loose;
-  for (std::size_t i = 0; i < loose.size(); ++i)
-    if (loose[i].segment == segment && loose[i].bulletin) std::exchange(loose[i].bulletin, nullptr)->Commit();
-  std::erase_if(loose, [](const Loose& entry) { return !entry.bulletin; });
+  History& history = History::Get();
+  CommitStepsOf(segment, history.loose);
+  if (history.isOpen) CommitStepsOf(segment, history.done.back());  // it stays, though it may be empty
+  for (std::vector<Transaction>* transactions : {&history.done, &history.undone})
+    std::erase_if(*transactions, [&](Transaction& steps) { return DropStepsOf(segment, steps); });
 }
 
 void RSeTxnMgr::KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap) {
   History& history = History::Get();
-  if (history.isOpen) history.done.back().push_back({nullptr, owner, std::move(swap)});
+  if (history.isOpen) history.done.back().push_back({RSe::SegmentOf(owner), nullptr, owner, std::move(swap)});
 }
 
 // Objects are no longer what they were: neither is what was made of them.
@@ -125,8 +136,7 @@ void RSeTxnMgr::Changed() {
 RSeTxnBulletin::RSeTxnBulletin(RSeDatabase*, RSeSegment* segment, std::int32_t, std::int32_t, bool) {
   History& history = History::Get();
   const std::lock_guard lock(history.adding);
-  if (history.isOpen) history.done.back().push_back({std::unique_ptr<RSeTxnBulletin>(this), {}, {}});
-  else history.loose.push_back({std::unique_ptr<RSeTxnBulletin>(this), segment});
+  (history.isOpen ? history.done.back() : history.loose).push_back({segment, std::unique_ptr<RSeTxnBulletin>(this)});
 }
 
 RSeTransactedHolder::RSeTransactedHolder() : m_previous(nullptr), m_next(History::Get().holders) {

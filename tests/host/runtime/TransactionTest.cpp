@@ -1,4 +1,5 @@
 #include "host/runtime/RSeTransactions.h"
+#include "tests/host/runtime/Shapes.h"
 
 #include <gtest/gtest.h>
 
@@ -9,7 +10,8 @@ namespace {
 std::string s_log;
 
 struct Bulletin : RSeTxnBulletin {
-  explicit Bulletin(char name) : RSeTxnBulletin(nullptr, nullptr, 0, 1, false), name(name) {}
+  explicit Bulletin(char name, RSeSegment* segment = nullptr)
+      : RSeTxnBulletin(nullptr, segment, 0, 1, false), name(name) {}
   ~Bulletin() override { Note('~'); }
   void Commit() override { Note('c'); }
   void Abort() override { Note('a'); }
@@ -84,6 +86,39 @@ TEST_F(TransactionTest, FieldsFollowUndoAndRedo) {
   change(owner, field, 4);
   RSeTxnMgr::Abort();
   EXPECT_EQ(field, 3);
+}
+
+TEST_F(TransactionTest, WhatChangedInADocumentGoesWithIt) {
+  RSeIDed owner;
+  int field = 1;
+  const auto commit = [](const auto& change) {
+    RSeTxnMgr::Begin();
+    change();
+    RSeTxnMgr::Commit();
+  };
+  const auto changeField = [&] { RSeTxnMgr::Keep(&owner, field), ++field; };
+  commit(changeField);
+  {
+    RSeDatabase document;
+    RSeSegment* segment = document.CreateSegment(u"Model");
+    auto* shape = RSe::New<Shape>(segment);
+    commit([&] { changeField(), new Bulletin('b', segment); });
+    commit([&] { RSeTxnMgr::Keep(shape, shape->number); });
+    commit([&] { new Bulletin('u', segment); });
+    RSeTxnMgr::Undo();
+    RSeTxnMgr::Begin();
+    new Bulletin('o', segment);
+    s_log.clear();
+  }
+  EXPECT_EQ(s_log, "co~o~b") << "what was undone went at the next beginning";
+  changeField();
+  RSeTxnMgr::Abort();
+  EXPECT_EQ(field, 3);
+  RSeTxnMgr::Undo();
+  EXPECT_EQ(field, 2);
+  RSeTxnMgr::Undo();
+  EXPECT_EQ(field, 1);
+  EXPECT_FALSE(RSeTxnMgr::Undo());
 }
 
 TEST_F(TransactionTest, CachesNoticeEveryChange) {
