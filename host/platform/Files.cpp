@@ -178,6 +178,13 @@ class Draft {
   WString m_path;
 };
 
+// Of a file that is about to be replaced: owner, group and mode, as far as the user may and the file system has them.
+void TakeRights(int draft, const struct stat& old) {
+  [[maybe_unused]] const bool areOwners =
+      fchown(draft, old.st_uid, old.st_gid) == 0 || fchown(draft, static_cast<uid_t>(-1), old.st_gid) == 0;
+  fchmod(draft, old.st_mode & ACCESSPERMS);
+}
+
 }  // namespace
 
 bool ReplaceFile(const WString& path, const std::function<bool(HostFile&)>& write) {
@@ -193,7 +200,7 @@ bool ReplaceFile(const WString& path, const std::function<bool(HostFile&)>& writ
   Draft draft;
   HostFile file;
   if (!draft.Create(file, name)) return false;
-  if (exists) fchmod(fileno(file.m_file.get()), old.st_mode & ACCESSPERMS);  // where the file system has rights
+  if (exists) TakeRights(fileno(file.m_file.get()), old);
   if (!write(file) || !file.m_file) return false;
   std::FILE* written = file.m_file.get();
   return std::fflush(written) == 0 && !std::ferror(written) && fsync(fileno(written)) == 0 && file.Close() &&

@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <filesystem>
@@ -31,12 +33,17 @@ struct Files : testing::Test {
 
 TEST_F(Files, AreReplacedWithTheirRights) {
   fs::permissions(ToUtf8(file), fs::perms::owner_read | fs::perms::owner_write);
+  const bool mayGiveAway = geteuid() == 0;
+  ASSERT_TRUE(!mayGiveAway || chown(ToUtf8(file).c_str(), 1001, 2000) == 0);
+  struct stat former, now;
+  ASSERT_EQ(stat(ToUtf8(file).c_str(), &former), 0);
   const Bytes longer(100000, 7);
   ASSERT_TRUE(ReplaceFile(file, longer));
   Bytes bytes;
   ASSERT_TRUE(ReadWholeFile(file, bytes));
   EXPECT_EQ(bytes, longer);
-  EXPECT_EQ(fs::status(ToUtf8(file)).permissions(), fs::perms::owner_read | fs::perms::owner_write);
+  ASSERT_EQ(stat(ToUtf8(file).c_str(), &now), 0);
+  EXPECT_EQ(std::tuple(now.st_mode, now.st_uid, now.st_gid), std::tuple(former.st_mode, former.st_uid, former.st_gid));
 }
 
 TEST_F(Files, StayWhenTheWriterGivesUp) {
