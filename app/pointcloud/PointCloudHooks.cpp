@@ -3,11 +3,25 @@
 #include "app/pointcloud/PointCloud.h"
 #include "app/pointcloud/PointCloudPick.h"
 #include "app/pointcloud/Redraws.h"
+#include "host/framework/documents/FWxSceneDoc.h"
 #include "host/utility/UTx.h"
 
 namespace {
 
 using Base = KWxPointCloudBaseNode;
+
+// Whoever moves a project takes its scans along, so they are looked for beside the document first.
+void FindMoved(PointCloudFile& file) {
+  std::vector<WString> folders = PointCloudFile::SearchFolders();
+  const FWxSceneDoc* document = SVxDocUtil::DocumentOf(&file);
+  if (const WString path = document ? document->GetPath() : WString(); !path.empty())
+    folders.insert(folders.begin(), path.substr(0, path.size() - UTxPath::FileName(path).size()));
+  for (const WString& folder : folders)
+    if (const WString moved = folder + UTxPath::FileName(file.path); UTx::DoesFileExist(moved)) {
+      file.path = moved;
+      return;
+    }
+}
 
 template <class Node>
 class PointCloudNodes : public Node::Extra {
@@ -20,10 +34,7 @@ class PointCloudNodes : public Node::Extra {
   void RefreshData(Node* node, RSeRef<RSeIDed> holder) override {
     auto* file = RSe::Cast<PointCloudFile>(holder.GetTarget());
     if (!file) return;
-    for (const WString& folder : PointCloudFile::SearchFolders())
-      if (const WString moved = folder + UTxPath::FileName(file->path);
-          !UTx::DoesFileExist(file->path) && UTx::DoesFileExist(moved))
-        file->path = moved;
+    if (!UTx::DoesFileExist(file->path)) FindMoved(*file);
     node->SetSourceFileName(file->path);
     const bool wasMissing = node->IsSourceMissing();
     node->SetSourceMissing(!UTx::DoesFileExist(file->path));

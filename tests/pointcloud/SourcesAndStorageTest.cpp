@@ -10,22 +10,27 @@ namespace {
 using CloudSources = CloudTest;
 
 TEST_F(CloudSources, AMissingFileIsLookedForAndMayBeFoundElsewhere) {
-  for (const auto engine : c_engines) {
-    Document own;
-    PointCloudFile::SearchFolders().clear();
-    PointCloud cloud(own, folder + u"gone/scan.pts", engine);
-    CloudView view(own, c_scatter);
-    EXPECT_TRUE(view.Settled(cloud).empty());
-    EXPECT_TRUE(cloud.Node().IsSourceMissing());
-    EXPECT_EQ(cloud.Node().BBoxOfPointCloud().max, OlGePoint3d(1, 1, 1));
-    EXPECT_EQ(cloud.Node().GetTotalPoints(), 0);
+  const std::function<void(Document&)> cases[] = {
+      [&](Document&) { PointCloudFile::SearchFolders().push_back(folder); },
+      [&](Document& own) { own.SceneDoc().SetPath(folder + u"own.part"); },  // it lies beside the document
+  };
+  for (const auto engine : c_engines)
+    for (const auto& bringHere : cases) {
+      Document own;
+      PointCloudFile::SearchFolders().clear();
+      PointCloud cloud(own, folder + u"gone/scan.pts", engine);
+      CloudView view(own, c_scatter);
+      EXPECT_TRUE(view.Settled(cloud).empty());
+      EXPECT_TRUE(cloud.Node().IsSourceMissing());
+      EXPECT_EQ(cloud.Node().BBoxOfPointCloud().max, OlGePoint3d(1, 1, 1));
+      EXPECT_EQ(cloud.Node().GetTotalPoints(), 0);
 
-    PointCloudFile::SearchFolders().push_back(folder);
-    cloud.Refresh();
-    EXPECT_EQ(cloud.Node().GetTotalPoints(), source.size());
-    EXPECT_EQ(view.Settled(cloud).size(), source.size());
-    EXPECT_FALSE(cloud.Node().IsSourceMissing());
-  }
+      bringHere(own);
+      cloud.Refresh();
+      EXPECT_EQ(cloud.Node().GetTotalPoints(), source.size());
+      EXPECT_EQ(view.Settled(cloud).size(), source.size());
+      EXPECT_FALSE(cloud.Node().IsSourceMissing());
+    }
 }
 
 TEST_F(CloudSources, NewerAndCutFilesShowNothing) {
