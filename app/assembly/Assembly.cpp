@@ -37,10 +37,25 @@ Assembly::Assembly(AMxAssmNode& node) : m_node(&node), m_model(RSe::Cast<Assembl
 
 // --- Placing ---------------------------------------------------------------------------------------------------------
 
+static void ShowComponent(AMxComponentInstanceNode& node, const InstanceModel& instance) {
+  node.SetInstancedNode(instance.IsSuppressed() ? RSeRef<TGxSceneNode>() : instance.File()->Node());
+  UFRxNotificationField showsAnother(EUFRxFieldID::Representation);
+  node.RespondToChange(&showsAnother, nullptr);
+  if (node.GetDOFNode().HasTarget()) node.GetDOFNode()->Invalidate(false, TGxSceneNode::Rebuild);
+}
+
+void Assembly::LookAgainFor(ComponentFile& file) {
+  if (!file.ForgetFailure()) return;
+  for (const InstanceModel* instance : Model().Instances())
+    if (AMxComponentInstanceNode* node = instance->File() == &file ? NodeOf(instance->Id()) : nullptr)
+      ShowComponent(*node, *instance);
+}
+
 ComponentFile* Assembly::FileToPlace(const WString& document) {
   Workspace* workspace = Workspace::Of(Model());
   if (!workspace || !workspace->MayPlace(document, Model())) return nullptr;
   ComponentFile* file = Model().FileNamed(document).GetTarget();
+  LookAgainFor(*file);
   if (workspace->Find(document)) file->Node().LoadTarget();
   return file;
 }
@@ -151,11 +166,9 @@ bool Assembly::SetSuppressed(std::uint32_t id, bool suppressed) {
   auto* instance = RSe::Cast<InstanceModel>(Model().Find(id));
   AMxComponentInstanceNode* node = NodeOf(id);
   if (!instance || !node || !instance->File()) return false;
+  if (!suppressed) LookAgainFor(*instance->File());
   instance->SetSuppressed(suppressed);
-  node->SetInstancedNode(suppressed ? RSeRef<TGxSceneNode>() : instance->File()->Node());
-  UFRxNotificationField showsAnother(EUFRxFieldID::Representation);
-  node->RespondToChange(&showsAnother, nullptr);
-  if (node->GetDOFNode().HasTarget()) node->GetDOFNode()->Invalidate(false, TGxSceneNode::Rebuild);
+  ShowComponent(*node, *instance);
   Model().Announce({AssemblyChange::Structure});
   AnnounceChange(m_model);
   return true;

@@ -86,6 +86,7 @@ class Assembly {
 
  private:
   ComponentFile* FileToPlace(const WString& document);
+  void LookAgainFor(ComponentFile& file);  // whose instances may be gaps
   InstanceModel& AddInstance(RSeRef<ComponentFile> file, const OlGeMatrix3d& place,
                              AMxComponentPatternElementNode* element);
   PatternModel& AddPattern(RSeRef<ComponentFile> file, const OlGeMatrix3d& frame, const OlGeMatrix3d& seed,

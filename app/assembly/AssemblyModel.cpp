@@ -45,6 +45,12 @@ RSeRef<TGxSceneNode> ComponentFile::Node() {
   return RSeRef<TGxSceneNode>::UncheckedCast(m_node);
 }
 
+bool ComponentFile::ForgetFailure() {
+  const bool hasFailed = m_node.IsTargetUnresolved();
+  if (hasFailed) m_node = {};
+  return hasFailed;
+}
+
 RSeIDed* ComponentFile::LoadNode() {
   Workspace* workspace = Workspace::Of(*this);
   KWxComponentNode* component = workspace ? workspace->ComponentOf(*this) : nullptr;

@@ -27,6 +27,7 @@ class ComponentFile : public RSeIDed, private RSeObjectObserver {
 
   const WString& Name() const { return m_name; }
   RSeRef<TGxSceneNode> Node();  // of its part or assembly; the file is read when somebody follows the reference
+  bool ForgetFailure();         // true when it could not be read: then the next reference looks for it again
 
  private:
   RSeIDed* LoadNode();

@@ -9,6 +9,7 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 
 namespace {
 
@@ -335,6 +336,26 @@ TEST_F(AssemblyTest, WhatCannotBeReadLeavesAGapAndAMessage) {
     RecordedView view(*mended.Open(u"top.assembly"));
     EXPECT_EQ(CubesIn(view), AsPlacedBut({"10 0", "20 0", "20 2"}, {"13 0", "20 0 red", "20 2 drilled"}))
         << "saving with a gap loses nothing";
+  }
+}
+
+TEST_F(AssemblyTest, GapsAreFilledOnceTheirFileIsThereAgain) {
+  top.SetSuppressed(right, true);
+  ASSERT_TRUE(workspace.SaveAll());
+  const std::string path = ToUtf8(workspace.PathOf(u"pair.assembly"));
+  const std::function<void(Assembly&)> commands[] = {
+      [&](Assembly& assembly) { assembly.SetSuppressed(right, false); },
+      [&](Assembly& assembly) { assembly.Place(u"pair.assembly", At(20)); },
+  };
+  for (const auto& command : commands) {
+    std::filesystem::rename(path, path + ".away");
+    Workspace later(folder.path);
+    Assembly assembly = *later.OpenAssembly(u"top.assembly");
+    RecordedView view(*later.Find(u"top.assembly"));
+    EXPECT_EQ(CubesIn(view), AsPlacedBut({"10 0", "10 2", "20 0", "20 2"}));
+    std::filesystem::rename(path + ".away", path);
+    command(assembly);
+    EXPECT_EQ(CubesIn(view), c_asPlaced);
   }
 }
 
