@@ -4,6 +4,7 @@
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/platform/Files.h"
 #include "host/runtime/RSeRefusal.h"
+#include "host/utility/UTx.h"
 
 #include <algorithm>
 #include <set>
@@ -69,7 +70,8 @@ Document& Workspace::Enter(const WString& name, std::unique_ptr<Document> docume
 
 Document& Workspace::New(const WString& name) {
   const std::optional<IFxDocument::EType> type = TypeOf(name);
-  if (!type || Find(name)) throw std::invalid_argument("no name for a new document: " + ToUtf8(name));
+  if (!type || Find(name) || UTx::DoesFileExist(PathOf(name)))
+    throw std::invalid_argument("no name for a new document: " + ToUtf8(name));
   Document& document = Enter(name, std::make_unique<Document>(*type));
   if (*type == IFxDocument::Part) Part{document};
   else Assembly::In(document);

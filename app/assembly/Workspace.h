@@ -26,7 +26,8 @@ class Workspace {
 
   static Workspace* Of(const RSeIDed& object);  // null for what lies in none
 
-  // An empty part or assembly, as the name ends. Throws std::invalid_argument for a name that is none, or in use.
+  // An empty part or assembly, as the name ends. Throws std::invalid_argument for a name that is none, or in use, if only
+  // by a file.
   Document& New(const WString& name);
   Assembly NewAssembly(const WString& name) { return Assembly::In(New(name)); }
 

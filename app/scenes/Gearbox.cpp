@@ -60,6 +60,7 @@ void DrawFromFiles(Canvas& canvas, std::int32_t panel, const WString& folder) {
 
 SCENE(assembly, "a gearbox made of documents in files: picked, cut, loaded again, and with a part missing") {
   const WString folder = u"out/gearbox";
+  DeleteFolder(folder);
   Workspace workspace(folder);
   Gearbox gearbox(workspace);
   const InstanceIds bolts = gearbox.assembly.InstancesOf(gearbox.bolts);

@@ -9,6 +9,7 @@
 #include "app/view/Canvas.h"
 #include "app/view/Picking.h"
 #include "host/modeler/bodies/mix.h"
+#include "host/platform/Files.h"
 
 #include <numbers>
 #include <stdexcept>
@@ -132,6 +133,7 @@ void DrawInterfaces(Canvas& canvas, Table& table) {
 SCENE(glyphs,
       "glyphs of constraints, freedoms and interfaces, a catalog feature, and a component that is being placed") {
   const WString folder = u"out/table";
+  DeleteFolder(folder);
   Workspace workspace(folder);
   Table table(workspace);
   Canvas canvas(3, 2, 620, 470);

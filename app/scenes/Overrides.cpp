@@ -1,6 +1,7 @@
 #include "app/assembly/SampleAssemblies.h"
 #include "app/scenes/Scenes.h"
 #include "app/view/Canvas.h"
+#include "host/platform/Files.h"
 
 #include <stdexcept>
 
@@ -8,6 +9,7 @@ SCENE(overrides, "one hinge closed, opened by a positional state and dragged; a 
   const OlGeVector3d from(0.25, -1.5, 1.1);
   const BBox all({-1, -11.5, 0}, {21.5, 3.3, 4});
   const WString folder = u"out/hinges";
+  DeleteFolder(folder);
   Workspace workspace(folder);
   Hinges sample(workspace);
   Assembly& assembly = sample.assembly;

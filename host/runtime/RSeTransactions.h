@@ -10,8 +10,8 @@
 class RSeDatabase;
 class RSeSegment;
 
-// Undoable steps of the application, in all its documents. Aborting and undoing go backwards through a transaction. What
-// a document had in them goes with it, and a transaction of which nothing is left no longer counts.
+// Undoable steps of the application, in all its documents. Aborting and undoing go backwards through a transaction.
+// What a document had in them goes with it, and a transaction of which nothing is left no longer counts.
 class RSeTxnMgr {
  public:
   // The same within one transaction, another in the next and after each undo or redo; never 0 or 0x80000000, which mark
@@ -41,8 +41,8 @@ class RSeTxnMgr {
 };
 
 // Told what becomes of the transaction it was made in. The runtime owns it until the transaction is aborted or drops
-// out of history, or its segment has ended; one made outside a transaction is committed and destroyed at the next Begin,
-// or then.
+// out of history, or its segment has ended; one made outside a transaction is committed and destroyed at the next
+// Begin, or then.
 class RSeTxnBulletin {
  public:
   RSeTxnBulletin(RSeDatabase* database, RSeSegment* segment, std::int32_t motive, std::int32_t placement, bool);

@@ -300,6 +300,7 @@ TEST_F(AssemblyTest, DocumentsAreReadWhenTheyAreWanted) {
   Workspace later(folder.path);
   Assembly loaded = *later.OpenAssembly(u"top.assembly");
   EXPECT_EQ(loaded.KnownBounds().max, OlGePoint3d(21, 21, 1));
+  EXPECT_THROW(later.New(u"cube.part"), std::invalid_argument) << "its file would be replaced";
   loaded.Move(single, At(5));
   loaded.Delete(repeated[0]);
   ASSERT_TRUE(later.SaveAll());
