@@ -21,6 +21,12 @@ std::size_t HurriedFrame(RecordedView& view, double tolerance) {
   return triangles;
 }
 
+void CutInHalf(Document& document) {
+  const auto section = PushAttr<TGxSceneSliceCapAttr>(*document.SceneRoot().GetTarget());
+  section->SetPlane(0, OlGePlane({}, OlGeVector3d::kYAxis));
+  section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+}
+
 class OutOfTimeTest : public SettingsTest {
  protected:
   OutOfTimeTest() { preferences.SetRefacetingTimeout(1); }
@@ -54,11 +60,7 @@ TEST_F(OutOfTimeTest, EveryKindOfBodyIsRefinedOnceItsViewRests) {
         SCOPED_TRACE(testing::Message() << kind.kind << (isCut ? ", cut, " : ", ") << hurry.what);
         Document document;
         kind.show(document, mix::make_torus(document.Partition(), 3, 1));
-        if (isCut) {
-          const auto section = PushAttr<TGxSceneSliceCapAttr>(*document.SceneRoot().GetTarget());
-          section->SetPlane(0, OlGePlane({}, OlGeVector3d::kYAxis));
-          section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
-        }
+        if (isCut) CutInHalf(document);
         RecordedView view(document);
         const std::size_t coarse = Frame(view, c_coarse);
         hurry.run(document, view, coarse);
@@ -69,6 +71,29 @@ TEST_F(OutOfTimeTest, EveryKindOfBodyIsRefinedOnceItsViewRests) {
         RecordedView newView(document);
         EXPECT_EQ(Frame(newView, c_fine), fine);
       }
+}
+
+// Its caps take calls of their own.
+TEST_F(OutOfTimeTest, ASectionAsWireFrameIsRefinedToo) {
+  struct WireFrame : RecordedView {
+    explicit WireFrame(Document& document) : RecordedView(document) {
+      context.SetRenderStyle(TGxRenderStyle::Faces | TGxRenderStyle::Shaded, false);
+    }
+    std::size_t Points(double tolerance) {
+      context.SetModelTolerance(tolerance);
+      std::size_t points = 0;
+      for (const GRxPrimitive& drawn : Frame()) points += drawn.points.size();
+      return points;
+    }
+  };
+  Document document;
+  Part(document).Add(mix::make_torus(document.Partition(), 3, 1));
+  CutInHalf(document);
+  const std::size_t coarse = WireFrame(document).Points(c_coarse);
+  WireFrame view(document);
+  for (const double nearer : {1.1, 1.0}) HurriedFrame(view, nearer * c_fine);
+  view.Points(c_fine);
+  EXPECT_GT(view.Points(c_fine), 2 * coarse);
 }
 
 // Nobody may fill a level for it now.

@@ -74,6 +74,7 @@ void TGxRecorder::Enter(const TGxShown& shown) {
   m_view.GetPrimAttrCtx()->TakeTypesMet();
   m_realization.SetFlag(Realization::NoCapping, shown.isSliced && !isCut);
   m_realization.SetFlag(Realization::ForceRefaceting, false);
+  m_hasRunOutOfTime = false;
 }
 
 void TGxRecorder::CallNode(const TGxOccurrence& occurrence, Action action, std::int32_t modifyList) {
@@ -95,6 +96,7 @@ TGxRenderList TGxRecorder::Call(const TGxShown& shown, Action action, std::int32
     ClipAllAway(*m_view.GetDrawTarget());
   m_realization.UseCompactLODMap(shown.drawing ? shown.drawing->LevelMap() : nullptr);
   CallNode(occurrence, action, modifyList);
+  m_hasRunOutOfTime |= m_realization.HasRunOutOfTime();  // a section takes several calls
   TGxRenderList list(m_view, m_realization.GetRenderList());
 
   m_capsOfCall = {};

@@ -25,9 +25,11 @@ class TGxRecorder {
 
   // With Realize there is always a recording; with EnsureAndPopulate none when the node had nothing new to draw.
   std::shared_ptr<TGxRecording> Record(TGxShown& shown, Action action, bool forceRefaceting = false);
-  void Ask(TGxShown& shown, Action action);                                  // for what draws nothing
-  std::int32_t LevelChosen() const { return m_realization.GetActiveLOD(); }  // in the last call; -1: none
-  bool HasRunOutOfTime() const { return m_realization.HasRunOutOfTime(); }   // then or before
+  void Ask(TGxShown& shown, Action action);  // for what draws nothing
+
+  // In the last of these calls.
+  std::int32_t LevelChosen() const { return m_realization.GetActiveLOD(); }  // -1: none
+  bool HasRunOutOfTime() const { return m_hasRunOutOfTime; }                 // or before
 
   void Render(TGxShown& shown);
 
@@ -50,6 +52,7 @@ class TGxRecorder {
   TGxRealizationContext m_realization{&m_context};
   const TGxRealizationReport m_noReport;  // copied for each call, which is cheaper than a new one
   TGxRenderList m_capsOfCall;
+  bool m_hasRunOutOfTime = false;
 
   const GRxStateTarget* m_counting = nullptr;  // the frame's target at the bottom; null when that does not count
   GRxStateTarget::Activity m_assumed;          // then every call is taken to draw
