@@ -139,6 +139,26 @@ TEST_F(ViewsOfAModel, DashWhatIsHiddenOrLeaveItOut) {
   }
 }
 
+// A sheet is moved with a time limit, as a model is.
+TEST_F(ViewsOfAModel, AreWholeInAWindowWithoutTime) {
+  preferences.SetRefacetingTimeout(1);
+  Drawing drawing(c_paper);
+  drawing.Add<ModelView>(Front(c_kinds[2]));
+  const BBox withMargin({-1, -1, 0}, {13, 10, 0});  // so far away the lines of no stored level will do
+  Window window(drawing);
+  window.view.Show(withMargin);
+  window.Draw();
+  Part::SetHole(plate, 0.8);
+  window.view.Context().SetFlag(TGxGraphicsContext::MayInterruptFaceting | TGxGraphicsContext::FacetingTimerArmed,
+                                true);
+  mix::zsk_timer_interrupt_enabler::ForceTimeoutAfter(2);
+  window.Draw();
+  mix::zsk_timer_interrupt_enabler::ForceTimeoutAfter(-1);
+  Window other(drawing);
+  other.view.Show(withMargin);
+  EXPECT_EQ(Differences(window.pixels, other.Draw()), 0u);
+}
+
 TEST_F(ViewsOfAModel, FollowAChangedHoleAndLookAsNewOnesDo) {
   for (const Kind& kind : c_kinds) {
     Part::SetHole(plate, 0.5);
@@ -470,6 +490,31 @@ TEST_F(ViewsOfAModel, ASectionHatchesTheMaterialAndADetailEndsAtItsCircle) {
   window.Draw();
   EXPECT_GT(inkAt(7.5), 0);
   EXPECT_EQ(inkAt(9.5), 0);
+}
+
+// Two of three bodies stand beside its circle, the third reaches into it.
+TEST_F(ViewsOfAModel, ADetailShowsWhatTheWholeViewHasThere) {
+  for (const double x : {-3.0, 2.2, 6.0})
+    part.Add(mix::make_box(document.Partition(), {1, 1, 1}, OlGeMatrix3d::translation({x, 0.5, 2.5})));
+  for (const bool isSection : {false, true}) {
+    Projection view = Front(c_kinds[0]);
+    view.isSection = isSection, view.showsHidden = false;
+    const auto draw = [&](double detailRadius) {
+      view.detailRadius = detailRadius;
+      Drawing drawing(c_paper);
+      drawing.Add<ModelView>(view);
+      return Window(drawing).Draw();
+    };
+    const Pixels whole = draw(0), detail = draw(2);
+    int differences = 0, dark = 0;
+    for (std::size_t i = 0; i < whole.size(); ++i) {
+      const double x = (i % c_width + 0.5) / c_pixels, y = (c_height - i / c_width - 0.5) / c_pixels;
+      if (std::hypot(x - 6, y - 4.5) > 1.9) continue;
+      differences += whole[i] != detail[i], dark += IsDark(whole[i]);
+    }
+    EXPECT_EQ(differences, 0) << isSection;
+    EXPECT_GT(dark, 100) << isSection;
+  }
 }
 
 TEST_F(ViewsOfAModel, ARasterViewAtHalfSizeFindsTheEdgeAndHighlightsItInPlace) {

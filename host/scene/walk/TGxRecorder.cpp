@@ -197,7 +197,9 @@ void TGxRecorder::TakeReport(TGxRecording& recording) {
                                IsInverse(recording.worldToModel, recording.modelToWorld);
 }
 
+// Such a list has no levels that an idle frame could refine: what it shows must be whole at once.
 TGxRenderList TGxRecorder::RecordRender(const TGxOccurrence& occurrence) {
+  const GCFlagSetter toTheEnd(&m_view, TGxGraphicsContext::FacetsToTheEnd);
   const GCRenderStyleSetter recording(&m_view, TGxRenderStyle::RecordingList);
   const GRxPushedState state(m_view.GetDrawTarget());
   TGxRenderList list;  // outlives the open one
