@@ -96,6 +96,18 @@ TEST_F(OutOfTimeTest, ASectionAsWireFrameIsRefinedToo) {
   EXPECT_GT(view.Points(c_fine), 2 * coarse);
 }
 
+// An application draws its window once more when a turn ends, and then has no reason to.
+TEST_F(OutOfTimeTest, TheFrameThatEndsATurnIsFine) {
+  Document document;
+  Part(document).Add(mix::make_torus(document.Partition(), 3, 1));
+  RecordedView view(document);
+  const std::size_t coarse = Frame(view, c_coarse);
+  view.context.SetIsAnimating(true);
+  HurriedFrame(view, c_fine);
+  view.context.SetIsAnimating(false);
+  EXPECT_GT(Frame(view, c_fine), 2 * coarse);
+}
+
 // Nobody may fill a level for it now.
 TEST_F(OutOfTimeTest, ANewViewThatMovesShowsAndPicksWhatThereIs) {
   for (const bool isEdited : {false, true})

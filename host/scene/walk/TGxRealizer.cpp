@@ -19,8 +19,8 @@ bool TGxRealizer::Look() {
   const bool hasMoved = !m_sight.HasSameCamera(before);
   ++m_frame;
   m_camera += hasMoved;
-  m_isIdle = !hasMoved && m_sight.HasSameTolerance(before);
-  m_isAllDue |= !m_isIdle;
+  m_isIdle = m_sight.HasSamePlace(before) && m_sight.HasSameTolerance(before);
+  m_isAllDue |= hasMoved || !m_isIdle;
   m_hasRecorded = false;
   return hasMoved;
 }

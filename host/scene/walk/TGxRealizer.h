@@ -12,7 +12,7 @@ class TGxRealizer {
   TGxRealizer(TGxGraphicsContext& view, TGxShownSet& shown, TGxRecorder& recorder)
       : m_view(view), m_shown(shown), m_recorder(recorder), m_sight(view) {}
 
-  // Begins a frame. True when the camera has moved since the last one.
+  // Begins a frame. True when the camera has moved since the last one, or has begun or ceased to be animated.
   bool Look();
 
   void Add(TGxShown& shown);  // it has changed, or has come into view

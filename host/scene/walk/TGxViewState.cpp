@@ -40,7 +40,3 @@ TGxViewSight::TGxViewSight(const TGxGraphicsContext& view)
   m_near = -m_camera[13];
   m_growth = m_tolerance / camera.GetDistance() / 2;
 }
-
-bool TGxViewSight::HasSameCamera(const TGxViewSight& other) const {
-  return m_camera == other.m_camera && m_viewport == other.m_viewport && m_isAnimating == other.m_isAnimating;
-}

@@ -28,7 +28,13 @@ class TGxViewSight {
  public:
   explicit TGxViewSight(const TGxGraphicsContext& view);
 
-  bool HasSameCamera(const TGxViewSight& other) const;
+  bool HasSamePlace(const TGxViewSight& other) const {
+    return m_camera == other.m_camera && m_viewport == other.m_viewport;
+  }
+  // Some nodes draw otherwise while the camera is animated, wherever it stands.
+  bool HasSameCamera(const TGxViewSight& other) const {
+    return HasSamePlace(other) && m_isAnimating == other.m_isAnimating;
+  }
   bool HasSameTolerance(const TGxViewSight& other) const { return m_tolerance == other.m_tolerance; }
 
   // How fine what lies within a sphere is wanted. In perspective that grows with its distance.
