@@ -129,8 +129,9 @@ std::int32_t s_forcedAfter = -1;
 
 }  // namespace
 
-zsk_timer_interrupt_enabler::zsk_timer_interrupt_enabler(bool enabled, double, bool, bool, bool)
-    : m_enabled(enabled), m_facesLeft(enabled ? s_forcedAfter : -1), m_outer(s_timer) {
+zsk_timer_interrupt_enabler::zsk_timer_interrupt_enabler(bool enabled, double seconds, bool, bool, bool)
+    : m_enabled(enabled), m_facesLeft(s_forcedAfter), m_outer(s_timer) {
+  if (enabled && seconds > 0) m_end = Clock::now() + std::chrono::duration<double>(seconds);
   s_timer = this;
 }
 zsk_timer_interrupt_enabler::~zsk_timer_interrupt_enabler() { s_timer = m_outer; }
@@ -138,10 +139,11 @@ zsk_timer_interrupt_enabler::~zsk_timer_interrupt_enabler() { s_timer = m_outer;
 void zsk_timer_interrupt_enabler::ForceTimeoutAfter(std::int32_t faces) { s_forcedAfter = faces; }
 
 bool zsk_timer_interrupt_enabler::TimeIsUp() {
-  if (!s_timer || s_timer->m_facesLeft < 0) return false;
-  if (s_timer->m_facesLeft == 0) return s_timer->m_timedOut = true;
-  --s_timer->m_facesLeft;
-  return false;
+  if (!s_timer || !s_timer->m_enabled) return false;
+  const bool isForced = s_timer->m_facesLeft == 0;
+  if (s_timer->m_facesLeft > 0) --s_timer->m_facesLeft;
+  s_timer->m_timedOut |= isForced || Clock::now() >= s_timer->m_end;
+  return s_timer->m_timedOut;
 }
 
 }  // namespace mix

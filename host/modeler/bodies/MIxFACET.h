@@ -7,6 +7,7 @@
 #include "host/runtime/RSeRef.h"
 #include "host/utility/UTxResult.h"
 
+#include <chrono>
 #include <memory>
 #include <span>
 #include <string_view>
@@ -97,10 +98,10 @@ void simplify_face(const MIxFACE& face, double size);
 void restore_face(const MIxFACE& face);
 void set_faceter_log(std::vector<std::string_view>* log);  // not owned; null ends it
 
-// Gives a run a time limit. Time only runs out when it is forced to.
+// Gives the runs within its life a time limit.
 class zsk_timer_interrupt_enabler {
  public:
-  zsk_timer_interrupt_enabler(bool enabled, double timeout, bool, bool, bool);
+  zsk_timer_interrupt_enabler(bool enabled, double seconds, bool, bool, bool);  // 0: no limit
   ~zsk_timer_interrupt_enabler();
   zsk_timer_interrupt_enabler(const zsk_timer_interrupt_enabler&) = delete;
   zsk_timer_interrupt_enabler& operator=(const zsk_timer_interrupt_enabler&) = delete;
@@ -108,15 +109,19 @@ class zsk_timer_interrupt_enabler {
   bool SuccessToEnable() const { return m_enabled; }
   bool IsTimeout() const { return m_timedOut; }  // asked after the run
 
-  static void ForceTimeoutAfter(std::int32_t faces);  // of the next enabled runs; -1 ends it
+  // Limits that are set from now on are reached after so many faces at the latest; -1 ends that.
+  static void ForceTimeoutAfter(std::int32_t faces);
 
   // Asked before each face.
   static bool TimeIsUp();
 
  private:
+  using Clock = std::chrono::steady_clock;
+
   bool m_enabled;
   bool m_timedOut = false;
-  std::int32_t m_facesLeft;  // negative: no end
+  std::int32_t m_facesLeft;  // negative: the clock alone counts
+  std::chrono::time_point<Clock, std::chrono::duration<double>> m_end = Clock::time_point::max();
   zsk_timer_interrupt_enabler* m_outer;
 };
 

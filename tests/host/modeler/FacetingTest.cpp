@@ -162,6 +162,20 @@ TEST(FacetingFailures, AnnounceTheFaceAndGoOn) {
   EXPECT_EQ(output.faces.size(), 2);
 }
 
+TEST(FacetingInTime, EndsWhenItsSecondsAreOver) {
+  MIxPartition partition;
+  const MIxBODY box = mix::make_box(&partition, {1, 1, 1});
+  UTxResultMessageParent messages;
+  FacetCollector output;
+  mix::MIxFACET faceter(&output);
+  for (const auto& [seconds, isOver] : {std::pair(0.0, false), {1e300, false}, {1e-9, true}}) {
+    const mix::zsk_timer_interrupt_enabler timer(true, seconds, true, false, false);
+    EXPECT_EQ(faceter.compute(mix::get_all_faces(box)) == mix::c_timeIsUp, isOver) << seconds;
+    EXPECT_EQ(timer.IsTimeout(), isOver) << seconds;
+  }
+  messages.AbortMessages();
+}
+
 TEST(FacetingOfOneFace, ReportsToTheManager) {
   MIxPartition partition;
   const MIxFACE face = mix::get_all_faces(mix::make_cone(&partition, 2, 2, 3)).front();
