@@ -7,6 +7,7 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/nodes/FilledOnce.h"
 #include "framework/outlines/KWxComponentNode.h"
+#include "host/runtime/RSeDatabase.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayListBuilder.h"
@@ -22,21 +23,15 @@ namespace {
 
 using List = RSeRef<TGxDisplayList>;
 
-// Where nothing has a volume, the middle of the box stands in.
-void BringUpToDate(KWxCOGNode& node) {
-  auto* component = RSe::Cast<KWxComponentNode>(node.GetParent().GetTarget());
+bool IsShown(const KWxCOGNode& node) {
   const SmartPtr<KWxCOGAttribute> visibility = FindAttr<KWxCOGAttribute>(node);
-  if (!component || !visibility || !visibility->IsVisible()) return;
+  return visibility && visibility->IsVisible();
+}
 
-  node.UnsetFlag(KWxCOGNode::OutofDate | KWxCOGNode::UseBBox);
-  if (const std::optional<OlGePoint3d> centroid = CentroidOf(*component)) {
-    node.SetCachedCG(*centroid);
-  } else {
-    const BBox bounds = BoundsOf(node.GetComponent());
-    node.SetCachedCG(bounds.IsEmpty() ? OlGePoint3d() : bounds.Center());
-    node.SetFlag(KWxCOGNode::UseBBox);
-  }
-  node.Invalidate(true, TGxSceneNode::Geometry);
+// Has a shown centre worked out when somebody next needs it.
+void Outdate(KWxCOGNode& node) {
+  node.SetFlag(KWxCOGNode::OutofDate);
+  if (IsShown(node)) node.Invalidate(true, TGxSceneNode::Geometry);
 }
 
 // --- The glyph, in units of the node's list, which keep their size on the screen -------------------------------------
@@ -83,16 +78,21 @@ void AddQuarteredDisc(const List& list) {
 
 class Centres : public KWxCOGNode::Extra {
   void InitializeNode(KWxCOGNode* node, RSeRef<RDxComponent> component) override { node->Initialize(component); }
-  void OnInitialize(KWxCOGNode* node, RSeRef<RSeIDed> component) override { ObserveChanges(component, node); }
+  void OnInitialize(KWxCOGNode* node, RSeRef<RSeIDed> component) override {
+    constexpr RSeEventSet c_beforeSaving = RSeEventSet{1} << 2 * RSeEvent::DatabaseSaved;
+    ObserveChanges(component, node);
+    if (RSeDatabase* document = RSe::DatabaseOf(node)) RSeNotifier::NotifyOnEventTo(document, c_beforeSaving, node);
+  }
   void Erased(KWxCOGNode* node, void*) override { node->Destroy(true); }
 
-  bool OnEvent(KWxCOGNode* node, const RSeEvent*) override {
-    node->SetFlag(KWxCOGNode::OutofDate);
-    BringUpToDate(*node);
+  bool OnEvent(KWxCOGNode* node, const RSeEvent* event) override {
+    if (event->Event() == RSeEvent::DatabaseSaved) BringUpToDate(*node);
+    else Outdate(*node);
     return true;
   }
 
   void PopulateDisplayList(KWxCOGNode* node, TGxSceneContext*) override {
+    BringUpToDate(*node);
     const List list = node->GetDisplayList();
     list->RemoveAll(true);
     list->SetTransform(OlGeMatrix3d::translation(node->GetCachedCG().asVector()));
@@ -128,11 +128,23 @@ class Centres : public KWxCOGNode::Extra {
 
 }  // namespace
 
+// Where nothing has a volume, the middle of the box stands in.
+void BringUpToDate(KWxCOGNode& centre) {
+  auto* component = RSe::Cast<KWxComponentNode>(centre.GetParent().GetTarget());
+  if (!component || !centre.IsFlagOn(KWxCOGNode::OutofDate) || !IsShown(centre)) return;
+
+  const std::optional<OlGePoint3d> centroid = CentroidOf(*component);
+  const BBox bounds = centroid ? BBox() : BoundsOf(centre.GetComponent());
+  centre.SetCachedCG(centroid ? *centroid : bounds.IsEmpty() ? OlGePoint3d() : bounds.Center());
+  centre.UnsetFlag(KWxCOGNode::OutofDate | KWxCOGNode::UseBBox);
+  if (!centroid) centre.SetFlag(KWxCOGNode::UseBBox);
+}
+
 void SetShown(KWxCOGNode& centre, bool shown) {
   const SmartPtr<KWxCOGAttribute> visibility = FindAttr<KWxCOGAttribute>(centre);
   if (!visibility) return;
   visibility->SetVisibility(shown);
   visibility->SetVisibilityCache(shown);
   centre.NotifyAttributeChanged(*visibility);
-  BringUpToDate(centre);
+  if (shown) Outdate(centre);
 }

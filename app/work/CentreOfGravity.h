@@ -2,5 +2,7 @@
 
 class KWxCOGNode;
 
-// A centre of gravity is worked out when it is shown, and again at each change of its component while it stays so.
+// A shown centre of gravity follows its component. Weighing that is dear: it is done when the glyph is next drawn or
+// the document saved, however much has changed until then. Who reads the centre brings it up to date before.
 void SetShown(KWxCOGNode& centre, bool shown);
+void BringUpToDate(KWxCOGNode& centre);  // nothing for a hidden one

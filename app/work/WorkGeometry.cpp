@@ -62,7 +62,7 @@ std::vector<WorkFeature*> WorkGeometry::AddTriad(const WString& prefix, WorkRole
 
 void WorkGeometry::AddOrigin() {
   if (Features(WorkRole::OfOrigin).empty()) AddTriad({}, WorkRole::OfOrigin);
-  CentreOfGravity();
+  EnsureCentre();
 }
 
 WorkPlane& WorkGeometry::AddPlane(const WString& name, const OlGeMatrix3d& frame) {
@@ -136,9 +136,14 @@ PlacedWorkNode* WorkGeometry::NodeOf(WorkFeature& feature) {
 
 // --- The centre of gravity -------------------------------------------------------------------------------------------
 
-KWxCOGNode& WorkGeometry::CentreOfGravity() {
+KWxCOGNode& WorkGeometry::EnsureCentre() {
   if (!m_node->GetCOGNode().HasTarget()) m_node->AddChild(RSe::New<KWxCOGNode>(m_node, m_folder->Component()));
   return *m_node->GetCOGNode().GetTarget();
 }
 
-void WorkGeometry::ShowCentreOfGravity(bool shown) { SetShown(CentreOfGravity(), shown); }
+KWxCOGNode& WorkGeometry::CentreOfGravity() {
+  BringUpToDate(EnsureCentre());
+  return EnsureCentre();
+}
+
+void WorkGeometry::ShowCentreOfGravity(bool shown) { SetShown(EnsureCentre(), shown); }

@@ -39,10 +39,11 @@ class WorkGeometry {
   WorkFeature* Find(const WString& name) const;         // the first; null without
   static PlacedWorkNode* NodeOf(WorkFeature& feature);  // null when it is not shown anywhere
 
-  KWxCOGNode& CentreOfGravity();  // made when it is first asked for
+  KWxCOGNode& CentreOfGravity();  // made when it is first asked for; up to date while it is shown
   void ShowCentreOfGravity(bool shown);
 
  private:
+  KWxCOGNode& EnsureCentre();
   template <class Feature>
   Feature& Add(const WString& name, const OlGeMatrix3d& frame, WorkRole role = WorkRole::Ordinary);
   std::vector<WorkFeature*> AddTriad(const WString& prefix, WorkRole role);

@@ -322,6 +322,7 @@ TEST_F(RampedBlockTest, TheCentreOfGravityMovesWithItsFourChildren) {
   };
   expectAt(centroid(2));
   InTransaction([&] { block.Grow(); });
+  EXPECT_TRUE(block.part.Node().GetCOGNode()->IsFlagOn(KWxCOGNode::OutofDate)) << "weighed though nobody looks";
   expectAt(centroid(6));
   RSeTxnMgr::Undo();
   expectAt(centroid(2));
@@ -329,6 +330,9 @@ TEST_F(RampedBlockTest, TheCentreOfGravityMovesWithItsFourChildren) {
   CString text;
   EXPECT_TRUE(block.work.CentreOfGravity().GetCachedCGWithUnits(text, At(1)));
   EXPECT_EQ(ToUtf8(text), "X 19.1 mm, Y 0.0 mm, Z 13.8 mm");
+  block.Grow();
+  Document saved(block.part.Save());
+  EXPECT_LT(Part(saved).Node().GetCOGNode()->GetCachedCG().distanceTo(centroid(6)), 1e-6);
   block.work.ShowCentreOfGravity(false);
   block.Grow();
   EXPECT_FALSE(block.work.CentreOfGravity().GetCachedCGWithUnits(text, {}));
