@@ -19,8 +19,7 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
 else()
   target_compile_options(kwtg_flags INTERFACE
     -Wno-deprecated-declarations  # the sorting of GCC 12's standard library uses them itself
-    -Wno-undefined-var-template  # a class's registration is defined in its source file alone
-    -Wno-ambiguous-reversed-operator)  # styles and attributes compare through a virtual operator of their base
+    -Wno-undefined-var-template)  # a class's registration is defined in its source file alone
 endif()
 
 if(KWTG_SANITIZE)

@@ -21,6 +21,7 @@ class FWxStyle : public RSeIDed {
   // Takes over the values and the name, not the uses.
   virtual FWxStyle& operator=(const FWxStyle& other);
   virtual bool operator==(const FWxStyle& other) const;  // class, name and values
+  bool operator!=(const FWxStyle& other) const { return !(*this == other); }  // or == is ambiguous in derived classes
 
   // Tells those who follow the style that it was edited, and counts it as unedited again.
   virtual void UpdateDependents();

@@ -48,6 +48,7 @@ class TGxAttribute : public RSeCountedObj {
   virtual void AddToXML(TGxXMLContext* context) const;
   void Dump_Attributes(RSeDumpAttrs& attrs) override;
   virtual bool operator==(const TGxAttribute& other) const;  // same class and priority; derived classes add values
+  bool operator!=(const TGxAttribute& other) const { return !(*this == other); }  // or == is ambiguous in derived ones
 
   // Whom the attribute concerns, its exceptions aside.
   struct Reach {

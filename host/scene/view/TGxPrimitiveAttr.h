@@ -62,6 +62,7 @@ class TGxPrimitiveAttr : public RSeCountedObj {
 
   // Same type, class and values, whatever the priority: such items may be merged.
   virtual bool operator==(TGxPrimitiveAttr& other);
+  bool operator!=(TGxPrimitiveAttr& other) { return !(*this == other); }  // or == is ambiguous in derived classes
   virtual std::size_t Hash() { return 0; }  // the same for equal ones; for classes of which a body may have thousands
   virtual void AddToXML(TGxXMLContext* xml) const;
 
