@@ -35,6 +35,15 @@ void Finish(benchmark::State& state, const std::string& figure, const std::strin
   state.SetLabel(line);
 }
 
+// What was measured, or why not. Newer versions of the benchmark library have other names for the latter.
+template <class Run>
+const std::string& TextOf(const Run& run) {
+  if constexpr (requires { run.skipped; })
+    return run.skipped ? run.skip_message : run.report_label;
+  else
+    return run.error_occurred ? run.error_message : run.report_label;
+}
+
 class Table : public benchmark::BenchmarkReporter {
  public:
   bool ReportContext(const Context& context) override {
@@ -44,10 +53,8 @@ class Table : public benchmark::BenchmarkReporter {
     return true;
   }
   void ReportRuns(const std::vector<Run>& runs) override {
-    for (const Run& run : runs) {
-      const std::string& text = run.error_occurred ? run.error_message : run.report_label;
-      std::printf("%-*s %s\n", m_width, run.run_name.function_name.c_str(), text.c_str());
-    }
+    for (const Run& run : runs)
+      std::printf("%-*s %s\n", m_width, run.run_name.function_name.c_str(), TextOf(run).c_str());
     std::fflush(stdout);
   }
 
