@@ -58,6 +58,49 @@ void FinerLines(benchmark::State& state) {
 }
 LINE("Precise lines of 36 bodies with four times the triangles", FinerLines);
 
+constexpr int c_many = 200;
+
+// Side by side, each with its own body.
+struct Flanges {
+  Flanges() {
+    for (int i = 0; i < c_many; ++i)
+      part.Add(MakeBody(document.Partition(), Flange(), OlGeMatrix3d::translation({i % 20 * 8.0, i / 20 * 8.0, 0})));
+  }
+  static void DrawFromAbove(bool isSection) {
+    Drawing().Add<sheet::ModelView>({.model = u"flanges",
+                                     .from = OlGeVector3d::kZAxis,
+                                     .up = OlGeVector3d::kYAxis,
+                                     .focus = {0, 0, 0.4},
+                                     .scale = 0.1,
+                                     .isSection = isSection});
+  }
+
+  Document document;
+  Part part{document};
+  ViewedModel model{u"flanges", document};
+};
+
+void SectionThroughMany(benchmark::State& state) {
+  const Flanges flanges;
+  Compare(
+      state, 3, "a view that leaves them whole", [] { Flanges::DrawFromAbove(true); },
+      [] { Flanges::DrawFromAbove(false); });
+}
+LINE("A section through 200 bodies", SectionThroughMany);
+
+void RowFromItsEnd(benchmark::State& state) {
+  Document document;
+  const MIxBODY flange = MakeBody(document.Partition(), Flange());
+  const auto drawRow = [&](const OlGeVector3d& step) {
+    std::vector<PreciseLines::Body> row;
+    for (int i = 0; i < c_many; ++i) row.push_back({flange, OlGeMatrix3d::translation(step * i)});
+    PreciseLines(row, {});
+  };
+  Compare(
+      state, 2, "the row from the side", [&] { drawRow({0, 0, -3}); }, [&] { drawRow({8, 0, 0}); });
+}
+LINE("Precise lines of a row of 200 bodies, seen from its end", RowFromItsEnd);
+
 void StillSheet(benchmark::State& state) {
   RasterView view;
   double passes = 0;

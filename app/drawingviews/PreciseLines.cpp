@@ -10,6 +10,7 @@
 #include <array>
 #include <cmath>
 #include <map>
+#include <set>
 #include <tuple>
 #include <utility>
 
@@ -442,9 +443,24 @@ std::optional<Range> RunsAlong(const Stroke& other, const Stroke& stroke, double
   return doesIt ? std::optional(range) : std::nullopt;
 }
 
+// Of those that are the same to the eye only the first stays: equal bodies in a row have all of theirs in one place.
+void DropRepeated(std::vector<Stroke>& strokes, double rounding) {
+  std::vector<OlGePoint3d> ends;
+  for (const Stroke& stroke : strokes)
+    ends.insert(ends.end(), {{stroke.from.x, stroke.from.y, 0}, {stroke.to.x, stroke.to.y, 0}});
+  const std::vector<std::uint32_t> placeOf = QMM::FindEqualPoints(ends, rounding);
+  std::set<std::pair<std::uint32_t, std::uint32_t>> seen;
+  std::size_t end = 0;
+  std::erase_if(strokes, [&](const Stroke&) {
+    const std::uint32_t from = placeOf[end++], to = placeOf[end++];
+    return !seen.insert(std::minmax(from, to)).second;
+  });
+}
+
 // Each stroke gives way to those before it.
-std::vector<Stroke> WithoutDoubles(std::vector<Stroke> strokes, double tolerance) {
+std::vector<Stroke> WithoutDoubles(std::vector<Stroke> strokes, double tolerance, double rounding) {
   std::ranges::stable_sort(strokes, {}, &Stroke::Owner);
+  DropRepeated(strokes, rounding);
   const Index<Stroke> index(strokes, [](const Stroke& stroke) {
     return BBox({stroke.from.x, stroke.from.y, 0}, {stroke.to.x, stroke.to.y, 0});
   });
@@ -525,7 +541,8 @@ PreciseLines::PreciseLines(std::span<const Body> bodies, const Options& options)
     if (!loops.empty()) cutFaces.push_back({i, std::move(loops)});
   }
 
-  const std::vector<Stroke> strokes = WithoutDoubles(SplitByVisibility(scene, options, rounding), options.tolerance);
+  const std::vector<Stroke> strokes =
+      WithoutDoubles(SplitByVisibility(scene, options, rounding), options.tolerance, rounding);
   for (auto first = strokes.begin(); first != strokes.end();) {
     const auto last = std::find_if(first, strokes.end(), [&](const Stroke& s) { return s.Owner() != first->Owner(); });
     Join({first, last}, options.tolerance, rounding, lines);

@@ -8,6 +8,7 @@
 #include "app/drawingviews/PreciseLines.h"
 #include "app/drawingviews/ViewedModel.h"
 #include "drawingviews/view/DLxViewEnums.h"
+#include "host/geometry/OlGeBoxTree.h"
 #include "host/modeler/bodies/mix.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
@@ -15,6 +16,7 @@
 #include "host/scene/nodes/TGxSceneContext.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
+#include <set>
 #include <vector>
 
 namespace sheet {
@@ -74,32 +76,59 @@ Figure BreakLine(double x, const BBox& box, bool isShaded) {
 
 using CutFace = PreciseLines::CutFace;
 
-double DistanceToSide(const OlGePoint2d& point, const OlGePoint2d& from, const OlGePoint2d& to) {
-  const OlGeVector2d side = to - from, way = point - from;
-  const double share = (way.x * side.x + way.y * side.y) / (side.x * side.x + side.y * side.y);
-  const double along = share > 0 ? std::min(share, 1.0) : 0;  // also for a side without length
-  return std::hypot(way.x - side.x * along, way.y - side.y * along);
-}
+// Of the border of a cut face.
+struct Side {
+  std::size_t face;
+  OlGePoint2d from, to;
 
-bool HasCornerOn(const CutFace& face, const CutFace& other, double tolerance) {
-  const auto isNear = [&](const OlGePoint2d& corner) {
-    return std::ranges::any_of(other.loops, [&](const OlGeLoop& loop) {
+  BBox Box() const { return {{from.x, from.y, 0}, {to.x, to.y, 0}}; }
+  double DistanceTo(const OlGePoint2d& point) const {
+    const OlGeVector2d side = to - from, way = point - from;
+    const double share = (way.x * side.x + way.y * side.y) / (side.x * side.x + side.y * side.y);
+    const double along = share > 0 ? std::min(share, 1.0) : 0;  // also for a side without length
+    return std::hypot(way.x - side.x * along, way.y - side.y * along);
+  }
+  bool HasEndOn(const Side& other, double tolerance) const {
+    return other.DistanceTo(from) < tolerance || other.DistanceTo(to) < tolerance;
+  }
+};
+
+std::vector<Side> SidesOf(std::span<const CutFace> faces) {
+  std::vector<Side> sides;
+  for (std::size_t face = 0; face < faces.size(); ++face)
+    for (const OlGeLoop& loop : faces[face].loops)
       for (std::size_t i = 0, last = loop.size() - 1; i < loop.size(); last = i++)
-        if (DistanceToSide(corner, loop[last], loop[i]) < tolerance) return true;
-      return false;
-    });
-  };
-  return std::ranges::any_of(face.loops, [&](const OlGeLoop& loop) { return std::ranges::any_of(loop, isNear); });
+        sides.push_back({face, loop[last], loop[i]});
+  return sides;
 }
 
 // A number for each, as low as can be while those that touch have different ones.
 std::vector<std::size_t> NumbersOfNeighbours(std::span<const CutFace> faces, double tolerance) {
+  const std::vector<Side> sides = SidesOf(faces);
+  const OlGeBoxTree tree(sides.size(), [&](std::uint32_t i) { return sides[i].Box(); });
+  std::vector<std::set<std::size_t>> neighbours(faces.size());  // of each those before it
+  for (const Side& side : sides) {
+    std::set<std::size_t>& found = neighbours[side.face];
+    const BBox near = side.Box();
+    tree.ForEachReached(
+        [&](const BBox& box) {
+          return box.min.x - tolerance < near.max.x && near.min.x < box.max.x + tolerance &&
+                 box.min.y - tolerance < near.max.y && near.min.y < box.max.y + tolerance;
+        },
+        [&](std::uint32_t i) {
+          const Side& other = sides[i];
+          if (other.face < side.face && !found.contains(other.face) &&
+              (side.HasEndOn(other, tolerance) || other.HasEndOn(side, tolerance)))
+            found.insert(other.face);
+        });
+  }
   std::vector<std::size_t> numbers;
-  for (const CutFace& face : faces) {
-    std::vector<bool> isTaken(faces.size() + 1);
-    for (std::size_t i = 0; i < numbers.size(); ++i)
-      if (HasCornerOn(face, faces[i], tolerance) || HasCornerOn(faces[i], face, tolerance)) isTaken[numbers[i]] = true;
-    numbers.push_back(static_cast<std::size_t>(std::ranges::find(isTaken, false) - isTaken.begin()));
+  for (const std::set<std::size_t>& found : neighbours) {
+    std::set<std::size_t> taken;
+    for (const std::size_t face : found) taken.insert(numbers[face]);
+    std::size_t number = 0;
+    while (taken.contains(number)) ++number;
+    numbers.push_back(number);
   }
   return numbers;
 }
@@ -118,6 +147,7 @@ class Drafter {
       if (!node || !node->GetBody().HasTarget()) continue;
       const MIxBODY solid = node->GetBody()->GetBody();
       const BBox seen = mix::get_entity_box(solid).TransformedBy(toEye * body.place);
+      if (IsBesideDetail(seen)) continue;
       const bool isBeforeCut = seen.min.z >= -c_eyeDistance;  // such a one is taken away, whole or not
       (view.IsReference(body) ? m_references : m_bodies)
           .push_back({.body = solid,
@@ -144,6 +174,12 @@ class Drafter {
   }
 
  private:
+  // It would be worked out as finely as the detail's scale asks. Sections keep all: hatching depends on neighbours.
+  bool IsBesideDetail(const BBox& seen) const {
+    const double x = std::max({seen.min.x, 0.0, -seen.max.x}), y = std::max({seen.min.y, 0.0, -seen.max.y});
+    return m_view.IsDetail() && !m_view.isSection && std::hypot(x, y) > m_view.detailRadius;
+  }
+
   PreciseLines LinesOf(std::span<const PreciseLines::Body> bodies) const {
     return PreciseLines(bodies, {.tolerance = c_tolerance / m_scale,
                                  .keepsHidden = m_view.showsHidden,
