@@ -177,6 +177,9 @@ bool TGxBodyDLCapper::ExtractOutline(QMM::CONTEXT* context, QMM::MESH* mesh, Pie
   if (!(m_caps & Outlines) || !context) return false;
   if (!MIxMeshUtil::GetMeshOutlines(context, mesh, outline.coordinates, outline.indices)) return false;
   std::vector<std::uint32_t>& ends = outline.indices;
-  if (ends.size() > 2) ends.insert(ends.end(), {ends.back(), ends.front()});
+  if (ends.size() > 2) {
+    ends.push_back(ends.back());
+    ends.push_back(ends.front());
+  }
   return !outline.coordinates.empty();
 }

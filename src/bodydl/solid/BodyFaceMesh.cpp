@@ -20,7 +20,8 @@ void BodyFaceMesh::Clear() {
 void BodyFaceMesh::AddCorner(std::int32_t corner, std::uint32_t point) {
   if (corner > 2 && connectivity.size() > 2) {
     const std::uint32_t first = connectivity[connectivity.size() - 3], last = connectivity.back();
-    connectivity.insert(connectivity.end(), {first, last});
+    connectivity.push_back(first);
+    connectivity.push_back(last);
   }
   connectivity.push_back(point);
 }
