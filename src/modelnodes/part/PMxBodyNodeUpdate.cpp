@@ -90,6 +90,7 @@ void PMxBodyNode::Invalidate(const std::vector<MIxFACE>& all, const std::vector<
   if (!isCheaper || !KnowsEdgesOf(deleted) || !KnowsEdgesOf(modified)) return Invalidate(true, Rebuild);
 
   TGxBodyDLBuilder& builder = *m_bodyDL.GetBuilder();
+  const double diagonal = builder.GetDiagonal();
   builder.DirtyCachedQVRNodeAndSourceMesh();
   RemoveFaces(deleted);
   RemoveFaces(modified);
@@ -99,6 +100,8 @@ void PMxBodyNode::Invalidate(const std::vector<MIxFACE>& all, const std::vector<
   std::vector<MIxFACE> renewed = modified;
   renewed.insert(renewed.end(), added.begin(), added.end());
   AddFaces(renewed);
+  // Tolerances are shares of the diagonal: faces that stay would not meet the new ones along round edges.
+  if (builder.GetDiagonal() != diagonal) builder.InvalidateAll();
   m_faceEdges.Clear();
   for (const MIxFACE& face : all) c_pExtra->PopulateFaceEdgeMap(this, face);
   ClearPassiveFaceEdgeMap();

@@ -6,12 +6,14 @@
 #include "host/modeler/bodies/mix.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/view/TGxToleranceList.h"
+#include "tests/host/modeler/FacetedBody.h"
 #include "tests/support/PartFixture.h"
 #include "tests/support/Settings.h"
 
 #include <gtest/gtest.h>
 
 #include <array>
+#include <numbers>
 #include <optional>
 #include <set>
 
@@ -77,6 +79,31 @@ TEST_F(BodyUpdateTest, OnlyTheFacesThatAHoleTouchesAreTessellated) {
   EXPECT_TRUE(shown.box.ActivatedEntitiesAreOK());
   Shown(shown.view);
   EXPECT_FALSE(WasModellerAsked());
+}
+
+TEST_F(BodyUpdateTest, AResizedBodyIsStillClosed) {
+  const auto shaft = [](double length) {
+    return MIxRevolution{.profile = {{0, 0}, {1, 0}, {1, 1}, {0.7, 1}, {0.7, 2}, {0.5, 2}, {0.5, length}, {0, length}}};
+  };
+  for (const double length : {2.5, 4.0, 8.0}) {
+    SCOPED_TRACE(length);
+    Document document;
+    Part part(document);
+    PMxBodyNode& body = part.Add(mix::make_revolution(document.Partition(), shaft(3)));
+    RecordedView view(document);
+    view.Frame();
+    ASSERT_TRUE(part.Resize(body, shaft(length)));
+    EXPECT_TRUE(body.IsDisplayListValid()) << "most faces are as they were";
+
+    std::vector<FacetedFace> shown;
+    for (const GRxPrimitive& drawn : view.Frame(GRxPrimitive::Triangles)) {
+      FacetedFace& face = shown.emplace_back();
+      face.points.assign(drawn.points.begin(), drawn.points.end());
+      face.normals.assign(drawn.normals.begin(), drawn.normals.end());
+      face.indices.assign(drawn.indices.begin(), drawn.indices.end());
+    }
+    EXPECT_NEAR(VolumeOfClosed(shown), std::numbers::pi * (1 + 0.49 + 0.25 * (length - 2)), 0.2);
+  }
 }
 
 // Neither more nor fewer than the body has.
