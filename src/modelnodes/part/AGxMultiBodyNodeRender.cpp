@@ -250,7 +250,9 @@ bool AGxMultiBodyNode::DrawSilhouettes(const MIxDualCurrency& face, TGxGraphicsC
 // --- Picking and bounding --------------------------------------------------------------------------------------------
 
 void AGxMultiBodyNode::Select(TGxSelectionContextBase* context) {
-  if (context && m_isActive) c_pExtra->Select(this, context);
+  if (!context) return;
+  Activate();
+  if (m_isActive) c_pExtra->Select(this, context);
 }
 
 BBox AGxMultiBodyNode::BoundingBox(TGxSceneContext* context) {

@@ -174,6 +174,8 @@ TEST_F(MultiBodyTest, ThePartPreparesItForSavingAndItLoadsPassive) {
   std::vector<EExRef*> references;
   again.Node().GetAllEERefs(references);
   EXPECT_EQ(references.size(), 2u);
+  RecordedView view(loaded);
+  EXPECT_NEAR(PickedHeight(view), 0, 1e-6);
 
   again.Add(mix::make_box(loaded.Partition(), {1, 1, 1}));
   EXPECT_NEAR(ShownArea(loaded), 54, 1e-6);
