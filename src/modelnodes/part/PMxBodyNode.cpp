@@ -178,7 +178,11 @@ bool PMxBodyNode::GetDLEntities(std::uint32_t nodeId, std::vector<TGxBodyDLEntit
 
 void PMxBodyNode::PopulateBodyDL() {
   m_isDisplayListValid = true;
-  CallOrTakeBack([this] { c_pExtra->PopulateBodyDL(this); }, [this] { m_isDisplayListValid = false; });
+  const auto fill = [this] {
+    FetchModelerBody();  // a modeller may know only the bodies that it was asked for
+    c_pExtra->PopulateBodyDL(this);
+  };
+  CallOrTakeBack(fill, [this] { m_isDisplayListValid = false; });
 }
 
 void PMxBodyNode::PopulateWhenNeeded() {

@@ -70,6 +70,22 @@ TEST(BodyNode, IsFilledWhenItIsFirstNeededAndAfterAFullInvalidation) {
   EXPECT_EQ(hook.filled, 1);
 }
 
+TEST(BodyNode, TheModellerIsAskedForABodyBeforeItsFacesAre) {
+  ShownPart shown;
+  shown.box.Invalidate(false, TGxSceneNode::Rebuild);
+  struct Hook : PMxBodyNode::Extra {
+    Hook() : Extra(true) {}
+    void GetModelerBody(PMxBodyNode* node, RSeRef<RDxBody> body) override {
+      node->SetStoredModelerBody(body->GetBody());
+      calls += "body ";
+    }
+    void PopulateBodyDL(PMxBodyNode*) override { calls += "faces "; }
+    std::string calls;
+  } hook;
+  shown.view.Frame();
+  EXPECT_EQ(hook.calls, "body faces ");
+}
+
 TEST(BodyNode, AFrameWithoutChangesDrawsTheSameListsAgain) {
   ShownPart shown;
   const std::size_t triangles = Triangles(shown.view.Frame());
