@@ -304,7 +304,7 @@ bool TGxBodyDLBuilder::AddItems(TGxDisplayListItem* item, std::int32_t level, bo
                                                false);
   if (timer.SuccessToEnable()) m_interruptMode = MayInterrupt | TimerArmed;
   const bool added = RunPopulateAction(item, level);
-  isOutOfTime = timer.IsTimeout();
+  isOutOfTime = timer.IsTimeout() || (m_faceter && m_faceter->HasRunOutOfTime());  // a modeller may have its own limit
   if (isOutOfTime) {
     m_interruptMode = TimerArmed;
     OnceBeenInterrupted(true);

@@ -95,7 +95,10 @@ struct TGxBodyDLSolidFaceter::Pass {
 TGxBodyDLSolidFaceter::TGxBodyDLSolidFaceter() = default;
 TGxBodyDLSolidFaceter::~TGxBodyDLSolidFaceter() = default;
 
-void TGxBodyDLSolidFaceter::BeginFaceting() { m_pass.reset(); }
+void TGxBodyDLSolidFaceter::BeginFaceting() {
+  m_pass.reset();
+  m_hasRunOutOfTime = false;
+}
 void TGxBodyDLSolidFaceter::EndFaceting() { m_pass.reset(); }
 
 // Null when the level cannot be tessellated.
@@ -113,7 +116,8 @@ bool TGxBodyDLSolidFaceter::Facet(std::span<const MIxFACE> faces, Tessellate tes
   for (const MIxFACE& face : faces) SetFaceRefinement(pass->meshes->Modeller(), face, pass->items);
   const SmallHolesRemoved simplified(faces, DisplayPreferences().GetMinLoopDiameterFactor() * pass->items.tolerance);
   const UTxResult result = tessellate(*pass->meshes);
-  if (result.IsError() && result != mix::c_timeIsUp) m_builder->Levels().SetBogus(m_level, true);
+  if (result == mix::c_timeIsUp) m_hasRunOutOfTime = true;
+  else if (result.IsError()) m_builder->Levels().SetBogus(m_level, true);
   return true;
 }
 

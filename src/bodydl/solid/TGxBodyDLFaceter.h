@@ -28,6 +28,7 @@ class KWTG_API TGxBodyDLFaceter {
   virtual bool FacetEdge(const MIxEDGE&, bool /*isFaceted*/) { return false; }
   virtual bool FacetVertex(const MIxVERTEX&, bool /*isFaceted*/) { return false; }
   virtual void EndFaceting() = 0;
+  virtual bool HasRunOutOfTime() const { return false; }  // in the last run, which then lacks some of the level
   virtual BBox GetBoundingBox(const MIxENTITY& entity) = 0;
   virtual void SetBuilder(TGxBodyDLBuilder* builder) { m_builder = builder; }
 
@@ -50,6 +51,7 @@ class KWTG_API TGxBodyDLSolidFaceter : public TGxBodyDLFaceter {
   bool FacetFaces(std::span<const MIxFACE> faces) override;
   bool FacetEdge(const MIxEDGE& edge, bool isFaceted) override;
   void EndFaceting() override;
+  bool HasRunOutOfTime() const override { return m_hasRunOutOfTime; }
   BBox GetBoundingBox(const MIxENTITY& entity) override;
 
  private:
@@ -59,4 +61,5 @@ class KWTG_API TGxBodyDLSolidFaceter : public TGxBodyDLFaceter {
   bool Facet(std::span<const MIxFACE> faces, Tessellate tessellate);
 
   std::unique_ptr<Pass> m_pass;  // from the first entity to EndFaceting
+  bool m_hasRunOutOfTime = false;
 };

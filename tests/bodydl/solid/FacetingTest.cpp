@@ -209,6 +209,23 @@ TEST_F(FacetingTest, WhenTimeRunsOutTheRestIsMissing) {
   EXPECT_EQ(box.ItemsAt(level), 18);
 }
 
+// Lines made without the faces beside them would never follow those.
+TEST_F(FacetingTest, NothingStaysOfARunThatTheModellerHasEnded) {
+  struct Impatient : TGxBodyDLSolidFaceter {
+    bool FacetFaces(std::span<const MIxFACE> faces) override {
+      const mix::zsk_timer_interrupt_enabler ofModeller(true, 1, true, false, false);
+      return TGxBodyDLSolidFaceter::FacetFaces(faces);
+    }
+  } faceter;
+  ShownBody box;
+  faceter.SetBuilder(&box.builder);
+  box.builder.SetFaceter(&faceter);
+  mix::zsk_timer_interrupt_enabler::ForceTimeoutAfter(2);
+  EXPECT_EQ(box.ItemsAt(box.Prepare()), 0);
+  mix::zsk_timer_interrupt_enabler::ForceTimeoutAfter(-1);
+  EXPECT_EQ(box.ItemsAt(box.Prepare()), 18);
+}
+
 TEST_F(FacetingTest, SpecialHandlersTreatEveryNewItem) {
   struct Handler : TGxBodyDLSpecialHandler {
     bool ProcessFaceMesh(TGxBodyDLEntity& entity, TGxDisplayListItem* item) override {
