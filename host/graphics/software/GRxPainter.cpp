@@ -14,8 +14,11 @@
 
 namespace {
 
-constexpr double c_depthStep = 1.0 / 16384;  // what one depth priority moves
-constexpr double c_maxSlopeBias = 1024 * c_depthStep;
+// One depth priority moves things by one step. That is a share of the depth, of which only so much counts as belongs to
+// a picture of this width, however deep the scene is; but never less than single precision tells apart.
+constexpr double c_step = 1.0 / 16384, c_leastStep = 0x1p-21;
+constexpr double c_depthOfPicture = 4;    // widths of the window
+constexpr float c_maxSlope = 1024;        // steps
 constexpr double c_marksBeforeFaces = 8;  // steps that lines, dots, markers and text come forward
 constexpr GRxLight c_headlight{.space = GRxLight::Eye,
                                .diffuse{0.7f, 0.7f, 0.7f, 1},
@@ -141,6 +144,7 @@ void GRxPainter::UseView(const GRxFrame& frame) {
   m_isPerspective = m_view->camera.GetProjectionType() == GRxCamera::Perspective;
   m_nearest = m_isPerspective ? projection(2, 3) / (projection(2, 2) - 1) : 0;
   m_samplesPerUnit = std::abs(projection(0, 0)) * m_view->viewport.Width() / 2 * m_samples;
+  UseDepths(projection);
 
   const CRect pixels =
       frame.SamplesOf(m_view->isClipping ? m_view->viewport.Intersect(m_view->clipRegion) : m_view->viewport);
@@ -164,6 +168,22 @@ void GRxPainter::UseView(const GRxFrame& frame) {
   }
 
   UseLights();
+}
+
+void GRxPainter::UseDepths(const OlGeMatrix3d& projection) {
+  double nearZ, farZ;
+  m_view->camera.GetDepthLimits(nearZ, farZ);
+  const double depth = std::abs(nearZ - farZ), ofPicture = c_depthOfPicture * 2 / std::abs(projection(0, 0));
+  double atNear, atFar;
+  if (m_isPerspective) {  // the same share of the distance from the eye everywhere
+    const double share = std::min(ofPicture, depth / m_view->camera.GetDistance()) * c_step;
+    const double infinity = (1 - projection(2, 2)) / 2;
+    atNear = share * infinity, atFar = share * (infinity - 1);
+  } else {
+    atNear = atFar = std::min(ofPicture / depth, 1.0) * c_step;
+  }
+  m_paint.stepAtNear = static_cast<float>(std::max(c_leastStep, atNear));
+  m_paint.stepAtFar = static_cast<float>(std::max(c_leastStep, atFar));
 }
 
 void GRxPainter::UseLights() {
@@ -229,8 +249,8 @@ void GRxPainter::PaintFaces(const GRxPrimitive& primitive) {
   const std::int32_t culling = primitive.isNeverCulled ? 0 : m_state->faceCulling;
   m_paint.culling = culling && m_isMirrored ? 3 - culling : culling;
   m_paint.colorWrite = m_view->drawTo > 0;
-  m_paint.forward = m_state->depthPriority * c_depthStep;
-  m_paint.maxSlopeBias = c_maxSlopeBias;
+  ComeForward(m_state->depthPriority);
+  m_paint.maxSlope = c_maxSlope;
   m_paint.lit = m_state->isLit && points && primitive.normals.size() >= points;
   m_paint.vertexColors = !primitive.colors.empty();
   const bool usesNormals = m_texture && m_texture->UsesNormals();
@@ -241,11 +261,16 @@ void GRxPainter::PaintFaces(const GRxPrimitive& primitive) {
 void GRxPainter::PaintMarks(const GRxPrimitive& primitive) {
   m_paint.culling = 0;
   m_paint.colorWrite = true;
-  m_paint.forward = (m_state->depthPriority + c_marksBeforeFaces) * c_depthStep;
-  m_paint.maxSlopeBias = 0;
+  ComeForward(m_state->depthPriority + c_marksBeforeFaces);
+  m_paint.maxSlope = 0;
   m_paint.lit = false;
   m_paint.vertexColors = !primitive.colors.empty();
   m_paint.texture = nullptr;
+}
+
+void GRxPainter::ComeForward(double steps) {
+  m_paint.scale = static_cast<float>(1 - steps * (m_paint.stepAtFar - m_paint.stepAtNear));
+  m_paint.start = static_cast<float>(-steps * m_paint.stepAtNear);
 }
 
 // By how many samples it may be larger than its box; infinite where that is not known.
@@ -277,9 +302,8 @@ bool GRxPainter::IsOutOfSight(const GRxFrame& frame, const GRxPrimitive& primiti
   if (pixels.IsEmpty()) return true;
   if (!m_paint.depthTest || m_paint.hidden) return false;
 
-  constexpr double c_rounding = 1e-6;
-  const double nearest = std::clamp(std::clamp(low.z, 0.0, 1.0) - m_paint.forward, 0.0, 1.0) - c_rounding;
-  const float depth = m_paint.nearest + static_cast<float>(nearest) * (m_paint.farthest - m_paint.nearest);
+  constexpr float c_rounding = 1e-6f;
+  const float depth = m_paint.DepthAt(Splat(static_cast<float>(low.z)))[0] - m_paint.ToleranceAt(low.z) - c_rounding;
   for (std::int32_t y = pixels.top; y < pixels.bottom; ++y) {
     const float* row = &frame.depths[frame.At(0, y)];
     if (std::any_of(row + pixels.left, row + pixels.right, [&](float there) { return there >= depth; })) return false;
@@ -395,9 +419,8 @@ void GRxPainter::Triangles(GRxFrame& frame, const GRxPrimitive& primitive) {
   const auto paint = [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
     const GRxRasterVertex &atA = m_vertices[a], &atB = m_vertices[b], &atC = m_vertices[c];
     if (!waits) return raster.Triangle(atA, atB, atC);
-    const double depth = std::clamp((atA.z + atB.z + atC.z) / 3 - m_paint.forward, 0.0, 1.0);
-    m_waiting.push_back(
-        {m_paint.nearest + static_cast<float>(depth) * (m_paint.farthest - m_paint.nearest), batch, {a, b, c}});
+    const float depth = m_paint.DepthAt(Splat(static_cast<float>((atA.z + atB.z + atC.z) / 3)))[0];
+    m_waiting.push_back({depth, batch, {a, b, c}});
   };
 
   for (std::size_t i = 0; i < count; ++i) {
@@ -564,7 +587,7 @@ void GRxPainter::Marker(GRxRaster& raster, const GRxPrimitive& primitive) {
   // It faces the eye, so half of it would sink into a slanted face that it lies on.
   constexpr double c_steepestSlope = 3;
   const double reach = m_state->markers ? GRxMarkerStyle::c_size : GRxSymbolReach(primitive.marker);
-  m_paint.forward += DepthOfSamples(primitive.points.front(), reach * scale * c_steepestSlope);
+  m_paint.start -= static_cast<float>(DepthOfSamples(primitive.points.front(), reach * scale * c_steepestSlope));
 
   // On whole pixels, so that it is sharp and looks the same everywhere.
   const double left = std::floor(at.x / m_samples) * m_samples, top = std::floor(at.y / m_samples) * m_samples;

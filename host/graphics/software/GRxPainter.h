@@ -37,11 +37,13 @@ class GRxPainter {
   };
 
   void UseView(const GRxFrame& frame);
+  void UseDepths(const OlGeMatrix3d& projection);
   void UseLights();
   void UseState();
   void UseModel();
   void PaintFaces(const GRxPrimitive& primitive);  // sets the paint for faces,
   void PaintMarks(const GRxPrimitive& primitive);  // and for what lies on them
+  void ComeForward(double steps);
 
   // Whether the box of a primitive lies beside the picture, or behind what is there already.
   bool IsOutOfSight(const GRxFrame& frame, const GRxPrimitive& primitive) const;

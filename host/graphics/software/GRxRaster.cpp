@@ -139,7 +139,9 @@ struct Face {
   bool isCovering = false;
   Change ofB, ofC;  // of the corners' weights
   double zRight, zDown;
-  float bias;
+  double depth, depthRight, depthDown;  // in the frame, at the first corner
+  float nearest, farthest;              // depths of its corners
+  float tolerance;
 
   bool isSeen = false;
   float side;    // -1 where its normals look away from the eye
@@ -157,24 +159,27 @@ class Filler {
 
   void Fill(Face& face, std::int32_t x, std::int32_t y, GRxInt4 mask) {
     if (!face.isCovering) Place(face);
-    const double dx = x + 0.5 - face.a.x, dy = y + 0.5 - face.a.y;
-    const double z = face.a.vertex->z + face.zRight * dx + face.zDown * dy;
+    const GRxRasterVertex& a = *face.a.vertex;
+    const double dx = x + 0.5 - a.x, dy = y + 0.5 - a.y;
     if (!m_paint.cuts.empty()) {
+      const double z = a.z + face.zRight * dx + face.zDown * dy;
       for (int i = 0; i < 4; ++i) mask[i] &= -!IsCut(x + i + 0.5, y + 0.5, z + i * face.zRight);
     }
     const std::size_t pixel = m_frame.At(x, y);
-    const GRxFloat4 depth = Depth(static_cast<float>(z) + c_steps * static_cast<float>(face.zRight), face.bias);
-    mask &= Passes(pixel, depth);
+    const auto first = static_cast<float>(face.depth + face.depthRight * dx + face.depthDown * dy);
+    const auto right = static_cast<float>(face.depthRight);
+    const GRxFloat4 depth = Clamped(first + c_steps * right, face.nearest, face.farthest);
+    mask &= Passes(pixel, depth - face.tolerance);
     if (IsNone(mask)) return;
     if (!face.isSeen) LookInto(face);
     if (face.isPlain) Put(pixel, mask, depth, face.plain);
-    else PutVaried(face, x, y, dx, dy, mask, depth);
+    else PutVaried(face, x, y, mask, depth);
   }
 
   void Dot(std::int32_t x, std::int32_t y, double z, GRxFloat4 color) {
     if (!m_paint.cuts.empty() && IsCut(x + 0.5, y + 0.5, z)) return;
     const std::size_t pixel = m_frame.At(x, y);
-    const GRxFloat4 depth = Depth(Splat(static_cast<float>(z)), static_cast<float>(-m_paint.forward));
+    const GRxFloat4 depth = m_paint.DepthAt(Splat(static_cast<float>(z)));
     const GRxInt4 mask = GRxInt4{-1, 0, 0, 0} & Passes(pixel, depth);
     if (mask[0]) Put(pixel, mask, depth, Colors(m_paint.vertexColors ? color : m_paint.diffuse));
   }
@@ -188,7 +193,7 @@ class Filler {
   void Tint(std::int32_t x, std::int32_t y, double z, GRxFloat4 color, bool hides, std::size_t tested) {
     if (!m_paint.cuts.empty() && IsCut(x + 0.5, y + 0.5, z)) return;
     const std::size_t pixel = m_frame.At(x, y);
-    const GRxFloat4 depth = Depth(Splat(static_cast<float>(z)), static_cast<float>(-m_paint.forward));
+    const GRxFloat4 depth = m_paint.DepthAt(Splat(static_cast<float>(z)));
     if (!Passes(tested, depth)[0]) return;
     if (hides && m_paint.depthTest && m_paint.depthWrite) m_frame.depths[pixel] = depth[0];
     const float opacity = color[3];
@@ -206,11 +211,6 @@ class Filler {
     });
   }
 
-  GRxFloat4 Depth(GRxFloat4 z, float bias) const {
-    const GRxFloat4 moved = Clamped(Clamped(z, 0, 1) + bias, 0, 1);
-    return m_paint.nearest + moved * (m_paint.farthest - m_paint.nearest);
-  }
-
  private:
   void Place(Face& face) const {
     const Corner &a = face.a, &b = face.b, &c = face.c;
@@ -218,11 +218,26 @@ class Filler {
     face.isCovering = true;
     face.ofB = {(c.y - a.y) * share, (a.x - c.x) * share};
     face.ofC = {(a.y - b.y) * share, (b.x - a.x) * share};
-    const double zB = b.vertex->z - a.vertex->z, zC = c.vertex->z - a.vertex->z;
-    face.zRight = zB * face.ofB.right + zC * face.ofC.right;
-    face.zDown = zB * face.ofB.down + zC * face.ofC.down;
+    PlaceInDepth(face, *a.vertex, *b.vertex, *c.vertex);
+  }
+
+  // By the corners as they were before they came to their grid, or the depths of thin triangles would blur.
+  void PlaceInDepth(Face& face, const GRxRasterVertex& a, const GRxRasterVertex& b, const GRxRasterVertex& c) const {
+    const double bx = b.x - a.x, by = b.y - a.y, bz = b.z - a.z, cx = c.x - a.x, cy = c.y - a.y, cz = c.z - a.z;
+    const double share = 1 / (bx * cy - cx * by);
+    face.zRight = (bz * cy - cz * by) * share;
+    face.zDown = (cz * bx - bz * cx) * share;
+
+    const double nearest = std::min({a.z, b.z, c.z}), farthest = std::max({a.z, b.z, c.z});
     const double slope = std::max(std::abs(face.zRight), std::abs(face.zDown));
-    face.bias = static_cast<float>(std::min(slope, m_paint.maxSlopeBias) - m_paint.forward);
+    const auto back = static_cast<float>(std::min<double>(m_paint.maxSlope * m_paint.StepAt(nearest), slope));
+    const double band = m_paint.farthest - m_paint.nearest, change = m_paint.scale * band;
+    face.depth = m_paint.nearest + a.z * change + (m_paint.start + back) * band;
+    face.depthRight = face.zRight * change;
+    face.depthDown = face.zDown * change;
+    const GRxFloat4 ends = m_paint.DepthAt(GRxFloat4{static_cast<float>(nearest), static_cast<float>(farthest)}, back);
+    face.nearest = std::min(ends[0], ends[1]), face.farthest = std::max(ends[0], ends[1]);
+    face.tolerance = m_paint.ToleranceAt(farthest);
   }
 
   void LookInto(Face& face) const {
@@ -254,8 +269,8 @@ class Filler {
     }
   }
 
-  void PutVaried(const Face& face, std::int32_t x, std::int32_t y, double dx, double dy, GRxInt4 mask,
-                 GRxFloat4 depth) {
+  void PutVaried(const Face& face, std::int32_t x, std::int32_t y, GRxInt4 mask, GRxFloat4 depth) {
+    const double dx = x + 0.5 - face.a.x, dy = y + 0.5 - face.a.y;
     const auto at = [&](const Ramp& ramp, int which) { return ramp.At(dx, dy)[which] + ramp.right[which] * c_steps; };
     const GRxFloat4 normalX = at(face.normal, 0), normalY = at(face.normal, 1), normalZ = at(face.normal, 2);
     Colors colors(m_paint.diffuse);
@@ -402,6 +417,12 @@ class Bar {
 
 }  // namespace
 
+float GRxRasterPaint::StepAt(double z) const {
+  return stepAtNear + (stepAtFar - stepAtNear) * static_cast<float>(std::clamp(z, 0.0, 1.0));
+}
+
+float GRxRasterPaint::ToleranceAt(double z) const { return StepAt(z) * std::abs(farthest - nearest) / 8; }
+
 GRxRaster::GRxRaster(GRxFrame& frame, const GRxRasterPaint& paint)
     : m_frame(frame),
       m_paint(paint),
@@ -489,7 +510,7 @@ void GRxRaster::Specks(std::span<const GRxRasterSpeck> specks, std::int32_t size
     const double x = speck.x - before + size, y = speck.y - before + size;  // not negative, so that casts round down
     if (!(x >= m_left && x < m_right + size && y >= m_top && y < m_bottom + size)) continue;
     if (!m_paint.cuts.empty() && filler.IsCut(speck.x, speck.y, speck.z)) continue;
-    const float depth = filler.Depth(Splat(speck.z), static_cast<float>(-m_paint.forward))[0];
+    const float depth = m_paint.DepthAt(Splat(speck.z))[0];
     const auto right = static_cast<std::int32_t>(x), bottom = static_cast<std::int32_t>(y);
     const std::int32_t first = std::max(right - size, m_left), last = std::min(right, m_right);
     for (std::int32_t row = std::max(bottom - size, m_top); row < std::min(bottom, m_bottom); ++row) {

@@ -38,10 +38,13 @@ struct GRxRasterPaint {
   bool depthTest = true, depthWrite = true;
   bool hidden = false;  // draw what lies farther than what is there, not what lies nearer
   bool colorWrite = true;
-  double forward = 0;               // moves everything nearer
-  double maxSlopeBias = 0;          // triangles move back by their depth change a pixel, at most so far
-  float nearest = 0, farthest = 1;  // the band of depths that 0..1 is mapped into
-  std::int32_t culling = 0;         // 1 hides triangles that turn clockwise on the screen, 2 the others
+  std::int32_t culling = 0;  // 1 hides triangles that turn clockwise on the screen, 2 the others
+
+  // How z becomes a depth of the frame.
+  float scale = 1, start = 0;           // first it comes nearer, to scale * z + start,
+  float nearest = 0, farthest = 1;      // and then 0..1 is mapped into this band
+  float stepAtNear = 0, stepAtFar = 0;  // what tells two things apart, in z; it changes evenly from 0 to 1
+  float maxSlope = 0;                   // steps: triangles move back by their depth change a pixel, at most so far
 
   // Lit: own light + diffuse x what the lights give to the side that is seen + highlights. Else the diffuse colour.
   struct Light {
@@ -63,6 +66,13 @@ struct GRxRasterPaint {
 
   // From the eye through pixel (x, y), in eye space: ray[0] + x ray[1] + y ray[2].
   std::array<GRxFloat4, 3> ray{GRxFloat4{0, 0, -1, 0}};
+
+  GRxFloat4 DepthAt(GRxFloat4 z, float back = 0) const {  // back: so far from the eye, in z
+    const GRxFloat4 moved = Clamped(Clamped(z, 0, 1) * scale + (start + back), 0, 1);
+    return nearest + moved * (farthest - nearest);
+  }
+  float StepAt(double z) const;
+  float ToleranceAt(double z) const;  // triangles that lie so closely behind others are in their plane, and show
 };
 
 // A straight piece of a line of any width.

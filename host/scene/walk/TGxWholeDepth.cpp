@@ -3,6 +3,8 @@
 #include "host/geometry/BBox.h"
 #include "host/graphics/values/GRxCamera.h"
 
+#include <algorithm>
+
 TGxWholeDepth::TGxWholeDepth(GRxCamera& camera, const BBox& scene)
     : m_camera(camera), m_before(LimitsOf(camera)), m_whole(Apart(m_before, camera, scene)) {
   m_camera.SetDepthLimits(m_whole.nearZ, m_whole.farZ);
@@ -20,16 +22,24 @@ TGxWholeDepth::Limits TGxWholeDepth::LimitsOf(const GRxCamera& camera) {
 
 // They double their distance, so that hardly an edit changes the camera.
 TGxWholeDepth::Limits TGxWholeDepth::Apart(Limits limits, const GRxCamera& camera, const BBox& scene) {
-  constexpr double c_nearest = 1.0 / 16;  // of the target's distance; in perspective nearness costs precision
+  constexpr double c_front = 0.1;  // of the depth, before the scene
   auto& [nearZ, farZ] = limits;
   if (scene.IsEmpty() || !(nearZ > farZ)) return limits;
   const BBox seen = scene.TransformedBy(camera.GetViewingMatrix());
   const double depth = nearZ - farZ;
-  for (double step = depth; farZ > seen.min.z; step *= 2) farZ -= step;
   if (camera.GetProjectionType() == GRxCamera::Perspective) {
+    constexpr double c_nearest = 1.0 / 16;  // of the target's distance; nearness costs precision
+    for (double step = depth; farZ > seen.min.z; step *= 2) farZ -= step;
     while (nearZ < seen.max.z && nearZ < -2 * c_nearest * camera.GetDistance()) nearZ /= 2;
+    nearZ *= 1 - c_front;
   } else {
-    for (double step = depth; nearZ < seen.max.z; step *= 2) nearZ += step;
+    constexpr double c_largestStep = 500;  // windows; here all depth costs precision
+    double left, right, bottom, top;
+    camera.GetFieldOfView(left, right, bottom, top);
+    const double largest = std::max(c_largestStep * (right - left), depth);
+    for (double step = depth; farZ > seen.min.z && step <= largest; step *= 2) farZ -= step;
+    for (double step = depth; nearZ < seen.max.z && step <= largest; step *= 2) nearZ += step;
+    nearZ += (nearZ - farZ) * c_front / (1 - c_front);
   }
   return limits;
 }

@@ -11,6 +11,7 @@
 
 #include <array>
 #include <cmath>
+#include <numbers>
 #include <random>
 
 namespace {
@@ -106,6 +107,50 @@ TEST_F(GRxSoftwareTargetTest, EdgesShowOnTheirOwnFacesAndNotThroughOthers) {
         }
       }
     }
+  }
+}
+
+// Lines on a plate and closely behind it, near to the eye and far away, in a small scene and in a plant.
+TEST_F(GRxSoftwareTargetTest, WhatIsHiddenStaysHiddenHoweverDeepTheSceneIs) {
+  for (const std::int32_t projection : {GRxCamera::Parallel, GRxCamera::Perspective}) {
+    for (const double depth : {500.0, 5000.0}) {
+      camera.SetProjectionType(projection);
+      camera.SetDepthLimits(-0.5, -depth);
+      target.SetCamera(camera);
+      for (const double distance : {2.0, 10.0, 400.0}) {
+        target.Clear(GRxBuffer::ColorAndDepth);
+        Plate(c_green, -distance, -distance, distance, distance, 10 - distance);
+        target.SetColor(c_black);
+        const auto isSeen = [&](double behind) {
+          const double z = 10 - distance - behind;
+          target.DrawLine({-distance, 0, z}, {distance, 0, z});
+          return bool(IsAbout(PixelAt(0, 0), c_black));
+        };
+        EXPECT_FALSE(isSeen(0.1 + 0.01 * distance)) << projection << ' ' << depth << ' ' << distance;
+        EXPECT_TRUE(isSeen(0)) << projection << ' ' << depth << ' ' << distance;
+      }
+    }
+  }
+}
+
+// Two faces in a slanted plane, one of them in thin triangles.
+TEST_F(GRxSoftwareTargetTest, OfFacesInOnePlaneTheLaterShowsEverywhere) {
+  const auto at = [](double x, double y) { return GRxPoint3f(OlGePoint3d(x, y, 1.9 * x - 1.3 * y)); };
+  std::vector<GRxPoint3f> fan{at(0.31, 0.17)};
+  std::vector<std::uint32_t> triangles;
+  for (std::uint32_t i = 1; i <= 300; ++i) {
+    fan.push_back(at(4 * std::cos(i * std::numbers::pi / 150), 4 * std::sin(i * std::numbers::pi / 150)));
+    triangles.insert(triangles.end(), {0, i, i % 300 + 1});
+  }
+  const GRxPoint3f plate[] = {at(-5, -5), at(5, -5), at(5, 5), at(-5, 5)};
+  for (const bool fanFirst : {true, false}) {
+    target.Clear(GRxBuffer::ColorAndDepth);
+    if (!fanFirst) Draw(c_red, plate);
+    target.SetColor(fanFirst ? c_red : c_blue);
+    target.DrawIndexedMesh(fan, triangles);
+    if (fanFirst) Draw(c_blue, plate);
+    for (int x = 25; x < 75; ++x)
+      for (int y = 25; y < 75; ++y) ASSERT_TRUE(IsAbout(target.GetPixel(x, y), c_blue)) << x << ' ' << y;
   }
 }
 
