@@ -24,6 +24,8 @@ class TGxVisualStyle {
     m_environmentUses = on ? m_environmentUses | bit : m_environmentUses & ~bit;
   }
 
+  bool operator==(const TGxVisualStyle&) const = default;
+
  private:
   std::uint32_t m_environmentUses = 0;
 };

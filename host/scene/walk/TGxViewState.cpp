@@ -4,11 +4,11 @@
 #include "host/scene/view/TGxGraphicsContext.h"
 
 TGxViewManner::TGxViewManner(const TGxGraphicsContext& view)
-    : visualStyle(view.GetVisualStyle()),
-      maxFacetLength(view.GetMaxFacetLength()),
+    : maxFacetLength(view.GetMaxFacetLength()),
       switches{view.GetOkToFacet(),         view.GetOkToUseGiftWrapped(),
                view.UseFinestCompleteLOD(), view.UsingGPUCapping(),
                view.UseRapidRT(),           view.GetDerivedDeviceTolerance() < 1} {
+  if (const TGxVisualStyle* style = view.GetVisualStyle()) visualStyle = *style;
   // Nodes and the walk switch these themselves.
   styles = view.RenderStyles() & ~(TGxRenderStyle::TransparentContent | TGxRenderStyle::RecordingList);
   flags = view.Flags() & ~(TGxGraphicsContext::MayInterruptFaceting | TGxGraphicsContext::FacetingTimerArmed |

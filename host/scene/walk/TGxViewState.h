@@ -3,12 +3,13 @@
 #include "host/geometry/BBox.h"
 #include "host/graphics/values/GRxCamera.h"
 #include "host/platform/CRect.h"
+#include "host/scene/view/TGxVisualStyle.h"
 
 #include <array>
 #include <cstdint>
+#include <optional>
 
 class TGxGraphicsContext;
-class TGxVisualStyle;
 
 // In which manner a view draws. Whatever nodes have compiled or recorded may depend on it.
 struct TGxViewManner {
@@ -17,7 +18,7 @@ struct TGxViewManner {
 
   std::uint32_t styles, flags, printPasses = 0, features = 0;
   std::int32_t deviceKind;
-  const TGxVisualStyle* visualStyle;
+  std::optional<TGxVisualStyle> visualStyle;  // a copy: its owner changes it at will
   double maxFacetLength;
   std::array<bool, 6> switches;
 };

@@ -16,6 +16,7 @@
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxVisualStyle.h"
 #include "host/scene/walk/TGxSceneViewObserver.h"
 
 #include <gtest/gtest.h>
@@ -155,6 +156,7 @@ class TGxSceneWalkTest : public testing::Test {
   SmartPtr<TGxSceneVisibilityAttr> hidden = new TGxSceneVisibilityAttr(false);
   GRxDevice device;
   GRxRecordingTarget target{&device};
+  TGxVisualStyle style;
   TGxGraphicsContext view{&target};
   TGxSceneWalk walk{root, &view};
 };
@@ -201,6 +203,8 @@ TEST_F(TGxSceneWalkTest, RealizesOnlyWhatChanged) {
       {"all in view", [this] { Show(-50, 50); }, 0, 4, 4},
       {"animating", [this] { view.SetIsAnimating(true); }, 0, 4, 4},
       {"other render style", [this] { view.SetRenderStyle(TGxRenderStyle::Edges, false); }, 4, 4, 4},
+      {"other visual style", [this] { view.SetVisualStyle(&style); }, 4, 4, 4},
+      {"visual style changed", [this] { style.EnabledSilhouettes(true); }, 4, 4, 4},
       {"other print pass", [this] { view.SetDrawingPrintPass(PrintEmblems, false); }, 4, 4, 4},
       {"printing", [this] { view.SetFlag(TGxGraphicsContext::Printing, true); }, 4, 4, 4},
       {"other device", [this] { device.SetKind(1); }, 4, 4, 4},
@@ -490,9 +494,15 @@ TEST_F(TGxSceneWalkTest, HasDepthForTheWholeSceneAndGivesItBack) {
   Show(0, 30);
   camera.SetDepthLimits(-9.5, -9.6);
   Frame();
-  EXPECT_GE(watcher.nearest, -9);
+  const double front = (watcher.nearest - watcher.farthest) / 10;  // for what shows through everything
+  EXPECT_GE(watcher.nearest - front, -9 - 1e-9);
   EXPECT_LE(watcher.farthest, -10);
   EXPECT_EQ(limits(), std::pair(-9.5, -9.6));
+
+  // What has strayed far away does not take the precision from all else.
+  root->AddChild(RSe::New<TGxInstanceNode>(segment, At(0, 0, 1e12), shared));
+  Frame();
+  EXPECT_LT(watcher.nearest - watcher.farthest, 2500 * 30);
   watcher.jumps = true;
   Frame();
   EXPECT_EQ(limits(), std::pair(3.0, 2.0));
