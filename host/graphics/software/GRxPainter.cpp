@@ -9,6 +9,7 @@
 #include <cmath>
 #include <cstring>
 #include <limits>
+#include <system_error>
 #include <thread>
 #include <utility>
 
@@ -75,13 +76,17 @@ std::size_t ThreadCount() {
   return c_count;
 }
 
-// Calls f(0) to f(count - 1), each on a thread of its own.
+// Calls f(0) to f(count - 1), each on a thread of its own as far as the system has some left.
 template <class F>
 void InParallel(std::size_t count, F f) {
-  std::vector<std::thread> helpers;
-  for (std::size_t i = 1; i < count; ++i) helpers.emplace_back(f, i);
+  std::vector<std::jthread> helpers;
+  std::size_t next = 1;
+  try {
+    for (; next < count; ++next) helpers.emplace_back(f, next);
+  } catch (const std::system_error&) {
+    for (; next < count; ++next) f(next);
+  }
   f(0);
-  for (std::thread& helper : helpers) helper.join();
 }
 
 }  // namespace

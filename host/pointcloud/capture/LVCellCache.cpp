@@ -1,6 +1,7 @@
 #include "host/pointcloud/capture/LVCellCache.h"
 
 #include <algorithm>
+#include <system_error>
 
 namespace {
 
@@ -25,10 +26,12 @@ std::vector<LVCellCache::Points> LVCellCache::Ask(const Viewer& viewer, const st
   std::erase_if(m_plans, [&](const auto& plan) { return m_time - plan.second.time > c_viewersRemembered; });
 
   std::vector<Load> atOnce;
+  bool readsAll = patience == Patience::Waits || m_hasEnded;
   for (const Want& want : wants) {
     const Entry& entry = m_entries[want.cell];
     if (entry.read >= want.count) continue;
-    if (patience == Patience::Waits || m_hasEnded) atOnce.push_back({want, entry, {}});
+    readsAll = readsAll || !HasThread();
+    if (readsAll) atOnce.push_back({want, entry, {}});
     else if (entry.read == 0) atOnce.push_back({{want.file, want.cell, want.count / c_glimpse + 1}, entry, {}});
   }
   ReadNow(lock, std::move(atOnce));
@@ -43,12 +46,21 @@ std::vector<LVCellCache::Points> LVCellCache::Ask(const Viewer& viewer, const st
   }
 
   Settle();
-  if (m_pending > 0 && !m_hasEnded) {
+  if (m_pending > 0 && !m_hasEnded && m_thread.joinable()) {
     m_owesNotice = true;
-    if (!m_thread.joinable()) m_thread = std::thread(&LVCellCache::Run, this);
     m_wake.notify_one();
   }
   return there;
+}
+
+bool LVCellCache::HasThread() {
+  if (m_thread.joinable()) return true;
+  try {
+    m_thread = std::thread(&LVCellCache::Run, this);
+    return true;
+  } catch (const std::system_error&) {
+    return false;
+  }
 }
 
 void LVCellCache::ForgetWants() {

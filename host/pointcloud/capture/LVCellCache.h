@@ -24,7 +24,7 @@ class LVCellCache {
     std::uint32_t count;  // of its first records
   };
   enum class Patience {
-    None,  // takes a glimpse of cells that it has not seen, and draws again when told
+    None,  // takes a glimpse of cells that it has not seen, and draws again when told; without a thread it waits
     Waits  // reads all itself
   };
 
@@ -63,6 +63,7 @@ class LVCellCache {
   void ReadNow(std::unique_lock<std::mutex>& lock, std::vector<Load> loads);
 
   // With the lock held.
+  bool HasThread();  // starts it; false when the system has none left
   Entry EntryOf(const OlCell* cell) const;
   std::vector<Load> Missing() const;
   std::vector<Load> NextBatch() const;

@@ -6,6 +6,7 @@
 #include "host/graphics/targets/GRxOffScreen.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/platform/ImageFile.h"
+#include "tests/support/LastThreads.h"
 
 #include <gtest/gtest.h>
 
@@ -304,6 +305,11 @@ TEST_F(GRxSoftwareTargetTest, AMeshLooksTheSameInOnePieceOnSeveralThreadsAndInMa
   for (std::size_t i = 0; i < all.size(); i += 3000) {
     target.DrawIndexedMesh(points, all.subspan(i, std::min<std::size_t>(3000, all.size() - i)), normals);
   }
+  EXPECT_EQ(target.Picture().colors, whole);
+
+  const LastThreads one(1);
+  target.Clear(GRxBuffer::ColorAndDepth);
+  target.DrawIndexedMesh(points, all, normals);
   EXPECT_EQ(target.Picture().colors, whole);
 }
 

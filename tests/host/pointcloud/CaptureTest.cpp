@@ -2,6 +2,7 @@
 #include "host/pointcloud/capture/ALVQuery.h"
 #include "host/pointcloud/capture/FeatureExtractionHelper.h"
 #include "tests/host/pointcloud/SampleCloud.h"
+#include "tests/support/LastThreads.h"
 
 #include <cmath>
 
@@ -142,6 +143,12 @@ TEST_F(CellCacheOnSeveralThreads, GivesAGlimpseAtOnceAndTheRestInBatches) {
   EXPECT_EQ(notices, (Numbers{2, 1, 0}));
   EXPECT_EQ(Ask(this, {{0, 10'000}, {1, 512}}), (Numbers{10'000, 512}));
   EXPECT_EQ(notices.size(), 3u);
+}
+
+TEST_F(CellCacheOnSeveralThreads, ReadsAllAtOnceWhereNoneCanBeHad) {
+  const LastThreads none(0);
+  EXPECT_EQ(Ask(this, {{0, 10'000}, {1, 512}}), (Numbers{10'000, 512}));
+  EXPECT_EQ(cache.Pending(), 0u);
 }
 
 TEST_F(CellCacheOnSeveralThreads, DropsWhatWasLongestUnusedButNothingThatAViewerWants) {
