@@ -24,8 +24,8 @@ class Catalogue {
     ++m_cells;
     DraftView& view = m_drawing.Add<DraftView>({middle, {P(-2.45, -2.4), P(2.45, 2.3)}, {}, 1, 0.24});
     AddItem<Sketch>(Inside(view), Curves().Add(Layer::Outline, feature).Add(Layer::Annotation, thin));
-    const Item& item = AddItem<Item>(Inside(view), std::move(content));
-    view.Edit([&](ViewFrame& frame) { frame.label = item.Node()->GetMeta()->Name(); });
+    const WString name = AddItem<Item>(Inside(view), std::move(content)).Node()->GetMeta()->Name();
+    view.Edit([&](ViewFrame& frame) { frame.label = name; });
   }
 
  private:
