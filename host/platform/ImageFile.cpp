@@ -10,6 +10,8 @@
 #include <cstdlib>
 
 #include <jpeglib.h>
+// Its numbers depend on what that one defines.
+#include <jerror.h>
 #include <png.h>
 #include <zlib.h>
 
@@ -89,8 +91,29 @@ struct JpegErrors : jpeg_error_mgr {
     error_exit = [](j_common_ptr info) { std::longjmp(static_cast<JpegErrors*>(info->err)->target, 1); };
     output_message = [](j_common_ptr) {};
     emit_message = [](j_common_ptr info, int level) {
-      if (level < 0) info->err->error_exit(info);  // a warning is damage that the library would paint over
+      if (level < 0 && !IsHarmless(info)) info->err->error_exit(info);  // damage that the library would paint over
     };
+  }
+
+ private:
+  // What cameras and older programs leave in pictures that are whole.
+  static bool IsHarmless(j_common_ptr info) {
+    switch (info->err->msg_code) {
+      case JWRN_ADOBE_XFORM:
+      case JWRN_JFIF_MAJOR:
+      case JWRN_NOT_SEQUENTIAL:
+        return true;
+      case JWRN_EXTRANEOUS_DATA:
+        return IsPadding(*reinterpret_cast<j_decompress_ptr>(info)->src, info->err->msg_parm.i[0]);
+      default:
+        return false;
+    }
+  }
+
+  // The bytes that the library has just passed over: left-over picture data would differ from byte to byte.
+  static bool IsPadding(const jpeg_source_mgr& source, int count) {
+    return std::all_of(source.next_input_byte - count, source.next_input_byte,
+                       [&](JOCTET byte) { return byte == source.next_input_byte[-1]; });
   }
 };
 
@@ -108,9 +131,9 @@ struct JpegReader : jpeg_decompress_struct {
     jpeg_mem_src(this, bytes.data(), static_cast<unsigned long>(bytes.size()));
     jpeg_read_header(this, TRUE);
     if (!SizeIsUsable(image_width, image_height)) return false;
-    out_color_space = JCS_RGB;
+    out_color_space = jpeg_color_space == JCS_CMYK || jpeg_color_space == JCS_YCCK ? JCS_CMYK : JCS_RGB;
     jpeg_start_decompress(this);
-    row.resize(std::size_t{3} * output_width);
+    row.resize(std::size_t{output_width} * output_components);
     while (output_scanline < output_height) {
       JSAMPROW target = row.data();
       jpeg_read_scanlines(this, &target, 1);
@@ -123,11 +146,19 @@ struct JpegReader : jpeg_decompress_struct {
  private:
   void AppendRow(Bytes& rgba) const {
     std::size_t at = rgba.size();
-    rgba.resize(at + row.size() / 3 * 4);
-    for (std::size_t i = 0; i < row.size(); i += 3, at += 4) {
-      std::copy_n(&row[i], 3, &rgba[at]);
+    rgba.resize(at + std::size_t{4} * output_width);
+    for (std::size_t i = 0; i < row.size(); i += output_components, at += 4) {
+      if (out_color_space == JCS_CMYK) MixInks(&row[i], &rgba[at]);
+      else std::copy_n(&row[i], 3, &rgba[at]);
       rgba[at + 3] = 255;
     }
+  }
+
+  // Of cyan, magenta, yellow and black. Files with this mark say how much light each lets through, others how much ink
+  // there is.
+  void MixInks(const std::uint8_t* inks, std::uint8_t* rgb) const {
+    const auto light = [&](int ink) { return saw_Adobe_marker ? inks[ink] : 255 - inks[ink]; };
+    for (int part = 0; part < 3; ++part) rgb[part] = static_cast<std::uint8_t>(light(part) * light(3) / 255);
   }
 };
 

@@ -6,8 +6,12 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+#include <cstdio>
 #include <cstdlib>
 #include <random>
+
+#include <jpeglib.h>
 
 namespace {
 
@@ -74,6 +78,58 @@ TEST(ImageFile, RecordsTheResolution) {
   // Two pixels a row and two bytes to fill it up; the bottom left pixel comes first, blue before red.
   ASSERT_EQ(bmp.size(), 54u + 3 * 8);
   EXPECT_EQ(Bytes(bmp.begin() + 54, bmp.begin() + 62), (Bytes{40, 0, 0, 40, 0, 127, 0, 0}));
+}
+
+// As programs for print save them: cyan, magenta, yellow and black.
+static Bytes PrintersJpeg(const std::array<std::uint8_t, 4>& values, bool isMarked) {
+  unsigned char* file = nullptr;
+  unsigned long size = 0;
+  jpeg_compress_struct jpeg;
+  jpeg_error_mgr errors;
+  jpeg.err = jpeg_std_error(&errors);
+  jpeg_create_compress(&jpeg);
+  jpeg_mem_dest(&jpeg, &file, &size);
+  jpeg.image_width = jpeg.image_height = 1;
+  jpeg.input_components = 4;
+  jpeg.in_color_space = JCS_CMYK;
+  jpeg_set_defaults(&jpeg);
+  jpeg.write_Adobe_marker = isMarked;
+  jpeg_start_compress(&jpeg, TRUE);
+  Bytes row(values.begin(), values.end());
+  for (JSAMPROW from = row.data(); jpeg.next_scanline < jpeg.image_height;) jpeg_write_scanlines(&jpeg, &from, 1);
+  jpeg_finish_compress(&jpeg);
+  jpeg_destroy_compress(&jpeg);
+  const Bytes bytes(file, file + size);
+  std::free(file);
+  return bytes;
+}
+
+TEST(ImageFile, MixesTheInksOfJpegsForPrint) {
+  for (const auto& [file, isTurnedRound] : {std::pair(PrintersJpeg({255, 0, 0, 204}, true), true),
+                                            {PrintersJpeg({0, 255, 255, 51}, false), false}}) {
+    std::int32_t width = 0, height = 0;
+    Bytes read;
+    ASSERT_TRUE(ReadImage(file, width, height, read)) << isTurnedRound;
+    ASSERT_EQ(read.size(), 4u);
+    EXPECT_NEAR(read[0], 204, 3) << isTurnedRound;  // a darker red
+    EXPECT_LE(read[1] + read[2], 6) << isTurnedRound;
+    EXPECT_EQ(read[3], 255);
+  }
+}
+
+TEST(ImageFile, PassesOverThePaddingOfJpegsButNotOverLeftData) {
+  const ScratchFolder folder;
+  ASSERT_TRUE(WriteImageFile(folder.path + u"a.jpg", 64, 48, Gradient(64, 48).data(), 96));
+  const Bytes whole = ReadBytes(folder.path + u"a.jpg");
+  std::int32_t width = 0, height = 0;
+  Bytes expected, read;
+  ASSERT_TRUE(ReadImage(whole, width, height, expected));
+  Bytes padded = whole, continued = whole;
+  padded.insert(padded.end() - 2, 40, 0);
+  continued.insert(continued.end() - 2, whole.end() - 42, whole.end() - 2);
+  EXPECT_TRUE(ReadImage(padded, width, height, read));
+  EXPECT_EQ(read, expected);
+  EXPECT_FALSE(ReadImage(continued, width, height, read));
 }
 
 TEST(ImageFile, DamagedOnesAreRefusedOrWhole) {
