@@ -23,26 +23,77 @@ std::int32_t NearestWeight(std::int32_t weight) {
 // By how much strokes grow. Bold ones are half as wide again as the tenth of the height that normal ones have.
 double Boldness(std::int32_t weight) { return (weight - 400) / 300.0 * 0.05; }
 
-// Characters that fonts for drawings have at another place.
+// What fonts for drawings have at another place, and the characters of word processors that look like simpler ones.
 char32_t StandIn(char32_t character) {
+  if (character >= U'\u2000' && character <= U'\u200a') return U' ';  // from wide to narrow
   switch (character) {
+    case U'\t':
+    case U'\n':
+    case U'\u00a0':
+    case U'\u2028':
+    case U'\u2029':
+    case U'\u202f':
+    case U'\u205f':
+    case U'\u3000':
+      return U' ';
+    case U'\u2010':  // hyphens and the minus sign
+    case U'\u2011':
+    case U'\u2012':
+    case U'\u2212':
+      return U'-';
+    case U'\u2015':
+      return U'\u2014';
+    case U'\u2018':  // single quotation marks, minutes
+    case U'\u2019':
+    case U'\u201a':
+    case U'\u201b':
+    case U'\u2032':
+      return U'\'';
+    case U'\u201c':  // double ones, seconds
+    case U'\u201d':
+    case U'\u201e':
+    case U'\u201f':
+    case U'\u2033':
+      return U'"';
+    case U'\u2039':
+      return U'<';
+    case U'\u203a':
+      return U'>';
+    case U'\u2044':
+    case U'\u2215':
+      return U'/';
+    case U'\u2236':
+      return U':';
+    case U'\u2217':
+      return U'*';
+    case U'\u00ba':  // often typed for degrees
+      return U'\u00b0';
+    case U'\u2126':  // ohm
+      return U'\u03a9';
+    case U'\u2206':  // increment
+      return U'\u0394';
     case U'\u27c2':  // perpendicular
     case U'\u22a5':
       return U'\u23ca';
     case U'\u2225':  // parallel
       return U'\u2afd';
-    case U'\u2032':  // minutes
-      return U'\'';
-    case U'\u2033':  // seconds
-      return U'"';
     default:
       return character;
   }
 }
 
+// Without ink or width in any font: controls, soft hyphens, joiners, marks of direction and of byte order.
+bool IsInvisible(char32_t character) {
+  constexpr std::pair<char32_t, char32_t> c_ranges[] = {{0, 8},          {0xb, 0x1f},      {0x7f, 0x9f},
+                                                        {0xad, 0xad},    {0x200b, 0x200f}, {0x202a, 0x202e},
+                                                        {0x2060, 0x206f}, {0xfe00, 0xfe0f}, {0xfeff, 0xfeff}};
+  return std::ranges::any_of(
+      c_ranges, [&](const auto& range) { return character >= range.first && character <= range.second; });
+}
+
 GRxFont::Outline Box(char32_t character) {
   constexpr double c_advance = 0.8, c_left = 0.1, c_right = 0.7, c_stroke = 0.1;
-  if (character == U' ') return {{}, c_advance};
+  if (StandIn(character) == U' ') return {{}, c_advance};
   const OlGeLoop outer{{c_left, 0}, {c_right, 0}, {c_right, 1}, {c_left, 1}};
   const OlGeLoop inner{{c_left + c_stroke, c_stroke},
                        {c_left + c_stroke, 1 - c_stroke},
@@ -137,8 +188,11 @@ class GRxFont::File {
  public:
   explicit File(const WString& path) {
     if (FT_Init_FreeType(&m_library) || FT_New_Face(m_library, ToNativePath(path).c_str(), 0, &m_face)) return;
+    constexpr double c_usualCapital = 0.7;  // of the em, where a script has none
     const FT_GlyphSlot capital = Load(U'H');
-    if (capital && capital->metrics.horiBearingY > 0) m_unit = 1.0 / static_cast<double>(capital->metrics.horiBearingY);
+    const double height = capital ? static_cast<double>(capital->metrics.horiBearingY) : 0;
+    if (height > 0) m_unit = 1 / height;
+    else if (FT_IS_SCALABLE(m_face)) m_unit = 1 / (c_usualCapital * m_face->units_per_EM);
   }
   ~File() { FT_Done_FreeType(m_library); }  // and its face
   File(const File&) = delete;
@@ -207,6 +261,7 @@ const GRxGlyph& GRxFont::Glyph(char32_t character, std::int32_t weight) {
 }
 
 GRxFont::Outline GRxFont::ReadOutline(char32_t character, std::int32_t weight) {
+  if (IsInvisible(character)) return {};
   const std::lock_guard lock(m_mutex);
   return m_file->Read(character, Boldness(NearestWeight(weight))).value_or(Box(character));
 }

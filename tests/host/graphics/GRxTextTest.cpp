@@ -31,6 +31,22 @@ TEST(GRxFont, HasTheSymbolsOfDrawings) {
   }
 }
 
+// Characters of word processors that the font lacks.
+TEST(GRxTextStyle, SetsPastedTextsWithoutBoxes) {
+  const GRxTextStyle style;
+  const auto outlines = [&](const WString& text) {
+    std::vector<std::pair<double, std::vector<OlGePoint2d>>> letters;
+    for (const GRxTextStyle::Letter& letter : style.Set(text))
+      if (letter.glyph->advance != 0) letters.emplace_back(letter.left, letter.glyph->ink.points);
+    return letters;
+  };
+  for (const auto& [pasted, typed] : {std::pair(u"\u201eM8\u201c \u2018a\u2019", u"\"M8\" 'a\u2019"),
+                                      {u"\u22125\u2009mm\u00a0\u2011", u"-5 mm -"},
+                                      {u"a\tb\r\nc", u"a b c"},
+                                      {u"\ufeffschweiss\u00adbar\u200b", u"schweissbar"}})
+    EXPECT_EQ(outlines(pasted), outlines(typed)) << ToUtf8(typed);
+}
+
 TEST(GRxFont, WithoutItsFileLettersAreBoxesAndOneMessageNamesThePackage) {
   const GRxTextStyle style;
   GRxFont::SetFile(u"/no/such/font.ttf");
