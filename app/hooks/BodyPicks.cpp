@@ -6,22 +6,26 @@
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/retained/TGxCacheShape.h"
 
+#include <limits>
+
 double DepthOf(const TGxSelection& hit, const TGxSelectionContextBase& pick) {
   const auto* entity = RSe::Cast<TGxBodyDLEntity>(hit.GetItem().GetTarget());
   const double depth = (hit.GetPoint() - pick.PickPoint()).dotProduct(pick.PickDirection());
   const auto* cached = dynamic_cast<const TGxCachedSelection*>(&hit);
   const bool isEdge = entity ? entity->IsEdge() : cached && cached->IsEdge();
-  return isEdge ? depth - 2 * pick.Aperture() : depth;
+  return isEdge ? depth - 2 * pick.ApertureAt(hit.GetPoint()) : depth;
 }
 
 void PickBody(TGxBodyDisplayList& list, TGxSelectionContextBase& pick) {
   TGxDisplayListSelector selector;
   list.Select(&pick, &selector);
   SmartPtr<TGxSelection> nearest;
+  double depthOfNearest = std::numeric_limits<double>::infinity();
   for (const TGxSelection& hit : selector.Hits()) {
     const SmartPtr<TGxSelection> found = new TGxSelection(hit.GetItem(), pick.NetXform() * hit.GetPoint());
     if (pick.IsAreaPick()) pick.TakeHit(found);
-    else if (!nearest || DepthOf(*found, pick) < DepthOf(*nearest, pick)) nearest = found;
+    else if (const double depth = DepthOf(*found, pick); depth < depthOfNearest)
+      nearest = found, depthOfNearest = depth;
   }
   pick.TakeHit(nearest);
 }

@@ -25,7 +25,7 @@ std::optional<FacetSelection::Ray> FacetSelection::Aim(CanvasView& view, const P
   const OlGePoint3d hit = hits.front().selection->GetPoint();
   const OlGeMatrix3d toMesh = TGxDataUtil::LeafNetXform(m_path).inverse();
   m_lastPoint = toMesh * hit;
-  return Ray{toMesh * (hit - along * pick.Aperture()), toMesh * along};
+  return Ray{toMesh * (hit - along * pick.ApertureAt(hit)), toMesh * along};
 }
 
 void FacetSelection::Mark(const std::vector<std::uint32_t>& triangles) {

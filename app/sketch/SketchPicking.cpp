@@ -38,11 +38,12 @@ RSeRef<RSeIDed> ModelShownBy(RSeRef<TGxDisplayListItem> leaf) {
   return proxy->Model();
 }
 
-// Less is better. The point is in world space.
+// Less is better. The point is in world space, and counts as near as it looks.
 std::pair<int, double> RankOf(const TGxSelection& met, const TGxSelectionContextBase& pick) {
   const bool isPoint = As<TGxDisplayListPoint>(met.GetItem()) && As<SketchPoint>(ModelShownBy(met.GetItem()));
   const int kind = isPoint ? 0 : met.GetItem().HasTarget() ? 1 : 2;
-  return {kind, OlGeLine3d(pick.PickPoint(), pick.PickDirection()).distanceTo(met.GetPoint())};
+  const double beside = OlGeLine3d(pick.PickPoint(), pick.PickDirection()).distanceTo(met.GetPoint());
+  return {kind, beside / pick.ApertureAt(met.GetPoint())};
 }
 
 void DrawBorder(const TGxImageNode& picture, GRxDrawTarget& target) {

@@ -28,8 +28,10 @@ void AimAt(TGxSelectionContextBase& pick, const Place& place, double aperture) {
   const GRxCamera::Ray ray = view.GetCamera().GetRayThrough(place.x, 1 - place.y, CRect(0, 0, 1, 1));
   pick.PickPoint(ray.origin);
   pick.PickDirection(ray.direction);
-  pick.Aperture(aperture * view.GetModelTolerance());
   const CRect pixels = view.GetDrawTarget()->GetViewport();
+  double left, right, bottom, top;
+  view.GetCamera().GetFieldOfView(left, right, bottom, top);
+  pick.Aperture(aperture * (right - left) / std::max(pixels.Width(), 1));
   pick.SetPickPosition(pixels.left + place.x * pixels.Width(), pixels.bottom - place.y * pixels.Height());
   pick.PixelAperture(aperture);
 }

@@ -45,7 +45,7 @@ auto RankOf(const TGxSelectionContextBase::Hit& hit, const TGxSelectionContextBa
   const WorkFeature* feature = WorkFeature::Of(ModelOf(hit));
   const double apertures = feature ? AperturesBeforeABody(feature->Kind()) : 0;
   const bool isSystem = feature && feature->Kind() == WorkKind::System;
-  return std::tuple(!isSystem, DepthOf(*hit.selection, pick) - apertures * pick.Aperture());
+  return std::tuple(!isSystem, DepthOf(*hit.selection, pick) - apertures * pick.ApertureAt(hit.selection->GetPoint()));
 }
 
 // What the node keeps hidden shows under these attributes, but for the fill of a plane: the view's style rules that.

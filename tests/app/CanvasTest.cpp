@@ -50,4 +50,30 @@ TEST(CanvasView, WhatIsForemostHidesWhatIsBehindItAndIsPicked) {
   }
 }
 
+// A plate whose left edge goes up through the middle of the window, ever further away and as much larger.
+TEST(CanvasView, AClickTakesAnEdgeWithinFourPixelsAtEveryDistance) {
+  for (const double distance : {0.2, 1.0, 20.0, 100.0}) {
+    SCOPED_TRACE(distance);
+    Document document;
+    Part part(document);
+    part.Add(mix::make_box(document.Partition(), {5 * distance, 0.01, 10 * distance}, At(0, distance, -5 * distance)));
+    Canvas canvas(1, 1, 400, 400);
+    CanvasView view(canvas, 0, document.SceneRoot());
+    GRxWorldCamera& camera = view.Context().GetCamera();
+    camera.SetProjectionType(GRxCamera::Perspective);
+    camera.SetPositionTargetUpVector({}, {0, 1, 0}, OlGeVector3d::kZAxis);
+    camera.SetFieldOfView(-0.5, 0.5, -0.5, 0.5);
+    camera.SetDepthLimits(-0.01, -10);
+    view.Draw();
+    const auto picked = [&](double pixelsRight) {
+      const auto hits = PickAt(view, {0.5 + pixelsRight / 400, 0.5});
+      return hits.empty() ? -1 : IdentityOf(*hits[0].selection).Type();
+    };
+    EXPECT_EQ(picked(-5), -1);
+    EXPECT_EQ(picked(-3), static_cast<std::int32_t>(MIxKind::Edge));
+    EXPECT_EQ(picked(3), static_cast<std::int32_t>(MIxKind::Edge));
+    EXPECT_EQ(picked(5), static_cast<std::int32_t>(MIxKind::Face));
+  }
+}
+
 }  // namespace

@@ -7,6 +7,7 @@
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/lists/TGxIndexKey.h"
 #include "host/scene/lists/TGxItemIndex.h"
+#include "host/scene/lists/TGxPickRay.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
 #include <cmath>
@@ -146,7 +147,7 @@ void TGxDLSelectAction::Apply(CRTree* index, TGxDLSelectionContext* context) {
       frustum.AddPlane(region.Frustum().At(i).point, region.Frustum().At(i).normal);
     walk(frustum);
   } else {
-    RayTraverserContext ray(region.Segment(), region.WidestAperture());
+    TGxPickRay ray(region);
     walk(ray);
   }
 }

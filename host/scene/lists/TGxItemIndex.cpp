@@ -5,6 +5,7 @@
 #include "host/scene/lists/TGxDLContext.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
 #include "host/scene/lists/TGxDisplayList.h"
+#include "host/scene/lists/TGxPickRay.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
 
 #include <algorithm>
@@ -64,7 +65,7 @@ void ForEachReached(const CRTree& tree, const TGxPickRegion& region, Visit visit
       frustum.AddPlane(region.Frustum().At(i).point, region.Frustum().At(i).normal);
     tree.Apply(frustum);
   } else {
-    Visiting ray(RayTraverserContext(region.Segment(), region.WidestAperture()), visit);
+    Visiting ray(TGxPickRay(region), visit);
     tree.Apply(ray);
   }
 }

@@ -4,6 +4,7 @@
 #include "host/scene/view/TGxValue.h"
 
 #include <cstdint>
+#include <optional>
 
 class TGxFrustumContext;
 class TGxGraphicsContext;
@@ -20,6 +21,12 @@ class TGxPickQuery {
   TGX_BOTH(OlGePoint3d, PickPoint)
   TGX_BOTH(OlGeVector3d, PickDirection, 0, 0, -1)
   TGX_BOTH(double, Aperture, 0)
+
+  // In perspective the aperture is as wide in pixels everywhere: it counts at the pick point, or at the camera's target
+  // when the ray begins in the eye, and grows with the distance from the eye.
+  double ApertureAt(const OlGePoint3d& point) const;
+  double ApertureGrowth() const;           // for each unit of that distance; 0 in parallel views
+  std::optional<OlGePoint3d> Eye() const;  // none in parallel views
 
   // In device pixels.
   void PickPosition(double& x, double& y) const { x = m_pixelX, y = m_pixelY; }

@@ -28,7 +28,9 @@ void TGxFrustumContext::Transform(const OlGeMatrix3d& matrix) {
 }
 
 TGxPickRegion::TGxPickRegion(const OlGeLineSeg3d& segment, const OlGePoint3d& eye, double aperture)
-    : m_start(segment.startPoint()), m_end(segment.endPoint()), m_eye(eye), m_aperture(aperture) {}
+    : m_start(segment.startPoint()), m_end(segment.endPoint()), m_eye(eye), m_aperture(aperture) {
+  if (const double fromEye = m_start.distanceTo(eye); fromEye > 0) m_growth = aperture / fromEye;
+}
 
 std::optional<TGxPickRegion> TGxPickRegion::Of(const TGxPickQuery& selection, const OlGeMatrix3d& nodeToWorld) {
   const auto seenFromNode = [&](TGxPickRegion region) {
@@ -46,17 +48,14 @@ std::optional<TGxPickRegion> TGxPickRegion::Of(const TGxPickQuery& selection, co
   if (depth == 0) return std::nullopt;
   OlGePoint3d start = selection.PickPoint();
   depth = std::max({depth, std::abs(nearZ), std::abs(farZ)}) + start.distanceTo(camera.GetPosition());  // it gets there
-  OlGePoint3d eye = start;
-  if (controller.IsReplaying()) {
-    if (controller.IsReplayPerspective()) eye = controller.GetReplayCameraPoint();
-  } else if (camera.GetProjectionType() == GRxCamera::Perspective) {
-    eye = camera.GetPosition();
-    const double ahead = selection.PickDirection().dotProduct(camera.GetViewDirection());
-    if (start == eye && nearZ < 0 && ahead > 0)  // what stands nearer is not drawn
-      start = eye = eye + selection.PickDirection() * (-nearZ / ahead);
-  }
+  const std::optional<OlGePoint3d> eye = selection.Eye();
+  const double ahead = selection.PickDirection().dotProduct(camera.GetViewDirection());
+  if (start == eye && nearZ < 0 && ahead > 0 && !controller.IsReplaying())
+    start = start + selection.PickDirection() * (-nearZ / ahead);  // what stands nearer is not drawn
   const OlGeLineSeg3d segment(start, start + selection.PickDirection() * (depth * 2));
-  return seenFromNode(TGxPickRegion(segment, eye, selection.Aperture()));
+  TGxPickRegion region(segment, eye.value_or(start), selection.Aperture());
+  region.m_growth = selection.ApertureGrowth();
+  return seenFromNode(region);
 }
 
 TGxPickRegion TGxPickRegion::TransformedBy(const OlGeMatrix3d& matrix) const {
@@ -76,11 +75,6 @@ double TGxPickRegion::DepthOf(const OlGePoint3d& point) const {
   return length2 > 0 ? std::clamp((point - m_start).dotProduct(along) / length2, 0.0, 1.0) : 0;
 }
 
-double TGxPickRegion::ApertureAt(double distanceFromEye) const {
-  const double atStart = m_start.distanceTo(m_eye);
-  return atStart > 0 ? m_aperture * distanceFromEye / atStart : m_aperture;
-}
-
 bool TGxPickRegion::Take(double depth, const OlGePoint3d& point, Hit& hit) const {
   if (!(depth < hit.depth) || (m_cut.mode && m_cut.Takes(point))) return false;
   hit = {depth, point};
@@ -88,6 +82,10 @@ bool TGxPickRegion::Take(double depth, const OlGePoint3d& point, Hit& hit) const
 }
 
 // --- Boxes -----------------------------------------------------------------------------------------------------------
+
+double TGxPickRegion::ApertureIn(const BBox& box) const {
+  return m_growth > 0 ? ApertureAt(box.Center().distanceTo(m_eye) + box.Diagonal() / 2) : m_aperture;
+}
 
 bool TGxPickRegion::MayMeet(const BBox& box) const {
   if (box.IsEmpty()) return false;
@@ -101,9 +99,7 @@ bool TGxPickRegion::MayMeet(const BBox& box) const {
     return true;
   }
 
-  // The part of the segment within the box, grown by the widest aperture that counts there.
-  const double farthest = box.Center().distanceTo(m_eye) + box.Diagonal() / 2;
-  return OlGeLineMeetsBox(box, ApertureAt(farthest), m_start, m_end - m_start, 1);
+  return OlGeLineMeetsBox(box, ApertureIn(box), m_start, m_end - m_start, 1);
 }
 
 // --- Points, segments, triangles -------------------------------------------------------------------------------------

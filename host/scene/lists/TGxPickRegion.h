@@ -5,7 +5,6 @@
 #include "host/scene/lists/TGxCut.h"
 #include "host/scene/lists/TGxFrustumContext.h"
 
-#include <algorithm>
 #include <limits>
 #include <optional>
 #include <span>
@@ -30,7 +29,7 @@ class TGxPickRegion {
   const TGxFrustumContext& Frustum() const { return m_frustum; }
   OlGeLineSeg3d Segment() const { return {m_start, m_end}; }
   double Aperture() const { return m_aperture; }
-  double WidestAperture() const { return std::max(m_aperture, ApertureAt(m_end.distanceTo(m_eye))); }
+  double ApertureIn(const BBox& box) const;  // the widest that counts there
 
   // Where along the segment a point lies: 0 at the start, 1 at the end. The same in every frame; 0 in a frustum.
   double DepthOf(const OlGePoint3d& point) const;
@@ -55,7 +54,7 @@ class TGxPickRegion {
   bool HitTriangleNear(const OlGePoint3d& a, const OlGePoint3d& b, const OlGePoint3d& c, Hit& hit) const;
 
  private:
-  double ApertureAt(double distanceFromEye) const;
+  double ApertureAt(double distanceFromEye) const { return m_growth > 0 ? m_growth * distanceFromEye : m_aperture; }
   bool HitInFrustum(std::span<const OlGePoint3d> corners, Hit& hit) const;
   bool HitBetween(std::span<const OlGePoint3d> corners, std::span<const OlGePlane> morePlanes, Hit& hit) const;
   bool Take(double depth, const OlGePoint3d& point, Hit& hit) const;
@@ -63,6 +62,6 @@ class TGxPickRegion {
   TGxFrustumContext m_frustum;
   bool m_isArea = false;
   OlGePoint3d m_start, m_end, m_eye;
-  double m_aperture = 0;
+  double m_aperture = 0, m_growth = 0;  // the latter for each unit of distance from the eye
   TGxCut m_cut;
 };

@@ -23,14 +23,6 @@ class NoFaceting {
   bool m_wasAllowed;
 };
 
-// A perspective view shows the same width of the model smaller the further away it is.
-double ApertureGrowth(const TGxSelectionContextBase& pick) {
-  const TGxGraphicsContext* view = pick.GraphicsContext();
-  if (!view || view->GetCamera().GetProjectionType() != GRxCamera::Perspective) return 0;
-  const double fromEye = view->GetCamera().GetPosition().distanceTo(pick.PickPoint());
-  return fromEye > 0 ? pick.Aperture() / fromEye : 0;
-}
-
 // Of those at one distance, the last in the tree comes first: it is painted on top.
 std::vector<std::uint32_t> BoxesMet(TGxShownSet& all, const TGxSelectionContextBase& pick) {
   TGxBoxIndex& boxes = all.Boxes();
@@ -41,7 +33,8 @@ std::vector<std::uint32_t> BoxesMet(TGxShownSet& all, const TGxSelectionContextB
     return met;
   }
   std::vector<TGxBoxIndex::Hit> hits;
-  boxes.AlongLine(pick.PickPoint(), pick.PickDirection(), pick.Aperture(), ApertureGrowth(pick), hits);
+  boxes.AlongLine(pick.PickPoint(), pick.PickDirection(), pick.ApertureAt(pick.PickPoint()), pick.ApertureGrowth(),
+                  hits);
   std::ranges::sort(hits, [&](const TGxBoxIndex::Hit& a, const TGxBoxIndex::Hit& b) {
     if (a.distance != b.distance) return a.distance < b.distance;
     return all.At(b.id).occurrence->IsBefore(*all.At(a.id).occurrence);

@@ -25,6 +25,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 namespace {
 
 // Hides or shows its whole list for the occurrence, as attributes would have it.
@@ -160,6 +162,31 @@ TEST_F(DisplayListNodeTest, TheWalkPicksWhatHasAConstantSizeWhereItShows) {
       EXPECT_EQ(pick.Hits().size(), pixels < 50 ? 1u : 0u) << pixel;
     }
   }
+}
+
+// Lines above each other in the view, each ten times as far away as the one before. A pixel is a thousandth of the
+// distance.
+TEST_F(DisplayListNodeTest, PicksFromTheEyeAreAsWideInPixelsForEveryLineOfAList) {
+  auto* lines = RSe::New<TGxSpatialDLNode>(&segment);
+  for (const double away : {0.1, 1.0, 10.0, 100.0}) {
+    const double height = away * std::log10(away) / 10;
+    TGxDisplayListBuilder::GenItemLine(lines->GetDisplayList(), {0, height, -away}, {away, height, -away});
+  }
+  GRxWorldCamera& camera = view.GetCamera();
+  camera.SetProjectionType(GRxCamera::Perspective);
+  camera.SetPositionTargetUpVector({}, {0, 0, -1}, OlGeVector3d::kYAxis);
+  camera.SetFieldOfView(-0.5, 0.5, -0.5, 0.5);
+  camera.SetDepthLimits(-0.01, -1000);
+  TGxSceneWalk walk(lines, &view);
+  for (const int line : {-1, 0, 1, 2})
+    for (const int pixels : {3, 5}) {
+      TGxSelectionContextBase pick(&view);
+      pick.PickPoint({});
+      pick.PickDirection(OlGeVector3d(0.2, line * 0.1 + pixels * 0.001, -1).normalize());
+      pick.Aperture(0.004);
+      walk.Select(&pick);
+      EXPECT_EQ(pick.Hits().size(), pixels < 4 ? 1u : 0u) << line;
+    }
 }
 
 TEST_F(DisplayListNodeTest, TheSpatialIndexFollowsTheList) {

@@ -1,0 +1,26 @@
+#include "host/scene/lists/TGxPickQuery.h"
+
+#include "host/scene/lists/TGxDLSelectionContext.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+
+std::optional<OlGePoint3d> TGxPickQuery::Eye() const {
+  const TGxSelectionController& controller = *TGxSelectionController::Get();
+  if (controller.IsReplaying())
+    return controller.IsReplayPerspective() ? std::optional(controller.GetReplayCameraPoint()) : std::nullopt;
+  const TGxGraphicsContext* view = PickedView();
+  const bool isPerspective = view && view->GetCamera().GetProjectionType() == GRxCamera::Perspective;
+  return isPerspective ? std::optional(view->GetCamera().GetPosition()) : std::nullopt;
+}
+
+double TGxPickQuery::ApertureGrowth() const {
+  const std::optional<OlGePoint3d> eye = Eye();
+  if (!eye || !PickedView()) return 0;
+  const double measuredAt =
+      *eye == m_PickPoint ? PickedView()->GetCamera().GetDistance() : eye->distanceTo(m_PickPoint);
+  return measuredAt > 0 ? m_Aperture / measuredAt : 0;
+}
+
+double TGxPickQuery::ApertureAt(const OlGePoint3d& point) const {
+  const double growth = ApertureGrowth();
+  return growth > 0 ? growth * point.distanceTo(*Eye()) : m_Aperture;
+}
