@@ -78,21 +78,65 @@ void GRxPen::UseBits() {
 }
 
 void GRxPen::Lift() {
+  if (m_line.size() < 2 || !DrawFromEdge()) DrawLine();
+  m_line.clear();
   m_phase = 0;
   m_last.reset();
 }
 
 void GRxPen::Draw(const GRxRasterVertex& from, const GRxRasterVertex& to, double length) {
   if (m_period == 0) return Ink({from, to, WidthAt(from)});
-  const double samples = std::hypot(to.x - from.x, to.y - from.y);
-  const Segment segment{from, to, m_measuresTheModel ? length : samples, samples,
-                        m_measuresTheModel ? double{from.normal[3]} / to.normal[3] : 1};
-  if (segment.length > 0) DrawDashes(segment);
-  Advance(segment.length);
+  m_line.push_back({from, to, m_measuresTheModel ? length : std::hypot(to.x - from.x, to.y - from.y), true});
 }
 
 void GRxPen::Skip(double length) {
-  if (m_measuresTheModel) Advance(length);
+  if (m_measuresTheModel) m_line.push_back({{}, {}, length, false});
+}
+
+void GRxPen::DrawLine() {
+  for (const auto& [from, to, length, isSeen] : m_line) {
+    const double receding = m_measuresTheModel ? double{from.normal[3]} / to.normal[3] : 1;
+    if (isSeen && length > 0) DrawDashes({from, to, length, std::hypot(to.x - from.x, to.y - from.y), receding});
+    Advance(length);
+  }
+}
+
+// A circle seen from its edge comes back over itself, and the dashes of one half would fill the gaps of the other. So
+// in such a line they go by the place on the screen. In a closed one the first dash is in its middle, so that smaller
+// and larger circles around one axis agree. False: the line is no such one.
+bool GRxPen::DrawFromEdge() {
+  const GRxRasterVertex& start = m_line.front().from;
+  const auto distance = [&](const GRxRasterVertex& p) {
+    return std::sqrt((p.x - start.x) * (p.x - start.x) + (p.y - start.y) * (p.y - start.y));
+  };
+  const auto farthest = std::ranges::max_element(m_line, {}, [&](const Piece& piece) { return distance(piece.to); });
+  const GRxRasterVertex& end = farthest->to;
+  const double reach = distance(end), right = (end.x - start.x) / reach, down = (end.y - start.y) / reach;
+  const auto along = [&](const GRxRasterVertex& p) { return (p.x - start.x) * right + (p.y - start.y) * down; };
+  const auto aside = [&](const GRxRasterVertex& p) { return (p.y - start.y) * right - (p.x - start.x) * down; };
+
+  const double closely = WidthAt(start) / 2;
+  double low = 0, way = 0;
+  for (const auto& [from, to, length, isSeen] : m_line) {
+    if (!isSeen || !(std::abs(aside(to)) <= closely)) return false;
+    low = std::min(low, along(to));
+    way += std::abs(along(to) - along(from));
+  }
+  if (way < reach - low + closely) return false;  // it does not come back
+
+  const double lengthPerSample = m_measuresTheModel ? 1 / (m_samplesPerUnit * start.normal[3]) : 1;
+  const bool isClosed = distance(m_line.back().to) < closely;
+  const Dash first = m_dashes.empty() ? Dash{} : m_dashes.front();
+  const double atStart = isClosed ? (first.start + first.end - (low + reach) * lengthPerSample) / 2 : 0;
+  for (const Piece& piece : m_line) {
+    const bool goesBack = along(piece.to) < along(piece.from);
+    const GRxRasterVertex &from = goesBack ? piece.to : piece.from, &to = goesBack ? piece.from : piece.to;
+    const double samples = along(to) - along(from);
+    const double phase = atStart + along(from) * lengthPerSample;
+    m_phase = phase - std::floor(phase / m_period) * m_period;
+    if (samples > 0) DrawDashes({from, to, samples * lengthPerSample, samples, 1});
+  }
+  return true;
 }
 
 void GRxPen::Advance(double length) { m_phase = std::isfinite(length) ? std::fmod(m_phase + length, m_period) : 0; }

@@ -12,11 +12,14 @@ class GRxPen {
  public:
   // So many samples make a pixel of the device, and a model unit at distance 1. Raster and style must outlive it.
   GRxPen(GRxRaster& raster, const GRxLineStyle& style, double samplesPerPixel, double samplesPerUnit);
+  ~GRxPen() { Lift(); }
+  GRxPen(const GRxPen&) = delete;
+  GRxPen& operator=(const GRxPen&) = delete;
 
   // Whether the lengths below count, which are in model units; other patterns are measured on the screen.
   bool MeasuresTheModel() const { return m_measuresTheModel; }
 
-  void Lift();  // the next segment starts another line
+  void Lift();  // the next segment starts another line; dashes are drawn now
   void Draw(const GRxRasterVertex& from, const GRxRasterVertex& to, double length);
   void Skip(double length);  // a piece that cannot be seen
 
@@ -24,11 +27,18 @@ class GRxPen {
   struct Dash {
     double start, end;  // within the period
   };
+  struct Piece {  // of a dashed line
+    GRxRasterVertex from, to;
+    double length;
+    bool isSeen;
+  };
   struct Segment;
 
   void UseDashes();
   void UseBits();
   double WidthAt(const GRxRasterVertex& point) const;
+  void DrawLine();
+  bool DrawFromEdge();
   void DrawDashes(const Segment& segment);
   void Ink(const GRxRasterStroke& stroke);
   void Advance(double length);
@@ -41,6 +51,7 @@ class GRxPen {
   double m_period = 0;  // 0: a solid line
   bool m_measuresTheModel = false;
 
+  std::vector<Piece> m_line;
   double m_phase = 0;                     // where in the period the next segment starts
   std::optional<GRxRasterStroke> m_last;  // of this line
 };

@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numbers>
 #include <set>
 
 namespace {
@@ -122,6 +123,32 @@ TEST_P(GRxLinesTest, DashesAreForeshortenedUnlessTheLineIsInEyeSpace) {
                       gap = target.WorldToDevice(OlGePoint3d(40, 40, z - 40));
     EXPECT_LT(target.GetPixel(int(dash.x), int(dash.y)).red, 0.3) << z;
     EXPECT_GT(target.GetPixel(int(gap.x), int(gap.y)).red, 0.7) << z;
+  }
+}
+
+// They come back over themselves, and over smaller ones around the same axis.
+TEST_P(GRxLinesTest, CirclesSeenFromTheirEdgeKeepTheirGaps) {
+  const auto circle = [](double radius, double from, double to) {
+    std::vector<OlGePoint3d> points;
+    for (int i = 0; i <= 100; ++i) {
+      const double angle = from + (to - from) * i / 100;
+      points.emplace_back(50 + radius * std::cos(angle), 50.5, radius * std::sin(angle));
+    }
+    if (to - from > 6.28) points.back() = points.front();
+    return points;
+  };
+  GRxLineStyle bits;
+  bits.SetCustomPattern(1, 0x0f0f);
+  for (const GRxLineStyle& style : {Dashed({6, 6}), bits}) {
+    for (const double start : {0.0, 1.0, 2.3, 4.0}) {
+      Draw(style, circle(40, start, start + 2 * std::numbers::pi));
+      const double area = Area();
+      EXPECT_NEAR(area, 40, 5) << start;
+      target.DrawLineStrip(circle(25, 1 - start, 1 - start + 2 * std::numbers::pi));
+      EXPECT_NEAR(Area(), area, 2) << start;
+    }
+    Draw(style, circle(40, 0.5, 5.5));
+    EXPECT_NEAR(Area(), 40, 5) << "open";
   }
 }
 
