@@ -9,12 +9,16 @@
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
+#include "host/scene/lists/TGxSilhouettes.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
 #include "host/scene/view/TGxSliceOutlineDT.h"
 #include "host/scene/view/TGxVisualStyle.h"
 
+#include <algorithm>
+#include <iterator>
+#include <limits>
 #include <optional>
 
 std::int32_t BodyDrawMaskOf(const TGxGraphicsContext& graphics) {
@@ -34,9 +38,9 @@ bool IsTransparent(const TGxDisplayListItem& item) {
 
 namespace {
 
-constexpr std::int32_t c_outlinePriority = 100;
 constexpr std::int32_t c_outlineDepth = 2;
-constexpr std::int32_t c_silhouettePriority = 20;
+constexpr std::int32_t c_linesPriority = 20;
+constexpr std::int32_t c_aboveAllMaterials = std::numeric_limits<std::int32_t>::max();
 
 // Silhouettes and outlines of a body are in the colour of its edges.
 GRxColor SilhouetteColor(BodyDLEngine& engine) {
@@ -54,7 +58,7 @@ void DrawOutline(GRxSlicerCapper* capper, bool isClosed, TGxDisplayList* list, c
   const GRxPushedState state(depth ? &outline : nullptr, GRxState::DepthPriority);
   if (depth) outline.SetDepthPriority(*depth);
   TGxMeshAspectsPrimAttr onlyFaces(true, false, 1);
-  TGxColorMaterialPrimAttr look(color, c_outlinePriority);
+  TGxColorMaterialPrimAttr look(color, c_aboveAllMaterials);
   TGxPrimAttrCtx::Scope scope(*attributes, &outline);
   scope.Apply(onlyFaces);
   scope.Apply(look);
@@ -62,6 +66,25 @@ void DrawOutline(GRxSlicerCapper* capper, bool isClosed, TGxDisplayList* list, c
   else list->Draw(graphics, attributes);
   if (isClosed) outline.DrawCrease();
 }
+
+// Takes note of meshes, which lie in one space, as one surface: where two of them meet, each knows but its own side.
+class WholeSurface : public GRxDrawTargetSurrogate {
+ public:
+  void DrawIndexedMesh(Points points, Indices triangles, Normals, Colors, TexCoords, std::int32_t, std::int32_t,
+                       GRxGeometryResource*) override {
+    const auto before = static_cast<std::uint32_t>(m_points.size());
+    m_points.insert(m_points.end(), points.begin(), points.end());
+    std::ranges::transform(triangles, std::back_inserter(m_triangles), [&](std::uint32_t point) {
+      return point < points.size() ? before + point : std::numeric_limits<std::uint32_t>::max();
+    });
+  }
+
+  void DrawSilhouettes(const TGxGraphicsContext& view) const { TGxDrawSilhouettes(view, m_points, m_triangles); }
+
+ private:
+  std::vector<GRxPoint3f> m_points;
+  std::vector<std::uint32_t> m_triangles;
+};
 
 // One draw of a body; the steps are in the order in which they are taken.
 class Drawing {
@@ -83,7 +106,7 @@ class Drawing {
   }
 
   void Silhouettes(TGxDisplayList& faces, bool hasEdges) const {
-    TGxMeshAspectsPrimAttr besideEdges(false, true, c_silhouettePriority);
+    TGxMeshAspectsPrimAttr besideEdges(false, true, c_linesPriority);
     besideEdges.SetOnlySmooth(true);
     TGxPrimAttrCtx::Scope scope(*m_attributes, m_graphics->GetDrawTarget());
     if (hasEdges) scope.Apply(besideEdges);
@@ -186,16 +209,28 @@ void DrawBodyEntity(BodyDLEngine& engine, BodyEntity& entity, std::int32_t mask,
 
 void DrawItemWithCapAttributes(TGxDisplayListItem* item, const GRxColor& color, TGxGraphicsContext* graphics,
                                TGxPrimAttrCtx* attributes, bool inContext) {
-  TGxMeshAspectsPrimAttr onlyEdges(false, true, 1);
-  TGxColorMaterialPrimAttr look(color, c_silhouettePriority);
-  TGxMultiPassPrimAttr onePass(c_silhouettePriority);
+  const auto* aspects = RSe::Cast<TGxMeshAspectsPrimAttr>(attributes->Find(TGxPrimitiveAttrType::MeshAspects));
+  const bool areBesideEdges = aspects && aspects->GetOnlySmooth();
+  TGxMeshAspectsPrimAttr onlyFaces(true, false, c_linesPriority);
+  TGxColorMaterialPrimAttr look(color, c_aboveAllMaterials);
+  TGxMultiPassPrimAttr onePass(c_linesPriority);
   onePass.AddPass(new TGxPrimAttrStack);
   TGxPrimAttrCtx::Scope scope(*attributes, graphics->GetDrawTarget());
-  scope.Apply(onlyEdges);
   scope.Apply(look);
   scope.Apply(onePass);
-  if (inContext) item->DrawInContext(graphics, attributes);
-  else item->Draw(graphics, attributes);
+  const auto draw = [&] {
+    if (inContext) item->DrawInContext(graphics, attributes);
+    else item->Draw(graphics, attributes);
+  };
+  if (areBesideEdges) return draw();
+
+  scope.Apply(onlyFaces);
+  WholeSurface surface;
+  {
+    const GRxFiltered noting(graphics->GetDrawTargetStack(), surface);
+    draw();
+  }
+  surface.DrawSilhouettes(*graphics);
 }
 
 void PickEntities(CRTree& index, TGxSelectionContextBase* selection, TGxDisplayListSelector* selector) {

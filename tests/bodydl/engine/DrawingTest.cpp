@@ -11,6 +11,8 @@
 
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 namespace {
 
 using DrawingTest = SettingsTest;
@@ -85,6 +87,40 @@ TEST_F(DrawingTest, SilhouettesAreWhereTheSurfaceTurnsAway) {
   cylinder.list.Draw(BodyDrawMask::Silhouettes, &cylinder.view, attributes, nullptr);
   EXPECT_GT(Drawn(cylinder.target).segments, 10u);  // half of each rim too
   EXPECT_EQ(Drawn(cylinder.target).triangles, 0u);
+}
+
+TEST_F(DrawingTest, SilhouettesHaveTheColourOfTheEdgesWhateverThatOfTheFaces) {
+  ShownBody cylinder([](const auto& partition) { return mix::make_cone(partition, 1, 1, 2); });
+  const GRxColor red(1, 0, 0, 1);
+  cylinder.list.SetEdgeColor(red, 0);
+  cylinder.list.SetFaceColor({0, 0, 1, 1}, 100);
+  for (const std::int32_t mask : {+BodyDrawMask::Silhouettes, BodyDrawMask::Silhouettes | BodyDrawMask::EdgesApart}) {
+    cylinder.target.calls.clear();
+    cylinder.list.Draw(mask, &cylinder.view, cylinder.view.GetPrimAttrCtx(), nullptr);
+    EXPECT_GT(Drawn(cylinder.target).segments, 0u);
+    for (const GRxCall& call : cylinder.target.calls)
+      for (const GRxPrimitive& lines : call.primitives) EXPECT_EQ(lines.state->color, red);
+  }
+}
+
+TEST_F(DrawingTest, WithoutEdgesABodyIsOutlinedAllAround) {
+  const auto box = [](const auto& partition) { return mix::make_box(partition, {3, 2, 1}); };
+  const auto cylinder = [](const auto& partition) { return mix::make_cone(partition, 1, 1, 3); };
+  const auto expectOutline = [](auto make, double tolerance, double length) {
+    SCOPED_TRACE(tolerance);
+    ShownBody body(make);
+    body.view.SetModelTolerance(tolerance);
+    body.list.Draw(BodyDrawMask::Silhouettes, &body.view, body.view.GetPrimAttrCtx(), nullptr);
+    double drawn = 0;
+    for (const GRxCall& call : body.target.calls)
+      for (const GRxPrimitive& lines : call.primitives)
+        for (std::size_t i = 1; i < lines.indices.size(); i += 2)
+          drawn += OlGePoint3d(lines.points[lines.indices[i - 1]]).distanceTo(lines.points[lines.indices[i]]);
+    EXPECT_NEAR(drawn, length, 0.05 * length);
+  };
+  expectOutline(box, 0.02, 12);
+  for (const double tolerance : {0.02, 0.0005})  // the rims of the finer one have more points than are merged
+    expectOutline(cylinder, tolerance, 2 * 3 + 2 * std::numbers::pi);
 }
 
 // A pick straight down through a point of the box from (0, 0, 0) to (3, 2, 1).
