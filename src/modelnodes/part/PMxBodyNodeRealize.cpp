@@ -227,6 +227,8 @@ std::int32_t PMxBodyNode::_Realize(TGxRealizationContext* context) {
     cut.emplace(inputs->GetSCAttr(), inputs->GetSectionViewAttr(), look.colors, GetType() != FBx::Surface, *render,
                 context);
     if (context->GetRealizeAction() == Realization::RealizeWithoutList) look.mask = BodyDrawMask::SliceOutline;
+    const bool isLineDrawing = look.onlyHides;
+    if (isLineDrawing && inputs->IsWireFrame()) context->CapperContext()->AddState(TGxCapperContext::CapsDone);
   } else if (view->SectionState() & View::SlicingOn) {
     context->CapperContext()->AddState(TGxCapperContext::CapsDone);  // it stays whole
   }

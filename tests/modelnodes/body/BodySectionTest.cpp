@@ -1,4 +1,5 @@
 #include "bodydl/caps/BLxSourceMeshMap.h"
+#include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
@@ -172,6 +173,16 @@ TEST(BodySection, ALineDrawingShowsTheOutline) {
   EXPECT_TRUE(std::ranges::any_of(Drawn(cut.view.target), [](const GRxPrimitive& drawn) {
     return drawn.state->depthPriority == 2 && drawn.view->drawTo == GRxDrawTo::ColorAndDepth;
   }));
+}
+
+TEST(BodySection, AWireFrameIsClosedInShadedViewsOnly) {
+  for (const bool isShaded : {true, false}) {
+    CutPart cut;
+    FindAttr<PMxPartDrawAttr>(cut.part.Node())->SetDrawMode(PMxPartDrawAttr::WireFrame);
+    cut.view.context.SetRenderStyle(TGxRenderStyle::Shaded, isShaded);
+    EXPECT_EQ(cut.view.Frame(GRxPrimitive::Triangles).size(), isShaded);
+    EXPECT_FALSE(cut.view.Frame(GRxPrimitive::Lines).empty());
+  }
 }
 
 TEST(BodySection, RenderedAtOnceABodyOfAnotherDocumentIsWholeOrGone) {
