@@ -64,7 +64,7 @@ class BodyNodes : public PMxBodyNode::Extra {
 struct Picked {
   PMxBodyNode* body = nullptr;
   MIxDualCurrency face;
-  OlGeMatrix3d place;  // from the body to the world
+  TGxScenePath path;  // to the occurrence
 };
 
 // The foremost face. What is cut away is not picked.
@@ -81,25 +81,22 @@ Picked PickAt(const GRxCamera::Ray& ray, TGxSceneWalk& walk, TGxGraphicsContext&
     if (distance >= nearest) continue;
     nearest = distance;
     picked = {RSe::Cast<PMxBodyNode>(path.Top().GetTarget()),
-              static_cast<TGxBodyDLEntity*>(selection->GetItem().GetTarget())->GetEntity(),
-              TGxDataUtil::LeafNetXform(path)};
+              static_cast<TGxBodyDLEntity*>(selection->GetItem().GetTarget())->GetEntity(), path};
   }
   return picked;
 }
 
-// Draws a face once more, on top of the picture.
+// Draws a face once more, on top of the picture, as far as it shows there.
 class Highlight : public TGxSceneViewObserver {
  public:
-  Highlight(TGxSceneNode* root, const Picked& picked, const OlGePlane& cut)
-      : TGxSceneViewObserver(root), m_picked(picked), m_cut(cut) {}
+  Highlight(TGxSceneNode* root, const Picked& picked) : TGxSceneViewObserver(root), m_picked(picked) {}
 
   void OnRenderScene(TGxGraphicsContext* view) override {
     constexpr std::int32_t c_aboveTheBodys = 100;  // priority
     TGxColorMaterialPrimAttr blue(GRxMaterial(GRxColor(0, 0.5f, 1, 1)), c_aboveTheBodys);
     TGxDepthPriorityPrimAttr onTop(1, c_aboveTheBodys);
     const GRxPushedState state(view->GetDrawTarget());
-    view->GetDrawTarget()->AddSlicingPlanes({&m_cut, 1});
-    view->GetDrawTarget()->SetModelingMatrix(m_picked.place);
+    TGxDataUtil::EnterOccurrence(m_picked.path, *view->GetDrawTarget());
     TGxPrimAttrCtx::Scope scope(*view->GetPrimAttrCtx(), view->GetDrawTarget());
     scope.Apply(blue);
     scope.Apply(onTop);
@@ -108,7 +105,6 @@ class Highlight : public TGxSceneViewObserver {
 
  private:
   Picked m_picked;
-  OlGePlane m_cut;
 };
 
 int main(int count, char** arguments) {
@@ -123,10 +119,9 @@ int main(int count, char** arguments) {
   RSeSegment* graphics = document.CreateSegment(u"PmGraphicsSegment");
   auto* part = RSe::New<PMxPartNode>(graphics, RSe::New<RDxPart>(model));
   part->AddChild(RSe::New<PMxBodyNode>(graphics, part, body, true, PMxBodyNode::None));
-  const OlGePlane cut({0, 3, 0}, OlGeVector3d::kYAxis);
   const auto section = PushAttr<TGxSceneSliceCapAttr>(*part);
   section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
-  section->SetPlane(0, cut);
+  section->SetPlane(0, OlGePlane({0, 3, 0}, OlGeVector3d::kYAxis));
 
   // A view of it.
   const CRect window(0, 0, 400, 300);
@@ -146,7 +141,7 @@ int main(int count, char** arguments) {
   const Picked picked = PickAt(view.GetCamera().GetRayThrough(200, 120, window), walk, view);
   if (!picked.body) return 1;
   std::printf("face %d of body %u\n", picked.face.GetId(), picked.body->GetNodeId());
-  Highlight highlight(part, picked, cut);
+  Highlight highlight(part, picked);
   walk.AddObserver(&highlight);
   draw();
   walk.RemoveObserver(&highlight);

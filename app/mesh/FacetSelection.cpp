@@ -108,7 +108,8 @@ void FacetSelection::OnRenderScene(TGxGraphicsContext* view) {
   const FWxColorScheme& scheme = CurrentScheme();
   GRxDrawTarget& target = *view->GetDrawTarget();
   const GRxPushedState state(&target);
-  target.SetModelingMatrix(TGxDataUtil::LeafNetXform(m_path));
+  if (Node()->GetAllowSlicing()) TGxDataUtil::EnterOccurrence(m_path, target);
+  else target.SetModelingMatrix(TGxDataUtil::LeafNetXform(m_path));
   target.EnableLighting(false);
   target.SetDepthPriority(1);
   DrawFacets(target, CornersOf(m_triangles, body->GetScan()), scheme.GetPrimarySelectionColor());

@@ -67,7 +67,8 @@ void Selection::OnRenderScene(TGxGraphicsContext* view) {
   for (const TGxSelectionContextBase::Hit& hit : m_hits) {
     auto* body = RSe::Cast<PMxBodyNode>(hit.path.Top().GetTarget());
     if (!body) continue;
-    view->GetDrawTarget()->SetModelingMatrix(TGxDataUtil::LeafNetXform(hit.path));
+    const GRxPushedState atOccurrence(view->GetDrawTarget());
+    TGxDataUtil::EnterOccurrence(hit.path, *view->GetDrawTarget());
     const MIxDualCurrency picked = IdentityOf(*hit.selection);
     if (picked.Type() == static_cast<std::int32_t>(MIxKind::Face)) body->DrawFace(picked, view, view->GetPrimAttrCtx());
     else body->DrawEdge(picked, view, view->GetPrimAttrCtx());

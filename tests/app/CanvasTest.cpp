@@ -4,8 +4,10 @@
 #include "app/model/Part.h"
 #include "app/model/Places.h"
 #include "app/view/Picking.h"
+#include "framework/attributes/NodeAttributes.h"
 #include "host/geometry/BBox.h"
 #include "host/modeler/bodies/MIxMake.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
 
 #include <gtest/gtest.h>
 
@@ -73,6 +75,29 @@ TEST(CanvasView, AClickTakesAnEdgeWithinFourPixelsAtEveryDistance) {
     EXPECT_EQ(picked(-3), static_cast<std::int32_t>(MIxKind::Edge));
     EXPECT_EQ(picked(3), static_cast<std::int32_t>(MIxKind::Edge));
     EXPECT_EQ(picked(5), static_cast<std::int32_t>(MIxKind::Face));
+  }
+}
+
+// Also when the section comes after the selection. The left half is cut away, in the window's left half.
+TEST(CanvasView, ASelectedFaceIsCutAsItsBodyIs) {
+  Document document;
+  Part part(document);
+  part.Add(mix::make_box(document.Partition(), {4, 4, 1}, At(-2, -2)), {1, 0, 0, 1});
+  const auto section = PushAttr<TGxSceneSliceCapAttr>(part.Node());
+  section->SetPlane(0, OlGePlane({}, OlGeVector3d::kXAxis));
+  Canvas canvas(1, 1, 60, 60);
+  CanvasView view(canvas, 0, document.SceneRoot());
+  view.From(OlGeVector3d::kZAxis, OlGeVector3d::kYAxis).Draw();
+  Selection selection(document.SceneRoot());
+  selection.Add(PickAt(view, {0.3, 0.5}));
+  view.Walk().AddObserver(&selection);
+  for (const bool isCut : {false, true}) {
+    section->SetSlicingMode(isCut ? TGxSceneSliceCapAttr::OnePlane : TGxSceneSliceCapAttr::Off);
+    part.Node().Invalidate(true, TGxSceneNode::Appearance);
+    view.Draw();
+    const GRxColor left = canvas.Target().GetPixel(20, 30), right = canvas.Target().GetPixel(40, 30);
+    EXPECT_EQ(left == canvas.Target().GetPixel(0, 0), isCut);
+    EXPECT_LT(right.red, 0.9f);  // lit up
   }
 }
 

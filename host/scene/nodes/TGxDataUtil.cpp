@@ -37,6 +37,17 @@ OlGeMatrix3d TGxDataUtil::LeafNetXform(const TGxScenePath& path) {
   return context.NetXform();
 }
 
+void TGxDataUtil::EnterOccurrence(const TGxScenePath& path, GRxDrawTarget& target) {
+  TGxSceneContext occurrence;
+  occurrence.Path(path);
+  target.SetModelingMatrix(occurrence.NetXform());
+  const TGxSceneNode* node = path.Top().GetTarget();
+  const TGxSceneSliceCapAttr* section = node && !node->IsSlicingIgnored() ? occurrence.SliceAttribute() : nullptr;
+  if (!section) return;
+  const TGxCut cut = section->CutInWorld(&occurrence);
+  target.AddSlicingPlanes(cut.Planes(), cut.mode == TGxCut::ByBoth);
+}
+
 void TGxDataUtil::InitSlicerCapper(GRxSlicerCapper1Q1H3Q& capper, TGxSceneSliceCapAttr* attribute,
                                    TGxRenderContext* context, const GRxMaterial& cap, bool capping,
                                    TGxSectionViewAttr* sectionView) {

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 
+class GRxDrawTarget;
 class GRxGraphicsFactory;
 class GRxMaterial;
 class GRxSlicerCapper1Q1H3Q;
@@ -29,6 +30,10 @@ struct TGxDataUtil {
   static BBox BBoxTransformBy(const BBox& box, const OlGeMatrix3d& matrix) { return box.TransformedBy(matrix); }
   static bool IsBBoxFinite(const BBox& box);  // false for the empty box
   static OlGeMatrix3d LeafNetXform(const TGxScenePath& path);
+
+  // What is drawn from now on stands where the occurrence does, and is cut as it is: a face that is lit up, say.
+  // The caller pushes the target's state before, and pops it.
+  static void EnterOccurrence(const TGxScenePath& path, GRxDrawTarget& target);
 
   // Counts the frames of all views; compare two values by their signed difference.
   static std::int32_t GetFrameCounter() { return s_frameCounter; }

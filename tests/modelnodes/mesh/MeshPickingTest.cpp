@@ -103,6 +103,15 @@ TEST_F(MeshTest, AClickOnACutInstanceMarksWhatIsSeen) {
   FacetSelection selection(moved);
   EXPECT_TRUE(selection.Click(shown, {0.7, 0.4}));
   EXPECT_EQ(selection.Triangles(), Numbers{1});  // the top is cut away
+
+  shown.Walk().AddObserver(&selection);
+  const auto draws = [&](double height) {
+    section->SetPlane(0, OlGePlane({0, 0, height}, c_down));
+    shown.Draw();
+    return canvas.Target().GetPixel(28, 23) != canvas.Target().GetPixel(0, 0);
+  };
+  EXPECT_TRUE(draws(11));
+  EXPECT_FALSE(draws(9));
 }
 
 }  // namespace
