@@ -95,6 +95,8 @@ CanvasView::CanvasView(Canvas& canvas, std::int32_t panel, RSeRef<TGxSceneNode> 
   }
 }
 
+CanvasView::~CanvasView() { m_canvas.Target().Restore(m_empty, 0); }  // nothing of it, but that frees it
+
 CanvasView& CanvasView::From(const OlGeVector3d& direction, const OlGeVector3d& up) {
   return From(direction, m_walk.Bounds(), up);
 }

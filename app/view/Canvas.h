@@ -60,6 +60,7 @@ class CanvasOverlay {
 class CanvasView {
  public:
   CanvasView(Canvas& canvas, std::int32_t panel, RSeRef<TGxSceneNode> root);
+  ~CanvasView();  // its last frame stays in the panel
 
   // Shows the whole scene, or the box, seen from that direction.
   CanvasView& From(const OlGeVector3d& direction, const OlGeVector3d& up = OlGeVector3d::kZAxis);
