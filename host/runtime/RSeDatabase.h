@@ -37,15 +37,16 @@ class RSeDatabase final : public RSeIDed {
   RSeInterfaceSet& Interfaces() { return m_interfaces; }
 
   // The whole document as bytes. Observers of event 0 on the database may add to it beforehand; steps that save may
-  // make and delete objects on the way. What could not be loaded again throws RSeRefusal.
-  RSeBytes Save();
+  // make and delete objects on the way. What could not be loaded again throws RSeRefusal. The layout, if one is wanted,
+  // tells where each object lies.
+  RSeBytes Save(RSeLayout* layout = nullptr);
   // The same whatever it holds, and where its parts lie: for putting Restore to the test.
   RSeBytes SaveUnchecked(RSeLayout& layout);
 
   // Fills a database that already has its interfaces; one that has segments too refuses, with RSeRefusal. Each step
-  // runs for all objects, in the order of their stored index, before the next: construct, load, fix pointers,
-  // post-restore; then the migrators. After the error of a post-restore the rest goes on. Data that cannot be read
-  // throws UTxException, lack of memory std::bad_alloc, and nothing of the document stays.
+  // runs for all objects before the next: construct, in the order in which they were placed; load, fix pointers and
+  // post-restore, in that of their stored index; then the migrators. After the error of a post-restore the rest goes on.
+  // Data that cannot be read throws UTxException, lack of memory std::bad_alloc, and nothing of the document stays.
   RSeRestoreResult Restore(std::span<const std::uint8_t> bytes);
 
   // For documents as older versions wrote them: the next Save writes that class level with the given function and
@@ -74,8 +75,8 @@ class RSeDatabase final : public RSeIDed {
   };
 
  private:
-  RSeBytes SaveAnnounced(RSeLayout* unchecked);
-  RSeBytes Write(RSeLayout* unchecked);
+  RSeBytes SaveAnnounced(RSeLayout* layout, bool isChecked);
+  RSeBytes Write(RSeLayout* layout, bool isChecked);
 
   std::vector<std::unique_ptr<RSeSegment>> m_segments;
   std::vector<RSeSegment*> m_ending;  // the same, kept ready because Clear must work without memory

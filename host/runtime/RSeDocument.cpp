@@ -27,11 +27,11 @@ RSeLinks::Findings CheckLinks(RSeMetaContext& context, const Classes& classes, R
 
 }  // namespace
 
-RSeBytes RSeDatabase::Save() { return SaveAnnounced(nullptr); }
-RSeBytes RSeDatabase::SaveUnchecked(RSeLayout& layout) { return SaveAnnounced(&(layout = {})); }
+RSeBytes RSeDatabase::Save(RSeLayout* layout) { return SaveAnnounced(layout, true); }
+RSeBytes RSeDatabase::SaveUnchecked(RSeLayout& layout) { return SaveAnnounced(&layout, false); }
 
 // Observers that prepared for the save hear of its end, however it ends.
-RSeBytes RSeDatabase::SaveAnnounced(RSeLayout* unchecked) {
+RSeBytes RSeDatabase::SaveAnnounced(RSeLayout* layout, bool isChecked) {
   const auto announce = [this](bool isBefore) {
     RSeEvent event(this, RSeEvent::DatabaseSaved, isBefore);
     RSeNotifier::NotifyOf(event);
@@ -39,7 +39,7 @@ RSeBytes RSeDatabase::SaveAnnounced(RSeLayout* unchecked) {
   RSeBytes bytes;
   try {
     announce(true);
-    bytes = Write(unchecked);
+    bytes = Write(layout, isChecked);
   } catch (...) {
     announce(false);
     throw;
@@ -48,12 +48,13 @@ RSeBytes RSeDatabase::SaveAnnounced(RSeLayout* unchecked) {
   return bytes;
 }
 
-RSeBytes RSeDatabase::Write(RSeLayout* unchecked) {
+RSeBytes RSeDatabase::Write(RSeLayout* layout, bool isChecked) {
+  if (layout) *layout = {};
   RSeMetaContext context;
   const std::vector<StoredLevel> storeAs = std::exchange(m_storeAs, {});
   RSeStorageIndex index(context, this, storeAs);
   RSeStream stream(context, &index);
-  stream.m_layout = unchecked;
+  stream.m_layout = isChecked ? nullptr : layout;
   stream.Write(c_mark);
   stream.Write(c_format);
   stream.Write(std::uint64_t{0});  // where the tables begin
@@ -79,13 +80,13 @@ RSeBytes RSeDatabase::Write(RSeLayout* unchecked) {
         stream.SetSegment(m_segments[i].get());
         const std::size_t begin = stream.Bytes().size();
         type->_Save(object, stream);
-        if (unchecked) unchecked->records.push_back({number, type, begin, stream.Bytes().size()});
+        if (layout) layout->records.push_back({number, type, begin, stream.Bytes().size()});
         ++records;
         isDone = false;
       }
   }
 
-  if (!unchecked) CheckLinks(context, classes, RSeRefusal::Saving);
+  if (isChecked) CheckLinks(context, classes, RSeRefusal::Saving);
 
   context.Links().SetHolder(0);
   const std::uint64_t tables = stream.Bytes().size();
@@ -207,6 +208,7 @@ void RSeRestore::ReadTables() {
 }
 
 void RSeRestore::Construct() {
+  std::vector<std::uint32_t> asPlaced;  // as they were saved: then the next save writes the same bytes
   m_stream.MoveTo(c_headBytes);
   for (; m_count > 0; --m_count) {
     std::uint32_t index, code, segment;
@@ -218,9 +220,10 @@ void RSeRestore::Construct() {
     if (record.type) UTX_THROW_BAD_DATA();
     record = {m_index.ClassOf(code), m_database.Segments()[segment].get(), m_stream.Position()};
     if (!record.type->IsRoot()) m_stream.SkipLevel();
+    asPlaced.push_back(index);
   }
-  for (std::uint32_t i = 1; i < m_records.size(); ++i) {
-    Record& record = m_records[i];
+  for (const std::uint32_t i : asPlaced) {
+    const Record& record = m_records[i];
     // Nothing comes of unknown and abstract classes, of those that are never stored, nor of those that only live inside
     // others.
     const bool isObject = record.type && record.type->IsObject() && record.type->CurrentInst()->IsPersistent();

@@ -95,6 +95,18 @@ RSeBytes SavedDocument(bool inOldVersions, std::int32_t shapes, std::int32_t gro
   return database.Save();
 }
 
+TEST(SavedDocument, HasTheSameBytesWhenItIsSavedAsItWasLoaded) {
+  RSeDatabase database, loaded;
+  RSeSegment* segment = database.CreateSegment(u"Shapes");
+  Shape* shapes[3];
+  for (Shape*& shape : shapes) shape = RSe::New<Shape>(segment);
+  shapes[0]->neighbour = shapes[2];
+  const RSeBytes bytes = database.Save();
+  loaded.Restore(bytes);
+  const RSeBytes again = loaded.Save();
+  EXPECT_TRUE(std::ranges::equal(std::span(again.data(), again.size()), std::span(bytes.data(), bytes.size())));
+}
+
 struct DocumentTest : testing::TestWithParam<bool> {
   ~DocumentTest() override { ExpectNothingAlive(); }
 };
