@@ -1,4 +1,5 @@
 #include "app/drawing/Drawing.h"
+#include "app/drawing/SheetSource.h"
 #include "app/drawing/SheetView.h"
 #include "app/drawingviews/ModelView.h"
 #include "app/drawingviews/PreciseLines.h"
@@ -7,6 +8,7 @@
 #include "app/model/Part.h"
 #include "bench/Measure.h"
 #include "drawingviews/view/DLxHLRViewNode.h"
+#include "framework/core/Children.h"
 
 namespace {
 
@@ -64,7 +66,8 @@ constexpr int c_many = 200;
 struct Flanges {
   Flanges() {
     for (int i = 0; i < c_many; ++i)
-      part.Add(MakeBody(document.Partition(), Flange(), OlGeMatrix3d::translation({i % 20 * 8.0, i / 20 * 8.0, 0})));
+      nodes.push_back(&part.Add(
+          MakeBody(document.Partition(), Flange(), OlGeMatrix3d::translation({i % 20 * 8.0, i / 20 * 8.0, 0}))));
   }
   static void DrawFromAbove(bool isSection) {
     Drawing().Add<sheet::ModelView>({.model = u"flanges",
@@ -77,6 +80,7 @@ struct Flanges {
 
   Document document;
   Part part{document};
+  std::vector<PMxBodyNode*> nodes;
   ViewedModel model{u"flanges", document};
 };
 
@@ -87,6 +91,29 @@ void SectionThroughMany(benchmark::State& state) {
       [] { Flanges::DrawFromAbove(false); });
 }
 LINE("A section through 200 bodies", SectionThroughMany);
+
+void EditTenOfMany(benchmark::State& state) {
+  Flanges flanges;
+  const auto draw = [](Drawing& drawing) {
+    for (const OlGeVector3d& from : {OlGeVector3d(0, -1, 0), OlGeVector3d(1, 0, 0), c_from})
+      drawing.Add<sheet::ModelView>({.model = u"flanges", .from = from, .scale = 0.1});
+  };
+  Drawing drawing;
+  draw(drawing);
+  Flange changed;
+  Compare(
+      state, 2, "making the drawing",
+      [&] {
+        changed.boltHole = changed.boltHole == 0.7 ? 0.66 : 0.7;
+        for (int i = 0; i < 10; ++i) flanges.part.Resize(*flanges.nodes[i], changed.Shape());
+        SheetSource::CatchUpAll();
+      },
+      [&] {
+        Drawing other;
+        draw(other);
+      });
+}
+LINE("Ten of 200 bodies edited while a drawing of them is open", EditTenOfMany);
 
 void RowFromItsEnd(benchmark::State& state) {
   Document document;
@@ -116,8 +143,9 @@ LINE("Still frames of a raster view that render a body", StillSheet);
 // Both render their bodies anew, at the same size on the screen.
 void RedrawRasterView(benchmark::State& state) {
   RasterView view;
+  const Shafts others;  // whose news are none to the sheet
   Canvas canvas(1, 1, 1420, 1010);
-  CanvasView shaded(canvas, 0, view.document.SceneRoot());
+  CanvasView shaded(canvas, 0, others.document.SceneRoot());
   shaded.From(c_from).Context().GetCamera().SetFieldOfView(-21.3, 21.3, -15.15, 15.15);
   Compare(
       state, 4, "a shaded draw",
@@ -128,7 +156,8 @@ void RedrawRasterView(benchmark::State& state) {
         view.canvas.Target().Finish();
       },
       [&] {
-        for (const ViewedModel::Body& body : view.model.Bodies()) body.node->NotifyChanges(TGxSceneNode::Appearance);
+        for (PMxBodyNode* body : ChildrenOf<PMxBodyNode>(others.part.Node()))
+          body->NotifyChanges(TGxSceneNode::Appearance);
         shaded.Draw();
         canvas.Target().Finish();
       });

@@ -26,6 +26,7 @@ Drawing::Drawing(const sheet::Paper& paper) {
 }
 
 Drawing::Drawing(std::span<const std::uint8_t> stored) {
+  SheetSource::CatchUpAll();  // or its items would catch up now, and with this again later
   OfferServices();
   m_database.Restore(stored);
   FindSheet();

@@ -6,6 +6,8 @@
 #include "host/runtime/RSeRow.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
+#include <algorithm>
+#include <iterator>
 #include <set>
 
 RSE_REGISTER_FIELDS(sheet::ModelView, DLxViewInstance, RSeField(&Self::m_content), RSeField(&Self::m_bodies),
@@ -29,17 +31,25 @@ ModelView* ModelView::ShownBy(const DLxHLRViewNode& node) { return RSe::Cast<Mod
 
 DLxHLRViewNode* ModelView::ViewNode() const { return RSe::Cast<DLxHLRViewNode>(Node()); }
 
+ViewedModel* ModelView::ModelToDraw() const {
+  ViewedModel* model = OpenModel();
+  if (model && !m_content.IsRaster()) model->NeedSolids();
+  return model;
+}
+
 TGxSceneNode* ModelView::MakeNode() {
-  if (ViewedModel* model = OpenModel()) model->CatchUp();
+  if (ViewedModel* model = ModelToDraw()) model->CatchUp();
   auto* node = RSe::New<DLxHLRViewNode>(this, RSeRef<DLxViewInstance>(this));
   node->SetTransform(m_content.Place());
   AddBodies(*node);
   return node;
 }
 
-void ModelView::UpdateAllOf(const WString& model) {
-  for (ModelView* view : AllViews())
-    if (view->m_content.model == model) view->Update();
+std::vector<ModelView*> ModelView::AllOf(const WString& model) {
+  std::vector<ModelView*> views;
+  std::ranges::copy_if(AllViews(), std::back_inserter(views),
+                       [&](const ModelView* view) { return view->m_content.model == model; });
+  return views;
 }
 
 void ModelView::CatchUp() {
@@ -57,10 +67,13 @@ void ModelView::Update() {
   node->Invalidate(false, TGxSceneNode::Rebuild);
 }
 
+void ModelView::Redraw() {
+  if (DLxHLRViewNode* node = ViewNode()) node->Invalidate(false, TGxSceneNode::Appearance);
+}
+
 void ModelView::AddBodies(DLxHLRViewNode& node) {
-  ViewedModel* model = OpenModel();
+  const ViewedModel* model = ModelToDraw();
   if (!model) return;
-  if (!m_content.IsRaster()) model->NeedSolids();
   Aim(node);
   node.SetBrowserViewName(m_content.label);
   node.UnsetViewFlag(DLxHLRViewNode::Raster | DLxHLRViewNode::Shaded);  // for viewers without these hooks

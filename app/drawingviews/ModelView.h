@@ -39,7 +39,9 @@ class ModelView : public ItemOf<DLxViewInstance, Projection> {
     else m_content.origin = changed.origin;
     Update();
   }
-  static void UpdateAllOf(const WString& model);  // in all drawings
+  static std::vector<ModelView*> AllOf(const WString& model);  // in all drawings
+  void Update();                                               // shows the model's bodies as they are now
+  void Redraw();                                               // the same where only their looks are new
   void CatchUp() override;
 
   // For the node: camera, scale and centre, and how it draws the bodies' edges.
@@ -48,7 +50,7 @@ class ModelView : public ItemOf<DLxViewInstance, Projection> {
   RSeRef<FBxLayerStyle> StyleOf(EEdges edges);
 
  private:
-  void Update();
+  ViewedModel* ModelToDraw() const;  // with solids, if this draws lines; may be null
   void AddBodies(DLxHLRViewNode& node);
 
   std::vector<RSeRef<ViewedBody>> m_bodies;  // by their indices; made when first needed, and kept

@@ -20,6 +20,8 @@
 #include <unordered_set>
 #include <utility>
 
+using sheet::ModelView;
+
 namespace {
 
 std::vector<ViewedModel*>& OpenModels() {
@@ -61,6 +63,7 @@ class BodyCollector : public TGxVisitor {
   void Take(TGxSceneNode& node) {
     auto* body = RSe::Cast<PMxBodyNode>(&node);
     PMxBodyNode* replacing = body ? body->GetOverrideBodyNode(&m_context) : nullptr;
+    if (replacing) visited.insert(replacing);  // to be watched, hidden or not
     const bool isReplaced = replacing && replacing != body && replacing->IsVisible();
     TGxSceneNode* shown = isReplaced ? replacing : &node;
     const auto* leaf = RSe::Cast<TGxCachedGraphicsSceneNode>(&node);
@@ -82,34 +85,27 @@ class BodyCollector : public TGxVisitor {
   TGxSceneContext m_context{nullptr};
 };
 
-class BodyObserver : public RSeObjectObserver {
- public:
-  BodyObserver(RSeIDed* body, const WString& model) : m_model(model) { ObserveChanges(body, this); }
-  bool OnEvent(const RSeEvent*) override {
-    sheet::ModelView::UpdateAllOf(m_model);
-    return true;
-  }
-
- private:
-  WString m_model;
-};
-
 }  // namespace
 
-// Hears of these nodes what a window would.
-class ViewedModel::SceneWatch {
+// What has changed since the bodies were collected. Most news of a scene is of no concern to drawings.
+class ViewedModel::News {
  public:
-  explicit SceneWatch(const std::unordered_set<TGxSceneNode*>& nodes) {
-    for (TGxSceneNode* node : nodes) m_watches.emplace_back(*node, hasNews);
+  News(const std::unordered_set<TGxSceneNode*>& nodes, const std::vector<Body>& bodies) {
+    for (TGxSceneNode* node : nodes) m_nodes.emplace_back(*node, IsBody(*node) ? ofLooks : ofScene);
+    std::unordered_set<RSeIDed*> shapes;
+    for (const Body& body : bodies)
+      if (RSeIDed* shape = ModelOf(body.live.GetTarget()); shape && shapes.insert(shape).second)
+        m_shapes.emplace_back(shape, ofShapes);
   }
 
-  bool hasNews = false;
+  bool ofScene = false, ofLooks = false, ofShapes = false;
 
  private:
-  class Watch final : public TGxNodeWatch {
+  // Hears of a node what a window would.
+  class NodeWatch final : public TGxNodeWatch {
    public:
-    Watch(TGxSceneNode& node, bool& hasNews) : m_node(&node), m_hasNews(hasNews) { node.Watches().Add(*this); }
-    ~Watch() {
+    NodeWatch(TGxSceneNode& node, bool& hasNews) : m_node(&node), m_hasNews(hasNews) { node.Watches().Add(*this); }
+    ~NodeWatch() {
       if (m_node) m_node->Watches().Remove(*this);
     }
 
@@ -124,49 +120,67 @@ class ViewedModel::SceneWatch {
     bool& m_hasNews;
   };
 
-  std::deque<Watch> m_watches;
+  class ShapeObserver : public RSeObjectObserver {
+   public:
+    ShapeObserver(RSeIDed* shape, bool& hasNews) : m_hasNews(hasNews) { ObserveChanges(shape, this); }
+    bool OnEvent(const RSeEvent*) override { return m_hasNews = true; }
+
+   private:
+    bool& m_hasNews;
+  };
+
+  std::deque<NodeWatch> m_nodes;
+  std::deque<ShapeObserver> m_shapes;
 };
 
 ViewedModel::ViewedModel(const WString& name, Document& document, CachedAssembly* lightWeight)
     : m_name(name), m_document(document), m_cached(lightWeight && lightWeight->IsFromCache() ? lightWeight : nullptr) {
   OpenModels().push_back(this);
   if (m_cached) m_cached->BringUpToDate();
-  Show(Collect());
+  Collect();
+  for (ModelView* view : ModelView::AllOf(m_name)) view->Update();
 }
 
-ViewedModel::~ViewedModel() { std::erase(OpenModels(), this); }
+ViewedModel::~ViewedModel() {
+  CatchUp();
+  std::erase(OpenModels(), this);
+}
 
 ViewedModel* ViewedModel::Named(const WString& name) {
   const auto found = std::ranges::find(OpenModels(), name, &ViewedModel::m_name);
   return found == OpenModels().end() ? nullptr : *found;
 }
 
+// Precise views ask for this whenever they work out their lines, so only others can have shown cached bodies.
 void ViewedModel::NeedSolids() {
-  if (std::exchange(m_cached, nullptr)) Show(Collect());
+  if (!std::exchange(m_cached, nullptr)) return;
+  Collect();
+  for (ModelView* view : ModelView::AllOf(m_name))
+    if (view->Get().IsRaster()) view->Update();
 }
 
-// Most news of a scene is of no concern to drawings, and precise lines are dear.
+// Precise lines are dear: a colour changes none, unless a shaded view sees through it.
 void ViewedModel::CatchUp() {
   if (m_cached) m_cached->BringUpToDate();
-  if (!m_watch->hasNews) return;
-  if (std::vector<Body> bodies = Collect(); bodies != m_bodies) Show(std::move(bodies));
+  const auto [ofScene, ofLooks, ofShapes] = std::tuple(m_news->ofScene, m_news->ofLooks, m_news->ofShapes);
+  if (!ofScene && !ofLooks && !ofShapes) return;
+  const std::vector<Body> former = std::exchange(m_bodies, {});
+  Collect();
+  const bool areOutlinesNew = ofShapes || !std::ranges::equal(former, m_bodies, {}, &Body::Outlined, &Body::Outlined);
+  const bool isGlassNew = !std::ranges::equal(former, m_bodies, {}, &Body::IsClear, &Body::IsClear);
+  const bool areLooksNew = ofLooks || former != m_bodies;
+  for (ModelView* view : ModelView::AllOf(m_name)) {
+    const sheet::Projection& shown = view->Get();
+    if (areOutlinesNew || (isGlassNew && shown.IsShaded() && !shown.IsRaster())) view->Update();
+    else if (areLooksNew && (shown.IsShaded() || shown.IsRaster())) view->Redraw();
+  }
 }
 
-std::vector<ViewedModel::Body> ViewedModel::Collect() {
+void ViewedModel::Collect() {
   RSeRef<TGxSceneNode> scene = m_document.SceneRoot();
   if (m_cached) scene = KwTgCachedGraphicsUtil::GetCachedGraphicsSceneRoot(m_document.SceneRoot());
   BodyCollector collector(m_cached != nullptr);
   collector.VisitBelow(scene);
-  m_watch = std::make_unique<SceneWatch>(collector.visited);
-  return std::move(collector.bodies);
-}
-
-void ViewedModel::Show(std::vector<Body> bodies) {
-  m_bodies = std::move(bodies);
-  std::unordered_set<RSeIDed*> observed;
-  m_observers.clear();
-  for (const Body& body : m_bodies)
-    if (RSeIDed* model = ModelOf(body.live.GetTarget()); model && observed.insert(model).second)
-      m_observers.push_back(std::make_unique<BodyObserver>(model, m_name));
-  sheet::ModelView::UpdateAllOf(m_name);
+  m_bodies = std::move(collector.bodies);
+  m_news = std::make_unique<News>(collector.visited, m_bodies);
 }

@@ -9,17 +9,17 @@
 
 #include <cstdint>
 #include <memory>
+#include <tuple>
 #include <vector>
 
 class CachedAssembly;
 class Document;
 class FWxRenderingStyle;
-class RSeObjectObserver;
 class TGxSceneNode;
 
-// A part or assembly that is open. While this lives, drawings find the document by its name and follow its edits: a
-// body that changes its shape at once, all else before a sheet is next used. Without it their views show what they have
-// stored. It does not own the document, and ends before it.
+// A part or assembly that is open. While this lives, drawings find the document by its name and follow its edits: all
+// at once before a sheet is next used, and when this ends. Without it their views show what they have stored. It does
+// not own the document, and ends before it.
 class ViewedModel final : public SheetSource {
  public:
   struct Body {
@@ -32,6 +32,8 @@ class ViewedModel final : public SheetSource {
     GRxMaterial material;                         // whoever gives it
 
     bool operator==(const Body&) const = default;
+    auto Outlined() const { return std::tie(node, live, id, occurrence, place); }  // all that its lines come from
+    bool IsClear() const { return material.GetTransparency() < 1; }
     operator sheet::BodyName() const { return {occurrence, id}; }
   };
 
@@ -45,19 +47,17 @@ class ViewedModel final : public SheetSource {
   Document& GetDocument() const { return m_document; }
   const std::vector<Body>& Bodies() const { return m_bodies; }  // every occurrence that is not hidden, in scene order
 
-  void CatchUp() override;  // updates its views if bodies have come or gone, or have another place or colour
-  void NeedSolids();        // for precise lines: from now on the models are viewed, and so read
+  void CatchUp() override;
+  void NeedSolids();  // for precise lines: from now on the models are viewed, and so read
 
  private:
-  class SceneWatch;
+  class News;
 
-  std::vector<Body> Collect();  // and watches the nodes on the way
-  void Show(std::vector<Body> bodies);
+  void Collect();  // the bodies, of which there is no news then
 
   WString m_name;
   Document& m_document;
   CachedAssembly* m_cached;  // null when the models are viewed
   std::vector<Body> m_bodies;
-  std::unique_ptr<SceneWatch> m_watch;
-  std::vector<std::unique_ptr<RSeObjectObserver>> m_observers;
+  std::unique_ptr<News> m_news;
 };

@@ -5,6 +5,7 @@
 #include "app/drawing/SheetView.h"
 #include "app/drawingviews/ModelView.h"
 #include "app/drawingviews/ViewPicks.h"
+#include "app/model/Announce.h"
 #include "drawingviews/view/DLxBodyDisplayList.h"
 #include "drawingviews/view/DLxHLRViewNode.h"
 #include "framework/core/Children.h"
@@ -145,6 +146,21 @@ TEST_F(CachedViews, ReadTheModelsForPreciseLines) {
   EXPECT_EQ(ofCached->Bodies().size(), 3u);
   EXPECT_EQ(shown.Look().PixelsOtherThan(wanted.Look()), 0);
   EXPECT_LT(raster.Look().PixelsOtherThan(before), c_alongCurves);
+}
+
+// That the first of them needs the models is no news to the second.
+TEST_F(CachedViews, WorkOutPreciseLinesOnceWhenTheirModelOpens) {
+  struct Counter : RSeObjectObserver {
+    int updates = 0;
+    bool OnEvent(const RSeEvent*) override { return ++updates; }
+  } counter;
+  ofCached.reset();
+  const Kind precise{.isRaster = false};
+  Sheet sheets[] = {Sheet(u"cached", precise), Sheet(u"cached", precise)};
+  for (Sheet& sheet : sheets) ObserveChanges(&sheet.item, &counter);
+  ofCached.emplace(u"cached", *cached.Open(c_name), lightWeight.get());
+  EXPECT_EQ(counter.updates, 2);
+  EXPECT_EQ(sheets[1].Look().PixelsOtherThan(Sheet(u"live", precise).Look()), 0);
 }
 
 TEST_F(CachedViews, PickAndHighlightEdgesAndBodiesAsLiveOnesAre) {

@@ -6,9 +6,14 @@
 #include "app/drawingviews/ViewPicks.h"
 #include "app/mesh/MeshFolder.h"
 #include "app/mesh/Scanner.h"
+#include "app/model/Announce.h"
+#include "app/model/Decal.h"
 #include "app/model/Document.h"
 #include "app/model/Part.h"
+#include "app/work/WorkGeometry.h"
 #include "drawingviews/view/DLxHLRViewNode.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/framework/documents/FWxLightingStyle.h"
 #include "host/graphics/images/GRxImage.h"
 #include "host/modeler/bodies/mix.h"
@@ -19,6 +24,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <set>
 #include <span>
 
@@ -176,6 +182,95 @@ TEST_F(ViewsOfAModel, FollowAChangedHoleAndLookAsNewOnesDo) {
     fresh.Add<ModelView>(Top(kind));
     EXPECT_EQ(Differences(Window(fresh).Draw(), window.pixels), 0u) << kind.name;
   }
+}
+
+// Beyond its shape: shaded views show it, and others stay as they are.
+TEST_F(ViewsOfAModel, FollowWhatIsPutOnABodyOrTakenOff) {
+  SmartPtr<TGxAttribute> added;
+  const auto signOnTop = [&] {
+    for (const MIxFACE& face : mix::get_all_faces(plate.GetModelerBody()))
+      added = PushAttr<Decal>(plate, face, DrawSign(RSe::SegmentOf(&plate)),
+                              Placed({0.8, 0.8, 2}, OlGeVector3d::kXAxis, OlGeVector3d::kYAxis, 1), false);
+    plate.Invalidate(false, TGxSceneNode::Rebuild);
+  };
+  const auto takeOff = [&] {
+    while (const auto sign = FindAttr<Decal>(plate)) plate.DetachAttribute(sign);
+    plate.Invalidate(false, TGxSceneNode::Rebuild);
+  };
+  const std::pair<const char*, std::function<void()>> edits[] = {
+      {"a decal", signOnTop},
+      {"none", takeOff},
+      {"a role", [&] { added = PushAttr<PMxPartRoleAttr>(plate, PMxPartRoleAttr::EnabledInactive); }},
+      {"none", [&] { plate.DetachAttribute(added); }},
+  };
+  for (const Kind& kind : c_kinds) {
+    Drawing drawing(c_paper);
+    drawing.Add<ModelView>(Top(kind));
+    Window window(drawing);
+    for (const auto& [what, edit] : edits) {
+      const Pixels before = window.Draw();
+      edit();
+      EXPECT_EQ(Differences(window.Draw(), before) > 0, kind.isShaded) << what << ", " << kind.name;
+      Drawing fresh(c_paper);
+      fresh.Add<ModelView>(Top(kind));
+      EXPECT_EQ(Differences(Window(fresh).Draw(), window.pixels), 0u) << what << ", " << kind.name;
+    }
+  }
+}
+
+// Lines are dear, and so is rendering bodies.
+TEST_F(ViewsOfAModel, DoNoMoreThanAChangeTakesAndThatOnceBeforeTheyAreSeen) {
+  struct Counter : RSeObjectObserver {
+    int updates = 0;
+    bool OnEvent(const RSeEvent*) override { return ++updates; }
+  } counter;
+  const auto addAt = [&](double y) {  // in the colour of the part
+    part.Add(mix::make_box(document.Partition(), {1, 1, 1}, OlGeMatrix3d::translation({5, y, 0})));
+  };
+  addAt(0);
+  Drawing drawing(c_paper);
+  ModelView& view = drawing.Add<ModelView>(Top(c_kinds[2]));
+  Window window(drawing);
+  ObserveChanges(&view, &counter);
+  Canvas canvas(1, 1, 100, 100);
+  CanvasView ofModel(canvas, 0, document.SceneRoot());
+  const struct {
+    const char* what;
+    std::function<void()> edit;
+    bool isRendered;
+    int updates;
+  } cases[] = {
+      {"its first frame", [] {}, true, 0},
+      {"a window of the model", [&] { ofModel.From({1, -1, 1}).Draw(); }, false, 0},
+      {"which is turned", [&] { ofModel.From({1, -1, -2}).Draw(); }, false, 0},
+      {"a part that is faint", [&] { PushAttr<PMxPartRoleAttr>(part.Node(), PMxPartRoleAttr::EnabledInactive); }, false,
+       0},
+      {"a work plane", [&] { WorkGeometry(part.Node()).AddPlane(u"Seat", {}); }, false, 0},
+      {"a colour", [&] { part.SetColor({1, 0, 0, 1}); }, true, 0},
+      {"glass", [&] { part.SetColor({1, 0, 0, 0.5f}); }, true, 1},
+      {"many edits",
+       [&] {
+         for (const double radius : {0.6, 0.7, 0.8}) Part::SetHole(plate, radius);
+         addAt(2);
+       },
+       true, 1},
+  };
+  for (const auto& [what, edit, isRendered, updates] : cases) {
+    counter.updates = 0;
+    edit();
+    EXPECT_EQ(counter.updates, 0) << what;
+    view.ViewNode()->SetDrawBodiesCase(DLxHLRViewNode::NoPass);
+    window.Draw();
+    EXPECT_EQ(counter.updates, updates) << what;
+    EXPECT_EQ(view.ViewNode()->GetCurrentDrawBodiesCase() != DLxHLRViewNode::NoPass, isRendered) << what;
+  }
+
+  counter.updates = 0;
+  Part::SetHole(plate, 1);
+  model.reset();  // the last that the view hears of it
+  EXPECT_EQ(counter.updates, 1);
+  window.Draw();
+  EXPECT_GT(window.InkAcross(7, 4.5), 0);
 }
 
 TEST_F(ViewsOfAModel, ShowABodyThatIsAddedBeyondTheirBox) {
@@ -337,7 +432,7 @@ TEST_F(ViewsOfAModel, ShowOccurrencesAsTheirAssemblyDoes) {
   top.SetHidden({back, left}, true);
   const MIxBODY replacing =
       mix::make_box(workspace.Find(u"top.assembly")->Partition(), {1, 1, 1}, OlGeMatrix3d::translation({0, -2, 0}));
-  top.ReplaceBody({front, left}, body.GetNodeId(), replacing);
+  PMxBodyNode& replacingNode = *top.ReplaceBody({front, left}, body.GetNodeId(), replacing);
   const ViewedModel assembly(u"top", *workspace.Find(u"top.assembly"));
 
   for (const Kind& kind : {c_kinds[2], c_kinds[3]}) {
@@ -355,6 +450,12 @@ TEST_F(ViewsOfAModel, ShowOccurrencesAsTheirAssemblyDoes) {
     EXPECT_EQ(window.At(6, 4.5), window.At(1, 1)) << kind.name;
     EXPECT_EQ(std::set({strongestAt(8, 4.5), strongestAt(8, 6.5)}), std::set({0, 16})) << kind.name;
     EXPECT_EQ(window.At(6, 6.5), window.At(1, 1)) << kind.name;
+
+    replacingNode.SetInvisible(nullptr, false);  // so that the part's own shows
+    window.Draw();
+    EXPECT_EQ(window.At(6, 2.5), window.At(1, 1)) << kind.name;
+    EXPECT_EQ(strongestAt(6, 4.5), 8) << kind.name;
+    replacingNode.SetVisible(nullptr, false);
   }
 }
 
