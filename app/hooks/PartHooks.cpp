@@ -5,6 +5,7 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Children.h"
+#include "sketchnodes/sketch/SCxSketchNode.h"
 
 namespace {
 
@@ -16,7 +17,8 @@ class PartNodes : public PMxPartNode::Extra {
   }
 
   // --- Rolling back -------------------------------------------------------------------------------------------------
-  // A second part node shows the earlier bodies in the way that the live ones are shown.
+  // A second part node stands in for the part, in the part's own scene only. It shows the earlier bodies in the way that
+  // the live ones are shown, and whatever else there is in the part.
   bool CreateRollBodyNodes(PMxPartNode* part, RSeSegment* segment, const BodyDataMap& bodies, SetOfBodyRefs* made,
                            RSeRef<KWxComponentNode>& result) override {
     const RSeRef<PMxPartNode> rolled = RSe::New<PMxPartNode>(segment, part, bodies, made);
@@ -34,6 +36,11 @@ class PartNodes : public PMxPartNode::Extra {
       if (live->GetColor().HasTarget()) node->SetColor(live->GetColor());
       rolled->AddChild(node);
     }
+    for (TGxSceneNode* child : ChildrenOf<TGxSceneNode>(*part.GetTarget())) {
+      const auto* sketch = RSe::Cast<SCxSketchNode>(child);
+      const bool isDefinition = sketch && sketch->IsFlagOn(SCxSketchNode::ForCachedScenes);
+      if (!RSe::Cast<PMxBodyNode>(child) && !isDefinition) rolled->AddChild(child);
+    }
   }
 
   void SetSurrogateBodyDL(PMxPartNode* part, const BodyDataMap& bodies) override {
@@ -48,18 +55,19 @@ class PartNodes : public PMxPartNode::Extra {
     const RSeRef<TGxGroupNode> around = part->GetParent();
     if (!around.HasTarget()) return false;
     around->AddChild(rolled);
-    PushAttr<KWxBodyVisibilityAttr>(*part, c_aboveTheUsers, false);
-    part->TGxSceneNode::Invalidate(true, TGxSceneNode::Appearance);
+    auto* hidden = RSe::New<KWxBodyVisibilityAttr>(part, c_aboveTheUsers, false);
+    hidden->PersistentPath().LocalPath().Push(around);
+    hidden->PersistentPath().LocalPath().Push(part);
+    around->AttachAttribute(hidden);
     return true;
   }
 
   bool ClearRollFromScene(PMxPartNode* part) override {
-    const SmartPtr<KWxBodyVisibilityAttr> hidden = FindAttr<KWxBodyVisibilityAttr>(*part);
+    TGxGroupNode* around = part->GetParent().GetTarget();
+    const SmartPtr<KWxBodyVisibilityAttr> hidden = around ? FindAttr<KWxBodyVisibilityAttr>(*around) : nullptr;
     if (!hidden) return false;
-    part->GetAttributeStack()->Remove(hidden.get());
-    part->SetAttributeStack(part->GetAttributeStack());
-    part->TGxSceneNode::Invalidate(true, TGxSceneNode::Appearance);
-    if (part->HasSurrogateNode()) part->GetParent()->RemoveChild(part->GetSurrogateNode());
+    around->DetachAttribute(hidden);
+    if (part->HasSurrogateNode()) around->RemoveChild(part->GetSurrogateNode());
     return true;
   }
 
@@ -67,7 +75,9 @@ class PartNodes : public PMxPartNode::Extra {
     const RSeRef<PMxPartNode> rolled = part->GetSurrogateNode();
     part->ClearSurrogateNode();
     if (!rolled.HasTarget()) return false;
-    for (const RSeRef<TGxSceneNode>& added : std::vector(part->GetChildren())) rolled->RemoveChild(added);
+    for (const RSeRef<TGxSceneNode>& child : std::vector(rolled->GetChildren()))
+      if (const auto* body = RSe::Cast<PMxBodyNode>(child.GetTarget()); !(body && body->IsSurrogate()))
+        rolled->RemoveChild(child);
     rolled->Destroy(true);
     return true;
   }

@@ -154,6 +154,14 @@ TEST_F(CustomBodyTest, AWireframeHasNoFaces) {
   EXPECT_DOUBLE_EQ(LengthOf(view.Frame(GRxPrimitive::Lines).at(0)), 24);
 }
 
+TEST_F(CustomBodyTest, ShowsWhileItsPartIsRolledBack) {
+  const PMxBodyNode& solid = part.Add(Cube());
+  part.RollBack({{solid.GetNodeId(), mix::make_box(document.Partition(), {1, 1, 1})}});
+  EXPECT_NEAR(ShownArea(view), 24 + 6, 1e-3);
+  part.RollForward();
+  EXPECT_NEAR(ShownArea(view), 24 + 24, 1e-3);
+}
+
 TEST_F(CustomBodyTest, OnlyWhatIsSelectableIsPicked) {
   EXPECT_EQ(PickedHeight(view), -1);
   node.SetChildrenAreSelectable(true);
