@@ -92,6 +92,11 @@ class ReplacedBodiesOutOfReach {
   const AMxAssmNode& m_assembly;
 };
 
+// It hangs below the live root of its assembly, which others may place.
+bool IsCachedScene(const RSeRef<TGxSceneNode>& node) {
+  return node.IsLoaded() && RSe::Cast<Instance>(node.GetTarget());
+}
+
 // Of what lies in the assembly itself, only the weld. A pick may ask before the occurrence model knows the instance.
 bool HasCachedTwin(const TGxSceneNode* live) {
   const auto* instance = RSe::Cast<AMxComponentInstanceNode>(live);
@@ -180,11 +185,16 @@ CachedAssembly::~CachedAssembly() {
 
 KWxCachedGraphicsSceneBuilder& CachedAssembly::Builder() const { return *m_component->GetSceneBuilder(); }
 
+void CachedAssembly::ShowModelsIn(TGxSceneWalk& walk) {
+  walk.LeaveOut([](const TGxScenePath&, const RSeRef<TGxSceneNode>& node) { return IsCachedScene(node); });
+}
+
 void CachedAssembly::ShowIn(TGxSceneWalk& walk, TGxGraphicsContext& view) {
-  if (!IsFromCache()) return;
+  if (!IsFromCache()) return ShowModelsIn(walk);
   view.SetFlag(TGxGraphicsContext::LightWeight, true);
   walk.LeaveOut([](const TGxScenePath& above, const RSeRef<TGxSceneNode>& node) {
-    return above.Size() == 1 && HasCachedTwin(node.GetTarget());
+    if (above.Size() == 1) return HasCachedTwin(node.GetTarget());
+    return !above.Top()->IsCachedNode() && IsCachedScene(node);  // of an assembly on the cursor
   });
   walk.SetMeshContext(RSe::Service<IFxMeshContext>(&Root()));
   walk.AddObserver(m_observer.get());

@@ -36,6 +36,7 @@ class CachedAssembly {
 
   // Of a view of the root, before its first frame. A view that is not told shows both scenes, and loads everything.
   void ShowIn(TGxSceneWalk& walk, TGxGraphicsContext& view);
+  static void ShowModelsIn(TGxSceneWalk& walk);  // the same for a view of models, whatever its root
   void BringUpToDate();  // as before a frame, for whoever walks the cached scene without such a view
 
  private:

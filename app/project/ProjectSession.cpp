@@ -39,9 +39,7 @@ ProjectSession::ProjectSession(const WString& folder, Canvas& canvas)
   m_readFirst = m_workspace.FilesRead();
 
   AimAtStand(m_liveView.emplace(canvas, AssemblyWindow, &m_stand->Root()));
-  m_liveView->Walk().LeaveOut([](const TGxScenePath& above, const RSeRef<TGxSceneNode>& node) {
-    return above.Size() == 1 && node->IsCachedNode();
-  });
+  CachedAssembly::ShowModelsIn(m_liveView->Walk());
 
   Document* bracket = m_workspace.Open(RollerStand::c_bracket);
   std::vector<std::uint8_t> sheet;

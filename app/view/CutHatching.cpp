@@ -2,6 +2,7 @@
 
 #include "app/drafting/Hatching.h"
 #include "app/model/Review.h"
+#include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "framework/nodes/KWxClientFeatureNode.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
@@ -167,12 +168,13 @@ void HatchNode(TGxSceneNode& node, TGxRenderContext& context, std::int32_t& numb
   Hatch(view, cuts, number++, solid);
 }
 
-// Of what shows there, and below. What is not in memory has not been drawn either, and in a light-weight view nothing
-// has but the cached scene.
+// Of what shows there, and below. What is not in memory has not been drawn either. In a light-weight view nothing has
+// but the cached scene, and in others all but that.
 void HatchOccurrence(const RSeRef<TGxSceneNode>& node, TGxRenderContext& context, std::int32_t& number) {
   if (!node.IsLoaded()) return;
   const bool isLightWeight = context.GraphicsContext()->TestFlagAny(TGxGraphicsContext::LightWeight);
   if (isLightWeight && !context.Path().Empty() && !node->IsCachedNode()) return;
+  if (!isLightWeight && RSe::Cast<AMxCachedGraphicsInstanceNode>(node.GetTarget())) return;
   const TGxVisitedNode visited(&context, node);
   if (context.HidesAllBelow()) return;
   if (const auto* group = RSe::Cast<TGxGroupNode>(node.GetTarget()))

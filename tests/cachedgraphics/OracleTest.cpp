@@ -220,9 +220,7 @@ TEST(Oracle, HoldsWhileSomethingIsEditedInPlace) {
   CachedSession cached(folder.path);
   const Documents d{cached.workspace};
   RigView live(cached.rig->Root());
-  live.view.Walk().LeaveOut([](const TGxScenePath& above, const RSeRef<TGxSceneNode>& node) {
-    return above.Size() == 1 && node->IsCachedNode();
-  });
+  CachedAssembly::ShowModelsIn(live.view.Walk());
   const std::uint32_t box = d.ids.gearboxes[1], pad = d.ids.eachPad[3];
   d.Rig().Activate();
   d.Rig().SetPosition({box, d.ids.shafts[1], d.ids.gear}, At(0, 0, 10));
@@ -239,6 +237,64 @@ TEST(Oracle, HoldsWhileSomethingIsEditedInPlace) {
   drag.MoveTo(At(0, 0, 14));
   d.Rig().Activate({box});
   ExpectSame(cached.window, live);
+}
+
+// The part's own window shows neither its present bodies, nor the definitions that a cache needs of its sketch blocks.
+TEST(Oracle, HoldsWhileAPartIsRolledBack) {
+  const CopiedRig folder;
+  LiveSession live(folder.path);
+  CachedSession cached(folder.path);
+  cached.window.Draw();
+  Sight ofBed[2];
+  for (Workspace* workspace : {&live.workspace, static_cast<Workspace*>(&cached.workspace)}) {
+    Document& document = *workspace->Open(TestRig::c_bed);
+    Part bed(document);
+    const std::uint32_t id = FindChild<PMxBodyNode>(bed.Node())->GetNodeId();
+    bed.RollBack({{id, mix::make_box(document.Partition(), {9, 9, 9})}});
+    Canvas canvas(1, 1, 400, 300);
+    CanvasView view(canvas, 0, document.SceneRoot());
+    view.From(TestRig::c_from).Draw();
+    ofBed[workspace == &cached.workspace].pixels = canvas.Target().Picture().colors;
+  }
+  EXPECT_EQ(ofBed[0].PixelsOtherThan(ofBed[1]), 0);
+  ExpectSame(cached.window, live.window);
+  cached.rig->Edit().Activate({SavedRig::Shared().ids.bed});
+  cached.window.Draw();
+  cached.rig->Edit().Activate();
+  ExpectSame(cached.window, live.window);
+}
+
+// A sub-assembly is open from its cache, beside an assembly that is new and shows its models, with their cuts hatched.
+TEST(Oracle, HoldsForModelsAroundAnAssemblyThatIsOpenFromItsCache) {
+  struct Presentable {
+    Presentable() { Canvas::SetFinish(Canvas::Presentable); }
+    ~Presentable() { Canvas::SetFinish(Canvas::Plain); }
+  } const finish;
+  const CopiedRig folder;
+  const TestRig& ids = SavedRig::Shared().ids;
+  CachedWorkspace cached(folder.path);
+  Workspace live(folder.path);
+  for (Workspace* workspace : {&live, static_cast<Workspace*>(&cached)}) {
+    Assembly hall = workspace->NewAssembly(u"hall.assembly");
+    const std::uint32_t left = hall.Place(Gearbox::c_name, At(-12)), right = hall.Place(Gearbox::c_name, At(12));
+    hall.SetHidden({left, ids.housing}, true);
+    hall.SetColor({right, ids.housing}, c_green);
+    const auto section = PushAttr<TGxSceneSliceCapAttr>(hall.Node());
+    section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+    section->SetPlane(0, OlGePlane({0, 0.3, 0}, OlGeVector3d::kYAxis));
+  }
+  const std::unique_ptr<CachedAssembly> gearbox = cached.OpenLightWeight(Gearbox::c_name);
+  const std::unique_ptr<CachedAssembly> hall = cached.OpenLightWeight(u"hall.assembly");
+  ASSERT_TRUE(gearbox->IsFromCache() && !hall->IsFromCache());
+  RigView ofGearbox(gearbox->Root()), shown(hall->Root()), wanted(live.OpenAssembly(u"hall.assembly")->Node());
+  gearbox->ShowIn(ofGearbox.view.Walk(), ofGearbox.view.Context());
+  hall->ShowIn(shown.view.Walk(), shown.view.Context());
+  ofGearbox.Draw();
+  ExpectSame(shown, wanted);
+  for (Workspace* workspace : {&live, static_cast<Workspace*>(&cached)})
+    workspace->OpenAssembly(Gearbox::c_name)->Move(ids.housing, At(0, 0, 5));
+  ofGearbox.Draw();
+  ExpectSame(shown, wanted);
 }
 
 TEST(Oracle, HoldsUnderSections) {
