@@ -4,6 +4,7 @@
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Children.h"
 #include "framework/outlines/KWxComponentNode.h"
+#include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxSceneContext.h"
 #include "host/scene/retained/TGxCacheShape.h"
@@ -13,8 +14,49 @@
 #include "sketchnodes/sketch/SCxRigidSetInstanceNode.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
 
+#include <algorithm>
+#include <iterator>
+#include <utility>
+#include <vector>
+
 using Key = CachedKey;
 using Node = TGxSceneNode;
+
+namespace {
+
+// No document stores what is on only for the moment, such as an analysis, so no cache does. While this lives, the nodes
+// do without it. Nobody is told: views draw nothing meanwhile, and go on as before.
+class MomentarySetAside {
+ public:
+  explicit MomentarySetAside(const TGxScenePath& path) {
+    const auto isStored = [](const Attribute& attribute) { return RSe::CanPersist(attribute.get()); };
+    for (const RSeRef<Node>& node : path) {
+      const SmartPtr<TGxAttributeStack> stack = node.HasTarget() ? node->GetAttributeStack() : nullptr;
+      if (!stack || std::ranges::all_of(*stack, isStored)) continue;
+      std::vector<Attribute> all(stack->begin(), stack->end()), stored;
+      std::ranges::copy_if(all, std::back_inserter(stored), isStored);
+      Fill(*stack, stored);
+      m_stacks.emplace_back(stack, std::move(all));
+    }
+  }
+  ~MomentarySetAside() {
+    for (const auto& [stack, attributes] : m_stacks) Fill(*stack, attributes);
+  }
+  MomentarySetAside(const MomentarySetAside&) = delete;
+  MomentarySetAside& operator=(const MomentarySetAside&) = delete;
+
+ private:
+  using Attribute = TGxAttributeStack::Attribute;
+
+  static void Fill(TGxAttributeStack& stack, const std::vector<Attribute>& attributes) {
+    stack.Clear();
+    for (const Attribute& attribute : attributes) stack.Push(attribute);
+  }
+
+  std::vector<std::pair<SmartPtr<TGxAttributeStack>, std::vector<Attribute>>> m_stacks;
+};
+
+}  // namespace
 
 LeafRecorder::LeafRecorder() { m_view.SetFlag(TGxGraphicsContext::LightWeight, true); }
 
@@ -125,6 +167,7 @@ static bool IgnoresSlicing(const Node& node) {
 
 std::shared_ptr<const TGxCacheLeaf> LeafRecorder::Record(const Place& place) {
   Node& node = *place.path.Top().GetTarget();
+  const MomentarySetAside momentary(place.path);
   TGxSceneContext context(&m_view);
   context.Path(place.path);
 

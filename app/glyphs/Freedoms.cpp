@@ -6,11 +6,13 @@
 #include "app/work/ComponentMeasures.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/nodes/FilledOnce.h"
+#include "host/cachedgraphics/UFRxDocument.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayListBuilder.h"
 #include "host/scene/lists/TGxDisplayListPolyLine.h"
 #include "host/scene/lists/TGxDisplayListSymbols.h"
+#include "host/scene/view/TGxGraphicsContext.h"
 #include "modelnodes/assembly/AMxDOFNode.h"
 
 #include <cmath>
@@ -105,15 +107,30 @@ class FreedomNodes : public AMxDOFNode::Extra {
     return ofBodies.IsEmpty() ? component->NetBoundingBox(nullptr) : ofBodies;
   }
 
+  // The same, but what is not in memory is as it was saved. Empty when it never was.
+  static BBox KnownBoxOf(const AMxComponentInstanceNode& instance) {
+    const bool isLoaded = instance.InstancedNode().IsLoaded();
+    const KWxComponentNode* component = isLoaded ? instance.GetComponentNode().GetTarget() : nullptr;
+    const BBox box = component ? BoundsOf(component->GetLogicalComponent()) : instance.CompBoundingBox();
+    return box.Diagonal() > 0 ? box : BBox();
+  }
+
+  // A light-weight view must not read all that stands in a sub-assembly.
+  static bool MayReadAllOf(const AMxComponentInstanceNode& instance, const TGxSceneContext* context) {
+    const TGxGraphicsContext* view = context ? context->GraphicsContext() : nullptr;
+    if (!view || !view->TestFlagAny(TGxGraphicsContext::LightWeight)) return true;
+    const UFRxInstance* record = instance.GetUFRxInstance();
+    return !record || !record->RefdDocument() || record->RefdDocument()->Type() == UFRxDocument::Part;
+  }
+
   // The middle of the component, or what is nearest to that on the axis which it turns about.
-  static OlGePoint3d CentreOf(const AMxComponentInstanceNode& instance, const Freedoms& freedoms) {
-    const BBox box = BoxOf(instance);
+  static OlGePoint3d CentreOf(const BBox& box, const Freedoms& freedoms) {
     const OlGePoint3d middle = box.IsEmpty() ? OlGePoint3d() : box.Center();
     if (!freedoms.pivot || freedoms.turns.empty()) return middle;
     return *freedoms.pivot + ShareIn(freedoms.turns, middle - *freedoms.pivot);
   }
 
-  void PopulateDOF(Node* node, TGxSceneContext*) override {
+  void PopulateDOF(Node* node, TGxSceneContext* context) override {
     node->ClearDisplayList();
     const RSeRef<TGxDisplayList> list = node->GetDisplayList();
     const auto* instance = RSe::Cast<InstanceModel>(node->ComponentInstance().GetTarget());
@@ -125,7 +142,9 @@ class FreedomNodes : public AMxDOFNode::Extra {
 
     ObserveChanges(instance->File(), node);  // from now on the arrows stand where its middle is
     const Freedoms freedoms = Freedoms::Of(*instance, assembly.Model());
-    list->SetTransform(ShownPlaceOf(*instance) * OlGeMatrix3d::translation(CentreOf(*placed, freedoms).asVector()));
+    BBox box = MayReadAllOf(*placed, context) ? BBox() : KnownBoxOf(*placed);
+    if (box.IsEmpty()) box = BoxOf(*placed);
+    list->SetTransform(ShownPlaceOf(*instance) * OlGeMatrix3d::translation(CentreOf(box, freedoms).asVector()));
     for (const OlGeVector3d& direction : freedoms.slides) GenVector(node, list, direction, true, false);
     for (const OlGeVector3d& direction : freedoms.turns) GenVector(node, list, direction, false, true);
   }

@@ -72,7 +72,7 @@ class PartModel : public Model {
   PartModel() : Model(IFxDocument::Part) { node = &part.Node(); }
 
   Part part{document};
-  PMxBodyNode& body = part.Add(mix::make_box(document.Partition(), {1, 1, 1}));
+  PMxBodyNode& body = part.Add(mix::make_box(document.Partition(), {1, 1, 1}, OlGeMatrix3d()));
 };
 
 class AssemblyModel : public Model {

@@ -1,12 +1,17 @@
 // Opening an assembly from its cache, when the files are not as they were; waiting; previews; closing.
 
 #include "app/cached/CachedPreview.h"
-#include "app/sketch/Sketch.h"
+#include "app/glyphs/Freedoms.h"
+#include "app/glyphs/Placing.h"
+#include "app/sketch/SketchNodes.h"
 #include "app/work/WorkFeatures.h"
+#include "bodydl/analysis/TGxAnalysisAttributes.h"
+#include "bodydl/analysis/TGxZebraAnalysisStyle.h"
 #include "cachedgraphics/scene/KWxCachedGraphicsSceneBuilder.h"
 #include "cachedgraphics/scene/KwTgCachedGraphicsUtil.h"
 #include "framework/core/Children.h"
 #include "host/cachedgraphics/CGxCacheFile.h"
+#include "sketchnodes/sketch/SCxSketchNode.h"
 #include "tests/cachedgraphics/OracleFixture.h"
 
 namespace {
@@ -67,6 +72,18 @@ TEST_F(OpeningTest, PartThatWasSavedLaterIsLoadedAlone) {
   CachedSession cached(folder.path);
   ExpectSame(cached.window, live.window);
   EXPECT_EQ(cached.workspace.FilesRead(), (Names{TestRig::c_name, u"probe.part"}));
+}
+
+TEST_F(OpeningTest, CacheStaysGoodWhenAnotherAssemblyOfItsPartsIsSaved) {
+  for (const bool isAnother : {false, true}) {
+    CachedWorkspace files(folder.path);
+    if (isAnother) files.NewAssembly(u"other.assembly").Place(u"probe.part");
+    RecordedView(*files.Open(isAnother ? u"other.assembly" : TestRig::c_name)).Frame();
+    ASSERT_TRUE(files.SaveAll());
+  }
+  CachedSession cached(folder.path);
+  cached.window.Draw();
+  EXPECT_EQ(cached.workspace.FilesRead(), Names{TestRig::c_name});
 }
 
 TEST_F(OpeningTest, SubAssemblyThatWasSavedLaterIsLoaded) {
@@ -264,6 +281,69 @@ TEST_F(OpeningTest, PreviewShowsWhatPlacingWouldAndReadsNoDocument) {
     EXPECT_FALSE(CachedPreview(*cached.rig, u"missing.assembly").IsShown());
   }
   EXPECT_EQ(cached.window.Look().PixelsOtherThan(without), 0);
+  EXPECT_EQ(cached.workspace.FilesRead(), Names{TestRig::c_name});
+}
+
+// A window of its own shows the gearbox from its cache, and the cursor brings its model.
+TEST_F(OpeningTest, AComponentOnTheCursorShowsOnce) {
+  LiveSession live(folder.path);
+  CachedSession cached(folder.path);
+  const std::unique_ptr<CachedAssembly> gearbox = cached.workspace.OpenLightWeight(Gearbox::c_name);
+  ASSERT_TRUE(gearbox->IsFromCache());
+  const Placing inCached(cached.rig->Edit(), Gearbox::c_name, At(0, -8, 9));
+  const Placing inLive(live.workspace.OpenAssembly(TestRig::c_name).value(), Gearbox::c_name, At(0, -8, 9));
+  ExpectSame(cached.window, live.window);
+}
+
+TEST_F(OpeningTest, ArrowsOfFreedomReadNoPartsOfALooseAssembly) {
+  constexpr const char16_t* c_stand = u"stand.assembly";
+  std::uint32_t loose = 0;
+  {
+    CachedWorkspace author(folder.path);
+    Assembly stand = author.NewAssembly(c_stand);
+    loose = stand.PlaceLoose(Gearbox::c_name, At(0, -8, 9));
+    ASSERT_TRUE(ShowFreedoms(stand, loose) && author.SaveAll());
+  }
+  Workspace live(folder.path);
+  CachedWorkspace cached(folder.path);
+  const std::unique_ptr<CachedAssembly> stand = cached.OpenLightWeight(c_stand);
+  RigView shown(stand->Root()), wanted(live.OpenAssembly(c_stand)->Node());
+  stand->ShowIn(shown.view.Walk(), shown.view.Context());
+  const Sight before = ExpectSame(shown, wanted);
+  EXPECT_EQ(cached.FilesRead(), Names{c_stand});
+  for (const Assembly& assembly : {stand->Edit(), live.OpenAssembly(c_stand).value()})
+    ShowFreedoms(assembly, loose, false);
+  EXPECT_GT(ExpectSame(shown, wanted).PixelsOtherThan(before), 12);
+}
+
+// An analysis, and the fading of all sketches but the one that is edited.
+TEST_F(OpeningTest, WhatWasOnForTheMomentWhenTheCacheWasWrittenIsNotInIt) {
+  {
+    CachedWorkspace author(folder.path);
+    author.OpenAssembly(TestRig::c_name);
+    Document& bed = *author.Open(TestRig::c_bed);
+    PMxPartNode& part = Part(bed).Node();
+    Sketch& edited = *RSe::New<Sketch>(bed.Model(), At(0, 0, 3));
+    edited.Circle(edited.Point({}), 2);
+    TGxScenePath path;
+    path.Push(&Show(edited, part));
+    Canvas canvas(1, 1, 200, 150);
+    CanvasView window(canvas, 0, bed.SceneRoot());
+    const auto look = [&] { return window.From(TestRig::c_from).Draw(), canvas.Target().Picture().colors; };
+    const auto plain = look();
+
+    const EditedSketch editing(part, path);
+    const RSeRef<TGxAnalysisStyle> zebra = RSe::New<TGxZebraAnalysisStyle>(
+        bed.Graphics(), u"zebra", FWxStyle::FWxStyleEditFlag{}, TGxZebraAnalysisStyle::BarsX);
+    part.AttachAttribute(new TGxAnalysisStyleAttribute(zebra, nullptr, {}));
+    const auto analysed = look();
+    EXPECT_NE(analysed, plain);
+    ASSERT_TRUE(author.SaveAll());
+    EXPECT_EQ(look(), analysed);
+  }
+  LiveSession live(folder.path);
+  CachedSession cached(folder.path);
+  ExpectSame(cached.window, live.window);
   EXPECT_EQ(cached.workspace.FilesRead(), Names{TestRig::c_name});
 }
 
