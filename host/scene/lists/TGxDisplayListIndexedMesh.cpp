@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <optional>
 
 RSE_REGISTER_FIELDS(TGxCoordinateSet, RSeCountedObj, RSeField(&Self::m_arrays))
@@ -56,7 +57,12 @@ struct TGxDisplayListIndexedMesh::Derived {
   std::optional<TGxShading> shading;  // from the first draw of triangles on
   TGxPickRuns runs;
 
-  bool IsWhole(std::span<const std::uint32_t> facet) const { return std::ranges::max(facet) < points.size(); }
+  // Scanners mark what they have not seen by points that are no numbers.
+  bool IsWhole(std::span<const std::uint32_t> facet) const {
+    return std::ranges::all_of(facet, [this](std::uint32_t index) {
+      return index < points.size() && std::isfinite(points[index].x + points[index].y + points[index].z);
+    });
+  }
 };
 
 TGxDisplayListIndexedMesh::Derived* TGxDisplayListIndexedMesh::Derive() const {

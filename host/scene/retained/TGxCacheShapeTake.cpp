@@ -13,6 +13,7 @@
 #include "host/scene/view/TGxGraphicsContext.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 namespace {
@@ -86,27 +87,34 @@ void TakeLetters(const GRxPrimitive& text, Piece& piece) {
   }
 }
 
-// Only the points that its sound triangles or lines use: many primitives may be slices of one array.
+// Only the points that its sound triangles or lines use: many primitives may be slices of one array. Colours come one a
+// point, or else one a piece, of which the last holds for all further pieces.
 void TakeIndexed(const GRxPrimitive& primitive, std::size_t corners, Piece& piece) {
   constexpr std::uint32_t c_unused = ~0u;
   const std::size_t points = primitive.points.size();
   const std::size_t count = (primitive.indices.empty() ? points : primitive.indices.size()) / corners;
   const bool hasColorsAtPoints = primitive.colors.size() == points;
-  const bool hasColorsOfPieces = !hasColorsAtPoints && primitive.colors.size() >= count;
+  const bool isSplit = !hasColorsAtPoints && primitive.colors.size() > 1;
+  const auto colorAt = [&](std::size_t point, std::size_t number) {
+    return primitive.colors[hasColorsAtPoints ? point : std::min(number, primitive.colors.size() - 1)];
+  };
+  const auto isSound = [&](std::size_t point) {
+    return point < points &&
+           std::isfinite(primitive.points[point].x + primitive.points[point].y + primitive.points[point].z);
+  };
   std::vector<std::uint32_t> places(points, c_unused);
 
   for (std::size_t i = 0; i < count; ++i) {
     std::size_t from[3] = {};
     for (std::size_t k = 0; k < corners; ++k)
       from[k] = primitive.indices.empty() ? i * corners + k : primitive.indices[i * corners + k];
-    if (std::max({from[0], from[1], from[2]}) >= points) continue;
+    if (!std::ranges::all_of(std::span(from, corners), isSound)) continue;
     for (const std::size_t point : std::span(from, corners)) {
-      if (places[point] == c_unused || hasColorsOfPieces) {
+      if (places[point] == c_unused || isSplit) {
         places[point] = static_cast<std::uint32_t>(piece.points.size());
         piece.points.push_back(primitive.points[point]);
         if (primitive.normals.size() == points) piece.normals.push_back(primitive.normals[point]);
-        if (hasColorsAtPoints || hasColorsOfPieces)
-          piece.colors.push_back(primitive.colors[hasColorsAtPoints ? point : i]);
+        if (!primitive.colors.empty()) piece.colors.push_back(colorAt(point, i));
       }
       piece.indices.push_back(places[point]);
     }

@@ -24,6 +24,7 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <limits>
 
 namespace {
 
@@ -160,6 +161,7 @@ TEST_F(CachedLeaf, AShapeLooksLikeTheNodeThatItWasTakenFrom) {
     t.DrawIndexedMesh(cube.points, cube.indices, cube.normals);
   };
   const std::vector<GRxColor> ofSides(12, {0, 0.5f, 0, 1});
+  const GRxColor redAndGreen[] = {{1, 0, 0, 1}, {0, 0.5f, 0, 1}};
   const struct {
     const char* name;
     std::size_t pieces;
@@ -176,6 +178,20 @@ TEST_F(CachedLeaf, AShapeLooksLikeTheNodeThatItWasTakenFrom) {
          drawCube(t, GRxMaterial({1, 0, 0, 0.4f}), OlGeMatrix3d::scaling(3)), drawCube(t, c_blue, {});
        }},
       {"a colour a triangle", 1, [&](auto& t) { t.DrawIndexedMesh(cube.points, cube.indices, cube.normals, ofSides); }},
+      {"one for all triangles", 1,
+       [&](auto& t) {
+         t.DrawIndexedMesh(cube.points, cube.indices, cube.normals, {redAndGreen, 1});
+       }},
+      {"with a triangle that is none", 1,
+       [&](auto& t) {
+         TGxCacheShape::Piece scan = cube;
+         scan.points.push_back({std::numeric_limits<float>::quiet_NaN(), 0, 0});
+         scan.normals.push_back({});
+         scan.indices.insert(scan.indices.begin(), {static_cast<std::uint32_t>(scan.points.size() - 1), 0, 1});
+         t.DrawIndexedMesh(scan.points, scan.indices, scan.normals);
+       }},
+      {"one for the first, one for the rest", 1,
+       [&](auto& t) { t.DrawIndexedMesh(cube.points, cube.indices, cube.normals, redAndGreen); }},
       {"lines and a marker", 2,
        [&](auto& t) {
          t.SetColor({0, 0, 1, 1});

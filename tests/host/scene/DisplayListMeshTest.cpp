@@ -11,6 +11,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <limits>
 #include <random>
 
 namespace {
@@ -247,13 +248,15 @@ TEST(DisplayListMesh, PackedVectorsComeBack) {
   }
 }
 
-// Indices come from files. One that leads nowhere costs its triangle, not the program.
+// Both come from files and scanners. An index that leads nowhere, or a point that is no number, costs its triangle.
 TEST(DisplayListIndexedMesh, LeavesOutWhatItsPointsDoNotHold) {
   RSeDatabase database;
   RSeSegment* segment = database.CreateSegment(u"PmGraphicsSegment");
-  auto* points =
-      RSe::New<TGxCoordinateSet>(segment, std::vector<GRxPoint3f>{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {9, 9, 9}});
-  auto* indices = RSe::New<TGxCoordinateIndexSet>(segment, std::vector<std::uint32_t>{0, 1, 2, 0, 3, 4, 3});
+  constexpr float c_none = std::numeric_limits<float>::quiet_NaN(), c_far = std::numeric_limits<float>::infinity();
+  auto* points = RSe::New<TGxCoordinateSet>(
+      segment, std::vector<GRxPoint3f>{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {9, 9, 9}, {c_none, 0, 0}, {0, 0, c_far}});
+  auto* indices = RSe::New<TGxCoordinateIndexSet>(
+      segment, std::vector<std::uint32_t>{4, 0, 1, 0, 1, 2, 0, 3, 6, 3, 5, 0, 3});
   TGxDisplayListIndexedMesh mesh;
   GRxRecordingTarget target;
   TGxGraphicsContext view(&target);
@@ -266,7 +269,7 @@ TEST(DisplayListIndexedMesh, LeavesOutWhatItsPointsDoNotHold) {
   mesh.Draw(&view, nullptr);
   const GRxPrimitive& drawn = target.Find("DrawIndexedMesh").at(0)->primitives.at(0);
   EXPECT_EQ(drawn.points.data(), points->Get().data());
-  EXPECT_EQ(drawn.indices.size(), 6u);
+  EXPECT_EQ(drawn.indices.size(), 12u);
   EXPECT_EQ(drawn.normals[0], GRxVector3f(0, 0, 1));
 }
 
