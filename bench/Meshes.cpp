@@ -1,4 +1,4 @@
-// What a scan of a million triangles costs, against one of a thousand.
+// What a scan of a million triangles costs, against one of a thousand; and importing thousands of meshes.
 #include "app/mesh/MeshFolder.h"
 #include "app/mesh/Scanner.h"
 #include "app/model/Part.h"
@@ -88,5 +88,20 @@ void InstancesOfScan(benchmark::State& state) {
   Report(state, 100 * share, "%", 10);
 }
 LINE("- memory that 100 instances add", InstancesOfScan);
+
+// As a plant comes from another program: each piece a mesh, of one triangle here.
+void ImportMeshes(benchmark::State& state) {
+  const auto import = [](int pieces) {
+    Document document;
+    MeshFolder folder(document);
+    for (int i = 0; i < pieces; ++i) folder.Import({{{0, 0, 0}, {2, 0, 0}, {2, 2, 0}}, {0, 1, 2}});
+  };
+  Compare(
+      state, 2, "1,000 ten times", [&] { import(10'000); },
+      [&] {
+        for (int i = 0; i < 10; ++i) import(1000);
+      });
+}
+LINE("Importing 10,000 meshes", ImportMeshes);
 
 }  // namespace

@@ -5,25 +5,33 @@
 #include "app/model/Part.h"
 #include "framework/core/Children.h"
 
-// Above those of all that are there, whatever their kind.
-static std::uint32_t FreeIdBelow(const TGxGroupNode& group) {
-  std::uint32_t id = group.GetNodeId() + 1;
-  for (const TGxGroupNode* child : ChildrenOf<TGxGroupNode>(group)) id = std::max(id, FreeIdBelow(*child));
+static std::uint32_t HighestIdIn(const TGxGroupNode& group) {
+  std::uint32_t id = group.GetNodeId();
+  for (const TGxGroupNode* child : ChildrenOf<TGxGroupNode>(group)) id = std::max(id, HighestIdIn(*child));
   return id;
+}
+
+// Above those of all that are there, whatever their kind. Thousands of meshes may come in a row, so the last id is
+// remembered; for the part, since they may go into several folders.
+static std::uint32_t FreeIdIn(const PMxPartNode& part) {
+  static RSeRef<const PMxPartNode> s_part;
+  static std::uint32_t s_lastId = 0;
+  if (s_part != &part) s_part = &part, s_lastId = HighestIdIn(part);
+  return ++s_lastId;
 }
 
 MeshFolder::MeshFolder(Document& document) : m_document(document) {
   const Part part(document);
   m_node = TGxMeshGroupNode::BuildSceneNode(part.Node().GetLogicalComponent(), &document.SceneDoc(),
                                             RSe::New<RDxMeshFolder>(document.Model()), true);
-  m_node->SetNodeId(FreeIdBelow(part.Node()));
+  m_node->SetNodeId(FreeIdIn(part.Node()));
   part.Node().AddChild(m_node);
 }
 
 TGxMeshFeatureNode& MeshFolder::AddFeature() {
   const RSeRef<TGxMeshFeatureNode> node = TGxMeshFeatureNode::BuildSceneNode(
       m_node, &m_document.SceneDoc(), RSe::New<RDxMeshFeature>(m_document.Model()), true);
-  node->SetNodeId(FreeIdBelow(Part(m_document).Node()));
+  node->SetNodeId(FreeIdIn(Part(m_document).Node()));
   return *node.GetTarget();
 }
 
@@ -31,7 +39,7 @@ TGxMeshBodyNode& MeshFolder::Add(TGxMeshFeatureNode& feature, Scan scan) {
   const RSeRef<TGxMeshBodyNode> node = TGxMeshBodyNode::BuildSceneNode(
       &feature, RSe::New<ScanBody>(m_document.Model(), std::move(scan)), &m_document.SceneDoc(), true);
   const Part part(m_document);
-  node->SetNodeId(FreeIdBelow(part.Node()));
+  node->SetNodeId(FreeIdIn(part.Node()));
   AnnounceChange(part.Node().GetLogicalComponent());
   return *node.GetTarget();
 }

@@ -14,6 +14,11 @@
 namespace {
 
 TEST_F(MeshTest, ThePartFindsItsMeshesByTheirIds) {
+  MeshFolder another(document);
+  for (MeshFolder* inTurn : {&folder, &another, &folder}) {
+    const TGxMeshBodyNode& added = inTurn->Import(CubeScan());
+    EXPECT_EQ(part.Node().GetMeshBodyNode(added.GetNodeId()).GetTarget(), &added);
+  }
   TGxMeshFeatureNode& twin = folder.AddFeature();
   twin.SetNodeId(feature.GetNodeId());
   EXPECT_EQ(part.Node().GetMeshGroupNode(folder.Node().GetNodeId()).GetTarget(), &folder.Node());
