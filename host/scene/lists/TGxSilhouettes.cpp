@@ -87,9 +87,14 @@ static std::vector<Piece> EndToEnd(const std::vector<Piece>& pieces, GRxDrawTarg
       place = next->there;
     }
   };
-  for (const End& end : ends)
-    if (endsAt(end.here).size() % 2) takeFrom(end.here);
-  for (const End& end : ends) takeFrom(end.here);  // what is left are rings
+  const auto follow = [&](const End& end) {
+    if (!isTaken[end.number]) takeFrom(end.here);
+  };
+  for (auto end = ends.begin(), next = end; end != ends.end(); end = next) {
+    next = std::find_if(end, ends.end(), [&](const End& other) { return other.here != end->here; });
+    if ((next - end) % 2) std::for_each(end, next, follow);
+  }
+  std::ranges::for_each(ends, follow);  // what is left are rings
   return line;
 }
 
