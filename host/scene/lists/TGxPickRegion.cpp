@@ -49,12 +49,13 @@ std::optional<TGxPickRegion> TGxPickRegion::Of(const TGxPickQuery& selection, co
   OlGePoint3d start = selection.PickPoint();
   depth = std::max({depth, std::abs(nearZ), std::abs(farZ)}) + start.distanceTo(camera.GetPosition());  // it gets there
   const std::optional<OlGePoint3d> eye = selection.Eye();
-  const double ahead = selection.PickDirection().dotProduct(camera.GetViewDirection());
-  if (start == eye && nearZ < 0 && ahead > 0 && !controller.IsReplaying())
-    start = start + selection.PickDirection() * (-nearZ / ahead);  // what stands nearer is not drawn
+  if (eye == start && nearZ < 0 && !controller.IsReplaying()) {
+    const double ahead = selection.PickDirection().dotProduct(camera.GetViewDirection());
+    if (ahead > 0) start = start + selection.PickDirection() * (-nearZ / ahead);  // what stands nearer is not drawn
+  }
   const OlGeLineSeg3d segment(start, start + selection.PickDirection() * (depth * 2));
   TGxPickRegion region(segment, eye.value_or(start), selection.Aperture());
-  region.m_growth = selection.ApertureGrowth();
+  if (eye) region.m_growth = selection.ApertureGrowth();
   return seenFromNode(region);
 }
 
@@ -82,10 +83,6 @@ bool TGxPickRegion::Take(double depth, const OlGePoint3d& point, Hit& hit) const
 }
 
 // --- Boxes -----------------------------------------------------------------------------------------------------------
-
-double TGxPickRegion::ApertureIn(const BBox& box) const {
-  return m_growth > 0 ? ApertureAt(box.Center().distanceTo(m_eye) + box.Diagonal() / 2) : m_aperture;
-}
 
 bool TGxPickRegion::MayMeet(const BBox& box) const {
   if (box.IsEmpty()) return false;

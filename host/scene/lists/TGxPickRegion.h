@@ -29,7 +29,9 @@ class TGxPickRegion {
   const TGxFrustumContext& Frustum() const { return m_frustum; }
   OlGeLineSeg3d Segment() const { return {m_start, m_end}; }
   double Aperture() const { return m_aperture; }
-  double ApertureIn(const BBox& box) const;  // the widest that counts there
+  double ApertureIn(const BBox& box) const {  // the widest that counts there
+    return m_growth > 0 ? m_growth * (box.Center().distanceTo(m_eye) + box.Diagonal() / 2) : m_aperture;
+  }
 
   // Where along the segment a point lies: 0 at the start, 1 at the end. The same in every frame; 0 in a frustum.
   double DepthOf(const OlGePoint3d& point) const;
