@@ -152,11 +152,11 @@ class Scene {
  public:
   explicit Scene(double rounding) : m_rounding(rounding) {}
 
-  // Answers the loops of the cut.
+  // Answers the loops of the cut, also of one that leaves the body whole.
   std::vector<OlGeLoop> Add(const Facets& facets, std::int32_t index, const PreciseLines::Body& body,
                             std::optional<double> cutAt) {
     m_body = index;
-    m_top = cutAt.value_or(BBox::c_far);
+    m_top = cutAt && body.isCut ? *cutAt : BBox::c_far;
     Place(facets.mesh, body.toEye);
     const std::size_t screensOfOthers = screens.size();
     const std::vector<bool> facesTheEye = AddTriangles(facets.isClosed);
@@ -164,7 +164,9 @@ class Scene {
       const auto [one, other] = side.triangles;
       if (side.isSharp || other == Facets::c_none || facesTheEye[one] != facesTheEye[other]) AddSide(side);
     }
-    std::vector<OlGeLoop> cut = cutAt ? AddCut(facets.id) : std::vector<OlGeLoop>();
+    std::vector<OlGeLoop> cut;
+    if (cutAt && facets.isClosed) cut = LoopsAt(*cutAt);
+    if (cutAt && body.isCut) facets.isClosed ? AddCap(cut, facets.id) : AddCutOfShell(facets.id);
     if (body.isClear) screens.resize(screensOfOthers);
     return cut;
   }
@@ -243,16 +245,19 @@ class Scene {
     if (stroke.Length() > m_rounding) strokes.push_back(stroke);
   }
 
-  std::vector<OlGeLoop> AddCut(std::int32_t id) {
-    const OlGePlane plane({0, 0, m_top}, OlGeVector3d::kZAxis);
+  std::vector<OlGeLoop> LoopsAt(double z) const {
+    const OlGePlane plane({0, 0, z}, OlGeVector3d::kZAxis);
     std::vector<OlGeLoop> loops;
-    if (!MIxIntersect(m_mesh, plane, loops) || loops.empty()) return {};
+    if (!MIxIntersect(m_mesh, plane, loops)) return {};
     OlGePoint3d origin;
     OlGeVector3d u, v;
     plane.getCoordSystem(origin, u, v);
     for (OlGeLoop& loop : loops)
       for (OlGePoint2d& point : loop) point = {u.x * point.x + v.x * point.y, u.y * point.x + v.y * point.y};
+    return loops;
+  }
 
+  void AddCap(std::span<const OlGeLoop> loops, std::int32_t id) {
     const auto lift = [&](const OlGePoint2d& point) { return OlGePoint3d(point.x, point.y, m_top); };
     for (const OlGeLoop& loop : loops)
       for (std::size_t i = 0; i < loop.size(); ++i)
@@ -261,7 +266,14 @@ class Scene {
     const auto corner = [&](std::size_t i) { return lift(cap.points[cap.triangles[i]]); };
     for (std::size_t i = 0; i < cap.triangles.size(); i += 3)
       screens.push_back({{corner(i), corner(i + 1), corner(i + 2)}, OlGeVector3d::kZAxis, m_body});
-    return loops;
+  }
+
+  // It has no inside, even where the line closes.
+  void AddCutOfShell(std::int32_t id) {
+    std::vector<OlGeLoop> closed;
+    std::vector<OlGePoint3d> line;
+    MIxIntersectScan(m_mesh, {{0, 0, m_top}, OlGeVector3d::kZAxis}, closed, line);
+    for (std::size_t i = 0; i + 1 < line.size(); i += 2) AddStroke(line[i], line[i + 1], Line::CutBorder, id);
   }
 
   double m_rounding;
@@ -537,8 +549,8 @@ PreciseLines::PreciseLines(std::span<const Body> bodies, const Options& options)
   for (std::int32_t i = 0; i < std::ssize(bodies); ++i) {
     const Facets& facets = faceted.at(bodies[i].body);
     triangleCount += facets.mesh.triangles.size() / 3;
-    std::vector<OlGeLoop> loops = scene.Add(facets, i, bodies[i], bodies[i].isCut ? options.cutAt : std::nullopt);
-    if (!loops.empty()) cutFaces.push_back({i, std::move(loops)});
+    std::vector<OlGeLoop> loops = scene.Add(facets, i, bodies[i], options.cutAt);
+    if (!loops.empty()) (bodies[i].isCut ? cutFaces : wholeFaces).push_back({i, std::move(loops)});
   }
 
   const std::vector<Stroke> strokes =

@@ -46,5 +46,6 @@ struct PreciseLines {
 
   std::vector<Line> lines;
   std::vector<CutFace> cutFaces;
-  std::size_t triangleCount = 0;  // of all bodies, as they were tessellated
+  std::vector<CutFace> wholeFaces;  // where the section would cut bodies that it leaves whole
+  std::size_t triangleCount = 0;    // of all bodies, as they were tessellated
 };

@@ -2,13 +2,12 @@
 
 #include "annotations/sheet/DLxDisplayListUtils.h"
 #include "app/drafting/Dimensions.h"
-#include "app/drafting/Hatching.h"
 #include "app/drafting/TextStyles.h"
 #include "app/drawing/Plot.h"
 #include "app/drawingviews/PreciseLines.h"
+#include "app/drawingviews/SectionHatching.h"
 #include "app/drawingviews/ViewedModel.h"
 #include "drawingviews/view/DLxViewEnums.h"
-#include "host/geometry/OlGeBoxTree.h"
 #include "host/modeler/bodies/mix.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
@@ -16,7 +15,6 @@
 #include "host/scene/nodes/TGxSceneContext.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
-#include <set>
 #include <vector>
 
 namespace sheet {
@@ -74,65 +72,6 @@ Figure BreakLine(double x, const BBox& box, bool isShaded) {
                             {x, box.max.y + c_overshoot, 0}});
 }
 
-using CutFace = PreciseLines::CutFace;
-
-// Of the border of a cut face.
-struct Side {
-  std::size_t face;
-  OlGePoint2d from, to;
-
-  BBox Box() const { return {{from.x, from.y, 0}, {to.x, to.y, 0}}; }
-  double DistanceTo(const OlGePoint2d& point) const {
-    const OlGeVector2d side = to - from, way = point - from;
-    const double share = (way.x * side.x + way.y * side.y) / (side.x * side.x + side.y * side.y);
-    const double along = share > 0 ? std::min(share, 1.0) : 0;  // also for a side without length
-    return std::hypot(way.x - side.x * along, way.y - side.y * along);
-  }
-  bool HasEndOn(const Side& other, double tolerance) const {
-    return other.DistanceTo(from) < tolerance || other.DistanceTo(to) < tolerance;
-  }
-};
-
-std::vector<Side> SidesOf(std::span<const CutFace> faces) {
-  std::vector<Side> sides;
-  for (std::size_t face = 0; face < faces.size(); ++face)
-    for (const OlGeLoop& loop : faces[face].loops)
-      for (std::size_t i = 0, last = loop.size() - 1; i < loop.size(); last = i++)
-        sides.push_back({face, loop[last], loop[i]});
-  return sides;
-}
-
-// A number for each, as low as can be while those that touch have different ones.
-std::vector<std::size_t> NumbersOfNeighbours(std::span<const CutFace> faces, double tolerance) {
-  const std::vector<Side> sides = SidesOf(faces);
-  const OlGeBoxTree tree(sides.size(), [&](std::uint32_t i) { return sides[i].Box(); });
-  std::vector<std::set<std::size_t>> neighbours(faces.size());  // of each those before it
-  for (const Side& side : sides) {
-    std::set<std::size_t>& found = neighbours[side.face];
-    const BBox near = side.Box();
-    tree.ForEachReached(
-        [&](const BBox& box) {
-          return box.min.x - tolerance < near.max.x && near.min.x < box.max.x + tolerance &&
-                 box.min.y - tolerance < near.max.y && near.min.y < box.max.y + tolerance;
-        },
-        [&](std::uint32_t i) {
-          const Side& other = sides[i];
-          if (other.face < side.face && !found.contains(other.face) &&
-              (side.HasEndOn(other, tolerance) || other.HasEndOn(side, tolerance)))
-            found.insert(other.face);
-        });
-  }
-  std::vector<std::size_t> numbers;
-  for (const std::set<std::size_t>& found : neighbours) {
-    std::set<std::size_t> taken;
-    for (const std::size_t face : found) taken.insert(numbers[face]);
-    std::size_t number = 0;
-    while (taken.contains(number)) ++number;
-    numbers.push_back(number);
-  }
-  return numbers;
-}
-
 // One view on paper, from its origin.
 class Drafter {
  public:
@@ -187,12 +126,10 @@ class Drafter {
   }
 
   void DrawLines() {
-    PreciseLines found = LinesOf(m_bodies);
+    const PreciseLines found = LinesOf(m_bodies);
     for (const PreciseLines::Line& line : found.lines)
       m_plot.On(line.isHidden ? Layer::Hidden : Layer::Outline).Add(OnPaper(line));
-    const std::vector<std::size_t> numbers = NumbersOfNeighbours(found.cutFaces, 2 * c_tolerance / m_scale);
-    for (std::size_t i = 0; i < found.cutFaces.size(); ++i)
-      m_plot.On(Layer::Hatching).Add(Hatched(std::move(found.cutFaces[i].loops), numbers[i]));
+    m_plot.On(Layer::Hatching).Add(Cropped(HatchingOf(found, m_scale, 2 * c_tolerance)));
     for (const PreciseLines::Line& line : LinesOf(m_references).lines) m_referenceLines.Add(OnPaper(line));
   }
 
@@ -200,20 +137,6 @@ class Drafter {
     std::vector<OlGePoint3d> points;
     for (const OlGePoint2d& point : line.points) points.emplace_back(point.x * m_scale, point.y * m_scale, 0);
     return Cropped(Figure().Polyline(std::move(points)));
-  }
-
-  // Numbers differ in direction or spacing.
-  Figure Hatched(std::vector<OlGeLoop> loops, std::size_t number) const {
-    constexpr double c_spacings[] = {0.25, 0.15, 0.2};
-    std::vector<OlGeVector2d> sides;
-    for (OlGeLoop& loop : loops) {
-      for (OlGePoint2d& point : loop) point = {point.x * m_scale, point.y * m_scale};
-      for (std::size_t i = 0, last = loop.size() - 1; i < loop.size(); last = i++)
-        sides.push_back(loop[i] - loop[last]);
-    }
-    const double angle = AngleOfHatching(sides, number);
-    return Cropped(
-        Hatch(OlGeRegion(loops, OlGeRegion::Positive), angle, c_spacings[number / 2 % std::size(c_spacings)]));
   }
 
   Figure Cropped(Figure figure) const {

@@ -1,6 +1,7 @@
 #include "app/drawingviews/PreciseLines.h"
 
 #include "app/model/Document.h"
+#include "app/model/Freeform.h"
 #include "app/model/MachineParts.h"
 #include "host/geometry/OlGePlane.h"
 #include "host/modeler/bodies/MIxDualCurrency.h"
@@ -191,6 +192,26 @@ TEST_F(PreciseLinesTest, WhatASectionLeavesOfABody) {
     const PreciseLines found = Find({box, {}, isCut}, {.cutAt = cutAt});
     EXPECT_NEAR(LengthOf(found, false), visible, 1e-3) << what;
     EXPECT_NEAR(found.cutFaces.empty() ? 0 : MIxAreaOf(found.cutFaces[0].loops[0]), area, 1e-6) << what;
+  }
+}
+
+// A tube open at both ends, cut along its axis and across.
+TEST_F(PreciseLinesTest, AShellIsCutInALineAndHasNoInside) {
+  const OlGePoint2d profile[] = {{2, 0}, {2, 3}, {2, 6}};
+  const MIxBODY tube = MakeTurnedShell(document.Partition(), profile, {});
+  const BBox box = mix::get_entity_box(tube);
+  const struct {
+    OlGeMatrix3d toEye;
+    double cutAt, length;
+  } cases[] = {{c_fromTheSide, 0, 2 * (box.max.z - box.min.z)}, {{}, 3, c_pi * (box.max.x - box.min.x)}};
+  for (const auto& [toEye, cutAt, length] : cases) {
+    const PreciseLines found = Find({tube, toEye}, {.cutAt = cutAt});
+    EXPECT_TRUE(found.cutFaces.empty());
+    double cut = 0;
+    for (const Line& line : found.lines)
+      for (std::size_t i = 1; i < line.points.size() && line.kind == Line::CutBorder; ++i)
+        cut += std::hypot(line.points[i].x - line.points[i - 1].x, line.points[i].y - line.points[i - 1].y);
+    EXPECT_NEAR(cut, length, 0.02 * length);
   }
 }
 

@@ -1,0 +1,90 @@
+#include "app/drawingviews/SectionHatching.h"
+
+#include "app/drawingviews/PreciseLines.h"
+#include "app/model/Document.h"
+#include "app/model/Places.h"
+#include "host/modeler/bodies/MIxMake.h"
+#include "host/modeler/bodies/MIxPartition.h"
+#include "host/modeler/bodies/mix.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+namespace {
+
+// How a place is hatched: which way the lines lean, and how many a short upright line there meets.
+struct Pattern {
+  bool leansRight = false;
+  int count = 0;
+
+  bool operator==(const Pattern&) const = default;
+};
+
+Pattern PatternAt(const Figure& hatching, double x, double y) {
+  constexpr double c_reach = 0.4;
+  Pattern pattern;
+  for (const std::vector<OlGePoint3d>& line : hatching.lines) {
+    const OlGePoint3d &a = line.front(), &b = line.back();
+    if ((a.x < x) == (b.x < x)) continue;
+    const double slope = (b.y - a.y) / (b.x - a.x);
+    if (std::abs(a.y + slope * (x - a.x) - y) > c_reach) continue;
+    pattern.leansRight = slope > 0;
+    ++pattern.count;
+  }
+  return pattern;
+}
+
+// Cut through the middle, and seen from the side.
+class SectionHatching : public testing::Test {
+ protected:
+  PreciseLines::Body Block(double left, double right, double hole = 0) {
+    const MIxExtrusion shape{.outline = {{left, -2}, {right, -2}, {right, 2}, {left, 2}}, .height = 4};
+    return Placed(mix::make_extrusion(document.Partition(), hole > 0 ? Drilled(shape, hole) : shape));
+  }
+  PreciseLines::Body Pin(double radius, bool isCut = true) {
+    return Placed(mix::make_cone(document.Partition(), radius, radius, 3, At(0, 0, 1)), isCut);
+  }
+  static PreciseLines::Body Placed(const MIxBODY& body, bool isCut = true) {
+    return {.body = body, .toEye = OlGeMatrix3d::rotation(-std::numbers::pi / 2, OlGeVector3d::kXAxis), .isCut = isCut};
+  }
+  static MIxExtrusion Drilled(MIxExtrusion shape, double radius) {
+    shape.holes = {{{0, 0}, radius}};
+    return shape;
+  }
+  static Figure Hatch(std::initializer_list<PreciseLines::Body> bodies) {
+    constexpr double c_tolerance = 0.002;
+    return HatchingOf(PreciseLines(bodies, {.tolerance = c_tolerance, .cutAt = 0}), 1, 2 * c_tolerance);
+  }
+
+  Document document;
+};
+
+TEST_F(SectionHatching, TellsBodiesApartThatTouch) {
+  const Figure hatching = Hatch({Block(-5, -2), Block(-2, 2), Block(2, 5), Block(6, 9)});
+  const Pattern patterns[] = {PatternAt(hatching, -3.5, 2), PatternAt(hatching, 0, 2), PatternAt(hatching, 3.5, 2),
+                              PatternAt(hatching, 7.5, 2)};
+  for (const Pattern& pattern : patterns) EXPECT_GT(pattern.count, 0);
+  EXPECT_NE(patterns[0], patterns[1]);
+  EXPECT_NE(patterns[1], patterns[2]);
+  EXPECT_EQ(patterns[2].leansRight, patterns[3].leansRight);  // as the first, too
+}
+
+// A thread sits in a hole of its core diameter, and some pins were never given a hole.
+TEST_F(SectionHatching, HasTheLaterOfTwoBodiesInFront) {
+  for (const double hole : {0.0, 0.85, 1.0}) {
+    SCOPED_TRACE(hole);
+    for (const bool isCut : {false, true}) {
+      const Figure hatching = Hatch({Block(-3, 3, hole), Pin(1, isCut)});
+      const Pattern block = PatternAt(hatching, 2, 2), wall = PatternAt(hatching, 0.93, 2),
+                    pin = PatternAt(hatching, 0, 2);
+      EXPECT_GT(block.count, 0);
+      EXPECT_EQ(pin.count > 0, isCut);
+      EXPECT_NE(pin, block);
+      EXPECT_EQ(wall.leansRight, pin.leansRight);
+      EXPECT_NEAR(wall.count, pin.count, 1);
+    }
+  }
+}
+
+}  // namespace
