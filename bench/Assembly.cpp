@@ -5,6 +5,7 @@
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "host/framework/model/PartObjects.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
+#include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "modelnodes/part/PMxPartNode.h"
 
 #include <optional>
@@ -307,6 +308,32 @@ void PickThatMisses(benchmark::State& state) { Pick(state, 1e-6, false); }
 void PickThatHits(benchmark::State& state) { Pick(state, 8e-6, true); }
 LINE("- a ray that misses all", PickThatMisses);
 LINE("- a ray that hits one", PickThatHits);
+
+// Clicks between the feet of the viewer and almost the horizon. The further away, the more of the model lies within
+// four pixels.
+void PickAlongTheRows(benchmark::State& state) {
+  Drawn scene;
+  TGxGraphicsContext& view = scene.view.Context();
+  GRxWorldCamera& camera = view.GetCamera();
+  camera.SetProjectionType(GRxCamera::Perspective);
+  camera.SetPositionTargetUpVector({60, -1, 1.5}, {60, 1, 1.5}, OlGeVector3d::kZAxis);
+  camera.SetFieldOfView(-1, 1, -1, 1);
+  camera.SetDepthLimits(-0.01, -300);
+  std::mt19937 random;
+  std::uniform_real_distribution<double> across(100, 900), down(550, 950);
+  std::size_t hits = 0;
+  Time(state, 55e-6, 1000, [&] {
+    const GRxCamera::Ray ray = camera.GetRayThrough(across(random), down(random), CRect(0, 0, 1000, 1000));
+    TGxSelectionContextBase pick(&view);
+    pick.PickPoint(ray.origin);
+    pick.PickDirection(ray.direction);
+    pick.Aperture(4 * 0.002);
+    scene.view.Walk().Select(&pick);
+    hits += pick.Hits().size();
+  });
+  if (hits == 0) state.SkipWithError("no hits");
+}
+LINE("- - in perspective, along the rows", PickAlongTheRows);
 
 // --- Documents -------------------------------------------------------------------------------------------------------
 
