@@ -1,14 +1,19 @@
 #include "app/assembly/Workspace.h"
 
+#include "app/assembly/ContentWatch.h"
 #include "framework/core/Children.h"
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/platform/Files.h"
+#include "host/runtime/RSeLayout.h"
 #include "host/runtime/RSeRefusal.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/utility/UTx.h"
 
 #include <algorithm>
 #include <set>
 #include <stdexcept>
+#include <string_view>
 #include <unordered_set>
 
 // Everything in a document finds its workspace by this.
@@ -21,6 +26,9 @@ struct Workspace::Entry : IFxInterface {
   Workspace& workspace;
   WString name;
   std::unique_ptr<Document> document;
+  std::optional<ContentWatch> content;  // once the document is whole
+  bool hasContentNews = false;
+  bool isChanged = false;  // here, since it was read or written
 };
 
 // None for a name that would lead out of the folder: assemblies from anywhere may hold any.
@@ -29,6 +37,10 @@ std::optional<IFxDocument::EType> Workspace::TypeOf(const WString& name) {
   if (name.ends_with(u".part")) return IFxDocument::Part;
   if (name.ends_with(u".assembly")) return IFxDocument::Assembly;
   return {};
+}
+
+static std::size_t HashOf(std::span<const std::uint8_t> bytes) {
+  return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
 // What instances of the document show; null when it holds nothing of the kind.
@@ -59,24 +71,34 @@ UFRxDocument& Workspace::RecordOf(const WString& name) {
   return *record;
 }
 
-Document& Workspace::Enter(const WString& name, std::unique_ptr<Document> document) {
+Workspace::Entry& Workspace::Enter(const WString& name, std::unique_ptr<Document> document) {
   Entry& entry = *(m_documents[name] = std::make_unique<Entry>(*this, name));
   entry.document = std::move(document);
   entry.document->SceneDoc().SetPath(PathOf(name));
   entry.document->Database().Interfaces().Add(Entry::c_guid, &entry);
   RecordOf(name).Describe(entry.document->Database());
-  return *entry.document;
+  return entry;
+}
+
+void Workspace::Welcome(Entry& entry, bool isNew) {
+  const auto onNews = [this, &entry] {
+    entry.hasContentNews = true;
+    OnContentNews(entry.name);
+  };
+  entry.content.emplace(*ComponentIn(*entry.document), onNews, [this](KWxComponentNode& of) { OnOtherContent(of); });
+  entry.isChanged = isNew;
+  OnEntered(entry.name, *entry.document, isNew);
 }
 
 Document& Workspace::New(const WString& name) {
   const std::optional<IFxDocument::EType> type = TypeOf(name);
   if (!type || Find(name) || UTx::DoesFileExist(PathOf(name)))
     throw std::invalid_argument("no name for a new document: " + ToUtf8(name));
-  Document& document = Enter(name, std::make_unique<Document>(*type));
-  if (*type == IFxDocument::Part) Part{document};
-  else Assembly::In(document);
-  OnEntered(name, document, true);
-  return document;
+  Entry& entry = Enter(name, std::make_unique<Document>(*type));
+  if (*type == IFxDocument::Part) Part{*entry.document};
+  else Assembly::In(*entry.document);
+  Welcome(entry, true);
+  return *entry.document;
 }
 
 Document* Workspace::Find(const WString& name) const {
@@ -92,6 +114,7 @@ std::unique_ptr<Document> Workspace::Read(const WString& name) {
     return nullptr;
   }
   m_filesRead.push_back(name);
+  m_held[name] = HashOf(bytes);
   try {
     auto document = std::make_unique<Document>(bytes, *type);
     if (!ComponentIn(*document)) UTX_THROW_BAD_DATA();
@@ -107,11 +130,12 @@ Document* Workspace::Open(const WString& name) {
   if (Document* open = Find(name)) return open;
   std::unique_ptr<Document> read = Read(name);
   if (!read) return nullptr;
-  Document& document = Enter(name, std::move(read));
+  Entry& entry = Enter(name, std::move(read));
+  Document& document = *entry.document;
   m_sizes.Measure(name, *ComponentIn(document), document.Repeats());
   document.SceneDoc().SetComponent(ComponentIn(document)->GetLogicalComponent());
   if (!document.SceneDoc().IsPartDocument()) Assembly::In(document).Model().PublishStateNames();
-  OnEntered(name, document, false);
+  Welcome(entry, false);
   return &document;
 }
 
@@ -120,40 +144,110 @@ std::optional<Assembly> Workspace::OpenAssembly(const WString& name) {
   return document ? std::optional(Assembly::In(*document)) : std::nullopt;
 }
 
-bool Workspace::Write(const WString& name) {
-  Document* document = Find(name);
-  if (!document) return false;
-  OnSaving(name);
-  const bool isPart = document->SceneDoc().IsPartDocument();
-  if (!isPart) Assembly::In(*document).PrepareForSaving();
-  try {
-    const RSeBytes bytes = isPart ? Part(*document).Save() : document->Save();
-    if (CreateFolder(m_folder) && ReplaceFile(PathOf(name), bytes)) return true;
-    Tell(name, u"cannot be written");
-  } catch (const RSeRefusal& refusal) {
-    Tell(name, FromUtf8(refusal.what()));
-  }
-  return false;
+// --- Saving ----------------------------------------------------------------------------------------------------------
+
+bool Workspace::TakeContentChange(const WString& name) {
+  Entry& entry = *m_documents.at(name);
+  if (!std::exchange(entry.hasContentNews, false) || !entry.content->TakeChange()) return false;
+  return entry.isChanged = true;
 }
 
-bool Workspace::Save(const WString& name) {
-  if (!Write(name)) return false;
-  OnSaved({name});
-  return true;
+void Workspace::NoteChanges() {
+  for (const auto& [name, entry] : m_documents) TakeContentChange(name);
 }
+
+void Workspace::ForgetContentNews() {
+  for (const auto& [name, entry] : m_documents)
+    if (std::exchange(entry->hasContentNews, false)) entry->content->TakeChange();
+}
+
+bool Workspace::Save(const WString& name) { return Find(name) && Save({name}, true); }
 
 bool Workspace::SaveAll() {
+  std::vector<WString> names;
+  for (const auto& [name, entry] : m_documents) names.push_back(name);
+  return Save(names, false);
+}
+
+bool Workspace::Save(const std::vector<WString>& names, bool mayReplaceOthers) {
+  NoteChanges();
   bool areSaved = true;
   std::vector<WString> saved;
-  for (const auto& [name, entry] : m_documents)
-    if (Write(name)) saved.push_back(name);
-    else areSaved = false;
+  for (const WString& name : names) {
+    const EOutcome outcome = Write(*m_documents.at(name), mayReplaceOthers);
+    if (outcome == Saved) saved.push_back(name);
+    areSaved &= outcome != Failed;
+  }
+  ForgetContentNews();  // writing touches nodes, as recording does, but changes no document
   OnSaved(saved);
+  ForgetContentNews();
   return areSaved;
 }
 
+static RSeBytes BytesOf(Document& document, RSeLayout& layout) {
+  if (document.SceneDoc().IsPartDocument()) return Part(document).Save(&layout);
+  Assembly::In(document).PrepareForSaving();
+  return document.Save(&layout);
+}
+
+// A document holds the level of detail and the material in which each body was drawn last. To have looked at it is no
+// change.
+static bool DifferByLooksAtMost(std::span<const std::uint8_t> file, std::span<const std::uint8_t> document,
+                                const RSeLayout& layout) {
+  const auto isOfLastDraw = [](const RSeMetaType* type) {
+    return type == RSeMeta<TGxSwitchCasePrimAttr>::Get() || type == RSeMeta<TGxColorMaterialPrimAttr>::Get();
+  };
+  if (file.size() != document.size()) return false;
+  std::size_t begin = 0;
+  const auto areSameUpTo = [&](std::size_t end) {
+    return std::equal(file.begin() + begin, file.begin() + end, document.begin() + begin);
+  };
+  for (const RSeLayout::Record& record : layout.records)
+    if (isOfLastDraw(record.type)) {
+      if (!areSameUpTo(record.begin)) return false;
+      begin = record.end;
+    }
+  return areSameUpTo(file.size());
+}
+
+// The time and the size of a file may be the same after somebody else has saved it, and others though nobody changed
+// it. So what it holds decides.
+Workspace::EOutcome Workspace::Write(Entry& entry, bool mayReplaceOthers) {
+  const auto fail = [&](const WString& trouble) {
+    Tell(entry.name, trouble);
+    return Failed;
+  };
+  RSeLayout layout;
+  RSeBytes bytes;
+  try {
+    bytes = BytesOf(*entry.document, layout);
+  } catch (const RSeRefusal& refusal) {
+    return fail(FromUtf8(refusal.what()));
+  }
+
+  const WString path = PathOf(entry.name);
+  std::vector<std::uint8_t> file;
+  const bool hasFile = ReadWholeFile(path, file);
+  const bool isUpToDate = hasFile && (entry.isChanged ? std::ranges::equal(file, std::span<const std::uint8_t>(bytes))
+                                                      : DifferByLooksAtMost(file, bytes, layout));
+  std::size_t& held = m_held[entry.name];  // 0 for a new document
+  std::size_t holds = HashOf(file);
+  if (!isUpToDate) {
+    if (hasFile && holds != held && !mayReplaceOthers)
+      return entry.isChanged ? fail(u"was saved by somebody else meanwhile, and stays so") : LeftToOthers;
+    const bool isWritten = CreateFolder(m_folder) && ReplaceFile(path, bytes);
+    if (isWritten) holds = HashOf(bytes);
+    else if (entry.isChanged || mayReplaceOthers || !hasFile) return fail(u"cannot be written");
+  }
+  held = holds;
+  entry.isChanged = false;
+  return Saved;
+}
+
 void Workspace::Announce(const RSeIDed& inAssembly, const AssemblyChange& change) {
-  OnChanged(EntryOf(inAssembly)->name, change);
+  Entry& assembly = *EntryOf(inAssembly);
+  assembly.isChanged |= change.kind != AssemblyChange::Drag;
+  OnChanged(assembly.name, change);
 }
 
 // --- One within another ----------------------------------------------------------------------------------------------

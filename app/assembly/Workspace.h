@@ -26,8 +26,8 @@ class Workspace {
 
   static Workspace* Of(const RSeIDed& object);  // null for what lies in none
 
-  // An empty part or assembly, as the name ends. Throws std::invalid_argument for a name that is none, or in use, if only
-  // by a file.
+  // An empty part or assembly, as the name ends. Throws std::invalid_argument for a name that is none, or in use, if
+  // only by a file.
   Document& New(const WString& name);
   Assembly NewAssembly(const WString& name) { return Assembly::In(New(name)); }
 
@@ -35,9 +35,11 @@ class Workspace {
   std::optional<Assembly> OpenAssembly(const WString& name);
   Document* Find(const WString& name) const;  // only among those in memory
 
-  // False, with a message, when a file cannot be written; it then stays as it was.
+  // Both answer false, with a message, when a file cannot be written; it then stays as it was.
   bool Save(const WString& name);
-  bool SaveAll();  // that are in memory
+  // All that are in memory. What was saved by somebody else since it was read stays as he saved it; the answer is false
+  // only when it was changed here too.
+  bool SaveAll();
 
   // --- For assemblies; both leave a message when they refuse --------------------------------------------------------
   // False when the assembly would contain itself. Reads the assemblies below the document, but no part.
@@ -56,24 +58,37 @@ class Workspace {
   static std::optional<IFxDocument::EType> TypeOf(const WString& name);  // none for what is no name of a document
   void Tell(const WString& name, const WString& trouble);
 
+  // Whether what a document shows by itself has changed since the last call. It then counts as changed until it is
+  // saved.
+  bool TakeContentChange(const WString& name);
+
   virtual void OnEntered(const WString& /*name*/, Document&, bool /*isNew*/) {}  // it is in memory, and whole
   virtual void OnChanged(const WString& /*assembly*/, const AssemblyChange&) {}
-  virtual void OnSaving(const WString& /*name*/) {}
-  virtual void OnSaved(const std::vector<WString>& /*names*/) {}  // all that one command has written
+  virtual void OnContentNews(const WString& /*name*/) {}    // amid a change: TakeContentChange is worth asking
+  virtual void OnOtherContent(KWxComponentNode& /*of*/) {}  // it has come to be other nodes
+  virtual void NoteChanges();                               // before a save: calls TakeContentChange for all documents
+  virtual void OnSaved(const std::vector<WString>& /*names*/) {}  // all whose files hold them after one command
 
  private:
   struct Entry;
 
   static Entry* EntryOf(const RSeIDed& object);
-  Document& Enter(const WString& name, std::unique_ptr<Document> document);
+  Entry& Enter(const WString& name, std::unique_ptr<Document> document);
+  void Welcome(Entry& entry, bool isNew);  // once its document is whole
   std::unique_ptr<Document> Read(const WString& name);
-  bool Write(const WString& name);
+
+  enum EOutcome { Saved, LeftToOthers, Failed };
+  bool Save(const std::vector<WString>& names, bool mayReplaceOthers);
+  EOutcome Write(Entry& entry, bool mayReplaceOthers);
+  void ForgetContentNews();
+
   bool Contains(const WString& outer, const WString& inner);  // or is it
   void TellOfCircle(const WString& placed, const Entry& assembly);
 
   WString m_folder;
   std::map<WString, std::unique_ptr<UFRxDocument>> m_records;  // outlive the documents
   std::map<WString, std::unique_ptr<Entry>> m_documents;
+  std::map<WString, std::size_t> m_held;  // hashes of what the files held when they were last read or written here
   ShownSizes m_sizes;
   std::vector<WString> m_filesRead, m_messages;
 };

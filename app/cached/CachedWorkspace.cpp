@@ -3,6 +3,7 @@
 #include "app/cached/CacheStructure.h"
 #include "app/cached/CacheWriter.h"
 #include "app/cached/CachedAssembly.h"
+#include "app/cached/ComponentContent.h"
 #include "app/pointcloud/PointCloud.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
@@ -117,18 +118,15 @@ std::unique_ptr<CachedAssembly> CachedWorkspace::OpenLightWeight(const WString& 
 void CachedWorkspace::OnEntered(const WString& name, Document& document, bool isNew) {
   FWxSceneDoc& sceneDoc = document.SceneDoc();
   State& state = m_states[name];
-  const auto onNews = [this, name] { m_news.try_emplace(name); };
   SetStamp(name, isNew ? ++m_edits : FileStamp(PathOf(name)));
   sceneDoc.SetDirty(isNew);
   if (sceneDoc.IsPartDocument()) {
     Record(name).Type(UFRxDocument::Part);
     PublishColor(document);
-    state.content.emplace(Part(document).Node(), onNews);
     return;
   }
 
   const Assembly assembly = Assembly::In(document);
-  state.content.emplace(assembly.Node(), onNews);
   state.looks = ::LooksOf(assembly);
   sceneDoc.SetCache(state.offered);
   sceneDoc.SetInstanceFinder([assembly](std::uint32_t id) {
@@ -148,7 +146,8 @@ void CachedWorkspace::OnChanged(const WString& assembly, const AssemblyChange& c
   if (change.kind == AssemblyChange::Move) news.moved.insert(change.occurrence.front());
 }
 
-// Saving and recording touch nodes, but change no document.
+void CachedWorkspace::OnOtherContent(KWxComponentNode& component) { MakeContentFindable(component); }
+
 void CachedWorkspace::OnSaved(const std::vector<WString>& names) {
   for (const WString& name : names) {
     SetStamp(name, FileStamp(PathOf(name)));
@@ -156,7 +155,7 @@ void CachedWorkspace::OnSaved(const std::vector<WString>& names) {
   }
   for (const WString& name : names)
     if (TypeOf(name) == IFxDocument::Assembly) WriteCache(name);
-  for (const auto& [name, news] : std::exchange(m_news, {})) m_states[name].content->TakeChange();
+  m_news.clear();  // those of the save itself
 }
 
 // --- The occurrence model --------------------------------------------------------------------------------------------
@@ -174,8 +173,8 @@ void CachedWorkspace::CatchUp() {
 
 void CachedWorkspace::CatchUp(const WString& name, const News& news) {
   State& state = m_states[name];
-  const bool hasOtherContent = state.content && state.content->TakeChange();
-  if (!state.content || !(hasOtherContent || news.hasOtherLooks || !news.moved.empty())) return;
+  const bool hasOtherContent = TakeContentChange(name);
+  if (!hasOtherContent && !news.hasOtherLooks && news.moved.empty()) return;
   Document& document = *Find(name);
   document.SceneDoc().SetDirty(true);
   WithdrawCache(name);

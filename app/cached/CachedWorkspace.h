@@ -2,7 +2,6 @@
 
 #include "app/assembly/Workspace.h"
 #include "app/cached/CachedLooks.h"
-#include "app/cached/ComponentContent.h"
 #include "host/cachedgraphics/UFRxOccurrence.h"
 
 #include <deque>
@@ -41,8 +40,7 @@ class CachedWorkspace : public Workspace {
   struct State {  // of a document, besides its record
     Looks looks;
     std::shared_ptr<CGx::CacheFile> offered;  // until a scene has loaded it
-    std::optional<ContentWatch> content;      // while it is in memory, as the next
-    std::deque<UFRxOccurrence> overridden;    // for the attributes that replace bodies
+    std::deque<UFRxOccurrence> overridden;    // for the attributes that replace bodies, while it is in memory
   };
   struct News {  // since the records were last brought up to date
     bool hasOtherStructure = false, hasOtherLooks = false;
@@ -51,7 +49,9 @@ class CachedWorkspace : public Workspace {
 
   void OnEntered(const WString& name, Document& document, bool isNew) override;
   void OnChanged(const WString& assembly, const AssemblyChange& change) override;
-  void OnSaving(const WString&) override { CatchUp(); }
+  void OnContentNews(const WString& name) override { m_news.try_emplace(name); }
+  void OnOtherContent(KWxComponentNode& component) override;
+  void NoteChanges() override { CatchUp(); }
   void OnSaved(const std::vector<WString>& names) override;
 
   // --- The occurrence model -----------------------------------------------------------------------------------------

@@ -21,7 +21,7 @@ class Document {
   const std::vector<WString>& SkippedClasses() const { return m_restored.skippedClasses; }
   std::uint64_t Repeats() const { return m_restored.repeats; }  // as it was loaded; see RSeRestoreResult
 
-  RSeBytes Save() { return m_database.Save(); }
+  RSeBytes Save(RSeLayout* layout = nullptr) { return m_database.Save(layout); }  // see there
 
   RSeDatabase& Database() { return m_database; }
   FWxSceneDoc& SceneDoc() { return m_sceneDoc; }

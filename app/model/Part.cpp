@@ -106,9 +106,9 @@ std::int32_t Part::ShownTriangles() const {
   return triangles;
 }
 
-RSeBytes Part::Save() {
+RSeBytes Part::Save(RSeLayout* layout) {
   RollForward();
   PopulateAnnotationsBelow(Node());
   Node().ReFacetBeforeSaving();
-  return m_document.Save();
+  return m_document.Save(layout);
 }

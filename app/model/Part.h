@@ -35,7 +35,8 @@ class Part {
 
   std::int32_t ShownTriangles() const;  // in the view that was drawn last
 
-  RSeBytes Save();  // the document, with triangles that serve until the modeller is needed
+  // The document, with triangles that serve until the modeller is needed.
+  RSeBytes Save(RSeLayout* layout = nullptr);
 
  private:
   template <class Shape>

@@ -360,6 +360,70 @@ TEST_F(AssemblyTest, GapsAreFilledOnceTheirFileIsThereAgain) {
   }
 }
 
+// Two people have the folder open.
+TEST_F(AssemblyTest, SavingAllKeepsWhatOthersHaveSavedMeanwhile) {
+  ASSERT_TRUE(workspace.SaveAll());
+  Workspace mine(folder.path), theirs(folder.path);
+  const auto addCubeAt = [](Workspace& in, double x) {
+    Document& part = *in.Open(u"cube.part");
+    Part(part).Add(mix::make_box(part.Partition(), {1, 1, 1}, At(x)));
+  };
+  const auto saved = [&] {
+    Workspace later(folder.path);
+    RecordedView view(*later.Open(u"cube.part"));
+    return CubesIn(view);
+  };
+  Assembly assembly = *mine.OpenAssembly(u"top.assembly");
+  RecordedView view(*mine.Find(u"top.assembly"));
+  CubesIn(view);
+  addCubeAt(theirs, 5);
+  ASSERT_TRUE(theirs.SaveAll());
+
+  assembly.Move(single, At(5));
+  EXPECT_TRUE(mine.SaveAll()) << "only looked at";
+  EXPECT_EQ(mine.Messages(), Names{});
+  EXPECT_EQ(saved(), (Cubes{"0 0", "5 0"}));
+
+  addCubeAt(mine, 10);
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_FALSE(mine.SaveAll());
+    EXPECT_EQ(mine.Messages().back(), u"cube.part was saved by somebody else meanwhile, and stays so");
+    EXPECT_EQ(saved(), (Cubes{"0 0", "5 0"}));
+  }
+  EXPECT_TRUE(mine.Save(u"cube.part"));
+  EXPECT_EQ(saved(), (Cubes{"0 0", "10 0"}));
+  EXPECT_TRUE(mine.SaveAll());
+}
+
+TEST_F(AssemblyTest, ALookChangesNoFile) {
+  Part::SetHole(body, 0.3);
+  const auto lookFrom = [](Workspace& in, double distance) {
+    RecordedView view(*in.Open(u"top.assembly"));
+    view.context.GetCamera().Fit(BBox({-distance, -distance, -5}, {distance, distance, 5}), 4.0 / 3);
+    view.Frame();
+  };
+  lookFrom(workspace, 40);
+  ASSERT_TRUE(workspace.SaveAll());
+  const WString path = workspace.PathOf(u"cube.part");
+  const std::string away = ToUtf8(path) + ".away";
+  std::filesystem::rename(ToUtf8(path), away);
+  std::filesystem::create_symlink(away, ToUtf8(path));  // may only be read
+  const auto stamps = [&] {
+    std::vector<std::uint64_t> all;
+    for (const char16_t* name : {u"cube.part", u"pair.assembly", u"top.assembly"})
+      all.push_back(FileStamp(workspace.PathOf(name)));
+    return all;
+  };
+  const std::vector<std::uint64_t> before = stamps();
+  for (const double distance : {40, 4, 4000}) {
+    Workspace later(folder.path);
+    lookFrom(later, distance);
+    EXPECT_TRUE(later.SaveAll());
+    EXPECT_EQ(later.Messages(), Names{});
+    EXPECT_EQ(stamps(), before) << distance;
+  }
+}
+
 TEST_F(AssemblyTest, NamesLeadNowhereOutsideTheFolder) {
   ASSERT_TRUE(workspace.SaveAll());
   Workspace inner(folder.path + u"inner");

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "host/scene/nodes/TGxSceneNode.h"
+
+#include <deque>
+#include <functional>
+#include <vector>
+
+class KWxComponentNode;
+
+// The content of a component is what it shows by itself: bodies, sketches, work geometry, its weld beads, and so on,
+// but not the components that it places. Each node once, and after the one above it.
+std::vector<RSeRef<TGxSceneNode>> ContentOf(const KWxComponentNode& component);
+
+// Notices when the content of a component changes, whichever command does it.
+class ContentWatch {
+ public:
+  using Preparation = std::function<void(KWxComponentNode&)>;
+
+  // `onNews` is called, in the middle of a change, when TakeChange is worth asking; `prepare` when the content has come
+  // to be other nodes, before they are watched.
+  ContentWatch(KWxComponentNode& component, std::function<void()> onNews, Preparation prepare);
+
+  bool TakeChange();  // since the last call
+
+ private:
+  class NodeWatch final : public TGxNodeWatch {
+   public:
+    NodeWatch(ContentWatch& owner, TGxSceneNode& node, bool isContent);
+    ~NodeWatch();
+
+   private:
+    void OnNodeChanged(const TGxNodeChange& change) override;
+    void OnNodeGone() override;
+
+    ContentWatch& m_owner;
+    TGxSceneNode* m_node;
+    bool m_isContent;  // else the node of an assembly, most of whose changes are about its instances
+  };
+
+  bool Follow();  // true when the content is made of other nodes than before
+
+  RSeRef<KWxComponentNode> m_component;
+  std::function<void()> m_onNews;
+  Preparation m_prepare;
+  std::vector<RSeRef<TGxSceneNode>> m_content;
+  std::deque<NodeWatch> m_watches;
+  bool m_hasChanged = false;
+};
