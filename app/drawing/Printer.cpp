@@ -35,15 +35,21 @@ void PrintPasses(TGxSceneWalk& walk, TGxGraphicsContext& view, std::uint32_t pas
   }
 }
 
+static constexpr double c_mostDots = 20000;  // on a side; very large paper gets coarser ones
+
+static double FinestDots(const sheet::Paper& paper, double dotsPerInch) {
+  return std::min(dotsPerInch, c_mostDots * 2.54 / std::max(paper.width, paper.height));
+}
+
 static std::int32_t DotsIn(double centimetres, double dotsPerInch) {
-  constexpr double c_most = 20000;
   const double dots = std::round(centimetres / 2.54 * dotsPerInch);
-  return dots >= 1 ? static_cast<std::int32_t>(std::min(dots, c_most)) : 1;
+  return dots >= 1 ? static_cast<std::int32_t>(std::min(dots, c_mostDots)) : 1;
 }
 
 PrintedPage::PrintedPage(const Drawing& drawing, double dotsPerInch, std::uint32_t passes)
-    : m_dotsPerInch(dotsPerInch),
-      m_device(CRect(0, 0, DotsIn(drawing.Paper().width, dotsPerInch), DotsIn(drawing.Paper().height, dotsPerInch))),
+    : m_dotsPerInch(FinestDots(drawing.Paper(), dotsPerInch)),
+      m_device(
+          CRect(0, 0, DotsIn(drawing.Paper().width, m_dotsPerInch), DotsIn(drawing.Paper().height, m_dotsPerInch))),
       m_target(&m_device) {
   m_target.Clear(GRxBuffer::ColorAndDepth);
   for (const GRxLight& lamp : StandardLamps()) m_target.AddLight(lamp);

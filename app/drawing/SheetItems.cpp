@@ -9,6 +9,7 @@
 #include "annotations/sheet/DLxViewNode.h"
 #include "annotations/sheet/SketchRegionNodes.h"
 #include "annotations/sheet/StructureNodes.h"
+#include "app/drawing/FilledOutline.h"
 #include "app/model/Features.h"
 #include "host/modeler/bodies/MIxMake.h"
 #include "host/runtime/RSeRow.h"
@@ -25,7 +26,7 @@ TGxSceneNode* NewNode(sheet::RegionFill& item, DLxSketchRegionFillNode*) {
   constexpr double c_thickness = 0.01;
   const DrawingDirectory* drawing = DrawingDirectory::Of(&item);
   if (!drawing) return nullptr;
-  const MIxBODY slab = mix::make_extrusion(drawing->Partition(), {item.Get().outline, c_thickness},
+  const MIxBODY slab = mix::make_extrusion(drawing->Partition(), {FilledOutline(item.Get().outline), c_thickness},
                                            OlGeMatrix3d::translation({0, 0, -c_thickness}));
   return slab.IsNULL() ? nullptr : RSe::New<DLxSketchRegionFillNode>(&item, &item, slab, item.Get().color, false);
 }

@@ -203,6 +203,31 @@ TEST_F(DrawingTest, APrintIsTrueToSizeAndHasOnlyTheDrawingOnIt) {
   EXPECT_NEAR(letter.max.y - letter.min.y, 3.5 * millimetre, 1.5);
 }
 
+// As files have them: with the first point again at the end, clockwise, crossed by a hair, or with thousands of points.
+TEST_F(DrawingTest, RegionsAreFilledHoweverTheirOutlinesWereMade) {
+  const auto filledWith = [](const OlGeLoop& outline) {
+    Drawing sheet({4, 3});
+    sheet.Add<RegionFill>({outline, {1, 0, 0, 1}});
+    return SheetScreen(sheet).Frame();
+  };
+  const Pixels expected = filledWith({{1, 1}, {3, 1}, {3, 2}});
+  EXPECT_FALSE(expected == filledWith({{0, 0}, {1, 1}, {2, 2}})) << "nothing to fill";
+  EXPECT_TRUE(expected == filledWith({{1, 1}, {3, 1}, {3, 2}, {1, 1}}));
+  EXPECT_TRUE(expected == filledWith({{3, 2}, {3, 1}, {1, 1}}));
+  EXPECT_TRUE(expected == filledWith({{1, 1}, {3, 1}, {3, 2}, {1 + 2e-7, 1 + 1e-7}, {1 + 2e-7, 1 - 1e-7}}));
+  OlGeLoop rough{{1, 1}};
+  for (int i = 0; i <= 10'000; ++i) rough.push_back({3 + i % 2 * 1e-5, 1 + i * 1e-4});
+  EXPECT_TRUE(expected == filledWith(rough));
+}
+
+TEST_F(DrawingTest, VeryLargePaperIsPrintedToItsEndWithCoarserDots) {
+  Drawing sheet({118.9, 1});
+  sheet.Add<Sketch>(Curves().Add(Layer::Outline, Figure().Line(P(115, 0), P(115, 1))));
+  PrintedPage page(sheet, 600);
+  EXPECT_NEAR(page.Dots().Width() / page.DotsPerCentimetre(), 118.9, 0.1);
+  EXPECT_NE(page.Target().GetPixel(std::lround(115 * page.DotsPerCentimetre()), page.Dots().Height() / 2), c_white);
+}
+
 TEST_F(DrawingTest, AHiddenSheetBoundaryIsStillHiddenAfterPrinting) {
   for (const bool isHiddenByLayer : {true, false}) {
     Drawing sheet;
