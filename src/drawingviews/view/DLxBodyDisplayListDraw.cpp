@@ -37,7 +37,7 @@ void DLxBodyDisplayList::DrawNode(TGxGraphicsContext& graphics, TGxSceneNode& no
     c_pExtra->PopulateMeshEdges(mesh);
   const Drawing drawing(graphics);
   TGxRenderContext render(&graphics);
-  ApplyAttributes(&render, &node, usesLevels, true);
+  ApplyAttributes(&render, &node, usesLevels, false);
   render.Push(m_dataNode);
   draw(render);
 }
@@ -156,7 +156,7 @@ void DLxBodyDisplayList::DrawHighlighted(TGxGraphicsContext* graphics, TGxPrimAt
   const Drawing drawing(*graphics);
   TGxRenderContext render(graphics);
   render.Push(m_dataNode);
-  ApplyAttributes(&render, node, false, true);
+  ApplyAttributes(&render, node, false, false);
   node->Render(&render);
 }
 

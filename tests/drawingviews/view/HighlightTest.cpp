@@ -61,6 +61,7 @@ TEST_F(ViewHighlights, OfTheModelLieInPlaceInTheHighlightColour) {
       EXPECT_GE(last.state->depthPriority, c.priority);
       EXPECT_EQ(last.view->isClipping && last.view->clipRegion == piece, c.isClipped);
     }
+  EXPECT_FALSE(FindAttr<PMxPartRoleAttr>(body)) << "a look changes nothing about the model";
 }
 
 TEST_F(ViewHighlights, OfAnEdgeInAShadedViewTakeOneOfItsLinesOrAll) {
