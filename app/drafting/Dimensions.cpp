@@ -15,6 +15,9 @@ GRxTextStyleTemplate DeviationFont(const DraftStyle& style) {
   return font;
 }
 
+bool HasRoomForArrows(double length, const DraftStyle& style) { return length >= 2.5 * style.arrowLength; }
+double TailOf(const DraftStyle& style) { return 1.8 * style.arrowLength; }  // of an arrow outside
+
 // How a dimension line is divided, in lengths along it. What is measured runs from 0 to its length.
 struct Span {
   double from, to;  // of the line
@@ -22,8 +25,8 @@ struct Span {
   bool arrowsAreInside;
 
   Span(double length, double wantedText, double textWidth, const DraftStyle& style) : text(wantedText) {
-    arrowsAreInside = length >= 2.5 * style.arrowLength;
-    const double tail = arrowsAreInside ? 0 : 1.8 * style.arrowLength;
+    arrowsAreInside = HasRoomForArrows(length, style);
+    const double tail = arrowsAreInside ? 0 : TailOf(style);
     const double half = textWidth / 2, clear = half + style.textGap;
     // The value never stands across an extension line, nor above an arrow outside.
     const double outside = clear + (arrowsAreInside ? 0 : style.arrowLength);
@@ -125,6 +128,85 @@ Figure LinearDimension(const OlGePoint3d& a, const OlGePoint3d& b, const OlGeVec
   return DimensionLine(a + across * fromA, b + across * fromB, place, text, style)
       .Add(ExtensionLine(a, across, {}, fromA, style))
       .Add(ExtensionLine(b, across, {}, fromB, style));
+}
+
+namespace {
+
+// Values that stand beyond a dimension line, in as few rows as keep them apart.
+class OuterValues {
+ public:
+  OuterValues(const OlGeVector3d& along, bool isAbove, const std::vector<DimensionText>& texts, const DraftStyle& style)
+      : m_along(Readable(along)), m_isAbove(isAbove), m_style(style) {
+    for (const DimensionText& text : texts)
+      m_pitch = std::max(m_pitch, text.Above({}, OlGeVector3d::kXAxis, style).Box().max.y);
+  }
+
+  Figure Add(const DimensionText& text, const OlGePoint3d& middle) {
+    const double at = (middle - OlGePoint3d()).dotProduct(m_along), half = (text.Width(m_style) + m_style.textGap) / 2;
+    std::size_t row = 0;
+    while (row < m_rows.size() && at - half < m_rows[row].to && at + half > m_rows[row].from) ++row;
+    if (row == c_mostRows) --row;
+    if (row == m_rows.size()) m_rows.push_back({at - half, at + half});
+    m_rows[row] = {std::min(m_rows[row].from, at - half), std::max(m_rows[row].to, at + half)};
+    const double out = static_cast<double>(row + 1) * m_pitch;
+    const double up = m_isAbove ? out : -out - m_style.overshoot - m_style.lift;
+    return text.Above(middle + LeftOf(m_along) * up, m_along, m_style);
+  }
+
+ private:
+  static constexpr std::size_t c_mostRows = 10;  // more of them nobody can tell apart
+
+  struct Row {
+    double from, to;  // that are taken
+  };
+
+  OlGeVector3d m_along;
+  bool m_isAbove;
+  const DraftStyle& m_style;
+  double m_pitch = 0;
+  std::vector<Row> m_rows;
+};
+
+}  // namespace
+
+Figure ChainDimension(const std::vector<OlGePoint3d>& stations, const OlGeVector3d& direction, const OlGePoint3d& place,
+                      const std::vector<DimensionText>& texts, const DraftStyle& style) {
+  if (stations.size() < 2) return {};
+  const OlGeVector3d along = Unit(direction), across = LeftOf(along);
+  const auto onLine = [&](std::size_t i) { return stations[i] + across * (place - stations[i]).dotProduct(across); };
+  const auto lengthOf = [&](std::size_t step) { return onLine(step).distanceTo(onLine(step + 1)); };
+  const bool isAbove = (place - stations[0]).dotProduct(LeftOf(Readable(along))) >= 0;
+  OuterValues outer(along, isAbove, texts, style);
+
+  Figure chain;
+  for (std::size_t step = 0; step + 1 < stations.size(); ++step) {
+    const OlGePoint3d start = onLine(step), end = onLine(step + 1), middle = Midpoint(start, end);
+    const double length = lengthOf(step);
+    if (!(length > c_nothing)) continue;
+    const bool hasArrows = HasRoomForArrows(length, style);
+    if (hasArrows && texts[step].Width(style) + 2 * style.textGap <= length) {
+      chain.Add(LinearDimension(stations[step], stations[step + 1], along, middle, texts[step], style));
+      continue;
+    }
+    chain.Line(start, end).Add(outer.Add(texts[step], middle));
+    if (hasArrows) chain.Add(Arrowhead(start, start - end, style)).Add(Arrowhead(end, end - start, style));
+    for (const std::size_t i : {step, step + 1})
+      chain.Add(ExtensionLine(stations[i], across, {}, (place - stations[i]).dotProduct(across), style));
+  }
+
+  // Between narrow steps there is no arrow yet, nor at the ends of the chain beside one.
+  DraftStyle dot = style;
+  dot.head = DraftStyle::Dot;
+  const auto isNarrow = [&](std::size_t step) { return !HasRoomForArrows(lengthOf(step), style); };
+  for (std::size_t i = 1; i + 1 < stations.size(); ++i)
+    if (isNarrow(i - 1) && isNarrow(i)) chain.Add(Arrowhead(onLine(i), along, dot));
+  const std::size_t last = stations.size() - 1;
+  for (const auto& [end, next] : {std::pair(std::size_t{0}, std::size_t{1}), {last, last - 1}}) {
+    const OlGeVector3d inwards = onLine(next) - onLine(end);
+    if (!isNarrow(std::min(end, next)) || !(inwards.length() > c_nothing)) continue;
+    chain.Add(Arrowhead(onLine(end), inwards, style)).Line(onLine(end) - Unit(inwards) * TailOf(style), onLine(end));
+  }
+  return chain;
 }
 
 // --- Angles ----------------------------------------------------------------------------------------------------------

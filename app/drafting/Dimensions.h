@@ -34,6 +34,11 @@ WString DeviationText(double deviation, int decimals = 3);  // with its sign
 Figure LinearDimension(const OlGePoint3d& a, const OlGePoint3d& b, const OlGeVector3d& direction,
                        const OlGePoint3d& place, const DimensionText& text, const DraftStyle& style);
 
+// From each station to the next, on one line through `place`, each step with its text. Where there is no room for it,
+// the value stands further out, and narrow neighbours share a dot.
+Figure ChainDimension(const std::vector<OlGePoint3d>& stations, const OlGeVector3d& direction, const OlGePoint3d& place,
+                      const std::vector<DimensionText>& texts, const DraftStyle& style);
+
 // An angle, and how far the geometry reaches along its two sides; beyond that extension lines take over.
 struct Sector {
   struct Reach {

@@ -1,6 +1,7 @@
 #include "app/drawing/SheetAnnotations.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace sheet {
 namespace {
@@ -9,16 +10,8 @@ const DraftStyle& Style() { return c_sheetStyle; }
 
 constexpr double c_millimetres = 10;  // in a centimetre
 
-Figure Measure(const OlGePoint3d& from, const OlGePoint3d& to, const OlGeVector3d& direction, const OlGePoint3d& place,
-               const Wording& wording) {
-  const double length = std::abs((to - from).dotProduct(Unit(direction)));
-  return LinearDimension(from, to, direction, place, wording.OfLength(length), Style());
-}
-
-// With the value in the middle, on the line through `place`.
-Figure MeasureInRow(const OlGePoint3d& from, const OlGePoint3d& to, const OlGePoint3d& place, const Stations& row) {
-  const OlGeVector3d along = Unit(row.direction);
-  return Measure(from, to, along, place + along * (Midpoint(from, to) - place).dotProduct(along), row.wording);
+double LengthAlong(const OlGeVector3d& direction, const OlGePoint3d& from, const OlGePoint3d& to) {
+  return std::abs((to - from).dotProduct(Unit(direction)));
 }
 
 // From the point across the direction, to the line through `place`.
@@ -49,10 +42,12 @@ DimensionText Wording::Of(const WString& value) const {
 }
 
 DimensionText Wording::OfLength(double onPaper, const WString& sign) const {
-  return Of(sign + NumberText(onPaper * c_millimetres / (scale > 0 ? scale : 1)));
+  return Of(sign + NumberText((onPaper / (scale > 0 ? scale : 1) + leftOut) * c_millimetres));
 }
 
-Plot Length::Draw() const { return Measure(from, to, direction, place, wording); }
+Plot Length::Draw() const {
+  return LinearDimension(from, to, direction, place, wording.OfLength(LengthAlong(direction, from, to)), Style());
+}
 
 Plot Angle::Draw() const {
   const std::optional<Sector> sector = Sector::At(vertex, first, second, place);
@@ -68,34 +63,65 @@ Plot Diameter::Draw() const {
   return DiameterDimension(centre, radius, place, wording.OfLength(2 * radius, u"\u2300"), Style());
 }
 
+DimensionText Stations::ValueOf(const OlGePoint3d& from, const OlGePoint3d& to) const {
+  const auto at = [&](const OlGePoint3d& point) { return (point - points[0]).dotProduct(Unit(direction)); };
+  const auto [low, high] = std::minmax({at(from), at(to)});
+  Wording across = wording;
+  if (low == high || breakAt < low || breakAt > high) across.leftOut = 0;
+  return across.OfLength(high - low);
+}
+
 Plot Chain::Draw() const {
-  Figure chain;
-  for (std::size_t i = 1; i < points.size(); ++i) chain.Add(MeasureInRow(points[i - 1], points[i], place, *this));
-  return chain;
+  std::vector<DimensionText> texts;
+  for (std::size_t i = 1; i < points.size(); ++i) texts.push_back(ValueOf(points[i - 1], points[i]));
+  return ChainDimension(points, direction, place, texts, Style());
 }
 
 Plot Baselines::Draw() const {
+  const OlGeVector3d along = Unit(direction);
   Figure set;
   for (std::size_t i = 1; i < points.size(); ++i) {
     const OlGeVector3d outwards = Unit(Across(points[0], direction, place)) * (2 * Style().font.height);
-    set.Add(MeasureInRow(points[0], points[i], place + outwards * (i - 1.0), *this));
+    const OlGePoint3d middle = place + along * (Midpoint(points[0], points[i]) - place).dotProduct(along);
+    set.Add(LinearDimension(points[0], points[i], direction, middle + outwards * (i - 1.0),
+                            ValueOf(points[0], points[i]), Style()));
   }
   return set;
 }
 
+// A line to the value, which may stand aside of its point.
+static Figure OrdinateLine(const OlGePoint3d& point, const OlGeVector3d& across, const OlGeVector3d& aside,
+                           const WString& value) {
+  const OlGeVector3d outwards = Unit(across), reading = Readable(outwards);
+  const OlGePoint3d foot = point + outwards * Style().originGap, end = point + across + aside;
+  Figure ordinate;
+  if (aside.isZeroLength()) {
+    ordinate.Line(foot, end);
+  } else {
+    const double reach = across.length(), last = std::min(reach / 4, Style().font.height / 2.0);
+    ordinate.Polyline({foot, point + outwards * std::max(reach / 4, reach - 5 * last), end - outwards * last, end});
+  }
+  return ordinate.Text(value, end + outwards * Style().textGap, Style().font,
+                       reading == outwards ? Figure::c_left : Figure::c_right, reading);
+}
+
 Plot OneOrdinate::Draw() const {
-  const OlGeVector3d across = Across(to, direction, place), outwards = Unit(across), reading = Readable(outwards);
-  const DimensionText text = wording.OfLength(std::abs((to - from).dotProduct(Unit(direction))));
-  return Figure()
-      .Line(to + outwards * Style().originGap, to + across)
-      .Text(text.value, to + across + outwards * Style().textGap, Style().font,
-            reading == outwards ? Figure::c_left : Figure::c_right, reading);
+  return OrdinateLine(to, Across(to, direction, place), {}, wording.OfLength(LengthAlong(direction, from, to)).value);
 }
 
 Plot Ordinates::Draw() const {
+  const OlGeVector3d along = Unit(direction);
+  const double pitch = Style().font.height + Style().textGap;
+  std::vector<OlGePoint3d> inOrder = points;
+  std::ranges::stable_sort(inOrder, {}, [&](const OlGePoint3d& p) { return (p - points[0]).dotProduct(along); });
   Figure set;
-  for (const OlGePoint3d& point : points)
-    set.Add(OneOrdinate{{points[0], point, direction, place, wording}}.Draw().On(Layer::Annotation));
+  double next = -std::numeric_limits<double>::infinity();  // where there is room for a value
+  for (const OlGePoint3d& point : inOrder) {
+    const double at = (point - points[0]).dotProduct(along), moved = std::max(at, next);
+    set.Add(
+        OrdinateLine(point, Across(point, direction, place), along * (moved - at), ValueOf(points[0], point).value));
+    next = moved + pitch;
+  }
   return set;
 }
 

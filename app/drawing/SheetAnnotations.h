@@ -19,8 +19,9 @@ struct Wording {
   WString prefix = {}, suffix = {};
   double upper = 0, lower = 0;  // deviations
   bool isExact = false;
-  double scale = 1;  // of the view
-  STORES(prefix, suffix, upper, lower, isExact, scale)
+  double scale = 1;    // of the view
+  double leftOut = 0;  // by its break, between the places that are measured: centimetres of the model
+  STORES(prefix, suffix, upper, lower, isExact, scale, Since<1>(leftOut))
 
   DimensionText Of(const WString& value) const;
   DimensionText OfLength(double onPaper, const WString& sign = {}) const;
@@ -61,7 +62,10 @@ struct Stations {
   OlGeVector3d direction = OlGeVector3d::kXAxis;
   OlGePoint3d place = {};
   Wording wording = {};
-  STORES(points, direction, place, wording)
+  double breakAt = 0;  // how far from the first point: what the wording says to be left out counts across this place
+  STORES(points, direction, place, wording, Since<1>(breakAt))
+
+  DimensionText ValueOf(const OlGePoint3d& from, const OlGePoint3d& to) const;
 };
 struct Chain : Stations {  // from each to the next
   Plot Draw() const;

@@ -1,4 +1,5 @@
 #include "app/drafting/Dimensions.h"
+#include "app/drawing/SheetAnnotations.h"
 #include "host/geometry/OlGeMatrix3d.h"
 
 #include <gtest/gtest.h>
@@ -70,6 +71,45 @@ TEST(Drafting, ArrowsTouchTheExtensionLinesFromInsideWhereThereIsRoom) {
     EXPECT_EQ(figure.lines.back(),
               (std::vector<OlGePoint3d>{{length, -1 + c_style.originGap, 0}, {length, 2 + c_style.overshoot, 0}}));
   }
+}
+
+// A shaft with a groove, and holes that lie close together.
+TEST(Drafting, SetsKeepTheirValuesApart) {
+  for (const double degrees : {0.0, 90.0, 180.0, 270.0})
+    for (const double side : {-2.0, 2.0}) {
+      SCOPED_TRACE(testing::Message() << degrees << ' ' << side);
+      const OlGeVector3d along = Heading(degrees * c_degree);
+      sheet::Stations row{.direction = along, .place = OlGePoint3d() + LeftOf(along) * side};
+      for (const double at : {0.0, 2.5, 4.7, 5.0, 6.5, 6.8, 7.1, 9.0}) row.points.push_back(OlGePoint3d() + along * at);
+      for (Plot set : {sheet::Chain{row}.Draw(), sheet::Ordinates{row}.Draw()}) {
+        const Figure& figure = set.On(Layer::Annotation);
+        EXPECT_FALSE(CrossesLettering(figure));
+        for (const Figure::Label& label : figure.labels)
+          for (const Figure::Label& other : figure.labels) {
+            const BBox a = label.Box(), b = other.Box();
+            EXPECT_TRUE(&label == &other || a.max.x < b.min.x || b.max.x < a.min.x || a.max.y < b.min.y ||
+                        b.max.y < a.min.y)
+                << ToUtf8(label.text) << ' ' << ToUtf8(other.text);
+          }
+      }
+    }
+}
+
+// A tube of 600 mm at half its size, of which the view leaves out 434 mm after the first flange.
+TEST(Drafting, DimensionsCountWhatABreakLeavesOut) {
+  const sheet::Wording wording{.scale = 0.5, .leftOut = 43.4};
+  const sheet::Stations row{
+      .points = {{0, 0, 0}, {1, 0, 0}, {8.3, 0, 0}}, .place = {0, 2, 0}, .wording = wording, .breakAt = 4};
+  const auto values = [](Plot plot) {
+    std::vector<WString> texts;
+    for (const Figure::Label& label : plot.On(Layer::Annotation).labels) texts.push_back(label.text);
+    return texts;
+  };
+  using Values = std::vector<WString>;
+  EXPECT_EQ(values(sheet::Length{.to = {8.3, 0, 0}, .place = {3, 2, 0}, .wording = wording}.Draw()), Values{u"600"});
+  EXPECT_EQ(values(sheet::Chain{row}.Draw()), (Values{u"20", u"580"}));
+  EXPECT_EQ(values(sheet::Baselines{row}.Draw()), (Values{u"20", u"600"}));
+  EXPECT_EQ(values(sheet::Ordinates{row}.Draw()), (Values{u"0", u"20", u"600"}));
 }
 
 TEST(Drafting, ThePlaceChoosesTheAngle) {
