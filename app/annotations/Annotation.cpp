@@ -4,11 +4,13 @@
 #include "app/drafting/Symbols.h"
 #include "host/framework/model/NMxThreadUtil.h"
 #include "host/geometry/OlGeCurve3d.h"
+#include "host/modeler/bodies/MIxShape.h"
 #include "host/modeler/bodies/mix.h"
 #include "host/runtime/RSeGeometryData.h"
 #include "host/runtime/RSeRow.h"
 
 #include <algorithm>
+#include <span>
 
 // Documents have these classes as the host's.
 #undef RSE_LIBRARY
@@ -80,8 +82,38 @@ OlGeLine3d AxisOf(const MIxFACE& face) {
 
 double RadiusOf(const MIxFACE& face) { return mix::get_def_cone(MIxSURFACE(face)).length(); }
 
+OlGePoint3d NearestOn(const OlGeCurve3d& edge, const OlGePoint3d& point) {
+  if (edge.type() == OlGeCurve3d::CircArc) {  // a full circle
+    const auto& circle = static_cast<const OlGeCircArc3d&>(edge);
+    return circle.center() + Unit(point - circle.center()) * circle.radius();
+  }
+  const OlGePoint3d start = edge.evalPoint(0);
+  const OlGeVector3d side = edge.evalPoint(1) - start;
+  const double square = side.dotProduct(side);
+  return start + side * (square > 0 ? std::clamp((point - start).dotProduct(side) / square, 0.0, 1.0) : 0);
+}
+
+// Surfaces go on beyond their faces: planes over the edges, cylinders and cones along their axis.
+OlGePoint2d NearestParam(const MIxFACE& face, const OlGePoint3d& wanted) {
+  const MIxSURFACE surface(face);
+  const OlGePoint2d uv = mix::param_surface(surface, wanted);
+  if (mix::is_CylindricalFace(face) || mix::is_ConicalFace(face)) return {std::clamp(uv.x, 0.0, 1.0), uv.y};
+  const OlGePoint3d point = mix::face_position(face, uv);
+  if (!mix::is_PlanarFace(face) || mix::point_in_face(point, face) == 1) return uv;
+
+  const MIxFound found(face);
+  OlGePoint3d nearest = point;
+  double distance = BBox::c_far;
+  for (const MIxShape::Loop& loop : found.Face()->loops)
+    for (const MIxShape::Coedge& coedge : std::span(found.shape->coedges).subspan(loop.first, loop.count)) {
+      const OlGePoint3d onEdge = NearestOn(*found.shape->edges[coedge.edge].curve, point);
+      if (const double away = onEdge.distanceTo(point); away < distance) distance = away, nearest = onEdge;
+    }
+  return mix::param_surface(surface, nearest);
+}
+
 Touch TouchOf(const MIxFACE& face, const OlGePoint3d& pointedAt, const OlGeMatrix3d& plane) {
-  const OlGePoint2d uv = mix::param_surface(MIxSURFACE(face), plane * pointedAt);
+  const OlGePoint2d uv = NearestParam(face, plane * pointedAt);
   const OlGePoint3d point = mix::face_position(face, uv);
   const OlGeMatrix3d toPlane = plane.inverse();
   const auto flat = [&](auto inPart) {
@@ -187,8 +219,8 @@ Figure LayOut(const Annotation& annotation, const Measurement& measured) {
       const std::optional<Sector> sector = SectorOf(measured.touches, place);
       return sector ? AngularDimension(*sector, place, words, style) : Figure();
     }
-    case Annotation::Datum:
-      return DatumSymbol(first.point, place, words, style);
+    case Annotation::Datum:  // stands on the face, so it moves with its foot
+      return DatumSymbol(first.point, place + (first.point - annotation.pointedAt[0]), words, style);
     case Annotation::Position:
       return ToleranceFrame(annotation.hasLeader ? LeaderPoints{first.point, place} : LeaderPoints{place},
                             PositionCells(words), style);

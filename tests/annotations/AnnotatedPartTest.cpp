@@ -2,6 +2,7 @@
 #include "app/annotations/Notebook.h"
 #include "app/annotations/SampleAnnotations.h"
 #include "app/assembly/Workspace.h"
+#include "app/model/MachineParts.h"
 #include "app/model/StaleAnnotations.h"
 #include "app/view/Canvas.h"
 #include "app/view/Picking.h"
@@ -14,6 +15,7 @@
 
 #include <gtest/gtest.h>
 
+#include <numbers>
 #include <set>
 
 namespace {
@@ -74,6 +76,32 @@ TEST_F(AnnotatedPart, SaysWhatTheBodyMeasures) {
                              u"M30\u00D71.5 - 6g", u"24", u"8", u"1\u00D745\u00B0"})
     EXPECT_EQ(std::ranges::count(texts, text), 1) << ToUtf8(text);
   EXPECT_EQ(std::ranges::count(texts, WString()), 0);
+}
+
+// The flange gets shorter and narrower: what pointed at the end of its hub and at its rim follows them.
+TEST(Annotations, TouchTheirFacesAfterAChange) {
+  Document part;
+  Flange shape;
+  PMxBodyNode& body = Part(part).Add(MakeBody(part.Partition(), shape));
+  const OlGeMatrix3d side = OlGeMatrix3d::rotation(std::numbers::pi / 2, OlGeVector3d::kXAxis);
+  const auto at = [&](Annotation::EKind kind, const OlGePoint3d& point) {
+    return Annotation{.kind = kind,
+                      .body = body.GetBody(),
+                      .plane = side,
+                      .faces = {PartAnnotations::FaceAt(*body.GetBody().GetTarget(), side * point)},
+                      .pointedAt = {point},
+                      .place = point + OlGeVector3d(0, 1, 0)};
+  };
+  const Annotation thread = at(Annotation::ThreadNote, {-shape.hub / 2, 1.9, 0});
+  const Annotation datum = at(Annotation::Datum, {-3.2, shape.thickness, 0});
+  const BBox before = LayOut(datum, Measure(datum)).Box();
+  shape.length = 1.5, shape.diameter = 6, shape.boltCircle = 4.5;
+  ASSERT_TRUE(Part(part).Resize(body, shape.Shape()));
+  const OlGePoint3d onHub = Measure(thread).touches.at(0).point, onRim = Measure(datum).touches.at(0).point;
+  EXPECT_LT(onHub.distanceTo({-shape.hub / 2, shape.length - shape.chamfer, 0}), 1e-6);
+  EXPECT_LT(onRim.distanceTo({shape.chamfer - shape.diameter / 2, shape.thickness, 0}), 1e-6);
+  const OlGeVector3d moved = LayOut(datum, Measure(datum)).Box().Center() - before.Center();
+  EXPECT_LT((moved - (onRim - datum.pointedAt[0])).length(), 1e-6) << "a datum keeps its size";
 }
 
 TEST_F(AnnotatedPart, PopulatesOnlyWhatAChangeTouches) {
