@@ -239,29 +239,34 @@ TEST(Oracle, HoldsWhileSomethingIsEditedInPlace) {
   ExpectSame(cached.window, live);
 }
 
-// The part's own window shows neither its present bodies, nor the definitions that a cache needs of its sketch blocks.
 TEST(Oracle, HoldsWhileAPartIsRolledBack) {
-  const CopiedRig folder;
-  LiveSession live(folder.path);
-  CachedSession cached(folder.path);
-  cached.window.Draw();
-  Sight ofBed[2];
-  for (Workspace* workspace : {&live.workspace, static_cast<Workspace*>(&cached.workspace)}) {
-    Document& document = *workspace->Open(TestRig::c_bed);
-    Part bed(document);
-    const std::uint32_t id = FindChild<PMxBodyNode>(bed.Node())->GetNodeId();
-    bed.RollBack({{id, mix::make_box(document.Partition(), {9, 9, 9})}});
-    Canvas canvas(1, 1, 400, 300);
-    CanvasView view(canvas, 0, document.SceneRoot());
-    view.From(TestRig::c_from).Draw();
-    ofBed[workspace == &cached.workspace].pixels = canvas.Target().Picture().colors;
-  }
-  EXPECT_EQ(ofBed[0].PixelsOtherThan(ofBed[1]), 0);
+  LiveSession live(SavedRig::Shared().folder.path);
+  CachedSession cached(SavedRig::Shared().folder.path);
+  Document& document = *cached.workspace.Open(TestRig::c_bed);
+  Part bed(document);
+  PMxBodyNode& body = *FindChild<PMxBodyNode>(bed.Node()).GetTarget();
+  bed.RollBack({{body.GetNodeId(), mix::make_box(document.Partition(), {9, 9, 9})}});
   ExpectSame(cached.window, live.window);
-  cached.rig->Edit().Activate({SavedRig::Shared().ids.bed});
-  cached.window.Draw();
+  RigView models(cached.rig->Root());
+  CachedAssembly::ShowModelsIn(models.view.Walk());
+  ASSERT_TRUE(cached.rig->Edit().Activate({SavedRig::Shared().ids.bed}));
+  ExpectSame(cached.window, models);
   cached.rig->Edit().Activate();
-  ExpectSame(cached.window, live.window);
+
+  // Its own window does not show the definitions of sketch blocks, which only caches need there.
+  const auto look = [&] {
+    Canvas canvas(1, 1, 400, 300);
+    CanvasView(canvas, 0, document.SceneRoot()).From(TestRig::c_from).Draw();
+    return Sight{canvas.Target().Picture().colors, {}, {}};
+  };
+  bed.RollBack({{body.GetNodeId(), body.GetModelerBody()}});
+  Sketch& ring = *RSe::New<Sketch>(document.Model());
+  ring.Circle(ring.Point({}), 9);
+  TestRig::Layout(cached.workspace).Block(ring, At(30, 12));
+  cached.window.Draw();
+  const Sight rolledBack = look();
+  bed.RollForward();
+  EXPECT_EQ(look().PixelsOtherThan(rolledBack), 0);
 }
 
 // A sub-assembly is open from its cache, beside an assembly that is new and shows its models, with their cuts hatched.
