@@ -43,7 +43,7 @@ void HangDefinition(SCxSketchNode& definition, KWxComponentNode& component) {
   hidden->PersistentPath().LocalPath().Push(&definition);
   hidden->SetPriority(std::numeric_limits<std::int32_t>::max());
   component.AttachAttribute(hidden);
-  component.AddChild(&definition);
+  component.TGxGroupNode::AddChild(&definition);  // and not to what stands in for a part that is rolled back
   definition.SetFlag(SCxSketchNode::ForCachedScenes);
 }
 

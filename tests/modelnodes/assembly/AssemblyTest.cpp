@@ -236,6 +236,18 @@ TEST_F(AssemblyTest, WhatIsEditedInPlaceShowsAsInItsOwnDocument) {
   EXPECT_EQ(CubesIn(view), AsPlacedBut({"10 2", "20 2"}, {"13 0", "23 0"}));
 }
 
+TEST_F(AssemblyTest, APartThatIsRolledBackShowsSoInItsOwnDocumentAlone) {
+  RecordedView view(document), ofPart(cubeDocument);
+  cube.RollBack({{body.GetNodeId(), mix::make_box(cubeDocument.Partition(), {1, 1, 1}, At(3))}});
+  EXPECT_EQ(CubesIn(ofPart), Cubes{"3 0"});
+  EXPECT_EQ(CubesIn(view), c_asPlaced);
+  ASSERT_TRUE(top.Activate({single}));
+  EXPECT_EQ(CubesIn(view), c_asPlaced);
+  cube.RollForward();
+  EXPECT_EQ(CubesIn(ofPart), Cubes{"0 0"});
+  EXPECT_EQ(CubesIn(view), c_asPlaced);
+}
+
 TEST_F(AssemblyTest, AChangedPartIsTessellatedOnceForAllOccurrences) {
   RecordedView view(document);
   CubesIn(view);
