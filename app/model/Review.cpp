@@ -67,6 +67,7 @@ void ReviewPicture::Show() {
     RSeRef<TGxPersistentImage> picture;
   };
   SetImageProvider(new Provider(m_picture));
+  SetTransparencyMode(1);
 }
 
 namespace {

@@ -61,6 +61,7 @@ class Pictures : public SCxImageNode::Extra {
     node->SetMatrix(picture->place);
     node->SetWidth(picture->width);
     node->SetHeight(picture->height);
+    node->SetTransparencyMode(1);
     node->IsImageFile(!picture->file.empty());
     node->SetCntrItem(picture->embedded ? c_embeddedItem : 0);
   }

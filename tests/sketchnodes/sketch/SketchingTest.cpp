@@ -51,6 +51,22 @@ TEST_F(BracketTest, DimensionsShowWhatTheyMeasure) {
   EXPECT_EQ(classes.size(), 10u);
 }
 
+TEST_F(SketchTest, PicturesAreSeeThroughWhereTheirPixelsAre) {
+  SketchPicture shadow;
+  shadow.embedded.reset(RSe::New<TGxPersistentImage>(document.Model()));
+  GRxImage* image = shadow.embedded->GetNewBlankImage();
+  image->SetSize(1, 1);
+  image->GetPixels()[3] = 51;  // black, a fifth of it
+  shadow.embedded->SetValid(true);
+  shadow.width = shadow.height = 4;
+  auto& sketch = *RSe::New<Sketch>(document.Model());
+  sketch.Picture(std::move(shadow));
+  Show(sketch, root);
+  const PlanView::Pixels pixels = PlanView(&root).Picture();
+  EXPECT_TRUE(std::ranges::any_of(pixels, [](std::uint32_t pixel) { return (pixel & 255) == 204; }));
+  EXPECT_FALSE(std::ranges::any_of(pixels, [](std::uint32_t pixel) { return (pixel & 255) < 200; }));
+}
+
 TEST_F(SketchTest, InSpaceIsMeasuredPickedAndFollowed) {
   const PipeRoute route(document);
   S3xSketch3dNode& node = Show(route.sketch, root);
