@@ -28,6 +28,7 @@ class Nesting : public testing::Test {
   void SaveLevels(const std::vector<std::uint32_t>& counts, std::size_t first = 0) {
     for (std::size_t i = 0; i < counts.size(); ++i) {
       Workspace workspace(m_folder.path);
+      DeleteFile(workspace.PathOf(Level(first + i)));
       Assembly assembly = workspace.NewAssembly(Level(first + i));
       const WString placed = i + 1 < counts.size() ? Level(first + i + 1) : u"cube.part";
       assembly.Repeat(placed, {}, {Repetition::Row(counts[i], {2, 0, 0})});

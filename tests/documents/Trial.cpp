@@ -167,6 +167,7 @@ void PlaceAndCache(const WString& name) {
   {
     CachedWorkspace workspace(ComponentFolder());
     DeleteFile(workspace.CachePathOf(holder));
+    DeleteFile(workspace.PathOf(holder));
     workspace.NewAssembly(holder).Repeat(name, {}, {Repetition::Row(2, {0, 0, 3})});
     workspace.Save(holder);
   }
