@@ -84,11 +84,11 @@ char32_t StandIn(char32_t character) {
 
 // Without ink or width in any font: controls, soft hyphens, joiners, marks of direction and of byte order.
 bool IsInvisible(char32_t character) {
-  constexpr std::pair<char32_t, char32_t> c_ranges[] = {{0, 8},          {0xb, 0x1f},      {0x7f, 0x9f},
-                                                        {0xad, 0xad},    {0x200b, 0x200f}, {0x202a, 0x202e},
+  constexpr std::pair<char32_t, char32_t> c_ranges[] = {{0, 8},           {0xb, 0x1f},      {0x7f, 0x9f},
+                                                        {0xad, 0xad},     {0x200b, 0x200f}, {0x202a, 0x202e},
                                                         {0x2060, 0x206f}, {0xfe00, 0xfe0f}, {0xfeff, 0xfeff}};
-  return std::ranges::any_of(
-      c_ranges, [&](const auto& range) { return character >= range.first && character <= range.second; });
+  return std::ranges::any_of(c_ranges,
+                             [&](const auto& range) { return character >= range.first && character <= range.second; });
 }
 
 GRxFont::Outline Box(char32_t character) {

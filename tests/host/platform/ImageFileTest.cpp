@@ -105,8 +105,8 @@ static Bytes PrintersJpeg(const std::array<std::uint8_t, 4>& values, bool isMark
 }
 
 TEST(ImageFile, MixesTheInksOfJpegsForPrint) {
-  for (const auto& [file, isTurnedRound] : {std::pair(PrintersJpeg({255, 0, 0, 204}, true), true),
-                                            {PrintersJpeg({0, 255, 255, 51}, false), false}}) {
+  for (const auto& [file, isTurnedRound] :
+       {std::pair(PrintersJpeg({255, 0, 0, 204}, true), true), {PrintersJpeg({0, 255, 255, 51}, false), false}}) {
     std::int32_t width = 0, height = 0;
     Bytes read;
     ASSERT_TRUE(ReadImage(file, width, height, read)) << isTurnedRound;
