@@ -19,8 +19,8 @@ class LastThreads {
 };
 
 // Stands before that of the system.
-extern "C" int pthread_create(pthread_t* thread, const pthread_attr_t* attributes, void* (*run)(void*), void* argument) {
+extern "C" int pthread_create(pthread_t* thread, const pthread_attr_t* attributes, void* (*run)(void*), void* data) {
   if (LastThreads::s_left-- <= 0) return EAGAIN;
   static const auto create = reinterpret_cast<decltype(&pthread_create)>(dlsym(RTLD_NEXT, "pthread_create"));
-  return create(thread, attributes, run, argument);
+  return create(thread, attributes, run, data);
 }
