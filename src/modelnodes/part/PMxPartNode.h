@@ -61,7 +61,7 @@ class KWTG_API PMxPartNode : public KWxComponentNode {
   void PrepareForProgramaticSave();
   // How fine the triangles are that a program without the modeller will find in the document, and making them. Once the
   // first is set, nothing else is saved of a body, so the second is due before each save.
-  void SetMustBeSavedTolerances(const TGxToleranceList& tolerances);
+  void SetMustBeSavedTolerances(const TGxToleranceList& tolerances);  // of the active bodies that there are
   void ReFacetBeforeSaving();
 
   // --- Rolling back: the hook does it -------------------------------------------------------------------------------

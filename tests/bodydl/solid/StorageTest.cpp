@@ -229,6 +229,12 @@ TEST_F(StorageTest, SavedLevelsFollowTheWantedTolerances) {
   EXPECT_EQ(now[0], 0.01);
   EXPECT_EQ(now[1], 0.001);
   EXPECT_TRUE(box.list.IsConsistent());
+
+  Document loaded(box.part.Save());
+  wanted.Clear();
+  wanted.Add(0.1);
+  ListIn(loaded).SetMustBeSavedTolerances(wanted);
+  EXPECT_TRUE(ListIn(loaded).GetBuilder()->IsLODComplete(kept)) << "nobody could fill another";
 }
 
 TEST_F(StorageTest, BeforeASaveTheSavedLevelsAreFilled) {
