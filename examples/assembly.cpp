@@ -251,7 +251,7 @@ AMxAssmNode* MakeAssembly(Document& document) {
 }
 
 AMxComponentInstanceNode* Place(Document& document, const WString& name, const OlGeMatrix3d& place = {}) {
-  const auto id = static_cast<std::uint32_t>(document.Root()->GetChildren().size() + 1);
+  const auto id = static_cast<std::uint32_t>(document.Root()->GetChildren().size() + 1);  // none is ever removed
   auto* component = RSe::New<Component>(document.model, id, name, place);
   auto* node = RSe::New<AMxComponentInstanceNode>(document.graphics, component, nullptr, place);
   node->Initialize(component);  // calls the hook
