@@ -41,20 +41,21 @@ struct Side {
   }
 };
 
-// Calls visit(one, other) for pairs of different faces that may be as near to each other.
+// Calls visit(one, other) for pairs of different faces whose boxes are as near to each other.
 template <class Piece, class Visit>
 void ForEachPair(const std::vector<Piece>& pieces, double distance, Visit visit) {
-  const OlGeBoxTree tree(pieces.size(), [&](std::uint32_t i) { return pieces[i].Box(); });
-  for (const Piece& piece : pieces) {
-    const BBox near = piece.Box();
-    tree.ForEachReached(
-        [&](const BBox& box) {
-          return box.min.x - distance < near.max.x && near.min.x < box.max.x + distance &&
-                 box.min.y - distance < near.max.y && near.min.y < box.max.y + distance;
-        },
-        [&](std::uint32_t i) {
-          if (pieces[i].face != piece.face) visit(piece, pieces[i]);
-        });
+  std::vector<BBox> boxes;
+  for (const Piece& piece : pieces) boxes.push_back(piece.Box());
+  const OlGeBoxTree tree(pieces.size(), [&](std::uint32_t i) { return boxes[i]; });
+  for (std::size_t one = 0; one < pieces.size(); ++one) {
+    const BBox& near = boxes[one];
+    const auto isNear = [&](const BBox& box) {
+      return box.min.x - distance < near.max.x && near.min.x < box.max.x + distance &&
+             box.min.y - distance < near.max.y && near.min.y < box.max.y + distance;
+    };
+    tree.ForEachReached(isNear, [&](std::uint32_t i) {  // which answers for several at once
+      if (pieces[i].face != pieces[one].face && isNear(boxes[i])) visit(pieces[one], pieces[i]);
+    });
   }
 }
 

@@ -52,7 +52,7 @@ class SectionHatching : public testing::Test {
     shape.holes = {{{0, 0}, radius}};
     return shape;
   }
-  static Figure Hatch(std::initializer_list<PreciseLines::Body> bodies) {
+  static Figure Hatch(const std::vector<PreciseLines::Body>& bodies) {
     constexpr double c_tolerance = 0.002;
     return HatchingOf(PreciseLines(bodies, {.tolerance = c_tolerance, .cutAt = 0}), 1, 2 * c_tolerance);
   }
@@ -68,6 +68,25 @@ TEST_F(SectionHatching, TellsBodiesApartThatTouch) {
   EXPECT_NE(patterns[0], patterns[1]);
   EXPECT_NE(patterns[1], patterns[2]);
   EXPECT_EQ(patterns[2].leansRight, patterns[3].leansRight);  // as the first, too
+}
+
+// As plates on a table, each with a hole aside of its middle.
+TEST_F(SectionHatching, IsTheSameInAllThatStandApart) {
+  const MIxExtrusion shape{.outline = {{-2, -2}, {4, -2}, {4, 2}, {-2, 2}}, .height = 4};
+  const MIxBODY plate = mix::make_extrusion(document.Partition(), Drilled(shape, 0.9), At(0, 0, -2));
+  std::vector<OlGePoint2d> holes;
+  std::vector<PreciseLines::Body> plates;
+  for (int i = 0; i < 60; ++i) {
+    const OlGePoint2d& hole = holes.emplace_back(7 * (i % 8), 5 * (i / 8));
+    plates.push_back({plate, At(hole.x, hole.y)});
+  }
+  const Figure hatching = Hatch(plates);
+  for (const OlGePoint2d& hole : holes) {
+    SCOPED_TRACE(testing::Message() << hole.x << ", " << hole.y);
+    const Pattern beside = PatternAt(hatching, hole.x + 2, hole.y);
+    EXPECT_TRUE(beside.count > 0 && beside.leansRight);
+    EXPECT_EQ(PatternAt(hatching, hole.x, hole.y).count, 0);
+  }
 }
 
 // A thread sits in a hole of its core diameter, and some pins were never given a hole.
