@@ -117,7 +117,6 @@ void TGxBodyDLBuilder::GetTolerancesToBeSaved(TGxToleranceList& tolerances) cons
 
 // Levels that are wrongly saved, or not saved, go; those that are missing come, empty.
 void TGxBodyDLBuilder::SetTolerancesToBeSaved(const TGxToleranceList& tolerances) {
-  if (!m_isActive) return;  // nobody could fill them
   for (std::int32_t i = 0; i < m_lods.GetNumLevels(); ++i) {
     const bool isWanted = tolerances.FindApproximateEntry(GetToleranceForLevel(i), c_sameTolerance) >= 0;
     if (m_lods.IsValid(i) && m_lods.IsMustBeSaved(i) != isWanted) DeleteLevel(i);

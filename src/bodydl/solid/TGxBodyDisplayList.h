@@ -91,7 +91,9 @@ class KWTG_API TGxBodyDisplayList : public RSeVMeta, public BodyDLOperations<TGx
   void DeleteCribbedLODs() { m_builder.DeleteCribbedLODs(); }
   bool GetFixIncompleteLODs() const { return m_builder.GetFixIncompleteLODs(); }
   void GetMustBeSavedTolerances(TGxToleranceList& tolerances) const { m_builder.GetTolerancesToBeSaved(tolerances); }
-  void SetMustBeSavedTolerances(const TGxToleranceList& tolerances) { m_builder.SetTolerancesToBeSaved(tolerances); }
+  void SetMustBeSavedTolerances(const TGxToleranceList& tolerances) {
+    if (m_builder.IsActive()) m_builder.SetTolerancesToBeSaved(tolerances);  // else nobody could fill them
+  }
   void FillInRequiredDisplayLists();
 
   // The level that a cut body is capped at.

@@ -235,6 +235,10 @@ TEST_F(StorageTest, SavedLevelsFollowTheWantedTolerances) {
   wanted.Add(0.1);
   ListIn(loaded).SetMustBeSavedTolerances(wanted);
   EXPECT_TRUE(ListIn(loaded).GetBuilder()->IsLODComplete(kept)) << "nobody could fill another";
+
+  ListIn(loaded).ClearAll();  // as by a change that comes before anybody has activated it
+  ListIn(loaded).GetMustBeSavedTolerances(now);
+  EXPECT_EQ(now.Size(), 2);
 }
 
 TEST_F(StorageTest, BeforeASaveTheSavedLevelsAreFilled) {
