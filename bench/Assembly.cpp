@@ -322,12 +322,13 @@ void PickAlongTheRows(benchmark::State& state) {
   std::mt19937 random;
   std::uniform_real_distribution<double> across(100, 900), down(550, 950);
   std::size_t hits = 0;
-  Time(state, 55e-6, 1000, [&] {
+  Time(state, 40e-6, 1000, [&] {
     const GRxCamera::Ray ray = camera.GetRayThrough(across(random), down(random), CRect(0, 0, 1000, 1000));
     TGxSelectionContextBase pick(&view);
     pick.PickPoint(ray.origin);
     pick.PickDirection(ray.direction);
     pick.Aperture(4 * 0.002);
+    pick.OnlyForemost(true);
     scene.view.Walk().Select(&pick);
     hits += pick.Hits().size();
   });

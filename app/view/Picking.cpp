@@ -48,6 +48,7 @@ void Pick(CanvasView& view, const Place& place, double aperture, TGxSelectionCon
 
 std::vector<TGxSelectionContextBase::Hit> PickAt(CanvasView& view, const Place& place) {
   TGxSelectionContextBase pick(&view.Context());
+  pick.OnlyForemost(true);
   Pick(view, place, 4, pick);
   const auto nearest = std::ranges::min_element(
       pick.Hits(), {}, [&](const TGxSelectionContextBase::Hit& hit) { return DepthOf(*hit.selection, pick); });

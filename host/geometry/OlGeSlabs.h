@@ -11,8 +11,8 @@ inline bool OlGeLineMeetsBox(const BBox& box, double margin, const OlGePoint3d& 
   const auto slab = [&](double start, double step, double low, double high) {
     low -= margin, high += margin;
     if (step == 0) return low <= start && start <= high;
-    const auto [first, second] = std::minmax({(low - start) / step, (high - start) / step});
-    enter = std::max(enter, first), leave = std::min(leave, second);
+    const double first = (low - start) / step, second = (high - start) / step;
+    enter = std::max(enter, std::min(first, second)), leave = std::min(leave, std::max(first, second));
     return enter <= leave;
   };
   return slab(from.x, along.x, box.min.x, box.max.x) && slab(from.y, along.y, box.min.y, box.max.y) &&

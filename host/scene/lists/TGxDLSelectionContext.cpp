@@ -7,7 +7,7 @@
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/lists/TGxIndexKey.h"
 #include "host/scene/lists/TGxItemIndex.h"
-#include "host/scene/lists/TGxPickRay.h"
+#include "host/scene/lists/TGxPickReach.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
 #include <cmath>
@@ -134,22 +134,10 @@ class Reached : public TraverserContextBase {
 
 void TGxDLSelectAction::Apply(CRTree* index, TGxDLSelectionContext* context) {
   if (!index || !context) return;
-  const TGxPickRegion& region = context->Region();
-  const auto walk = [&](TraverserContextBase& traverser) {
-    Reached reached(traverser, *this, *context);
-    index->Apply(reached);
-  };
-  if (context->GetTraverser()) {
-    walk(*context->GetTraverser());
-  } else if (region.IsArea()) {
-    FrustumTraverserContext frustum;
-    for (std::int32_t i = 0; i < region.Frustum().Size(); ++i)
-      frustum.AddPlane(region.Frustum().At(i).point, region.Frustum().At(i).normal);
-    walk(frustum);
-  } else {
-    TGxPickRay ray(region);
-    walk(ray);
-  }
+  TGxPickReach region(context->Region());
+  TraverserContextBase* traverser = context->GetTraverser();
+  Reached reached(traverser ? *traverser : region, *this, *context);
+  index->Apply(reached);
 }
 
 // Brings what holds for a list and all above it into force, outermost first.

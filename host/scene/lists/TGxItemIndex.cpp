@@ -5,7 +5,7 @@
 #include "host/scene/lists/TGxDLContext.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
 #include "host/scene/lists/TGxDisplayList.h"
-#include "host/scene/lists/TGxPickRay.h"
+#include "host/scene/lists/TGxPickReach.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
 
 #include <algorithm>
@@ -43,10 +43,10 @@ bool MayBeAskedByItsChildren(TGxDisplayList& list) {
   return list.Size() > 0;
 }
 
-template <class Region, class Visit>
-class Visiting : public Region {
+template <class Visit>
+class Visiting : public TGxPickReach {
  public:
-  Visiting(const Region& region, Visit visit) : Region(region), m_visit(visit) {}
+  Visiting(const TGxPickRegion& region, Visit visit) : TGxPickReach(region), m_visit(visit) {}
 
   std::int32_t VisitEntry(const CRTreeNode&, void* entry) override {
     m_visit(entry);
@@ -56,19 +56,6 @@ class Visiting : public Region {
  private:
   Visit m_visit;
 };
-
-template <class Visit>
-void ForEachReached(const CRTree& tree, const TGxPickRegion& region, Visit visit) {
-  if (region.IsArea()) {
-    Visiting frustum(FrustumTraverserContext(), visit);
-    for (std::int32_t i = 0; i < region.Frustum().Size(); ++i)
-      frustum.AddPlane(region.Frustum().At(i).point, region.Frustum().At(i).normal);
-    tree.Apply(frustum);
-  } else {
-    Visiting ray(TGxPickRay(region), visit);
-    tree.Apply(ray);
-  }
-}
 
 }  // namespace
 
@@ -143,7 +130,8 @@ void TGxItemIndex::Load(std::vector<Entry> entries) {
 
 bool TGxItemIndex::Qualify(TGxDLSelectionContext& context, OlGePoint3d& hit) const {
   std::vector<const Entry*> near = m_boxless;
-  ForEachReached(m_tree, context.Region(), [&](void* entry) { near.push_back(static_cast<const Entry*>(entry)); });
+  Visiting reached(context.Region(), [&](void* entry) { near.push_back(static_cast<const Entry*>(entry)); });
+  m_tree.Apply(reached);
   std::ranges::sort(near);
 
   TGxPickRegion::Hit nearest;

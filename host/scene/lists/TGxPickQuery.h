@@ -28,6 +28,9 @@ class TGxPickQuery {
   double ApertureGrowth() const;           // for each unit of that distance; 0 in parallel views
   std::optional<OlGePoint3d> Eye() const;  // none in parallel views
 
+  // Then nodes that begin more than four apertures behind a hit are not asked: enough for what lies under a cursor.
+  TGX_BOTH(bool, OnlyForemost, false)
+
   // In device pixels.
   void PickPosition(double& x, double& y) const { x = m_pixelX, y = m_pixelY; }
   void SetPickPosition(double x, double y) { m_pixelX = x, m_pixelY = y; }

@@ -7,8 +7,12 @@
 #include "host/scene/walk/TGxShownSet.h"
 
 #include <algorithm>
+#include <limits>
+#include <span>
 
 namespace {
+
+constexpr double c_everywhere = -std::numeric_limits<double>::infinity();  // along the ray
 
 // While it lives, bodies make do with the levels of detail that they have.
 class NoFaceting {
@@ -24,31 +28,41 @@ class NoFaceting {
 };
 
 // Of those at one distance, the last in the tree comes first: it is painted on top.
-std::vector<std::uint32_t> BoxesMet(TGxShownSet& all, const TGxSelectionContextBase& pick) {
+std::vector<TGxBoxIndex::Hit> BoxesMet(TGxShownSet& all, const TGxSelectionContextBase& pick) {
   TGxBoxIndex& boxes = all.Boxes();
-  std::vector<std::uint32_t> met;
+  std::vector<TGxBoxIndex::Hit> hits;
   if (pick.IsAreaPick()) {
+    std::vector<std::uint32_t> met;
     boxes.Within(TGxVolume(*pick.Frustum()), met);
     std::ranges::sort(met);
-    return met;
+    for (const std::uint32_t id : met) hits.push_back({c_everywhere, id});
+    return hits;
   }
-  std::vector<TGxBoxIndex::Hit> hits;
   boxes.AlongLine(pick.PickPoint(), pick.PickDirection(), pick.ApertureAt(pick.PickPoint()), pick.ApertureGrowth(),
                   hits);
   std::ranges::sort(hits, [&](const TGxBoxIndex::Hit& a, const TGxBoxIndex::Hit& b) {
     if (a.distance != b.distance) return a.distance < b.distance;
     return all.At(b.id).occurrence->IsBefore(*all.At(a.id).occurrence);
   });
-  for (const TGxBoxIndex::Hit& hit : hits) met.push_back(hit.id);
-  return met;
+  return hits;
+}
+
+// How far along the ray a node may begin that could still come before one of these hits.
+double EndOfForemost(std::span<const TGxSelectionContextBase::Hit> hits, const TGxSelectionContextBase& pick) {
+  double end = std::numeric_limits<double>::infinity();
+  for (const auto& [selection, path] : hits) {
+    const OlGePoint3d& point = selection->GetPoint();
+    end = std::min(end, (point - pick.PickPoint()).dotProduct(pick.PickDirection()) + 4 * pick.ApertureAt(point));
+  }
+  return end;
 }
 
 }  // namespace
 
 void PickShown(TGxShownSet& all, TGxGraphicsContext& view, TGxSelectionContextBase& pick) {
-  std::vector<std::uint32_t> met = BoxesMet(all, pick);
-  std::erase_if(met, [&](std::uint32_t number) { return all.At(number).isEverywhere; });
-  for (const TGxShown* shown : all.AskedAtEveryPick()) met.push_back(shown->number);
+  std::vector<TGxBoxIndex::Hit> met = BoxesMet(all, pick);
+  std::erase_if(met, [&](const TGxBoxIndex::Hit& hit) { return all.At(hit.id).isEverywhere; });
+  for (const TGxShown* shown : all.AskedAtEveryPick()) met.push_back({c_everywhere, shown->number});
   if (met.empty()) return;
 
   // What has a size on the screen needs the camera, bodies choose their level by the modeling matrix, and hovering
@@ -58,7 +72,9 @@ void PickShown(TGxShownSet& all, TGxGraphicsContext& view, TGxSelectionContextBa
   target.SetCamera(view.GetCamera());
   const NoFaceting noFaceting(view);
   TGxOccurrenceCursor cursor(pick);
-  for (const std::uint32_t number : met) {
+  double end = std::numeric_limits<double>::infinity();
+  for (const auto& [distance, number] : met) {
+    if (distance > end) continue;
     TGxShown& shown = all.At(number);
     const TGxCut::ESort sort = shown.isSliced ? shown.section->cut.Sort(all.BoxOf(shown)) : TGxCut::Kept;
     if (sort == TGxCut::Gone || shown.picksNothing || !shown.occurrence->node) continue;
@@ -70,6 +86,7 @@ void PickShown(TGxShownSet& all, TGxGraphicsContext& view, TGxSelectionContextBa
     shown.occurrence->node->Select(&pick);
     shown.picksNothing =
         pick.TakeNothingHere() && shown.isEverywhere && pick.Hits().size() == hits && all.BoxOf(shown).IsEmpty();
+    if (pick.OnlyForemost()) end = std::min(end, EndOfForemost(std::span(pick.Hits()).subspan(hits), pick));
   }
   pick.Cut({});
 }

@@ -276,6 +276,19 @@ TEST_F(TGxSceneWalkTest, PicksTheNearestFirstAndFollowsWhatMoves) {
   EXPECT_TRUE(view.GetOkToFacet());
 }
 
+// What begins within four apertures of a hit may have an edge that comes before it.
+TEST_F(TGxSceneWalkTest, PicksTheForemostWithoutAskingWhatLiesFarBehind) {
+  for (const auto& [aperture, asked] : {std::pair(0.0, 1u), {3.0, 2u}}) {
+    TGxSelectionContextBase pick(&view);
+    pick.PickPoint({-5, 0.5, 0.5});
+    pick.PickDirection(OlGeVector3d::kXAxis);
+    pick.Aperture(aperture);
+    pick.OnlyForemost(true);
+    walk.Select(&pick);
+    EXPECT_EQ(pick.Hits().size(), asked);
+  }
+}
+
 TEST_F(TGxSceneWalkTest, DoesNothingWithoutAView) {
   TGxSceneWalk blind(root, nullptr);
   TGxSceneViewObserver observer(root);
