@@ -85,7 +85,8 @@ double RadiusOf(const MIxFACE& face) { return mix::get_def_cone(MIxSURFACE(face)
 OlGePoint3d NearestOn(const OlGeCurve3d& edge, const OlGePoint3d& point) {
   if (edge.type() == OlGeCurve3d::CircArc) {  // a full circle
     const auto& circle = static_cast<const OlGeCircArc3d&>(edge);
-    return circle.center() + Unit(point - circle.center()) * circle.radius();
+    const OlGeVector3d outwards = point - circle.center();
+    return outwards.isZeroLength() ? edge.evalPoint(0) : circle.center() + Unit(outwards) * circle.radius();
   }
   const OlGePoint3d start = edge.evalPoint(0);
   const OlGeVector3d side = edge.evalPoint(1) - start;

@@ -104,6 +104,20 @@ TEST(Annotations, TouchTheirFacesAfterAChange) {
   EXPECT_LT((moved - (onRim - datum.pointedAt[0])).length(), 1e-6) << "a datum keeps its size";
 }
 
+TEST(Annotations, LeaveTheMiddleOfAFaceWhereThatIsDrilled) {
+  Document part;
+  PMxBodyNode& body = Part(part).Add(mix::make_box(part.Partition(), {4, 4, 1}));
+  const OlGeMatrix3d top = OlGeMatrix3d::translation({2, 2, 1});
+  const Annotation surface{.kind = Annotation::Surface,
+                           .body = body.GetBody(),
+                           .plane = top,
+                           .faces = {PartAnnotations::FaceAt(*body.GetBody().GetTarget(), top * OlGePoint3d())},
+                           .pointedAt = {{}},
+                           .place = {1, 1, 0}};
+  Part::SetHole(body, 0.5);
+  EXPECT_NEAR(Measure(surface).touches.at(0).point.distanceTo({}), 0.5, 1e-6);
+}
+
 TEST_F(AnnotatedPart, PopulatesOnlyWhatAChangeTouches) {
   CanvasView view(canvas, 0, document.SceneRoot());
   view.From(c_above).Draw();
