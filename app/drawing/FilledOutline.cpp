@@ -1,5 +1,7 @@
 #include "app/drawing/FilledOutline.h"
 
+#include "host/geometry/OlGeSide2d.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -14,13 +16,6 @@ static double WidthOf(const OlGeLoop& loop) {
     length += std::hypot(to.x - from.x, to.y - from.y);
   }
   return length > 0 ? std::abs(area) / length : 0;
-}
-
-static double Distance(const OlGePoint2d& p, const OlGePoint2d& from, const OlGePoint2d& to) {
-  const OlGeVector2d side = to - from, way = p - from;
-  const double square = side.x * side.x + side.y * side.y;
-  const double along = square > 0 ? std::clamp((way.x * side.x + way.y * side.y) / square, 0.0, 1.0) : 0;
-  return std::hypot(way.x - side.x * along, way.y - side.y * along);
 }
 
 static OlGeLoop Simple(const OlGeLoop& outline) {
@@ -40,7 +35,7 @@ static OlGeLoop Thinned(const OlGeLoop& loop, double tolerance) {
     std::size_t farthest = from;
     double most = tolerance;
     for (std::size_t i = from + 1; i < to; ++i)
-      if (const double distance = Distance(loop[i], loop[from], loop[to % loop.size()]); distance > most)
+      if (const double distance = DistanceToSide(loop[i], loop[from], loop[to % loop.size()]); distance > most)
         most = distance, farthest = i;
     if (farthest == from) continue;
     stays[farthest] = true;

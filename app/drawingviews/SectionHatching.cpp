@@ -3,9 +3,8 @@
 #include "app/drafting/Hatching.h"
 #include "app/drawingviews/PreciseLines.h"
 #include "host/geometry/OlGeBoxTree.h"
+#include "host/geometry/OlGeSide2d.h"
 
-#include <algorithm>
-#include <cmath>
 #include <iterator>
 #include <set>
 #include <span>
@@ -30,14 +29,9 @@ struct Side {
   OlGePoint2d from, to;
 
   BBox Box() const { return {{from.x, from.y, 0}, {to.x, to.y, 0}}; }
-  double DistanceTo(const OlGePoint2d& point) const {
-    const OlGeVector2d side = to - from, way = point - from;
-    const double share = (way.x * side.x + way.y * side.y) / (side.x * side.x + side.y * side.y);
-    const double along = share > 0 ? std::min(share, 1.0) : 0;  // also for a side without length
-    return std::hypot(way.x - side.x * along, way.y - side.y * along);
-  }
   bool HasEndOn(const Side& other, double tolerance) const {
-    return other.DistanceTo(from) < tolerance || other.DistanceTo(to) < tolerance;
+    return DistanceToSide(from, other.from, other.to) < tolerance ||
+           DistanceToSide(to, other.from, other.to) < tolerance;
   }
 };
 

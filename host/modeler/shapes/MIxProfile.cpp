@@ -1,5 +1,6 @@
 #include "host/modeler/shapes/MIxProfile.h"
 
+#include "host/geometry/OlGeSide2d.h"
 #include "host/modeler/shapes/MIxRecipe.h"
 
 #include <algorithm>
@@ -21,13 +22,6 @@ double Length(const OlGeVector2d& v) { return std::sqrt(v.x * v.x + v.y * v.y); 
 
 bool IsNear(const OlGePoint2d& p) {
   return std::abs(p.x) < MIxRecipe::c_largest && std::abs(p.y) < MIxRecipe::c_largest;  // false for NaN
-}
-
-double DistanceToSide(const OlGePoint2d& p, const OlGePoint2d& a, const OlGePoint2d& b) {
-  const OlGeVector2d side = b - a, way = p - a;
-  const double square = side.x * side.x + side.y * side.y;
-  const double t = square > 0 ? std::clamp((way.x * side.x + way.y * side.y) / square, 0.0, 1.0) : 0;
-  return Length({way.x - side.x * t, way.y - side.y * t});
 }
 
 // Whether the line through a and b runs between c and d, clear of both.
