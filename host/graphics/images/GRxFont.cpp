@@ -10,6 +10,7 @@
 #include <cmath>
 #include <cstdio>
 #include <optional>
+#include <string_view>
 
 namespace {
 
@@ -25,61 +26,30 @@ double Boldness(std::int32_t weight) { return (weight - 400) / 300.0 * 0.05; }
 
 // What fonts for drawings have at another place, and the characters of word processors that look like simpler ones.
 char32_t StandIn(char32_t character) {
-  if (character >= U'\u2000' && character <= U'\u200a') return U' ';  // from wide to narrow
-  switch (character) {
-    case U'\t':
-    case U'\n':
-    case U'\u00a0':
-    case U'\u2028':
-    case U'\u2029':
-    case U'\u202f':
-    case U'\u205f':
-    case U'\u3000':
-      return U' ';
-    case U'\u2010':  // hyphens and the minus sign
-    case U'\u2011':
-    case U'\u2012':
-    case U'\u2212':
-      return U'-';
-    case U'\u2015':
-      return U'\u2014';
-    case U'\u2018':  // single quotation marks, minutes
-    case U'\u2019':
-    case U'\u201a':
-    case U'\u201b':
-    case U'\u2032':
-      return U'\'';
-    case U'\u201c':  // double ones, seconds
-    case U'\u201d':
-    case U'\u201e':
-    case U'\u201f':
-    case U'\u2033':
-      return U'"';
-    case U'\u2039':
-      return U'<';
-    case U'\u203a':
-      return U'>';
-    case U'\u2044':
-    case U'\u2215':
-      return U'/';
-    case U'\u2236':
-      return U':';
-    case U'\u2217':
-      return U'*';
-    case U'\u00ba':  // often typed for degrees
-      return U'\u00b0';
-    case U'\u2126':  // ohm
-      return U'\u03a9';
-    case U'\u2206':  // increment
-      return U'\u0394';
-    case U'\u27c2':  // perpendicular
-    case U'\u22a5':
-      return U'\u23ca';
-    case U'\u2225':  // parallel
-      return U'\u2afd';
-    default:
-      return character;
-  }
+  constexpr struct {
+    std::u32string_view characters;
+    char32_t standIn;
+  } c_standIns[] = {
+      {U"\t\n\u00a0\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200a\u2028\u2029\u202f\u205f\u3000",
+       U' '},
+      {U"\u2010\u2011\u2012\u2212", U'-'},  // hyphens, minus
+      {U"\u2015", U'\u2014'},
+      {U"\u2018\u2019\u201a\u201b\u2032", U'\''},  // quotation marks, minutes
+      {U"\u201c\u201d\u201e\u201f\u2033", U'"'},   // and seconds
+      {U"\u2039", U'<'},
+      {U"\u203a", U'>'},
+      {U"\u2044\u2215", U'/'},
+      {U"\u2236", U':'},
+      {U"\u2217", U'*'},
+      {U"\u00ba", U'\u00b0'},        // often typed for degrees
+      {U"\u2126", U'\u03a9'},        // ohm
+      {U"\u2206", U'\u0394'},        // increment
+      {U"\u27c2\u22a5", U'\u23ca'},  // perpendicular
+      {U"\u2225", U'\u2afd'},        // parallel
+  };
+  for (const auto& [characters, standIn] : c_standIns)
+    if (characters.find(character) != characters.npos) return standIn;
+  return character;
 }
 
 // Without ink or width in any font: controls, soft hyphens, joiners, marks of direction and of byte order.
