@@ -41,14 +41,17 @@ class Window {
     if (cached) cached->ShowIn(m_walk, m_view);
   }
 
-  void Look(Manner manner = Manner::Plain) {
+  // What lies on no sheet looks the same in most print passes.
+  static constexpr std::uint32_t c_passesOfModels = PrintViews1 | PrintImages1;
+
+  void Look(Manner manner = Manner::Plain, std::uint32_t printPasses = c_passesOfModels) {
     if (manner == Manner::InLines) ShowLines();
     if (manner == Manner::Cut) Cut();
     m_view.GetCamera().SetPositionTargetUpVector({4, -7, 16}, {}, {0, 0, 1});
     m_view.GetCamera().Fit(m_walk.Bounds(), 4.0 / 3);
     m_walk.Frame();
     Pick();
-    if (manner == Manner::InLines) PrintPasses(m_walk, m_view);
+    if (manner == Manner::InLines) PrintPasses(m_walk, m_view, printPasses);
   }
 
  private:
@@ -148,7 +151,7 @@ template <class AnyDocument>
 RSeBytes Use(AnyDocument& document, Manner manner) {
   TGxGroupNode& root = *document.SceneRoot().GetTarget();
   Window window(&root);
-  window.Look(manner);
+  window.Look(manner, std::is_same_v<AnyDocument, Drawing> ? c_allPrintPasses : Window::c_passesOfModels);
   root.NetBoundingBox(nullptr);  // goes down by itself, without the walk's guard against circles
   if (manner == Manner::Changed) {
     CloneScene(document.Database(), root);
