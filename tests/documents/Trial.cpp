@@ -41,10 +41,8 @@ class Window {
     if (cached) cached->ShowIn(m_walk, m_view);
   }
 
-  // What lies on no sheet looks the same in most print passes.
-  static constexpr std::uint32_t c_passesOfModels = PrintViews1 | PrintImages1;
-
-  void Look(Manner manner = Manner::Plain, std::uint32_t printPasses = c_passesOfModels) {
+  // What lies on no sheet looks the same in every print pass, but pictures show only in theirs.
+  void Look(Manner manner = Manner::Plain, std::uint32_t printPasses = PrintImages1) {
     if (manner == Manner::InLines) ShowLines();
     if (manner == Manner::Cut) Cut();
     m_view.GetCamera().SetPositionTargetUpVector({4, -7, 16}, {}, {0, 0, 1});
@@ -151,7 +149,7 @@ template <class AnyDocument>
 RSeBytes Use(AnyDocument& document, Manner manner) {
   TGxGroupNode& root = *document.SceneRoot().GetTarget();
   Window window(&root);
-  window.Look(manner, std::is_same_v<AnyDocument, Drawing> ? c_allPrintPasses : Window::c_passesOfModels);
+  window.Look(manner, std::is_same_v<AnyDocument, Drawing> ? c_allPrintPasses : PrintImages1);
   root.NetBoundingBox(nullptr);  // goes down by itself, without the walk's guard against circles
   if (manner == Manner::Changed) {
     CloneScene(document.Database(), root);
