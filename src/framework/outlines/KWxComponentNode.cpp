@@ -75,10 +75,10 @@ std::vector<ActivatableBody*> BodiesOf(KWxComponentNode& component) {
 bool KWxComponentNode::IsActive() { return std::ranges::all_of(BodiesOf(*this), &ActivatableBody::IsActive); }
 
 void KWxComponentNode::Activate() {
+  if (IsActive()) return;
   const std::vector<ActivatableBody*> bodies = BodiesOf(*this);
   const auto active = [&] { return std::ranges::count_if(bodies, &ActivatableBody::IsActive); };
   const auto before = active();
-  if (before == std::ssize(bodies)) return;
   for (ActivatableBody* body : bodies) body->Activate();
   if (active() > before) NotifyChanges(Appearance);  // views may have finer ones now than were loaded
 }

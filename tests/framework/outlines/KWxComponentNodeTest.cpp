@@ -104,6 +104,14 @@ TEST_F(KWxComponentNodeTest, ActivatesAllBodiesOrNone) {
   EXPECT_TRUE(node.IsActive());
   EXPECT_EQ(active.activations, 1);
   EXPECT_EQ(passive.activations, 1);
+
+  struct : WithBodies {
+    bool IsActive() override { return true; }
+  } asItSays;
+  SomeBody untouched(false);
+  asItSays.bodies = {&untouched};
+  asItSays.Activate();
+  EXPECT_EQ(untouched.activations, 0);
 }
 
 // --- Stored and loaded
