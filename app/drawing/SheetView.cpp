@@ -37,9 +37,11 @@ static void DrawHighlighted(TGxSceneNode& node, TGxGraphicsContext& view) {
   if (!listed || !listed->GetDisplayList().HasTarget()) return;
   DLxDisplayListUtils::DrawHilited(&view, listed->GetDisplayList(), true, &color, false);
   if (auto* draft = RSe::Cast<DLxDraftViewNode>(&node)) {
-    draft->DrawViewBorder(&view, true, true);  // which leaves it visible
-    DLxDisplayListUtils::SetItemVisibility(draft->GetDisplayList()->FindItem(sheet::ViewFrame::c_borderId), false, 1,
-                                           true);
+    // Drawing its border leaves that visible, and tells all views so unless it was.
+    const RSeRef<TGxDisplayListItem> border = draft->GetDisplayList()->FindItem(sheet::ViewFrame::c_borderId);
+    DLxDisplayListUtils::SetItemVisibility(border, true, 1, true);
+    draft->DrawViewBorder(&view, true, true);
+    DLxDisplayListUtils::SetItemVisibility(border, false, 1, true);
   }
 }
 

@@ -138,6 +138,7 @@ class DrawingTest : public SheetTest {
     view.DrawViewBorder(&graphics, true, true);
     if (isEditedMeanwhile) view.Invalidate(false, TGxSceneNode::Geometry);
     screen.Frame();
+    EXPECT_EQ(screen.ColorAt(P(20, 5)) == c_red, (std::is_same_v<View, DLxDraftViewNode>)) << "stays on a draft view";
     view.DrawViewBorder(&graphics, false, false);
     SheetScreen another(drawing);
     for (SheetScreen* each : {&screen, &another}) {
@@ -151,6 +152,7 @@ class DrawingTest : public SheetTest {
 
 TEST_F(DrawingTest, TheBorderOfAViewGoesWithItsHighlightInEveryWindowAndAlone) {
   HighlightBorderOf<DLxDraftViewNode>(true, true);
+  HighlightBorderOf<DLxDraftViewNode>(true, false);
   HighlightBorderOf<DLxDraftViewNode>(false, false);
   HighlightBorderOf<DLxViewNode>(false, false);
 }

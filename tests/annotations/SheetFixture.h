@@ -86,7 +86,8 @@ class SheetTest : public SettingsTest {
   static std::vector<double> HeightsOf(const std::vector<GRxPrimitive>& lines) {
     std::vector<double> heights;
     for (const GRxPrimitive& line : lines)
-      for (std::size_t i = 0; i < line.points.size(); i += 2) heights.push_back(line.points[i].y);
+      for (std::size_t i = 0; i < line.points.size(); i += 2)
+        heights.push_back((line.state->modelingMatrix * OlGePoint3d(line.points[i])).y);
     return heights;
   }
 

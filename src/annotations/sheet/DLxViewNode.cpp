@@ -4,7 +4,6 @@
 #include "annotations/sheet/MarkedAttributes.h"
 #include "annotations/sheet/SheetMigration.h"
 #include "framework/core/Children.h"
-#include "framework/core/Held.h"
 #include "framework/core/Registry.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
@@ -65,14 +64,14 @@ void DrawBorder(TGxGraphicsContext* graphics, DLxAnnotationInstanceNode& node, c
     SetItemVisibility(border.item, true, border.priority, true);
     GRxColor color = GetPreSelectionColor(border.view);
     DrawHilited(graphics, border.item, hiliteDraw, &color, false);
-    if (border.staysAfterHighlight) return;
   } else {
     const MarkedAttributes marked(*border.item.GetTarget());
     border.item->PushAttribute(RSe::New<TGxColorMaterialPrimAttr>(border.item, GetScreenColor(border.view), 1));
     border.item->Draw(graphics, graphics->GetPrimAttrCtx());
   }
-  SetItemVisibility(border.item, false, border.priority, true);
-  if (wasVisible) node.Invalidate(false, TGxSceneNode::Appearance);  // views may have recorded it
+  const bool staysVisible = highlighted && border.staysAfterHighlight;
+  if (!staysVisible) SetItemVisibility(border.item, false, border.priority, true);
+  if (staysVisible != wasVisible) node.Invalidate(false, TGxSceneNode::Appearance);  // views have recorded the other
 }
 
 // Of each level the visibility counts, else the layer; of the levels the highest priority, the innermost of equals.
@@ -118,9 +117,7 @@ void DLxViewNode::DrawEdge(TGxGraphicsContext* graphics, DLxEdgeProxy* edge, boo
 
 void DLxViewNode::Highlight(TGxGraphicsContext& graphics, const RSeRef<TGxDisplayListItem>& item, bool hiliteDraw) {
   if (!item.HasTarget()) return;
-  const RSeRef<TGxDisplayList> parent = item->GetParent();
-  const Opened inItsList([&] { ApplyParentAttributes(parent, graphics.GetPrimAttrCtx()); },
-                         [&] { UnApplyParentAttributes(parent, graphics.GetPrimAttrCtx()); });
+  const InItsLists placed(graphics, *item.GetTarget());
   GRxColor color = GetPreSelectionColor(m_model);
   DrawHilited(&graphics, item, hiliteDraw, &color, false);
 }
@@ -134,6 +131,21 @@ void DLxViewNode::ApplyParentAttributes(RSeRef<TGxDisplayList> parent, TGxPrimAt
 void DLxViewNode::UnApplyParentAttributes(RSeRef<TGxDisplayList> parent, TGxPrimAttrCtx* attributes) {
   for (; parent.HasTarget(); parent = parent->GetParent()) parent->UnApplyAttributes(attributes);
 }
+
+static void EnterPlaceOf(const TGxDisplayList* list, GRxDrawTarget& target) {
+  if (!list) return;
+  EnterPlaceOf(list->GetParent().GetTarget(), target);
+  if (const OlGeMatrix3d* transform = list->GetTransform())
+    target.SetModelingMatrix(target.GetModelingMatrix() * *transform);
+}
+
+DLxViewNode::InItsLists::InItsLists(TGxGraphicsContext& graphics, TGxDisplayListItem& item)
+    : m_graphics(graphics), m_list(item.GetParent()), m_state(graphics.GetDrawTarget(), GRxState::ModelingMatrix) {
+  EnterPlaceOf(m_list.GetTarget(), *graphics.GetDrawTarget());
+  ApplyParentAttributes(m_list, graphics.GetPrimAttrCtx());
+}
+
+DLxViewNode::InItsLists::~InItsLists() { UnApplyParentAttributes(m_list, m_graphics.GetPrimAttrCtx()); }
 
 UTxResult DLxViewNode::PostRestore(RSeMetaContext&) {
   m_isRestoring = false;

@@ -2,6 +2,7 @@
 
 #include "annotations/sheet/DLxAnnotationInstanceNode.h"
 #include "annotations/sheet/ThinNode.h"
+#include "host/graphics/targets/GRxDrawTarget.h"
 
 #include <vector>
 
@@ -31,6 +32,20 @@ class KWTG_API DLxViewNode : public TypedNode<DLxViewNode, DLxViewInstance, DLxA
   // Of the list and all above it, outermost first; and the end of that.
   static void ApplyParentAttributes(RSeRef<TGxDisplayList> parent, TGxPrimAttrCtx* attributes);
   static void UnApplyParentAttributes(RSeRef<TGxDisplayList> parent, TGxPrimAttrCtx* attributes);
+
+  // While it lives, an item is drawn as in its lists: where they place it, and with their attributes.
+  class InItsLists {
+   public:
+    InItsLists(TGxGraphicsContext& graphics, TGxDisplayListItem& item);
+    ~InItsLists();
+    InItsLists(const InItsLists&) = delete;
+    InItsLists& operator=(const InItsLists&) = delete;
+
+   private:
+    TGxGraphicsContext& m_graphics;
+    RSeRef<TGxDisplayList> m_list;
+    GRxPushedState m_state;
+  };
 
   bool m_isRestoring = false;  // a derived class may set it for the time from its construction to the post-restore
 

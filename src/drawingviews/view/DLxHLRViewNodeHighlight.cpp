@@ -7,7 +7,6 @@
 #include "drawingviews/view/DLxBodyDisplayList.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
 #include "drawingviews/view/DLxHLRViewPassContext.h"
-#include "framework/core/Held.h"
 #include "host/modeler/bodies/MIxDualCurrency.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/retained/TGxPreviewContext.h"
@@ -35,7 +34,8 @@ void DLxHLRViewNode::DrawEdges(TGxGraphicsContext* graphics, TGxPrimAttrCtx* att
                                RSeRef<DLxBodyDisplayList> list, RSeRef<PMxBodyNode> body,
                                std::vector<MIxDualCurrency>& edges, const OlGeMatrix3d& transform, bool clip) {
   if (!graphics) return;
-  DLxHLRViewPassContext(this, graphics, attributes, transform, {}, clip).DrawHighlight(true, [&] {
+  const bool heedsClip = !clip;  // a piece comes without its rectangle, which the draw target has
+  DLxHLRViewPassContext(this, graphics, attributes, transform, {}, clip).DrawHighlight(heedsClip, [&] {
     for (const MIxDualCurrency& edge : edges)
       if (list.GetTarget() && !edge.IsNULL()) list->DrawHighlightedEdge(graphics, attributes, body, edge);
   });
@@ -106,14 +106,13 @@ void DLxHLRViewNode::DrawEdge(TGxGraphicsContext* graphics, DLxEdgeProxy* edge, 
 
   std::vector<RSeRef<TGxDisplayListItem>> items;
   c_pExtra->GetEdgeItems(this, edge, &items);
-  const RSeRef<TGxDisplayList> parent = !items.empty() && items[0].GetTarget() ? items[0]->GetParent() : nullptr;
-  const Opened inItsList([&] { ApplyParentAttributes(parent, graphics->GetPrimAttrCtx()); },
-                         [&] { UnApplyParentAttributes(parent, graphics->GetPrimAttrCtx()); });
-
-  GRxColor color = GetHighlightColor();
-  const auto draw = [&](std::span<const RSeRef<TGxDisplayListItem>> some, bool keepsDepthTest) {
-    for (const RSeRef<TGxDisplayListItem>& item : some)
-      if (item.HasTarget()) DLxDisplayListUtils::DrawHilited(graphics, item, highlight, &color, keepsDepthTest);
+  const auto draw = [&](std::span<const RSeRef<TGxDisplayListItem>> some, GRxColor color, bool keepsDepthTest) {
+    for (const RSeRef<TGxDisplayListItem>& item : some) {
+      if (!item.HasTarget()) continue;
+      const InItsLists placed(*graphics, *item.GetTarget());
+      target.SetColor(color);
+      DLxDisplayListUtils::DrawHilited(graphics, item, highlight, &color, keepsDepthTest);
+    }
   };
   const bool isOne = index >= 1 && std::cmp_less_equal(index, items.size());
   const std::span<const RSeRef<TGxDisplayListItem>> all(items),
@@ -121,15 +120,13 @@ void DLxHLRViewNode::DrawEdge(TGxGraphicsContext* graphics, DLxEdgeProxy* edge, 
   target.EnableDepthTest(highlight);
   if (highlight) {
     target.SetDepthRange(c_nearestOfLines, c_farthestOfLines);
-    return draw(asked, true);
+    return draw(asked, GetHighlightColor(), true);
   }
 
   // Takes a highlight back: rubs it out, then draws the lines as they are over shaded faces.
-  target.SetColor(DLxDisplayListUtils::GetScreenColor(this));
-  draw(asked, isOne);
-  target.SetColor(DimmedBorderColor());
+  draw(asked, DLxDisplayListUtils::GetScreenColor(this), isOne);
   const GRxVisibleLineStrategy visible(&target);
-  draw(all, true);
+  draw(all, DimmedBorderColor(), true);
 }
 
 // --- Broken views ----------------------------------------------------------------------------------------------------

@@ -409,7 +409,10 @@ TEST_F(StructureTest, AViewHighlightsOneItemOfAnEdgeOrAllThatAreVisible) {
   DLxDisplayListUtils::SetItemVisibility(items[3], true, 0, true);   // the innermost of equals
   DLxDisplayListUtils::SetItemVisibility(items[4], true, -1, true);  // below its layer
 
-  const std::pair<std::int32_t, Heights> cases[] = {{2, {2}}, {0, {1, 2, 4}}, {-1, {1, 2, 4}}, {6, {1, 2, 4}}};
+  outline.SetTransform(At(0, 10));
+  items[0]->GetParent()->SetTransform(At(0, 5));
+
+  const std::pair<std::int32_t, Heights> cases[] = {{2, {12}}, {0, {16, 12, 4}}, {-1, {16, 12, 4}}, {6, {16, 12, 4}}};
   for (const auto& [index, heights] : cases) {
     const auto drawn = Drawn([&, number = index] { view.DrawEdge(&graphics, nullptr, true, number); });
     EXPECT_EQ(HeightsOf(drawn), heights);

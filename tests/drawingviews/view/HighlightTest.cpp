@@ -40,6 +40,14 @@ TEST_F(ViewHighlights, OfTheModelLieInPlaceInTheHighlightColour) {
       {"body", [&] { view.DrawBodies(&graphics, attributes, view.GetFaceList(), {}, false); }},
       {"faces", [&] { view.DrawFaces(&graphics, attributes, &list, &body, faces, {}, false); }},
       {"edges", [&] { view.DrawEdges(&graphics, attributes, &list, &body, edges, {}, false); }},
+      {"edges of a piece",
+       [&] {
+         const GRxPushedState state(&target, GRxState::Clipping);
+         target.EnableClipping(true);
+         target.SetClipRegion(piece);
+         view.DrawEdges(&graphics, attributes, &list, &body, edges, {}, true);
+       },
+       0, true},
       {"edge",
        [&] {
          for (const MIxDualCurrency& edge : edges)
@@ -67,6 +75,7 @@ TEST_F(ViewHighlights, OfTheModelLieInPlaceInTheHighlightColour) {
 TEST_F(ViewHighlights, OfAnEdgeInAShadedViewTakeOneOfItsLinesOrAll) {
   hook.isShaded = true;
   for (const double length : {1, 2, 3, 4, 5}) hook.edgeItems.push_back(Line(length));
+  view.GetDisplayList()->SetTransform(OlGeMatrix3d::translation({0, 7, 0}));
   const auto draw = [&](bool on, std::int32_t index) {
     Balanced([&] { view.DrawEdge(&graphics, nullptr, on, index); });
     return Drawn();
@@ -76,6 +85,7 @@ TEST_F(ViewHighlights, OfAnEdgeInAShadedViewTakeOneOfItsLinesOrAll) {
   const std::vector<GRxPrimitive> third = draw(true, 3);
   ASSERT_EQ(third.size(), 1u);
   EXPECT_EQ(third[0].points.back().x, 3);
+  EXPECT_EQ(third[0].state->modelingMatrix.translation().y, 7);
   EXPECT_TRUE(third[0].state->color == highlight && third[0].state->depthTest && third[0].state->farthest == 0.2);
   EXPECT_EQ(third[0].view->clipRegion, CRect(10, 260, 31, 279));
 
