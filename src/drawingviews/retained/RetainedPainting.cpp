@@ -3,6 +3,7 @@
 #include "annotations/sheet/DLxDisplayListUtils.h"
 #include "drawingviews/retained/DLxHLRRasterNode3D.h"
 #include "drawingviews/retained/RetainedView.h"
+#include "drawingviews/targets/DeviceTiles.h"
 #include "drawingviews/targets/DrawTargetScopes.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
 #include "drawingviews/view/DLxHLRViewNodePainting.h"
@@ -13,15 +14,6 @@
 
 using Context = TGxRealizationContext;
 using Retained = TGxRetainedSceneNode;
-
-namespace {
-
-// A scene that is kept is drawn whole, whatever the device does with it.
-class OneTile : public GRxDrawTargetSurrogate {
-  std::int32_t GetNumberOfTiles() override { return 1; }
-};
-
-}  // namespace
 
 class DLxHLRViewNode::RetainedPainting : public Painting {
  public:

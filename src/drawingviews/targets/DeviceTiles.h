@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/graphics/targets/GRxDrawTargetSurrogate.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/platform/CRect.h"
 
@@ -36,6 +36,11 @@ void ForEachTile(GRxDrawTarget& target, std::int32_t tiles, Draw draw) {
     draw();
   }
 }
+
+// For what is drawn within one of them, or whole, whatever the device does with it.
+class OneTile : public GRxDrawTargetSurrogate {
+  std::int32_t GetNumberOfTiles() override { return 1; }
+};
 
 // A clip rectangle as the device wants it.
 inline CRect InCurrentTile(GRxDrawTarget& target, CRect pixels) {

@@ -99,6 +99,10 @@ std::unique_ptr<GRxOffScreen> DLxHLRViewNode::Painting::DrawWithFaces(const BBox
   m_isShaded = m_graphics.IsRenderStyleOn(TGxRenderStyle::Faces) || m_view.IsShaded(&m_graphics);
   m_cannotShade = !m_target.DrawShadedOK();
   if (m_cannotShade) m_render.GetStatistics()->flags |= TGxRenderStatistics::CannotDrawShaded;
+  if (m_cannotShade && !m_forImage && IsLinePrintPass(&m_graphics)) {  // its picture came in the pass before
+    m_view.DrawOwnList(m_graphics, m_attributes, false);
+    return nullptr;
+  }
   m_isOffScreen = m_cannotShade || m_forImage;
   const bool usesImage = UsesImage();
 
@@ -121,8 +125,7 @@ std::unique_ptr<GRxOffScreen> DLxHLRViewNode::Painting::DrawWithFaces(const BBox
   }
   if (m_forImage) return drawing->Take();
   drawing->Show();
-  if (m_isShaded && (!IsPrinting() || IsLinePrintPass(&m_graphics)))
-    m_view.DrawOwnList(m_graphics, m_attributes, false);
+  if (m_isShaded && !IsPrinting()) m_view.DrawOwnList(m_graphics, m_attributes, false);
   return nullptr;
 }
 
@@ -174,7 +177,8 @@ void DLxHLRViewNode::Painting::DrawFromModel() {
 
 void DLxHLRViewNode::Painting::DrawZones() {
   GRxDrawTarget& target = *m_graphics.GetDrawTarget();
-  ForEachTile(target, IsPrinting() ? target.GetNumberOfTiles() : 1, [&] {
+  ForEachTile(target, TilesToDraw(target), [&] {
+    const StackedFilter<OneTile> withinIt(m_graphics.GetDrawTargetStack());
     m_view.DrawClipBrokenShadedZones(&m_render, &m_graphics, m_attributes, m_isShaded, m_cannotShade, {}, {}, {},
                                      nullptr, {}, nullptr, DrawsWholeView);
     if (!IsShadedPicture()) DoRender(false, true);

@@ -9,6 +9,7 @@
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/DLxHilitedDraw.h"
 
+#include <algorithm>
 #include <optional>
 
 using Style = TGxRenderStyle;
@@ -225,6 +226,15 @@ void DLxHLRViewPassContext::LinePass(View::EDrawBodiesCase pass, RSeRef<FBxLayer
   Draw(bodies);
 }
 
+// Of the window, and of the viewport: an off-screen picture may be larger.
+static CRect PixelsInUse(GRxDrawTarget& target) {
+  const CRect viewport = target.GetViewport();
+  const auto* display = dynamic_cast<GRxDisplay*>(target.GetDevice());
+  const CRect window = display ? display->GetRect() : viewport;
+  return {std::min(window.left, viewport.left), std::min(window.top, viewport.top),
+          std::max(window.right, viewport.right), std::max(window.bottom, viewport.bottom)};
+}
+
 // Treated separately, reference bodies get a depth buffer of their own: they neither hide the model nor does it them.
 void DLxHLRViewPassContext::PassesWithReferenceBodies() {
   const KeptRenderStyles shading(m_graphics, Style::Shaded);
@@ -239,15 +249,9 @@ void DLxHLRViewPassContext::PassesWithReferenceBodies() {
   }
   LinePasses(Model);
 
-  const auto* display = dynamic_cast<GRxDisplay*>(m_target.GetDevice());
   void* depths = nullptr;
-  const Opened aside(
-      [&] {
-        if (display) depths = m_target.Save(GRxBuffer::Depth, display->GetRect());
-      },
-      [&] {
-        if (display) m_target.Restore(depths, GRxBuffer::Depth);
-      });
+  const Opened aside([&] { depths = m_target.Save(GRxBuffer::Depth, PixelsInUse(m_target)); },
+                     [&] { m_target.Restore(depths, GRxBuffer::Depth); });
   m_target.Clear(GRxBuffer::Depth);
   SetStyle(Style::Shaded, m_view.IsRefBodyShaded());
   FacesPass(Reference);

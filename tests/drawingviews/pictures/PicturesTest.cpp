@@ -87,6 +87,29 @@ TEST_F(ViewPictures, GoToADeviceThatCannotShadeAndEndWithTheSheet) {
   }
 }
 
+TEST_F(ViewPictures, OfARasterViewStayOnADeviceThatCannotShadeWhenItsLinesArePrinted) {
+  hook.isRaster = true;
+  screen.target.answers.drawShadedOK = false;
+  screen.graphics.SetFlag(TGxGraphicsContext::Printing, true);
+  for (const std::uint32_t pass : {PrintViews1, PrintViews2}) {
+    screen.graphics.SetDrawingPrintPass(~0u, false);
+    screen.graphics.SetDrawingPrintPass(pass, true);
+    TGxSceneWalk(drawing.SceneRoot(), &screen.graphics).Frame();
+    ExpectL(screen.target);
+  }
+}
+
+TEST_F(ViewPictures, HideWhatLiesBehindOpaqueBodiesThoughReferenceBodiesAreTreatedApart) {
+  hook.isRaster = hook.isSeparate = true;
+  Add(Box({4, 1, 3}, 0.4f), {0, 3, 0});
+  Add(Box({1, 1, 1}), {6, 0, 0}, DLxViewEnums::ReferenceBody);
+  GRxImage image;
+  TGxGraphicsContext nobodys;
+  TGxRenderContext context(&nobodys);
+  view.GenerateImageCache(&context, image, {}, view.GetPersistentShadedModelBBox());
+  EXPECT_TRUE(IsRed(PixelOf(image, image.GetWidth() / 8, image.GetHeight() / 2)));
+}
+
 TEST_F(ViewPictures, HaveFiftyDotsPerInchUpToALimit) {
   struct Case {
     double width, height;
@@ -189,6 +212,10 @@ TEST_F(ViewPictures, ABrokenViewIsDrawnByItsHook) {
   Frame(drawing);
   EXPECT_TRUE(IsRed(screen.target.GetPixel(225, 140)) && IsRed(screen.target.GetPixel(250, 140)));
   EXPECT_TRUE(screen.target.GetPixel(235, 140) == c_white && screen.target.GetPixel(270, 140) == c_white);
+
+  target.answers.numberOfTiles = 2;
+  Render();
+  EXPECT_EQ(Passes(), "CFCF") << "each tile gets all pieces";
 }
 
 TEST_F(ViewPictures, AreExportedUprightAndInTheirColour) {
