@@ -6,13 +6,6 @@
 // What references to styles have in common.
 struct FBxStyleUtil {
   static void ReferenceCount(const RSeRefBase& style, std::int32_t change);  // of a style in memory
-
-  // How a clone refers to the style of its source. False: by `clone`, the same style. True: by a clone of it.
-  template <class T>
-  static bool CloneStyleReference(const RSeRef<T>& source, RSeRef<T>& clone) {
-    clone = source;
-    return false;
-  }
 };
 
 // A reference that counts as a use of its style. As a stored field it keeps the count by itself: a stored index counts
@@ -51,7 +44,7 @@ struct RSeCodec<FBxStyleRef<T>> : RSeCodecSteps {
   }
   static void Clone(const FBxStyleRef<T>& source, FBxStyleRef<T>& target, RSeCloneCommander& commander) {
     Plain clone;
-    if (FBxStyleUtil::CloneStyleReference<T>(source, clone)) RSeCodec<Plain>::Clone(source, clone, commander);
+    RSeCodec<Plain>::Clone(source, clone, commander);
     target = clone;
   }
 };

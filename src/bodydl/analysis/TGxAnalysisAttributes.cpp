@@ -18,9 +18,8 @@ struct RSeRow<TGxAnalysisStylePrimAttr> {
   static constexpr UTxLiteralStr name = u"TGxAnalysisStylePrimAttr";
   static constexpr UTxGUID guid{0xFD57014D, 0x11D6, 0x3780, {0x10, 0x00, 0x56, 0x8E, 0xC0, 0x4A, 0x0A, 0xB5}};
   static constexpr std::uint16_t version = 1;
-  static constexpr std::tuple fields{RSeField(&TGxAnalysisStylePrimAttr::m_style).NotCloned(),
-                                     RSeField(&TGxAnalysisStylePrimAttr::m_setup).Since(1).NotCloned()};
-  static constexpr auto Clone = &TGxAnalysisStylePrimAttr::Clone;
+  static constexpr std::tuple fields{RSeField(&TGxAnalysisStylePrimAttr::m_style),
+                                     RSeField(&TGxAnalysisStylePrimAttr::m_setup).Since(1)};
 };
 RSE_REGISTER(TGxAnalysisStylePrimAttr)
 
@@ -41,18 +40,6 @@ bool TGxAnalysisStyleAttribute::operator==(const TGxAttribute& other) const {
   if (!same || m_useFaceList != same->m_useFaceList || !AreSameFaces(m_faces, same->m_faces)) return false;
   if (m_style == same->m_style) return true;
   return m_style.HasTarget() && same->m_style.HasTarget() && *m_style.GetTarget() == *same->m_style.GetTarget();
-}
-
-// The clone analyses with the clones of style and setup when these are cloned too.
-UTxResult TGxAnalysisStylePrimAttr::Clone(TGxAnalysisStylePrimAttr* target, RSeCloneCommander* commander) {
-  const auto clone = [&]<class T>(const FBxStyleRef<T>& source, FBxStyleRef<T>& copy) {
-    RSeRef<T> plain;
-    commander->CloneRef(source, plain);
-    copy = plain;
-  };
-  clone(m_style, target->m_style);
-  clone(m_setup, target->m_setup);
-  return {};
 }
 
 void TGxAnalysisStylePrimAttr::OnApply(GRxDrawTarget* target, TGxPrimAttrCtx*) {

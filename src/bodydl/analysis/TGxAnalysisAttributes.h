@@ -54,8 +54,6 @@ class KWTG_API TGxAnalysisStylePrimAttr : public TGxColorMaterialPrimAttr {
   GRxMaterial GetMaterial() override { return {}; }
 
  private:
-  UTxResult Clone(TGxAnalysisStylePrimAttr* target, RSeCloneCommander* commander);
-
   FBxStyleRef<TGxAnalysisStyle> m_style;
   FBxStyleRef<TGxAnalysisSetup> m_setup;
 };

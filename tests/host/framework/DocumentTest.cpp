@@ -132,6 +132,23 @@ TEST(FBxStyleRef, CountsItsUses) {
   EXPECT_EQ(red->GetUseCount(), 0);
 }
 
+TEST(FBxStyleRef, LeadsCopiesToTheStyleThatIsCopiedToo) {
+  RSeDatabase database;
+  RSeSegment* segment = database.CreateSegment(u"Styles");
+  auto* red = RSe::New<FWxRenderingStyle>(segment, WString(u"Red"));
+  auto* part = RSe::New<StyledPart>(segment);
+  part->style = FBxStyleRef<FWxRenderingStyle>(red);
+
+  const std::vector<RSeVMeta*> both = RSeCloneCommander().Copy({part, red}, segment);
+  auto* copiedStyle = dynamic_cast<FWxRenderingStyle*>(both[1]);
+  EXPECT_EQ(dynamic_cast<StyledPart*>(both[0])->style.GetTarget(), copiedStyle);
+  EXPECT_EQ(std::pair(red->GetUseCount(), copiedStyle->GetUseCount()), std::pair(1, 1));
+
+  const std::vector<RSeVMeta*> alone = RSeCloneCommander().Copy({part}, segment);
+  EXPECT_EQ(dynamic_cast<StyledPart*>(alone[0])->style.GetTarget(), red);
+  EXPECT_EQ(red->GetUseCount(), 2);
+}
+
 TEST(FWxStyle, TellsItsFollowersOnceAfterAnEdit) {
   struct Follower : RSeObjectObserver {
     std::vector<std::uint16_t> edits;
