@@ -2,6 +2,7 @@
 
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/platform/CStringArray.h"
+#include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNotifier.h"
 #include "host/runtime/RSeRow.h"
@@ -22,8 +23,12 @@ namespace {
 
 SmartPtr<TGxAttributeStack> CopyOf(const SmartPtr<TGxAttributeStack>& stack, const TGxSceneNode* owner) {
   if (!stack) return nullptr;
-  SmartPtr<TGxAttributeStack> copy = RSe::New<TGxAttributeStack>(owner);
-  for (const SmartPtr<TGxAttribute>& attribute : *stack) copy->Push(attribute);
+  const RSe::Owner place(owner);
+  const SmartPtr<TGxAttributeStack> copy =
+      static_cast<TGxAttributeStack*>(RSeCloneCommander().Copy({stack.get()}, place.segment).front());
+  if (place.storage == RSe::Saved) return copy;
+  copy->Placement()->storage = place.storage;
+  for (const SmartPtr<TGxAttribute>& attribute : *copy) attribute->Placement()->storage = place.storage;
   return copy;
 }
 

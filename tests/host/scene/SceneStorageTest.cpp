@@ -129,6 +129,25 @@ TEST(SceneStorageTest, AClonedTreeSharesNothing) {
   CheckTree(copy);
 }
 
+TEST(SceneStorageTest, ANodeThatIsCopiedByValueHasAttributesOfItsOwn) {
+  RSeDatabase database;
+  RSeSegment* segment = database.CreateSegment(u"PmGraphicsSegment");
+  const TGxGroupNode& root = *MakeTree(segment);
+  const std::size_t size = database.Save().size();
+  TGxGroupNode constructed(root), assigned;
+  assigned = root;
+  const auto* unsaved = RSe::New<TGxGroupNode>(RSe::Unsaved(segment), root);
+  EXPECT_EQ(database.Save().size(), size);
+
+  root.Attributes()->FindVisibilityAttr()->SetVisibility(true);
+  for (const TGxGroupNode* copy : {&std::as_const(constructed), &std::as_const(assigned), unsaved}) {
+    ASSERT_EQ(copy->Attributes()->Size(), 2u);
+    const SmartPtr<TGxSceneVisibilityAttr> hidden = copy->Attributes()->FindVisibilityAttr();
+    EXPECT_FALSE(hidden->IsVisible());
+    EXPECT_EQ(hidden->GetOccurrencePath()->Top(), root.GetChildren()[0]);
+  }
+}
+
 // The tree is checked again: neither copies nor documents hold an empty place for what has passed.
 TEST(SceneStorageTest, WhatIsNeverStoredLeavesNoGap) {
   RSeDatabase database;
