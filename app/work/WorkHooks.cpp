@@ -68,8 +68,12 @@ class Features : public Node::Extra {
     }
   }
 
+  // Loaded attributes may have forgotten that there is a colour of its own.
   void OnInitialize(Node* node, RSeRef<RSeIDed> model) override {
-    if (FeatureOf(node)) ObserveChanges(model, node);
+    const WorkFeature* feature = FeatureOf(node);
+    if (!feature) return;
+    ObserveChanges(model, node);
+    if constexpr (!c_isSystem) Dress(*node, *feature);
   }
   void OnTerminate(Node* node, RSeRef<Model> model) override { RSeNotifier::EraseObserverOf(model, node); }
   void Erased(Node* node, void*) override { node->Destroy(true); }
@@ -159,12 +163,6 @@ class HookOf<KWxWorkpointNode> : public Features<KWxWorkpointNode, RDxPoint3> {
     return Build(component, document, point);
   }
   void UpdateCache(Node* node, std::uint32_t) override { Cache(node); }
-
-  // The attribute of a loaded point has forgotten that it has a colour of its own.
-  void OnInitialize(Node* node, RSeRef<RSeIDed> point) override {
-    Features::OnInitialize(node, point);
-    if (const WorkFeature* feature = FeatureOf(node)) Dress(*node, *feature);
-  }
 };
 
 template <>

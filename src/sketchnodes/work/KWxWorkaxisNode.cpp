@@ -158,13 +158,15 @@ UTxResult KWxWorkaxisNode::PostRestoreMigrate(RSeMetaContext& context) {
   return {};
 }
 
-// Old lines stood in the frame of the component; now they lie on the x axis and the matrix places them.
+// Old lines stood in the frame of the component. Now the matrix places them, which is the application's before each
+// save; without one they lie on the x axis.
 void KWxWorkaxisNode::PostRestoreMigrateMatrix() {
   auto* line = ItemAt<TGxDisplayListLine>(m_displayList, AxisLine);
   if (!line || line->GetStart().isEqualTo(line->GetEnd())) return;
   const OlGeLineSeg3d old = line->GetLine();
   m_matrix = OlGeVector3d::kXAxis.rotateTo(old.direction(), {});
   m_matrix.setTranslation(old.pointOnLine() - OlGePoint3d());
+  c_pExtra->UpdateCache(this, WorkCacheReason::Changed);
   const OlGeMatrix3d toLocal = m_matrix.inverse();
   line->SetStart(toLocal * line->GetStart());
   line->SetEnd(toLocal * line->GetEnd());

@@ -110,6 +110,23 @@ TEST_F(WorkStorageTest, AnOldAxisWithoutLengthKeepsMatrixAndLine) {
   EXPECT_EQ(ItemOf<TGxDisplayListLine>(NodeIn<KWxWorkaxisNode>(loaded), 0).GetStart(), OlGePoint3d(1, 2, 3));
 }
 
+TEST_F(WorkStorageTest, AnOldAxisStaysInPlaceWhereverTheApplicationHasItsFrame) {
+  Part shown(document);
+  WorkFeature& feature = WorkGeometry(shown.Node()).AddAxis(u"Slanted", {1, 2, 3}, {0, 3, 4});
+  const OlGePoint3d from = feature.Frame() * OlGePoint3d(-1, 0, 0), to = feature.Frame() * OlGePoint3d(4, 0, 0);
+  FindChild<KWxWorkaxisNode>(shown.Node())->SetDisplayBoundary(from, to);
+  StoreAxes(3);
+  Document loaded(document.Save());
+  Document savedAgain(loaded.Save());
+  for (Document* each : {&loaded, &savedAgain}) {
+    const RSeRef<KWxWorkaxisNode> axis = FindChild<KWxWorkaxisNode>(Part(*each).Node());
+    OlGePoint3d first, second;
+    ASSERT_TRUE(axis->GetDisplayBoundary(first, second));
+    EXPECT_EQ(axis->Matrix(nullptr) * first, from);
+    EXPECT_EQ(axis->Matrix(nullptr) * second, to);
+  }
+}
+
 TEST_F(WorkStorageTest, EveryVersionOfThePointLoads) {
   ItemOf<TGxDisplayListPoint>(Point(), 0).SetWeighted(false);
   for (std::uint16_t version = 0; version <= 6; ++version) {
@@ -185,6 +202,27 @@ TEST_F(WorkStorageTest, TheModelLearnsWhatTheOldestNodesHid) {
   ASSERT_EQ(features.size(), 4u);
   for (const WorkFeature* feature : features) EXPECT_EQ(feature->IsVisible(), feature->Name() == u"Shown");
   EXPECT_EQ(LoggedView(loaded.SceneRoot()).Frame(GRxPrimitive::Lines).size(), 4u);
+}
+
+TEST_F(WorkStorageTest, OldFeaturesKeepTheirOwnColours) {
+  const GRxColor red(1, 0, 0, 1);
+  WorkGeometry work(Part(document).Node());
+  work.AddPlane(u"Plane", {}).SetColor(red);
+  work.AddAxis(u"Axis", {}, OlGeVector3d::kZAxis).SetColor(red);
+  work.AddPoint(u"Point", {}).SetColor(red);
+  const auto withoutScheme = [&](const WorkFeatureAttribute& attribute, RSeStream& stream) {
+    Write(stream, attribute.GetVisibility(), GRxMaterial(red), GRxLineStyle());
+  };
+  StoreAs<KWxWorkPlaneAttribute>(document, 0, withoutScheme);
+  StoreAs<KWxWorkAxisAttribute>(document, 0, withoutScheme);
+  StoreAs<KWxWorkPointAttribute>(document, 0, withoutScheme);
+  const Document loaded(document.Save());
+  const std::vector<GRxPrimitive> drawn = LoggedView(loaded.SceneRoot()).Frame();
+  EXPECT_GE(drawn.size(), 3u);
+  for (const GRxPrimitive& primitive : drawn) {
+    const GRxColor color = primitive.state->material.GetColor();
+    EXPECT_EQ(std::tuple(color.red, color.green, color.blue), std::tuple(1, 0, 0)) << primitive.kind;
+  }
 }
 
 TEST_F(WorkStorageTest, OlderTriadsAndTheirAttributesHoldNothing) {
