@@ -87,7 +87,7 @@ bool FacetAll(const TSxENTITY& entity, double tolerance, std::vector<OlGePoint3d
     if (!uvs) continue;
     for (const OlGePoint2d& uv : mesh.uvs) {
       const MIxSurface::Curvatures curvatures = found.Face()->surface->CurvaturesAt(uv);
-      uvs->push_back({curvatures.first, curvatures.second});
+      uvs->push_back({curvatures.second, curvatures.first});
     }
   }
   return !faces.empty();

@@ -70,8 +70,8 @@ class TSxEDGE : public TSxENTITY {
   bool facet_edge(bool mode, double tolerance, std::vector<OlGePoint3d>& points) const;
 };
 
-// Tessellation gives one normal and uv a point and three indices a triangle; a uv holds the two principal curvatures
-// there. False when it fails, and the vectors may then be partly filled.
+// Tessellation gives one normal and uv a point and three indices a triangle; a uv holds the second principal curvature
+// there and then the first. False when it fails, and the vectors may then be partly filled.
 class TSxFACE : public TSxENTITY {
  public:
   TSxFACE() = default;

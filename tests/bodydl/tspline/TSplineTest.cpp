@@ -450,8 +450,9 @@ TEST_F(TSplines, SilhouettesAloneShowWhereTheSurfaceTurnsAway) {
 }
 
 TEST_F(TSplines, CurvaturesColourTheBody) {
+  const TSxBODY ridge(MakeSheet(part.Partition(), 1));  // straight one way, bent the other
   auto* node =
-      RSe::New<TGxTSBodyDLNode>(part.Graphics(), body, false, false, false, TGxTSBodyDLBuilder::VertexWeights());
+      RSe::New<TGxTSBodyDLNode>(part.Graphics(), ridge, false, false, false, TGxTSBodyDLBuilder::VertexWeights());
   part.SceneRoot()->AddChild(node);
   const RSeRef<TGxCurvatureAnalysisStyle> style = RSe::New<TGxCurvatureAnalysisStyle>(part.Graphics(), u"curvature");
   PushAttr<TGxAnalysisStyleAttribute>(*node, style, nullptr, TGxAnalysisSetup::Faces());
@@ -460,10 +461,15 @@ TEST_F(TSplines, CurvaturesColourTheBody) {
   TGxTSBodyDLBuilder& shown = *node->GetTSBodyDisplayList()->GetBuilder();
   const std::int32_t level = shown.GetShownLevel();
   EXPECT_EQ(shown.GetSpecialHandlerMaskForLevel(level), 1 << style->GetSpecialHandlerSlot());
-  const auto* mesh = dynamic_cast<TGxDisplayListMesh*>(shown.GetEntityItem(body.get_all_faces()[0])->ItemAt(level));
+  const auto* mesh = dynamic_cast<TGxDisplayListMesh*>(shown.GetEntityItem(ridge.get_all_faces()[0])->ItemAt(level));
   const auto curvatures = mesh ? mesh->GetTextureCoordinates(TGxCurvatureAnalysisStyle::Principal) : std::nullopt;
   ASSERT_TRUE(curvatures && !curvatures->empty());
-  for (const auto& [first, second] : *curvatures) EXPECT_LT(std::abs(first) + std::abs(second), 1e-5);  // it is flat
+  float strongest = 0;
+  for (const auto& [first, second] : *curvatures) {
+    EXPECT_GE(first, second);
+    strongest = std::max(strongest, first);
+  }
+  EXPECT_GT(strongest, 0.1f);
   EXPECT_EQ(view.GetSpecialHandlerMask(), 0);
 }
 
