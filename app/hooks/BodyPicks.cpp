@@ -1,10 +1,15 @@
 #include "app/hooks/BodyPicks.h"
 
+#include "bodydl/engine/PMxPartDrawAttr.h"
 #include "bodydl/solid/TGxBodyDLEntity.h"
 #include "bodydl/solid/TGxBodyDisplayList.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/retained/TGxCacheShape.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxPrimAttrCtx.h"
 
 #include <limits>
 
@@ -16,9 +21,20 @@ double DepthOf(const TGxSelection& hit, const TGxSelectionContextBase& pick) {
   return isEdge ? depth - 2 * pick.ApertureAt(hit.GetPoint()) : depth;
 }
 
+// In the look of the part, as far as a pick depends on it: a style may show the backs of faces too.
+static void SelectInLook(TGxBodyDisplayList& list, TGxSelectionContextBase& pick, TGxDisplayListSelector& selector) {
+  const SmartPtr<PMxPartDrawAttr> look = FindAttr<PMxPartDrawAttr>(&pick);
+  const FWxRenderingStyle* style = look ? look->GetPartMaterial().GetTarget() : nullptr;
+  if (!style || !style->IsShowBackFaces()) return list.Select(&pick, &selector);
+  TGxFaceCullingPrimAttr bothSides(look->GetPriority().value);
+  TGxPrimAttrCtx::Scope scope(*pick.GraphicsContext()->GetPrimAttrCtx(), nullptr);
+  scope.Apply(bothSides);
+  list.Select(&pick, &selector);
+}
+
 void PickBody(TGxBodyDisplayList& list, TGxSelectionContextBase& pick) {
   TGxDisplayListSelector selector;
-  list.Select(&pick, &selector);
+  SelectInLook(list, pick, selector);
   SmartPtr<TGxSelection> nearest;
   double depthOfNearest = std::numeric_limits<double>::infinity();
   for (const TGxSelection& hit : selector.Hits()) {

@@ -177,6 +177,9 @@ class RaySieve {
 
 bool TGxDisplayListMesh::OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) {
   const TGxPickRegion& region = context->Region();
+  const auto* culling =
+      RSe::Cast<TGxFaceCullingPrimAttr>(context->Attributes().Find(TGxPrimitiveAttrType::FaceCulling));
+  const std::int32_t culled = culling ? culling->GetMode() : GRxCulling::Off;
   const std::span points = GetPoints();
   const auto* whole = m_arrays.Whole();
   std::optional<RaySieve> sieve;
@@ -184,7 +187,7 @@ bool TGxDisplayListMesh::OnQualify(TGxDLSelectionContext* context, OlGePoint3d& 
   TGxPickRegion::Hit nearest;
   const auto ask = [&](const TGxConnectivity& corners) {
     ForEachTriangle(corners, points.size(), [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
-      if (!sieve || sieve->MayHit(a, b, c)) region.HitTriangle(points[a], points[b], points[c], nearest);
+      if (!sieve || sieve->MayHit(a, b, c)) region.HitTriangle(points[a], points[b], points[c], nearest, culled);
     });
   };
   if (!whole) ask(GetConnectivity());

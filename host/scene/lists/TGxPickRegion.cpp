@@ -1,6 +1,7 @@
 #include "host/scene/lists/TGxPickRegion.h"
 
 #include "host/geometry/OlGeSlabs.h"
+#include "host/geometry/OlGeStretch.h"
 #include "host/graphics/values/GRxCamera.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
 #include "host/scene/lists/TGxPickQuery.h"
@@ -56,6 +57,7 @@ std::optional<TGxPickRegion> TGxPickRegion::Of(const TGxPickQuery& selection, co
   const OlGeLineSeg3d segment(start, start + selection.PickDirection() * (depth * 2));
   TGxPickRegion region(segment, eye.value_or(start), selection.Aperture());
   if (eye) region.m_growth = selection.ApertureGrowth();
+  region.m_seesThroughCulled = selection.OnlyForemost() && !selection.Cut().mode;
   return seenFromNode(region);
 }
 
@@ -64,16 +66,29 @@ TGxPickRegion TGxPickRegion::TransformedBy(const OlGeMatrix3d& matrix) const {
   region.m_frustum.Transform(matrix);
   region.m_start = matrix * m_start;
   region.m_end = matrix * m_end;
-  region.m_eye = matrix * m_eye;
-  region.m_aperture = m_aperture * matrix.scale();
   if (m_cut.mode) region.m_cut = m_cut.TransformedBy(matrix);
+  if (!m_isArea) region.MeasureBehind(matrix);
   return region;
 }
 
+// What undoes an uneven scale, as items of constant size do, leads back to an even frame.
+void TGxPickRegion::MeasureBehind(const OlGeMatrix3d& matrix) {
+  OlGeMatrix3d toHere = matrix;
+  if (m_toMeasured || !OlGeStretchesEvenly(matrix)) {
+    m_toMeasured = m_toMeasured.value_or(OlGeMatrix3d()) * matrix.inverse();
+    if (!OlGeStretchesEvenly(*m_toMeasured)) return;
+    toHere = m_toMeasured->inverse();
+    m_toMeasured.reset();
+  }
+  m_eye = toHere * m_eye;
+  m_aperture *= toHere.scale();
+}
+
 double TGxPickRegion::DepthOf(const OlGePoint3d& point) const {
-  const OlGeVector3d along = m_end - m_start;
+  const OlGePoint3d start = Measured(m_start);
+  const OlGeVector3d along = Measured(m_end) - start;
   const double length2 = along.dotProduct(along);
-  return length2 > 0 ? std::clamp((point - m_start).dotProduct(along) / length2, 0.0, 1.0) : 0;
+  return length2 > 0 ? std::clamp((Measured(point) - start).dotProduct(along) / length2, 0.0, 1.0) : 0;
 }
 
 bool TGxPickRegion::Take(double depth, const OlGePoint3d& point, Hit& hit) const {
@@ -96,6 +111,11 @@ bool TGxPickRegion::MayMeet(const BBox& box) const {
     return true;
   }
 
+  if (m_toMeasured) {
+    const OlGePoint3d start = Measured(m_start);
+    const BBox measured = box.TransformedBy(*m_toMeasured);
+    return OlGeLineMeetsBox(measured, ApertureIn(measured), start, Measured(m_end) - start, 1);
+  }
   return OlGeLineMeetsBox(box, ApertureIn(box), m_start, m_end - m_start, 1);
 }
 
@@ -137,31 +157,35 @@ bool TGxPickRegion::HitBetween(std::span<const OlGePoint3d> corners, std::span<c
 bool TGxPickRegion::HitPoint(const OlGePoint3d& point, Hit& hit) const {
   if (m_isArea) return HitInFrustum({&point, 1}, hit);
   const double depth = DepthOf(point);
-  const OlGePoint3d nearest = m_start + (m_end - m_start) * depth;
-  return nearest.distanceTo(point) <= ApertureAt(point.distanceTo(m_eye)) && Take(depth, point, hit);
+  const OlGePoint3d nearest = Measured(m_start + (m_end - m_start) * depth), measured = Measured(point);
+  return nearest.distanceTo(measured) <= ApertureAt(measured.distanceTo(m_eye)) && Take(depth, point, hit);
 }
 
 bool TGxPickRegion::HitSegment(const OlGePoint3d& a, const OlGePoint3d& b, Hit& hit) const {
   if (m_isArea) return HitInFrustum(std::array{a, b}, hit);
 
   // The point of a-b that is nearest to the pick's segment.
-  const OlGeVector3d u = b - a, v = m_end - m_start, w = a - m_start;
+  const OlGePoint3d from = Measured(a), start = Measured(m_start);
+  const OlGeVector3d u = Measured(b) - from, v = Measured(m_end) - start, w = from - start;
   const double uu = u.dotProduct(u), uv = u.dotProduct(v), vv = v.dotProduct(v);
   const double uw = u.dotProduct(w), vw = v.dotProduct(w);
   const double det = uu * vv - uv * uv;
   double s = det > 1e-12 * uu * vv ? std::clamp((uv * vw - vv * uw) / det, 0.0, 1.0) : 0;
   const double t = vv > 0 ? std::clamp((uv * s + vw) / vv, 0.0, 1.0) : 0;
   if (uu > 0) s = std::clamp((uv * t - uw) / uu, 0.0, 1.0);
-  return HitPoint(a + u * s, hit);
+  return HitPoint(a + (b - a) * s, hit);
 }
 
-bool TGxPickRegion::HitTriangle(const OlGePoint3d& a, const OlGePoint3d& b, const OlGePoint3d& c, Hit& hit) const {
+bool TGxPickRegion::HitTriangle(const OlGePoint3d& a, const OlGePoint3d& b, const OlGePoint3d& c, Hit& hit,
+                                std::int32_t culling) const {
   if (m_isArea) return HitInFrustum(std::array{a, b, c}, hit);
 
   const OlGeVector3d along = m_end - m_start, ab = b - a, ac = c - a;
   const OlGeVector3d p = along.crossProduct(ac);
   const double det = ab.dotProduct(p);
   if (det == 0) return false;
+  if (m_seesThroughCulled && culling == (det > 0 ? GRxCulling::HidesFrontFaces : GRxCulling::HidesBackFaces))
+    return false;
   const OlGeVector3d offset = m_start - a;
   const double u = offset.dotProduct(p) / det;
   if (u < 0 || u > 1) return false;

@@ -243,12 +243,13 @@ void TGxCacheShape::Pick(const TGxPickRegion& region, Hits& hits, const OlGeMatr
 
 bool TGxCacheShape::PickPiece(const TGxPickRegion& region, std::size_t index, TGxPickRegion::Hit& hit) const {
   const Piece& piece = m_pieces[index];
+  const std::int32_t culling = piece.style.faceCulling;
   const auto at = [&](std::size_t point) { return OlGePoint3d(piece.points[point]); };
   bool isHit = false;
   if (const std::size_t corners = CornersOf(piece)) {
     m_derived[index].runs.ForEachReached(region, piece.points, piece.indices, corners, [&](auto run) {
       for (std::size_t k = 0; k < run.size() && !(isHit && region.IsArea()); k += corners)
-        isHit |= corners == 3 ? region.HitTriangle(at(run[k]), at(run[k + 1]), at(run[k + 2]), hit)
+        isHit |= corners == 3 ? region.HitTriangle(at(run[k]), at(run[k + 1]), at(run[k + 2]), hit, culling)
                               : region.HitSegment(at(run[k]), at(run[k + 1]), hit);
     });
   } else if (piece.kind == Piece::LineStrip) {

@@ -137,7 +137,10 @@ struct CachedLeaf : testing::Test {
   using Hits = std::vector<std::pair<double, bool>>;
   Hits PickAt(double x, double y) {
     TGxSelectionContextBase pick(&view);
-    pick.PickPoint({x, y, 10});
+    return PickFrom({x, y, 10}, pick);
+  }
+  Hits PickFrom(const OlGePoint3d& start, TGxSelectionContextBase& pick) {
+    pick.PickPoint(start);
     pick.Aperture(0.1);
     walk.Select(&pick);
     Hits hits;
@@ -268,6 +271,18 @@ TEST_F(CachedLeaf, IsPickedAsItsLiveNodeIs) {
     Leaf* node = AddLeaf(leaf);
     EXPECT_EQ(PickAt(0.55, 0), hits) << kind;
     node->Destroy(false);
+  }
+}
+
+TEST_F(CachedLeaf, AClickFromInsideTakesWhatIsSeenThere) {
+  AddLeaf(CubeLeaf(), At(-2));
+  AddLeaf(CubeLeaf(), OlGeMatrix3d::mirroring({{1, 0, 0}, OlGeVector3d::kXAxis}));
+  for (const double x : {-2, 2}) AddLeaf(CubeLeaf(), At(x, 0, -3));
+  for (const double x : {-2.1, 2.1}) {
+    TGxSelectionContextBase click(&view), all(&view);
+    click.OnlyForemost(true);
+    EXPECT_EQ(PickFrom({x, 0.1, 0}, click), (Hits{{-2.5, false}}));
+    EXPECT_EQ(PickFrom({x, 0.1, 0}, all), (Hits{{-0.5, false}, {-2.5, false}}));
   }
 }
 

@@ -272,6 +272,37 @@ TEST_F(PickTest, TheApertureGrowsWithTheDistanceFromTheEye) {
   EXPECT_TRUE(Pick(perspective));
 }
 
+// Lines all around the ray, each also seen from the frame of a node that is scaled unevenly, and back from there.
+TEST_F(PickTest, TheApertureIsAsWideBehindEveryScale) {
+  OlGeMatrix3d stretched;
+  stretched(0, 0) = 20, stretched(1, 1) = 0.1;
+  const auto turned = [](double angle) { return OlGeMatrix3d::rotation(angle, {1, 2, 3}, {0, 1, 0}); };
+  const OlGeLineSeg3d down({0, 0, 10}, {0, 0, -20});
+  int hits = 0;
+  for (const OlGePoint3d& eye : {down.startPoint(), OlGePoint3d(0, 0, 12)})
+    for (const OlGeMatrix3d& toNode : {stretched, turned(2) * stretched * turned(1), OlGeMatrix3d::scaling(7)}) {
+      const TGxPickRegion plain(down, eye, 0.1), inNode = plain.TransformedBy(toNode);
+      const TGxPickRegion back = inNode.TransformedBy(toNode.inverse());
+      for (int i = 0; i < 200; ++i) {
+        const OlGePoint3d a(0.2 * std::sin(i), 0.2 * std::cos(3 * i), std::sin(5 * i)), b(std::cos(7 * i), 0.1, -9);
+        TGxPickRegion::Hit wanted, found, foundBack;
+        const bool isHit = plain.HitSegment(a, b, wanted);
+        hits += isHit;
+        ASSERT_EQ(inNode.HitSegment(toNode * a, toNode * b, found), isHit) << i;
+        ASSERT_EQ(back.HitSegment(a, b, foundBack), isHit) << i;
+        if (!isHit) continue;
+        EXPECT_NEAR(found.depth, wanted.depth, 1e-9);
+        EXPECT_TRUE(found.point.isEqualTo(toNode * wanted.point));
+        BBox box;
+        box.Extend(toNode * a);
+        box.Extend(toNode * b);
+        EXPECT_TRUE(inNode.MayMeet(box));
+      }
+    }
+  EXPECT_GT(hits, 100);
+  EXPECT_LT(hits, 1100);
+}
+
 TEST_F(PickTest, TheIndexLeadsToTheItemsAndTheSelectorHearsOfThem) {
   CRTree index;
   for (int i = 0; i < 100; ++i) {
