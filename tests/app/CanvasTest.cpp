@@ -4,6 +4,7 @@
 #include "app/model/Part.h"
 #include "app/model/Places.h"
 #include "app/view/Picking.h"
+#include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/geometry/BBox.h"
 #include "host/modeler/bodies/MIxMake.h"
@@ -76,6 +77,57 @@ TEST(CanvasView, AClickTakesAnEdgeWithinFourPixelsAtEveryDistance) {
     EXPECT_EQ(picked(3), static_cast<std::int32_t>(MIxKind::Edge));
     EXPECT_EQ(picked(5), static_cast<std::int32_t>(MIxKind::Face));
   }
+}
+
+// The camera stands in the origin, and its target so far away in a window that is four times as wide.
+class WideView {
+ public:
+  Document document;
+  Part part{document};
+  Canvas canvas{1, 1, 400, 400};
+  CanvasView view{canvas, 0, document.SceneRoot()};
+
+  void Look(const OlGeVector3d& ahead, double distance) {
+    GRxWorldCamera& camera = view.Context().GetCamera();
+    camera.SetProjectionType(GRxCamera::Perspective);
+    camera.SetPositionTargetUpVector({}, OlGePoint3d() + ahead * distance, {0, 1, 1});
+    camera.SetFieldOfView(-2 * distance, 2 * distance, -2 * distance, 2 * distance);
+    camera.SetDepthLimits(-0.01, -100);
+    view.Draw();
+  }
+};
+
+TEST(CanvasView, AClickFarAsideTakesEdgesNoFartherAwayThanElsewhere) {
+  const double edge = std::sqrt(3);  // 60 degrees off the line of sight
+  WideView wide;
+  wide.part.Add(mix::make_box(wide.document.Partition(), {5, 0.001, 10}, At(edge, 1, -5)));
+  wide.Look(OlGeVector3d::kYAxis, 1);
+  const auto isTaken = [&](int pixelsBeside) {
+    return !PickAt(wide.view, {0.5 + edge / 4 - pixelsBeside / 400.0, 0.5}).empty();
+  };
+  EXPECT_TRUE(isTaken(3));
+  EXPECT_FALSE(isTaken(9));
+}
+
+// The eye is in a solid, of which it sees nothing unless the style shows back faces.
+TEST(CanvasView, AClickTakesTheFacesThatAreSeenFromInside) {
+  WideView wide;
+  PMxBodyNode& around = wide.part.Add(mix::make_box(wide.document.Partition(), {2, 2, 2}, At(-1, -1, -1)));
+  PMxBodyNode& beyond = wide.part.Add(mix::make_box(wide.document.Partition(), {2, 2, 2}, At(-1, 4, -1)), {1, 0, 0, 1});
+  const auto expectSeenAndPicked = [&](PMxBodyNode& body) {
+    wide.Look(OlGeVector3d::kYAxis, 1);
+    const GRxColor seen = wide.canvas.Target().GetPixel(200, 200);
+    EXPECT_EQ(seen.red > 2 * seen.green, &body == &beyond);
+    const auto hits = PickAt(wide.view, {0.5, 0.5});
+    ASSERT_EQ(hits.size(), 1u);
+    EXPECT_EQ(hits[0].path.Top().GetTarget(), &body);
+  };
+  expectSeenAndPicked(beyond);
+  const SmartPtr<PMxPartDrawAttr> look = FindAttr<PMxPartDrawAttr>(wide.part.Node());
+  look->GetPartMaterial()->SetShowBackFaces(true);
+  look->SetPriority(2);
+  wide.part.Node().Invalidate(true, TGxSceneNode::Appearance);
+  expectSeenAndPicked(around);
 }
 
 // Also when the section comes after the selection. The left half is cut away, in the window's left half.

@@ -12,11 +12,17 @@ std::optional<OlGePoint3d> TGxPickQuery::Eye() const {
   return isPerspective ? std::optional(view->GetCamera().GetPosition()) : std::nullopt;
 }
 
+// How far from the eye a ray meets it: the farther, the more the ray slants.
+static double ReachOfTargetsPlane(const GRxCamera& camera, const OlGeVector3d& ray) {
+  const double ahead = ray.dotProduct(camera.GetViewDirection());
+  return ahead > 0 ? camera.GetDistance() / ahead : camera.GetDistance();
+}
+
 double TGxPickQuery::ApertureGrowth() const {
   const std::optional<OlGePoint3d> eye = Eye();
   if (!eye || !PickedView()) return 0;
-  const double measuredAt =
-      *eye == m_PickPoint ? PickedView()->GetCamera().GetDistance() : eye->distanceTo(m_PickPoint);
+  const double measuredAt = *eye == m_PickPoint ? ReachOfTargetsPlane(PickedView()->GetCamera(), m_PickDirection)
+                                                : eye->distanceTo(m_PickPoint);
   return measuredAt > 0 ? m_Aperture / measuredAt : 0;
 }
 

@@ -22,8 +22,8 @@ class TGxPickQuery {
   TGX_BOTH(OlGeVector3d, PickDirection, 0, 0, -1)
   TGX_BOTH(double, Aperture, 0)
 
-  // In perspective the aperture is as wide in pixels everywhere: it counts at the pick point, or at the camera's target
-  // when the ray begins in the eye, and grows with the distance from the eye.
+  // In perspective the aperture is as wide in pixels everywhere: it counts at the pick point, or when the ray begins in
+  // the eye, where that meets the plane of the camera's target, and grows with the distance from the eye.
   double ApertureAt(const OlGePoint3d& point) const;
   double ApertureGrowth() const;           // for each unit of that distance; 0 in parallel views
   std::optional<OlGePoint3d> Eye() const;  // none in parallel views
