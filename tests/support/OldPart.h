@@ -13,6 +13,16 @@ void Write(RSeStream& stream, const M&... values) {
   (RSeCodec<M>::Save(values, stream), ...);
 }
 
+// The next save says of display lists that they know their entities by their places in the body.
+inline void StoreBuildersWithPlaces(Document& document) {
+  StoreAs<TGxBodyDLBuilder>(document, 1, [](const TGxBodyDLBuilder& builder, RSeStream& stream) {
+    constexpr std::uint16_t c_aspects = 7;
+    const RSeRef<TGxDisplayList> none, top(builder.GetDisplayList()), faces(builder.GetFaceList()),
+        edges(builder.GetEdgeList()), vertices(builder.GetVertexList());
+    Write(stream, top, c_aspects, faces, edges, vertices, none, none, builder.GetLODs(), 0.0, 3.0);
+  });
+}
+
 // A document that is to be saved in an older version.
 class OldDocument : public ShownPart {
  public:
@@ -59,12 +69,7 @@ class OldDocument : public ShownPart {
     StoreAs<TGxBodyDLEntity>(document, 1, [this](const TGxBodyDLEntity& entity, RSeStream& stream) {
       Write(stream, IdOf(entity.GetEntity().GetEntity()), entity.GetUserData());
     });
-    StoreAs<TGxBodyDLBuilder>(document, 1, [](const TGxBodyDLBuilder& builder, RSeStream& stream) {
-      constexpr std::uint16_t c_aspects = 7;
-      const RSeRef<TGxDisplayList> none, top(builder.GetDisplayList()), faces(builder.GetFaceList()),
-          edges(builder.GetEdgeList()), vertices(builder.GetVertexList());
-      Write(stream, top, c_aspects, faces, edges, vertices, none, none, builder.GetLODs(), 0.0, 3.0);
-    });
+    StoreBuildersWithPlaces(document);
   }
 
   PassiveFaceEdges::Map IdsOf(PMxBodyNode& body) const {

@@ -50,11 +50,33 @@ std::int32_t MIxDualCurrency::Hash(const MIxDualCurrency& identity, std::int32_t
   return static_cast<std::int32_t>(std::uint64_t{mixed} * static_cast<std::uint32_t>(bound) >> 32);
 }
 
+MIxEntityFinder::MIxEntityFinder(const MIxBODY& body) : m_body(body), m_partition(mix::PartitionOf(body)) {}
+
+MIxENTITY MIxEntityFinder::Activate(MIxDualCurrency& identity) {
+  if (identity.IsActive() || !MIxDualCurrency::IsPlace(identity.GetId())) return identity.Activate(m_partition);
+  const MIxENTITY entity = AtPlace(identity);
+  if (!entity.IsNULL()) identity.ActivateExplicitly(entity);
+  return entity;
+}
+
+// The two lowest bits of the id only tell the kind.
+MIxENTITY MIxEntityFinder::AtPlace(const MIxDualCurrency& identity) {
+  const auto place = static_cast<std::size_t>(identity.GetId() & std::numeric_limits<std::int32_t>::max()) >> 2;
+  const auto in = [&](auto& entities, auto list) {
+    if (entities.empty()) entities = list(m_body);
+    return place < entities.size() ? MIxENTITY(entities[place]) : MIxENTITY();
+  };
+  const auto kind = static_cast<MIxKind>(identity.Type());
+  if (kind == MIxKind::Body) return m_body;
+  if (kind == MIxKind::Face) return in(m_faces, mix::get_all_faces);
+  return kind == MIxKind::Edge ? in(m_edges, mix::get_all_edges) : MIxENTITY();
+}
+
 void MIxSynchronizedDualCurrency::Follow() {
   if (!m_synchronizer) return;
-  const RSeRef<MIxPartition> partition = mix::PartitionOf(m_synchronizer->Body());
-  if (m_synchronizer->IsActive()) Activate(partition);
-  else Passivate(partition);
+  const MIxBODY body = m_synchronizer->Body();
+  if (m_synchronizer->IsActive()) MIxEntityFinder(body).Activate(*this);
+  else Passivate(mix::PartitionOf(body));
 }
 
 bool MIxSynchronizedDualCurrency::IsActive() {

@@ -3,6 +3,9 @@
 #include "host/modeler/bodies/MIxENTITY.h"
 #include "host/runtime/RSeRef.h"
 
+#include <limits>
+#include <vector>
+
 class MIxPartition;
 
 // The identity of an entity. While the body is at hand it is active, a live handle; otherwise passive, type and id.
@@ -20,6 +23,11 @@ class MIxDualCurrency {
   MIxENTITY GetEntity() const { return m_entity; }  // null when passive
   bool IsActive() const { return !m_entity.IsNULL(); }
   bool IsNULL() const { return m_entity.IsNULL() && m_id == -1; }
+
+  // The oldest documents name the faces and edges of a body by their places in it. Once loaded, such an id is negative,
+  // so that nobody takes it for one of the partition's.
+  static std::int32_t IdOfPlace(std::int32_t stored) { return stored | std::numeric_limits<std::int32_t>::min(); }
+  static bool IsPlace(std::int32_t id) { return id < 0; }
 
   // Both change the identity in place and leave it as it was when the entity is not in that partition.
   MIxENTITY Activate(const RSeRef<MIxPartition>& partition);
@@ -42,6 +50,21 @@ class MIxDualCurrency {
   MIxENTITY m_entity;
   std::int32_t m_type = c_anyType;
   std::int32_t m_id = -1;
+};
+
+// Finds the entities of a body by their passive identities, those that name places included.
+class MIxEntityFinder {
+ public:
+  explicit MIxEntityFinder(const MIxBODY& body);
+  MIxENTITY Activate(MIxDualCurrency& identity);  // which stays as it is when the body has no such entity
+
+ private:
+  MIxENTITY AtPlace(const MIxDualCurrency& identity);
+
+  MIxBODY m_body;
+  RSeRef<MIxPartition> m_partition;
+  std::vector<MIxFACE> m_faces;  // both are empty until a place is asked for
+  std::vector<MIxEDGE> m_edges;
 };
 
 // What a body node tells the identities of its entities; part of the node.

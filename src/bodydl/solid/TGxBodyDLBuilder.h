@@ -88,12 +88,13 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   bool Activate(const RSeRef<MIxPartition>& partition);
   bool Activate(const MIxDualCurrency& identity, const RSeRef<MIxPartition>& partition);
   bool Activate(TGxBodyDLEntity* entity, const RSeRef<MIxPartition>& partition);
-  bool ActivatePreR6(const MIxBODY& body);  // old identities are positions in the body
+  bool ActivatePreR6(const MIxBODY& body);  // also what the oldest documents name by its place in the body
   bool Passivate(const RSeRef<MIxPartition>& partition);
   bool Passivate(const MIxDualCurrency& identity, const RSeRef<MIxPartition>& partition);
   void CheckActivate();
   bool EntityTypesAreOK();
-  std::int32_t GetPassivationVersion() const { return m_passivationVersion; }  // below 2: positions
+  std::int32_t GetPassivationVersion() const { return m_isActive ? c_idsOfPartition : m_passivationVersion; }
+  bool KnowsPlaces() const { return GetPassivationVersion() < c_idsOfPartition; }  // in place of ids
 
   bool BuildEntityMap();
   bool BuildSpatialDB();
@@ -264,6 +265,8 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
     RSeOwned<TGxDisplayList> faces, edges;
   };
 
+  static constexpr std::int32_t c_idsOfPartition = 2;  // from this version on, entities are known by them
+
   TGxBodyDLLODSet m_lods;
   double m_storedScale = 0, m_storedFactor = 3;  // documents have them; nothing else reads them
 
@@ -273,7 +276,7 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   bool m_refacetAtWill = true;
   bool m_forceRefaceting = false;
   std::uint8_t m_interruptMode = Off;
-  std::int32_t m_passivationVersion = 2;
+  std::int32_t m_passivationVersion = c_idsOfPartition;
   std::vector<BodyLists> m_bodyLists;  // sorted by body id; empty until they are asked for
   SpecialHandlerSlots<TGxBodyDLSpecialHandler> m_handlers;
   mutable GRxTransactedNonRSeDataPtrBase m_sourceMesh;  // is validated when it is read

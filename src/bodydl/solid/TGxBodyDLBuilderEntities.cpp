@@ -210,17 +210,8 @@ bool TGxBodyDLBuilder::Passivate(const RSeRef<MIxPartition>& partition) {
 }
 
 bool TGxBodyDLBuilder::ActivatePreR6(const MIxBODY& body) {
-  const std::vector<MIxFACE> faces = mix::get_all_faces(body);
-  const std::vector<MIxEDGE> edges = mix::get_all_edges(body);
-  const auto bind = [](TGxBodyDLEntity& entity, const auto& candidates) {
-    const std::int32_t position = entity.GetEntity().GetId() >> 2;
-    if (position < 0 || position >= std::ssize(candidates)) return false;
-    entity.ActivateExplicitly(candidates[static_cast<std::size_t>(position)]);
-    return true;
-  };
-  m_isActive = Rebind([&](TGxBodyDLEntity& entity) {
-    return entity.IsFace() ? bind(entity, faces) : entity.IsEdge() && bind(entity, edges);
-  });
+  MIxEntityFinder finder(body);
+  m_isActive = Rebind([&](TGxBodyDLEntity& entity) { return entity.Activate(finder); });
   return m_isActive;
 }
 

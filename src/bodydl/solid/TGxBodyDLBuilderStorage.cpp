@@ -57,6 +57,8 @@ void CheckKinds(TGxDisplayList* list) {
 // Entities and levels are there; what was not stored is made from them.
 void TGxBodyDLBuilder::AfterRestore() {
   for (TGxDisplayList* list : {GetDisplayList(), GetFaceList(), GetEdgeList(), GetVertexList()}) CheckKinds(list);
+  if (KnowsPlaces())
+    ForEachEntity<TGxBodyDLEntity>(GetDisplayList(), [](TGxBodyDLEntity& entity) { entity.TakeIdForPlace(); });
   const std::uint32_t options = DisplayPreferences().GetFacetingOptions();
   EnsureShownLevel();
   TakeStock();
@@ -84,6 +86,7 @@ UTxResult TGxBodyDLBuilder::PostRestoreMigrate(RSeMetaContext&) {
 // The top list is copied by now. Levels are merged again when a view asks for them.
 UTxResult TGxBodyDLBuilder::Clone(TGxBodyDLBuilder* target, RSeCloneCommander*) {
   target->m_isActive = m_isActive;
+  target->m_passivationVersion = m_passivationVersion;
   target->m_refacetAtWill = m_refacetAtWill;
   target->SetFixIncompleteLODs(GetFixIncompleteLODs());
   target->m_lods.ClearAllCoalesced();

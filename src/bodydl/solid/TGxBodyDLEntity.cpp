@@ -40,6 +40,11 @@ bool TGxBodyDLEntity::Activate(const RSeRef<MIxPartition>& partition) {
   return IsActive();
 }
 
+bool TGxBodyDLEntity::Activate(MIxEntityFinder& finder) {
+  finder.Activate(m_identity);
+  return IsActive();
+}
+
 bool TGxBodyDLEntity::Passivate(const RSeRef<MIxPartition>& partition) {
   if (IsActive()) m_identity.Passivate(partition);
   return !IsActive();
@@ -49,6 +54,10 @@ std::int32_t TGxBodyDLEntity::GetPassiveId() const {
   MIxDualCurrency passive = m_identity;
   if (passive.IsActive()) passive.Passivate(mix::PartitionOf(mix::find_owning_entity(passive.GetEntity())));
   return passive.GetId();
+}
+
+void TGxBodyDLEntity::TakeIdForPlace() {
+  m_identity = MIxDualCurrency(m_identity.Type(), MIxDualCurrency::IdOfPlace(m_identity.GetId()));
 }
 
 // --- Storage ---------------------------------------------------------------------------------------------------------

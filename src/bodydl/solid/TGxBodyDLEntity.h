@@ -19,10 +19,12 @@ class KWTG_API TGxBodyDLEntity : public BodyEntity {
 
   // True when the identity is in the wanted state afterwards. Whoever changes it enters it in the map again.
   bool Activate(const RSeRef<MIxPartition>& partition);
+  bool Activate(MIxEntityFinder& finder);  // also when it is known by its place in the body
   bool Passivate(const RSeRef<MIxPartition>& partition);
   void ActivateExplicitly(const MIxENTITY& entity) { m_identity.ActivateExplicitly(entity); }
 
   std::int32_t GetPassiveId() const;  // in either state; the identity itself stays as it is
+  void TakeIdForPlace();              // what was loaded as its id names a place in the body
 
   void Dump_Name(std::list<WString>& names) override;
   void Dump_Attributes(RSeDumpAttrs& attrs) override;

@@ -16,6 +16,13 @@ std::span<const PassiveFaceEdges::Pair> PassiveFaceEdges::Of(std::int32_t face) 
   return {first, last};
 }
 
+void PassiveFaceEdges::TakeIdsForPlaces() {
+  Map places;
+  for (const auto& [face, edge] : m_pairs)
+    places.emplace(MIxDualCurrency::IdOfPlace(face), MIxDualCurrency::IdOfPlace(edge));
+  *this = places;
+}
+
 void FaceEdgeIndex::Add(const MIxFACE& face, const MIxEDGE& edge) {
   Newest& newest = m_faces[face];
   m_pairs.push_back({newest.pair, face, edge});

@@ -26,6 +26,7 @@ class KWTG_API PassiveFaceEdges {
 
   std::span<const Pair> All() const { return m_pairs; }
   std::span<const Pair> Of(std::int32_t face) const;
+  void TakeIdsForPlaces();  // after loading: see MIxDualCurrency
 
  private:
   std::vector<Pair> m_pairs;

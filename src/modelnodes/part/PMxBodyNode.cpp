@@ -190,6 +190,7 @@ void PMxBodyNode::PopulateWhenNeeded() {
 }
 
 void PMxBodyNode::ReFacetBeforeSaving() {
+  if (m_bodyDL.GetBuilder()->KnowsPlaces()) Activate();  // whoever reads what is saved expects ids
   PopulateWhenNeeded();
   m_bodyDL.FillInRequiredDisplayLists();
 }

@@ -9,13 +9,6 @@ namespace {
 constexpr auto c_face = static_cast<std::int32_t>(MIxKind::Face), c_edge = static_cast<std::int32_t>(MIxKind::Edge),
                c_body = static_cast<std::int32_t>(MIxKind::Body);
 
-// Old documents counted the faces and edges of the body. The two lowest bits of such an id only tell its kind.
-template <class Entity>
-Entity AtPlace(const std::vector<Entity>& entities, std::int32_t id) {
-  const std::int32_t place = id >> 2;
-  return place >= 0 && place < std::ssize(entities) ? entities[place] : Entity();
-}
-
 void AddPassiveEdges(const FaceEdgeIndex& faceEdges, std::int32_t face, std::vector<MIxDualCurrency>& edges) {
   for (const auto& [same, edge] : faceEdges.Passive().Of(face))
     if (edge != -1) edges.push_back({c_edge, edge});
@@ -31,29 +24,24 @@ void PMxBodyNode::Activate() {
   const MIxBODY body = GetModelerBody();
   if (body.IsNULL()) return;
 
+  if (!m_bodyDL.Activate(mix::PartitionOf(body))) m_bodyDL.ActivatePreR6(body);
   const std::span ids = m_faceEdges.Passive().All();
   m_faceEdges.Clear();  // of an attempt that failed
   m_faceEdges.Reserve(static_cast<std::int32_t>(ids.size()));
-  const bool hasPlaces = m_bodyDL.GetBuilder()->GetPassivationVersion() < 2;
-  if (hasPlaces) {
-    m_bodyDL.ActivatePreR6(body);
-    const std::vector<MIxFACE> faces = mix::get_all_faces(body);
-    const std::vector<MIxEDGE> edges = mix::get_all_edges(body);
-    for (const auto& [face, edge] : ids) m_faceEdges.Add(AtPlace(faces, face), AtPlace(edges, edge));
-  } else {
-    const RSeRef<MIxPartition> partition = mix::PartitionOf(body);
-    m_bodyDL.Activate(partition);
-    for (const auto& [face, edge] : ids)
-      m_faceEdges.Add(MIxDualCurrency(c_face, face).Activate(partition),
-                      MIxDualCurrency(c_edge, edge).Activate(partition));
-  }
+  MIxEntityFinder finder(body);
+  const auto find = [&](std::int32_t type, std::int32_t id) {
+    MIxDualCurrency identity(type, id);
+    return finder.Activate(identity);
+  };
+  for (const auto& [face, edge] : ids) m_faceEdges.Add(find(c_face, face), find(c_edge, edge));
+  if (!ids.empty() && MIxDualCurrency::IsPlace(ids.front().first)) ClearPassiveFaceEdgeMap();  // live faces have ids
   m_isActive = true;
 }
 
 MIxENTITY PMxBodyNode::Activate(const MIxDualCurrency& identity) {
   Activate();
   MIxDualCurrency active = identity;
-  return active.Activate(mix::PartitionOf(GetModelerBody()));
+  return MIxEntityFinder(GetModelerBody()).Activate(active);
 }
 
 bool PMxBodyNode::ActivatedEntitiesAreOK() {

@@ -106,6 +106,7 @@ static Migrator<PMxBodyNode, FillAnew> s_activation(u"KWxBodyNodeActivationMigra
 
 UTxResult PMxBodyNode::PostRestore(RSeMetaContext& context) {
   const std::uint16_t stored = context.GetMT()->Version();
+  if (m_bodyDL.GetBuilder()->KnowsPlaces()) m_faceEdges.Passive().TakeIdsForPlaces();
   if (stored >= 7 && m_bodyDL.GetFixIncompleteLODs()) Invalidate(false, Rebuild);
   Initialize(m_body);
   constexpr std::int32_t c_activation = 4;

@@ -69,6 +69,7 @@ UTxResult PMxPartNode::PostRestoreMigrate(RSeMetaContext& context) {
     result = RSeCodec<TGxBodyDisplayList>::PostRestore(body->m_bodyDL, context);
     PassiveFaceEdges& ids = body->m_faceEdges.Passive();
     if (stored == 1) ids = IdsOfPlaces(ids);
+    if (body->m_bodyDL.GetBuilder()->KnowsPlaces()) ids.TakeIdsForPlaces();
     waitFor(RSe::SegmentOf(GetLogicalComponent()), c_findBody);
     AddChild(body);
   }

@@ -7,7 +7,7 @@
 #include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/scene/view/TGxToleranceList.h"
 #include "tests/support/BodyDL.h"
-#include "tests/support/OldVersion.h"
+#include "tests/support/OldPart.h"
 #include "tests/support/Settings.h"
 
 #include <algorithm>
@@ -194,6 +194,7 @@ TEST_F(StorageTest, OldEntitiesAreFoundByTheirPositions) {
     stream.Write(4 * (entity.IsFace() ? faces++ : edges++));
     stream.Write(entity.GetUserData());
   });
+  StoreBuildersWithPlaces(box.part);
   StoreAs<TGxBodyLODSpec>(box.part, 0,
                           [](const TGxBodyLODSpec& spec, RSeStream& stream) { stream.Write(spec.tolerance); });
 
@@ -201,15 +202,13 @@ TEST_F(StorageTest, OldEntitiesAreFoundByTheirPositions) {
   TGxBodyDisplayList& list = ListIn(loaded);
   const MIxBODY body = loaded.Partition()->GetBodies().front();
   EXPECT_EQ(list.GetBuilder()->GetLODs().SpecOf(0).tolerance, 0.01);
+  EXPECT_FALSE(list.ActivatePreR6({})) << "a body that lost its faces";
   EXPECT_TRUE(list.ActivatePreR6(body));
   EXPECT_TRUE(list.IsConsistent());
   std::int32_t position = 0;
   ForEachEntity<TGxBodyDLEntity>(list.GetBuilder()->GetFaceList(), [&](TGxBodyDLEntity& face) {
     EXPECT_EQ(face.GetEntity().GetEntity(), mix::get_all_faces(body)[position++]);
   });
-
-  // A body that lost a face cannot be matched.
-  EXPECT_FALSE(list.ActivatePreR6({}));
 }
 
 TEST_F(StorageTest, SavedLevelsFollowTheWantedTolerances) {

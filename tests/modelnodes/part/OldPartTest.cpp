@@ -51,19 +51,62 @@ TEST_F(OldVersionsTest, OfBodiesStayAsStoredInTheViewer) {
   EXPECT_EQ(Triangles(loaded), 12u);
 }
 
-TEST_F(OldVersionsTest, OfBodiesFindTheirEntitiesByPlaces) {
-  OldDocument old;
-  old.StorePlaces();
-  old.StoreBody(5);
-  Document loaded(old.part.Save());
-  PMxBodyNode& body = BodyIn(Part(loaded).Node());
-  body.Activate();
-  EXPECT_TRUE(body.GetBodyDL()->IsConsistent());
-  for (const MIxFACE& face : mix::get_all_faces(body.GetModelerBody())) {
-    EXPECT_TRUE(body.GetBodyDL()->GetEntityItem({face, 0}));
-    std::vector<MIxEDGE> edges = body.FaceEdges().EdgesOf(face);
-    EXPECT_TRUE(std::ranges::is_permutation(edges, mix::get_all_edges(face)));
+// They know faces and edges by their places in the body until they are activated.
+class BodiesWithPlaces : public OldVersionsTest {
+ protected:
+  static RSeBytes Stored() {
+    OldDocument old;
+    old.StorePlaces();
+    old.StoreBody(5);
+    return old.part.Save();
   }
+
+  static void ExpectWhole(PMxBodyNode& body) {
+    body.Activate();
+    EXPECT_TRUE(body.GetBodyDL()->IsConsistent());
+    for (const MIxFACE& face : mix::get_all_faces(body.GetModelerBody())) {
+      EXPECT_TRUE(body.GetBodyDL()->GetEntityItem({face, 0}));
+      std::vector<MIxEDGE> edges = body.FaceEdges().EdgesOf(face);
+      EXPECT_TRUE(std::ranges::is_permutation(edges, mix::get_all_edges(face)));
+    }
+  }
+  static void ExpectWhole(const RSeBytes& stored) {
+    Document loaded(stored);
+    ExpectWhole(BodyIn(Part(loaded).Node()));
+  }
+
+  Document document{Stored()};
+  PMxBodyNode& body = BodyIn(Part(document).Node());
+};
+
+TEST_F(BodiesWithPlaces, FindTheirEntities) { ExpectWhole(body); }
+
+TEST_F(BodiesWithPlaces, FindThemAfterTheyWereSavedAgain) {
+  const RSeBytes untouched = document.Save();  // as by a program without the modeller
+  ExpectWhole(untouched);
+  ExpectWhole(Document(untouched).Save());
+  ExpectWhole(Part(document).Save());
+  EXPECT_FALSE(MIxDualCurrency::IsPlace(body.FaceEdges().Passive().All().front().first)) << "others expect ids";
+}
+
+TEST_F(BodiesWithPlaces, ResolveIdentitiesThatWereTakenBefore) {
+  const auto* item = RSe::Cast<TGxBodyDLEntity>(body.GetBodyDL()->GetBuilder()->GetFaceList()->GetItem(4).GetTarget());
+  const MIxDualCurrency face = item->GetEntity();
+  MIxSynchronizedDualCurrency whole = body.Currency();
+  std::vector<MIxSynchronizedDualCurrency> edges;
+  body.GetEdgeList(face, edges);
+  ASSERT_EQ(edges.size(), 4u);
+
+  const MIxFACE live = body.ActivateFace(face);
+  EXPECT_EQ(live, mix::get_all_faces(body.GetModelerBody())[4]);
+  EXPECT_EQ(body.ActivateFace(face), live) << "now that the others have ids";
+  EXPECT_EQ(whole.GetEntity(), body.GetModelerBody());
+  const std::vector<MIxEDGE> around = mix::get_all_edges(live);
+  for (MIxSynchronizedDualCurrency& edge : edges) EXPECT_EQ(std::ranges::count(around, edge.GetEntity()), 1);
+  std::vector<MIxDualCurrency> passive;
+  body.GetPassivatedEdgeList({live, 0}, passive);
+  ASSERT_EQ(passive.size(), 4u);
+  for (const MIxDualCurrency& edge : passive) EXPECT_EQ(std::ranges::count(around, body.ActivateEdge(edge)), 1);
 }
 
 TEST_F(OldVersionsTest, OfPartsGiveTheirBodyANode) {
