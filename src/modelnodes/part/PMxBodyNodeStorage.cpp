@@ -5,6 +5,7 @@
 #include "framework/core/SegmentMigration.h"
 #include "framework/outlines/PMxBodyOutline.h"
 #include "host/framework/model/ModelObjects.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/platform/CStringArray.h"
 #include "host/runtime/RSeRow.h"
 #include "host/utility/UTxUtil.h"
@@ -97,20 +98,21 @@ void PMxBodyNode::Load(RSeStream& stream) {
 void PMxBodyNode::FixPtrs(RSeMetaContext& context) { RSeCodec<RSeOwned<PMxBodyOutline>>::Fix(m_outline, context); }
 void PMxBodyNode::SeedPtrs(RSeAddrMap& map, std::uint32_t) { RSeCodec<RSeOwned<PMxBodyOutline>>::Seed(m_outline, map); }
 
-// Bodies that old documents hold are filled anew from the modeller, except in the viewer, which has none.
+// Bodies that old documents hold, and those that lack triangles, are filled anew where the modeller has them.
 static void FillAnew(PMxBodyNode& node) {
   const RSePreventVornickChecks unchecked;
-  if (!UTxUtil::IsVornick()) node.Invalidate(false, TGxSceneNode::Rebuild);
+  if (!UTxUtil::IsVornick() && !mix::get_all_faces(node.GetModelerBody()).empty())
+    node.Invalidate(false, TGxSceneNode::Rebuild);
 }
 static Migrator<PMxBodyNode, FillAnew> s_activation(u"KWxBodyNodeActivationMigrator");
 
 UTxResult PMxBodyNode::PostRestore(RSeMetaContext& context) {
   const std::uint16_t stored = context.GetMT()->Version();
   if (m_bodyDL.GetBuilder()->KnowsPlaces()) m_faceEdges.Passive().TakeIdsForPlaces();
-  if (stored >= 7 && m_bodyDL.GetFixIncompleteLODs()) Invalidate(false, Rebuild);
   Initialize(m_body);
   constexpr std::int32_t c_activation = 4;
-  if (stored <= 4) QueueForMigration(this, RSe::SegmentOf(this), {RSeMeta<PMxBodyNode>::Get(), c_activation}, true);
+  if (stored <= 4 || (stored >= 7 && m_bodyDL.GetFixIncompleteLODs()))
+    QueueForMigration(this, RSe::SegmentOf(this), {RSeMeta<PMxBodyNode>::Get(), c_activation}, true);
   return {};
 }
 

@@ -41,14 +41,29 @@ TEST_F(OldVersionsTest, OfBodiesHaveWhatTheyKnew) {
   }
 }
 
-TEST_F(OldVersionsTest, OfBodiesStayAsStoredInTheViewer) {
-  OldDocument old;
+// Also today's, when a face lacks the triangles that are saved.
+TEST_F(OldVersionsTest, OfBodiesAreFilledAnewWhereTheModellerIsAndElseStayAsStored) {
+  OldDocument old, lacking;
   old.StoreBody(0);
-  const RSeBytes stored = old.part.Save();
-  machine.viewer = true;
-  Document loaded(stored);
-  EXPECT_FALSE(BodyIn(Part(loaded).Node()).IsActive());
-  EXPECT_EQ(Triangles(loaded), 12u);
+  lacking.part.Node().ReFacetBeforeSaving();
+  auto* face = RSe::Cast<TGxBodyDLEntity>(lacking.box.GetBodyDL()->GetBuilder()->GetFaceList()->GetItem(0).GetTarget());
+  for (std::int32_t level = 0; level < face->Size(); ++level)
+    if (face->ItemAt(level)) face->RemoveAt(level, true);
+
+  for (const auto& [stored, triangles] : {std::pair(old.part.Save(), 12u), std::pair(lacking.document.Save(), 10u)}) {
+    const auto expect = [&stored](std::size_t shown) {
+      Document loaded(stored);
+      EXPECT_EQ(Triangles(loaded), shown);
+      Document again(loaded.Save());
+      EXPECT_EQ(Triangles(again), shown);
+    };
+    expect(12);
+    machine.viewer = true;
+    expect(triangles);
+    machine.viewer = false;
+    const PMxBodyNode::Extra noModeller(true);
+    expect(triangles);
+  }
 }
 
 // They know faces and edges by their places in the body until they are activated.
