@@ -4,6 +4,7 @@
 #include "app/model/Review.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "framework/nodes/KWxClientFeatureNode.h"
+#include "host/geometry/OlGeStretch.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
 #include "host/modeler/bodies/MIxSlice.h"
@@ -32,9 +33,10 @@ namespace {
 
 using Line = std::array<OlGePoint3d, 2>;
 
-// Parallel lines within a border that closes up. They run along one unit vector, and step by the other vector.
-std::vector<Line> Rule(const std::vector<Line>& border, const OlGeVector3d& along, const OlGeVector3d& step) {
-  const auto rowOf = [&](const OlGePoint3d& p) { return p.asVector().dotProduct(step) / step.dotProduct(step); };
+// Parallel lines within a border that closes up. A point's product with `rows` tells its line, that with `along` where
+// on the line it lies.
+std::vector<Line> Rule(const std::vector<Line>& border, const OlGeVector3d& along, const OlGeVector3d& rows) {
+  const auto rowOf = [&](const OlGePoint3d& p) { return p.asVector().dotProduct(rows); };
   std::map<double, std::vector<OlGePoint3d>> crossings;  // by row
   for (const auto& [a, b] : border) {
     const double from = rowOf(a), to = rowOf(b);
@@ -89,22 +91,54 @@ class Triangles {
   std::vector<std::uint32_t> m_corners;
 };
 
+// A plane of a part, as it lies in the world. Its axes are unit vectors there, and lean as the part does.
+struct PlacedPlane {
+  OlGePoint3d origin;
+  OlGeVector3d u, v;
+
+  PlacedPlane(const OlGePlane& plane, const OlGeMatrix3d& place) {
+    plane.getCoordSystem(origin, u, v);
+    origin = place * origin;
+    u = (place * u).normalize();
+    v = place * v;
+    v = (v - u * u.dotProduct(v)).normalize();
+  }
+};
+
+// In world space. Where the line of sight meets the plane, if that is behind the camera's target. One that is seen
+// nearly edge-on is met far beyond the part, or nowhere.
+double PixelSizeOn(const PlacedPlane& plane, TGxGraphicsContext& view) {
+  constexpr double c_leastSlope = 0.25;
+  const GRxCamera& camera = view.GetCamera();
+  const OlGeVector3d normal = plane.u.crossProduct(plane.v);
+  const double slope = std::max(std::abs(normal.dotProduct(camera.GetViewDirection())), c_leastSlope);
+  const double depth = std::abs(normal.dotProduct(plane.origin - camera.GetPosition())) / slope;
+  return 1 / view.GetDrawTarget()->WorldToDevice(1.0, std::max(depth, camera.GetDistance()));
+}
+
 // The function answers the border of the cut with a plane, within a tolerance.
 template <class BorderOf>
 void Hatch(TGxGraphicsContext& view, const GRxSlicerCapper& cuts, std::int32_t number, BorderOf borderOf) {
   const double pixelsApart = number / 2 % 2 ? 4.5 : 7;
   GRxDrawTarget& target = *view.GetDrawTarget();
-  const double pixel = 1 / target.WorldToDevice(1.0, view.GetCamera().GetDistance());
+  const OlGeMatrix3d place = target.GetModelingMatrix();
+  OlGePoint3d origin;
+  OlGeVector3d x, y, z;
+  place.getCoordSystem(origin, x, y, z);
+  // Its product with a vector of the part is that of `v` with the vector's image in the world.
+  const auto inPart = [&](const OlGeVector3d& v) {
+    return OlGeVector3d(x.dotProduct(v), y.dotProduct(v), z.dotProduct(v));
+  };
   for (std::int32_t i = 0; i < cuts.GetPlaneCount(); ++i) {
-    OlGePoint3d origin;
-    OlGeVector3d u, v;
-    cuts.GetPlane(i).getCoordSystem(origin, u, v);
-    const std::vector<Line> border = borderOf(cuts.GetPlane(i), pixel / 4);
+    const PlacedPlane plane(cuts.GetPlane(i), place);
+    const double pixel = PixelSizeOn(plane, view);
+    const std::vector<Line> border = borderOf(cuts.GetPlane(i), pixel / 4 / OlGeMostStretch(place));
+    const OlGeVector3d u = inPart(plane.u), v = inPart(plane.v);
     std::vector<OlGeVector2d> sides;
     for (const auto& [a, b] : border) sides.push_back({(b - a).dotProduct(u), (b - a).dotProduct(v)});
     const double angle = AngleOfHatching(sides, static_cast<std::size_t>(number));
     const OlGeVector3d along = u * std::cos(angle) + v * std::sin(angle);
-    for (Line& line : Rule(border, along, (u * std::sin(angle) - v * std::cos(angle)) * (pixelsApart * pixel)))
+    for (Line& line : Rule(border, along, (u * std::sin(angle) - v * std::cos(angle)) / (pixelsApart * pixel)))
       if (cuts.GetPlaneCount() == 1 || Clip(line, cuts.GetLimit(i))) target.DrawLineStrip(line);
   }
 }
