@@ -1,6 +1,7 @@
 #include "host/modeler/bodies/MIxPartition.h"
 
 #include "host/modeler/bodies/MIxShape.h"
+#include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeRow.h"
 
 #include <algorithm>
@@ -85,6 +86,12 @@ MIxPartition::~MIxPartition() { Partitions::Get().Remove(m_number); }
 
 MIxPartition* MIxPartition::Of(const MIxENTITY& entity) {
   return Partitions::Get().Find(static_cast<std::uint32_t>(entity.Value() >> 32));
+}
+
+MIxENTITY MIxPartition::CopyOf(const MIxENTITY& entity, RSeCloneCommander& commander) {
+  RSeRef<MIxPartition> partition = Of(entity), copy;
+  commander.CloneRef(partition, copy);
+  return copy.HasTarget() ? copy->Handle(static_cast<std::int32_t>(entity.Value())) : entity;
 }
 
 std::vector<MIxBODY> MIxPartition::GetBodies() const {

@@ -25,6 +25,8 @@ class MIxPartition : public RSeIDed {
     return MIxENTITY(std::uint64_t{m_number} << 32 | static_cast<std::uint32_t>(id));
   }
   static MIxPartition* Of(const MIxENTITY& entity);  // null when the partition is gone
+  // The same entity in the copy of its partition; itself where that is not copied.
+  static MIxENTITY CopyOf(const MIxENTITY& entity, RSeCloneCommander& commander);
 
   // In order of making.
   std::vector<MIxBODY> GetBodies() const;

@@ -88,8 +88,9 @@ UTxResult TGxBodyDLEntity::PostRestoreMigrate(RSeMetaContext& context) {
   return {};
 }
 
-UTxResult TGxBodyDLEntity::Clone(TGxBodyDLEntity* target, RSeCloneCommander*) {
+UTxResult TGxBodyDLEntity::Clone(TGxBodyDLEntity* target, RSeCloneCommander* commander) {
   target->m_identity = m_identity;
+  if (IsActive()) target->ActivateExplicitly(MIxPartition::CopyOf(m_identity.GetEntity(), *commander));
   target->m_userData = m_userData;
   target->SetRenderStyleName(GetRenderStyleName());
   return {};

@@ -5,6 +5,7 @@
 #include "framework/core/SegmentMigration.h"
 #include "framework/outlines/PMxBodyOutline.h"
 #include "host/framework/model/ModelObjects.h"
+#include "host/modeler/bodies/MIxPartition.h"
 #include "host/modeler/bodies/mix.h"
 #include "host/platform/CStringArray.h"
 #include "host/runtime/RSeRow.h"
@@ -117,6 +118,17 @@ UTxResult PMxBodyNode::PostRestore(RSeMetaContext& context) {
 }
 
 UTxResult PMxBodyNode::Clone(PMxBodyNode* target, RSeCloneCommander* commander) {
+  if (m_isActive) PassivateIds();
+  target->m_faceEdges.Passive() = m_faceEdges.Passive();
+  target->m_passivatedBodyId = m_passivatedBodyId;
+  target->m_passivatedBodyIds = m_passivatedBodyIds;
+  target->m_isDisplayListValid = m_isDisplayListValid;
+  target->m_isActive = m_isActive && !m_isDisplayListValid;  // so it is filled from the modeller, as this one will be
+  if (!m_body.Value()) {                                     // nobody else remembers them
+    const auto copyOf = [&](const MIxBODY& body) { return MIxBODY(MIxPartition::CopyOf(body, *commander)); };
+    target->m_modelerBody = copyOf(m_modelerBody);
+    std::ranges::transform(m_modelerBodies, std::back_inserter(target->m_modelerBodies), copyOf);
+  }
   target->m_subType = m_subType;
   target->m_nodeIds = m_nodeIds;
   target->SetConsumed(IsConsumed());
@@ -125,9 +137,11 @@ UTxResult PMxBodyNode::Clone(PMxBodyNode* target, RSeCloneCommander* commander) 
   return {};
 }
 
-UTxResult PMxBodyNode::PostClone(PMxBodyNode*, RSeCloneCommander*) {
+UTxResult PMxBodyNode::PostClone(PMxBodyNode* source, RSeCloneCommander* commander) {
   const RDxBody* body = m_body.GetTarget();
   if (body && !body->IsBogus()) m_nodeId = c_pExtra->GetNodeId(m_body);
+  const bool isSame = m_body == source->m_body;
+  if (!isSame && GetModelerBody() != MIxPartition::CopyOf(source->GetModelerBody(), *commander)) FillAnew(*this);
   return {};
 }
 
