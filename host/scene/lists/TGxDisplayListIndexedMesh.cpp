@@ -45,6 +45,11 @@ bool TGxDisplayListIndexedMesh::HasFacetColors() const {
   return m_colors && m_indices && m_colors->Get().size() * Corners() == m_indices->Get().size();
 }
 
+bool TGxDisplayListIndexedMesh::HasPointColors() const {
+  return m_colorBinding != PerFacet && m_colors && m_coordinates && m_colors->Size() >= m_coordinates->Size() &&
+         !HasFacetColors();
+}
+
 // --- What follows from them ------------------------------------------------------------------------------------------
 
 // Made anew when they change. Render lists keep it, and with it the arrays.
@@ -131,8 +136,8 @@ std::span<const GRxColor> TGxDisplayListIndexedMesh::ColorsFor(std::size_t verti
     return made;
   }
 
+  if (!HasPointColors()) return {};
   const std::size_t points = m_derived->points.size();
-  if (HasFacetColors() || colors.size() < points) return {};
   if (vertices == points) return colors.first(points);
   made.resize(vertices);
   for (std::size_t i = 0; i < m_derived->indices.size(); ++i)

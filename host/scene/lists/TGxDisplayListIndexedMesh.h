@@ -90,6 +90,7 @@ class TGxDisplayListIndexedMesh : public TGxDisplayListItem {
   std::int32_t GetColorBinding() const { return m_colorBinding; }
   void SetColorBinding(std::int32_t binding) { m_colorBinding = binding; }
   bool HasFacetColors() const;  // exactly one for each, whatever the binding
+  bool HasPointColors() const;  // at least one for each, and drawn so
 
   // They are drawn where the mesh aspects in force ask for edges; without any, where the view's styles ask.
   bool GetEnableSilhouettes() const { return m_silhouettes; }

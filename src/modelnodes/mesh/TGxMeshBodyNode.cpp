@@ -178,12 +178,12 @@ UTxResult TGxMeshBodyNode::PostRestoreMigrate(RSeMetaContext& context) {
   return result;
 }
 
-// Each triangle once had points of its own.
+// Each triangle once had points of its own. They stay where they have colours, which may differ.
 static void RemoveDuplicateVertices(TGxMeshBodyNode& node) {
   IFxMeshUtil* util = IFxMeshUtil::Find();
   if (!util || !node.GetDisplayList().HasTarget()) return;
   for (TGxDisplayListIndexedMesh* mesh : IndexedMeshesOf(node.GetDisplayList().GetTarget())) {
-    if (!mesh->GetCoordinateSet() || !mesh->GetCoordinateIndexSet()) continue;
+    if (!mesh->GetCoordinateSet() || !mesh->GetCoordinateIndexSet() || mesh->HasPointColors()) continue;
     std::vector<GRxPoint3f> points = mesh->GetCoordinateSet()->Get();
     std::vector<std::uint32_t> indices = mesh->GetCoordinateIndexSet()->Get();
     util->RemoveDuplicateVertices(points, indices, IFxMeshUtil::c_usualDecimals);

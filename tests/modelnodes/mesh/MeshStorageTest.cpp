@@ -141,6 +141,25 @@ TEST_F(MeshTest, OldVersionsLoadAndAreMended) {
   }
 }
 
+TEST_F(MeshTest, OldPointsThatHaveColoursStayApart) {
+  TGxDisplayListIndexedMesh& mesh = *IndexedMeshAt(*cube.GetDisplayList().GetTarget(), 0);
+  const std::vector<GRxPoint3f> square{{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 0, 0}, {2, 2, 0}, {0, 2, 0}};
+  const GRxColor red(1, 0, 0, 1), blue(0, 0, 1, 1);
+  const std::vector colors{blue, blue, blue, red, red, red};
+  mesh.SetPoints(square);
+  mesh.SetIndices(std::vector<std::uint32_t>{0, 1, 2, 3, 4, 5});
+  mesh.SetColors(colors);
+  mesh.SetColorBinding(TGxDisplayListIndexedMesh::PerPoint);
+  StoreAs<TGxMeshBodyNode>(document, 2, [](const TGxMeshBodyNode& node, RSeStream& stream) {
+    stream.Write(node.GetParent()), stream.Write(node.GetMeshBody());
+    stream.Write(false), stream.Write(true), stream.Write(std::uint32_t{33});
+  });
+  Document loaded(document.Save());
+  const GRxPrimitive drawn = RecordedView(loaded).Frame(GRxPrimitive::Triangles).at(0);
+  EXPECT_TRUE(std::ranges::equal(drawn.points, square));
+  EXPECT_TRUE(std::ranges::equal(drawn.colors, colors));
+}
+
 TEST(MeshService, MergesEqualPointsAndKeepsEveryIndex) {
   MIxMeshData mesh({0, 0, 0, 1, 0, 0, 1.00001f, 0, 0, INFINITY, 0, 0, 1.001f, 0, 0, 7}, {4, 2, 1, 0, 3, 5, 2});
   IFxMeshUtil::Find()->Prepare(mesh, IFxMeshUtil::c_usualDecimals);
