@@ -134,7 +134,7 @@ void DLxHLRViewNode::DeriveFlagsOfOldView(std::uint16_t version) {
     if (version <= 12 && IsShaded(nullptr)) SetViewFlag(Shaded);
     if (version <= 13 && IsRasterView()) SetViewFlag(Raster);
   } else if (version <= 9) {
-    if (GetViewStyle() == c_formerShadedStyle) SetViewFlag(Shaded);
+    if (m_eViewStyle == c_formerShadedStyle) SetViewFlag(Shaded);
   } else if (version <= 12) {
     if (m_cachedImage.HasTarget()) SetViewFlag(Shaded);
   }

@@ -113,6 +113,8 @@ TEST_F(StoredViews, ACloneOutlivesItsSourceAndDraws) {
 }
 
 TEST_F(StoredViews, OfEveryOlderVersionLoad) {
+  constexpr std::int32_t c_formerShadedStyle = 3;
+  EXPECT_TRUE(ReloadAs(9, c_formerShadedStyle).IsViewFlagOn(View::Shaded));
   const View::Extra viewer;
   for (std::uint16_t version = 1; version <= 17; ++version) {
     SCOPED_TRACE(version);
@@ -129,7 +131,6 @@ TEST_F(StoredViews, OfEveryOlderVersionLoad) {
     const BBox shaded = old.GetPersistentShadedModelBBox();
     EXPECT_EQ(shaded.IsEmpty() ? 0 : shaded.min.x, version < 9 ? 0 : version <= 10 ? 1 : 21);
   }
-  EXPECT_TRUE(ReloadAs(9, 3).IsViewFlagOn(View::Shaded));
   EXPECT_THROW(ReloadAs(0), UTxException);
 }
 
