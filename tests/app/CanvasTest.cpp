@@ -19,8 +19,8 @@ TEST(CanvasView, WhatIsForemostHidesWhatIsBehindItAndIsPicked) {
   constexpr struct {
     GRxCamera::EProjection projection;
     double upper, lower;
-  } cases[] = {{GRxCamera::Parallel, -30, -40},    {GRxCamera::Parallel, -3000, -4000},
-               {GRxCamera::Parallel, 40, 30},      {GRxCamera::Parallel, 4000, 3000},
+  } cases[] = {{GRxCamera::Parallel, -30, -40},    {GRxCamera::Parallel, -12000, -15000},
+               {GRxCamera::Parallel, 40, 30},      {GRxCamera::Parallel, 15000, 12000},
                {GRxCamera::Perspective, -30, -40}, {GRxCamera::Perspective, -100, -130},
                {GRxCamera::Perspective, 12, 9}};
   for (const auto& [projection, upper, lower] : cases) {
@@ -38,7 +38,8 @@ TEST(CanvasView, WhatIsForemostHidesWhatIsBehindItAndIsPicked) {
     part.Add(mix::make_box(document.Partition(), {8, 8, 1}, At(-4, -4, upper)), {1, 0, 0, 1});
     part.Add(mix::make_box(document.Partition(), {8, 8, 1}, At(-4, -4, lower)), {0, 1, 0, 1});
     if (projection == GRxCamera::Perspective)  // too near to be seen
-      part.Add(mix::make_box(document.Partition(), {8, 8, 0.5}, At(-4, -4, camera.GetPosition().z - 1)), {0, 0, 1, 1});
+      part.Add(mix::make_box(document.Partition(), {8, 8, 0.01}, At(-4, -4, camera.GetPosition().z - 0.02)),
+               {0, 0, 1, 1});
     view.Draw();
     const GRxColor shown = canvas.Target().GetPixel(30, 30);
     EXPECT_GT(shown.red, 2 * shown.green);
@@ -50,6 +51,35 @@ TEST(CanvasView, WhatIsForemostHidesWhatIsBehindItAndIsPicked) {
     camera.GetDepthLimits(nearestNow, farthestNow);
     EXPECT_EQ(nearestNow, nearest);
     EXPECT_EQ(farthestNow, farthest);
+  }
+}
+
+// A cube on a floor that reaches below the eye. With a near target hidden edges would show, with a far one the floor
+// would be cut open.
+TEST(CanvasView, LooksTheSameHoweverFarAheadThePerspectiveTargetIs) {
+  Document document;
+  Part part(document);
+  part.Add(mix::make_box(document.Partition(), {2, 2, 2}, At(-1, -1)));
+  part.Add(mix::make_box(document.Partition(), {40, 40, 1}, At(-20, -20, -1)));
+  Canvas canvas(1, 1, 200, 150);
+  CanvasView view(canvas, 0, document.SceneRoot());
+  const auto picture = [&](double distance) {
+    const OlGePoint3d eye(3, -12, 2);
+    GRxWorldCamera& camera = view.Context().GetCamera();
+    camera.SetProjectionType(GRxCamera::Perspective);
+    camera.SetPositionTargetUpVector(eye, eye + OlGeVector3d(-0.25, 1, -0.1).normalize() * distance,
+                                     OlGeVector3d::kZAxis);
+    camera.SetFieldOfView(-0.6 * distance, 0.6 * distance, -0.45 * distance, 0.45 * distance);
+    camera.SetDepthLimits(-0.9 * distance, -1.1 * distance);
+    view.Draw();
+    return canvas.Target().Picture().colors;
+  };
+  const std::vector<std::uint32_t> wanted = picture(12);
+  for (const double distance : {0.01, 0.3, 100.0}) {
+    const std::vector<std::uint32_t> seen = picture(distance);
+    std::ptrdiff_t others = 0;
+    for (std::size_t i = 0; i < seen.size(); ++i) others += seen[i] != wanted[i];
+    EXPECT_LT(others, 20) << distance;
   }
 }
 

@@ -17,7 +17,7 @@ GRxFrame GRxFrame::Averaged() const {
   for (std::int32_t y = 0; y < result.height; ++y) {
     for (std::int32_t x = 0; x < result.width; ++x) {
       GRxFloat4 sum{};
-      float nearest = 1;
+      float nearest = 0;
       for (std::int32_t row = 0; row < samples; ++row) {
         const std::size_t first = At(x * samples, y * samples + row);
         for (std::size_t i = first; i < first + samples; ++i) {

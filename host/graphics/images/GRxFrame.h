@@ -11,11 +11,11 @@ struct GRxFrame {
   std::int32_t samples = 1;           // so many of its columns and rows make one pixel of the device
   std::int32_t stride = 0;            // from row to row; pixels are read and written by fours, so each row has spares
   std::vector<std::uint32_t> colors;  // red, green, blue, alpha bytes
-  std::vector<float> depths;          // 0 nearest, 1 farthest
+  std::vector<float> depths;          // from -1, the nearest, to 0: the farther away, the finer
 
   GRxFrame() = default;
   GRxFrame(std::int32_t width, std::int32_t height, std::uint32_t color)
-      : width(width), height(height), stride(width + 3), colors(At(0, height), color), depths(At(0, height), 1.0f) {}
+      : width(width), height(height), stride(width + 3), colors(At(0, height), color), depths(At(0, height), 0.0f) {}
   std::size_t At(std::int32_t x, std::int32_t y) const { return static_cast<std::size_t>(y) * stride + x; }
   CRect SamplesOf(const CRect& pixels) const;  // as far as they lie in the frame
 

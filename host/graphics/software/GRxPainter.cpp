@@ -16,11 +16,15 @@
 namespace {
 
 // One depth priority moves things by one step. That is a share of the depth, of which only so much counts as belongs to
-// a picture of this width, however deep the scene is; but never less than single precision tells apart.
-constexpr double c_step = 1.0 / 16384, c_leastStep = 0x1p-21;
-constexpr double c_depthOfPicture = 4;    // widths of the window
-constexpr float c_maxSlope = 1024;        // steps
-constexpr double c_marksBeforeFaces = 8;  // steps that lines, dots, markers and text come forward
+// a picture of this width, however deep the scene is; but never less than the frame's depths tell apart, which is a
+// share of themselves.
+constexpr double c_step = 1.0 / 16384, c_leastStep = 2 * GRxRasterPaint::c_rounding;
+constexpr double c_depthOfPicture = 4;  // widths of the window
+constexpr float c_maxSlope = 1024;      // steps
+
+// Lines, dots, markers and text come forward by so many steps. A few of the least will do, or hidden lines would show
+// through thin walls in deep scenes.
+constexpr double c_marksBeforeFaces = 8, c_leastBeforeFaces = 2;
 constexpr GRxLight c_headlight{.space = GRxLight::Eye,
                                .diffuse{0.7f, 0.7f, 0.7f, 1},
                                .specular{0.7f, 0.7f, 0.7f, 1},
@@ -142,8 +146,9 @@ void GRxPainter::UseView(const GRxFrame& frame) {
   m_viewing = m_view->camera.GetViewingMatrix();
   m_samples = frame.samples;
   m_worldToDevice = m_view->ToDevice();
-  for (const int row : {0, 1}) {
-    for (double& entry : m_worldToDevice.entry[row]) entry *= m_samples;
+  for (int column = 0; column < 4; ++column) {
+    for (const int row : {0, 1}) m_worldToDevice(row, column) *= m_samples;
+    m_worldToDevice(2, column) -= m_worldToDevice(3, column);  // depths from -1 to 0
   }
   const OlGeMatrix3d projection = m_view->camera.GetProjectionMatrix();
   m_isPerspective = m_view->camera.GetProjectionType() == GRxCamera::Perspective;
@@ -166,7 +171,7 @@ void GRxPainter::UseView(const GRxFrame& frame) {
   m_paint.ray = {GRxFloat4{0, 0, -1, 0}};
   if (m_isPerspective) {
     const OlGeMatrix3d deviceToEye = m_viewing * deviceToWorld;
-    const auto ray = [&](double x, double y) { return Packed((deviceToEye * OlGePoint3d(x, y, 0.5)).asVector()); };
+    const auto ray = [&](double x, double y) { return Packed((deviceToEye * OlGePoint3d(x, y, -0.5)).asVector()); };
     const GRxFloat4 origin = ray(0, 0), across = ray(m_view->viewport.right, 0), down = ray(0, m_view->viewport.bottom);
     m_paint.ray = {origin, (across - origin) / static_cast<float>(std::max(m_view->viewport.right, 1)),
                    (down - origin) / static_cast<float>(std::max(m_view->viewport.bottom, 1))};
@@ -179,16 +184,13 @@ void GRxPainter::UseDepths(const OlGeMatrix3d& projection) {
   double nearZ, farZ;
   m_view->camera.GetDepthLimits(nearZ, farZ);
   const double depth = std::abs(nearZ - farZ), ofPicture = c_depthOfPicture * 2 / std::abs(projection(0, 0));
-  double atNear, atFar;
   if (m_isPerspective) {  // the same share of the distance from the eye everywhere
     const double share = std::min(ofPicture, depth / m_view->camera.GetDistance()) * c_step;
     const double infinity = (1 - projection(2, 2)) / 2;
-    atNear = share * infinity, atFar = share * (infinity - 1);
+    m_stepAtNear = share * infinity, m_stepAtFar = share * (infinity - 1);
   } else {
-    atNear = atFar = std::min(ofPicture / depth, 1.0) * c_step;
+    m_stepAtNear = m_stepAtFar = std::min(ofPicture / depth, 1.0) * c_step;
   }
-  m_paint.stepAtNear = static_cast<float>(std::max(c_leastStep, atNear));
-  m_paint.stepAtFar = static_cast<float>(std::max(c_leastStep, atFar));
 }
 
 void GRxPainter::UseLights() {
@@ -213,8 +215,8 @@ void GRxPainter::UseState() {
   m_paint.depthTest = m_state->depthTest;
   m_paint.depthWrite = m_state->depthModify;
   m_paint.hidden = m_state->depthFunction == GRxDepthFunction::Farther;
-  m_paint.nearest = static_cast<float>(m_state->nearest);
-  m_paint.farthest = static_cast<float>(m_state->farthest);
+  m_paint.nearest = static_cast<float>(m_state->nearest - 1);
+  m_paint.farthest = static_cast<float>(m_state->farthest - 1);
   m_paint.blends = m_state->isTransparent && m_state->transparencyType == GRxTransparency::Blends;
 
   m_texture = nullptr;
@@ -254,7 +256,7 @@ void GRxPainter::PaintFaces(const GRxPrimitive& primitive) {
   const std::int32_t culling = primitive.isNeverCulled ? 0 : m_state->faceCulling;
   m_paint.culling = culling && m_isMirrored ? 3 - culling : culling;
   m_paint.colorWrite = m_view->drawTo > 0;
-  ComeForward(m_state->depthPriority);
+  ComeForward(0, 0);
   m_paint.maxSlope = c_maxSlope;
   m_paint.lit = m_state->isLit && points && primitive.normals.size() >= points;
   m_paint.vertexColors = !primitive.colors.empty();
@@ -266,16 +268,25 @@ void GRxPainter::PaintFaces(const GRxPrimitive& primitive) {
 void GRxPainter::PaintMarks(const GRxPrimitive& primitive) {
   m_paint.culling = 0;
   m_paint.colorWrite = true;
-  ComeForward(m_state->depthPriority + c_marksBeforeFaces);
+  ComeForward(c_marksBeforeFaces, c_leastBeforeFaces);
   m_paint.maxSlope = 0;
   m_paint.lit = false;
   m_paint.vertexColors = !primitive.colors.empty();
   m_paint.texture = nullptr;
 }
 
-void GRxPainter::ComeForward(double steps) {
-  m_paint.scale = static_cast<float>(1 - steps * (m_paint.stepAtFar - m_paint.stepAtNear));
-  m_paint.start = static_cast<float>(-steps * m_paint.stepAtNear);
+// By the priority, and by as many steps more or so many of the least.
+void GRxPainter::ComeForward(double steps, double leastSteps) {
+  const double band = m_state->farthest - m_state->nearest;
+  const auto forward = [&](double stepOfAll, double depth, float& step) {
+    const double own = stepOfAll * std::abs(band), least = c_leastStep * std::abs(depth);
+    step = static_cast<float>(std::max(own, least));
+    return m_state->depthPriority * step + std::max(steps * own, leastSteps * least);
+  };
+  const double atNear = forward(m_stepAtNear, m_paint.nearest, m_paint.stepAtNear);
+  const double atFar = forward(m_stepAtFar, m_paint.farthest, m_paint.stepAtFar);
+  m_paint.scale = static_cast<float>(band + atNear - atFar);
+  m_paint.start = static_cast<float>(m_paint.farthest - atFar);
 }
 
 // By how many samples it may be larger than its box; infinite where that is not known.
@@ -307,8 +318,9 @@ bool GRxPainter::IsOutOfSight(const GRxFrame& frame, const GRxPrimitive& primiti
   if (pixels.IsEmpty()) return true;
   if (!m_paint.depthTest || m_paint.hidden) return false;
 
-  constexpr float c_rounding = 1e-6f;
-  const float depth = m_paint.DepthAt(Splat(static_cast<float>(low.z)))[0] - m_paint.ToleranceAt(low.z) - c_rounding;
+  constexpr float c_rounding = 4 * GRxRasterPaint::c_rounding;
+  const float nearest = m_paint.DepthAt(Splat(static_cast<float>(low.z)))[0];
+  const float depth = nearest * (1 + c_rounding) - m_paint.ToleranceAt(low.z);
   for (std::int32_t y = pixels.top; y < pixels.bottom; ++y) {
     const float* row = &frame.depths[frame.At(0, y)];
     if (std::any_of(row + pixels.left, row + pixels.right, [&](float there) { return there >= depth; })) return false;
@@ -592,7 +604,8 @@ void GRxPainter::Marker(GRxRaster& raster, const GRxPrimitive& primitive) {
   // It faces the eye, so half of it would sink into a slanted face that it lies on.
   constexpr double c_steepestSlope = 3;
   const double reach = m_state->markers ? GRxMarkerStyle::c_size : GRxSymbolReach(primitive.marker);
-  m_paint.start -= static_cast<float>(DepthOfSamples(primitive.points.front(), reach * scale * c_steepestSlope));
+  m_paint.start -=
+      m_paint.scale * static_cast<float>(DepthOfSamples(primitive.points.front(), reach * scale * c_steepestSlope));
 
   // On whole pixels, so that it is sharp and looks the same everywhere.
   const double left = std::floor(at.x / m_samples) * m_samples, top = std::floor(at.y / m_samples) * m_samples;

@@ -43,7 +43,7 @@ class GRxPainter {
   void UseModel();
   void PaintFaces(const GRxPrimitive& primitive);  // sets the paint for faces,
   void PaintMarks(const GRxPrimitive& primitive);  // and for what lies on them
-  void ComeForward(double steps);
+  void ComeForward(double steps, double leastSteps);
 
   // Whether the box of a primitive lies beside the picture, or behind what is there already.
   bool IsOutOfSight(const GRxFrame& frame, const GRxPrimitive& primitive) const;
@@ -73,9 +73,10 @@ class GRxPainter {
   std::shared_ptr<const GRxDrawView> m_view;
   OlGeMatrix3d m_viewing, m_worldToDevice;  // here the device counts in samples
   bool m_isPerspective = false;
-  double m_nearest = 0;         // distance from the eye where the near plane cuts
-  std::int32_t m_samples = 1;   // of the frame, each way, to a pixel of the device
-  double m_samplesPerUnit = 0;  // at distance 1
+  double m_nearest = 0;                      // distance from the eye where the near plane cuts
+  std::int32_t m_samples = 1;                // of the frame, each way, to a pixel of the device
+  double m_samplesPerUnit = 0;               // at distance 1
+  double m_stepAtNear = 0, m_stepAtFar = 0;  // of all depths, however small; see GRxRasterPaint
 
   // the state,
   std::shared_ptr<const GRxDrawState> m_state;

@@ -169,7 +169,7 @@ class Filler {
     const auto first = static_cast<float>(face.depth + face.depthRight * dx + face.depthDown * dy);
     const auto right = static_cast<float>(face.depthRight);
     const GRxFloat4 depth = Clamped(first + c_steps * right, face.nearest, face.farthest);
-    mask &= Passes(pixel, depth - face.tolerance);
+    mask &= Passes(pixel, depth * (1 + GRxRasterPaint::c_rounding) - face.tolerance);
     if (IsNone(mask)) return;
     if (!face.isSeen) LookInto(face);
     if (face.isPlain) Put(pixel, mask, depth, face.plain);
@@ -229,12 +229,11 @@ class Filler {
     face.zDown = (cz * bx - bz * cx) * share;
 
     const double nearest = std::min({a.z, b.z, c.z}), farthest = std::max({a.z, b.z, c.z});
-    const double slope = std::max(std::abs(face.zRight), std::abs(face.zDown));
+    face.depthRight = face.zRight * m_paint.scale;
+    face.depthDown = face.zDown * m_paint.scale;
+    const double slope = std::max(std::abs(face.depthRight), std::abs(face.depthDown));
     const auto back = static_cast<float>(std::min<double>(m_paint.maxSlope * m_paint.StepAt(nearest), slope));
-    const double band = m_paint.farthest - m_paint.nearest, change = m_paint.scale * band;
-    face.depth = m_paint.nearest + a.z * change + (m_paint.start + back) * band;
-    face.depthRight = face.zRight * change;
-    face.depthDown = face.zDown * change;
+    face.depth = a.z * m_paint.scale + m_paint.start + back;
     const GRxFloat4 ends = m_paint.DepthAt(GRxFloat4{static_cast<float>(nearest), static_cast<float>(farthest)}, back);
     face.nearest = std::min(ends[0], ends[1]), face.farthest = std::max(ends[0], ends[1]);
     face.tolerance = m_paint.ToleranceAt(farthest);
@@ -418,10 +417,8 @@ class Bar {
 }  // namespace
 
 float GRxRasterPaint::StepAt(double z) const {
-  return stepAtNear + (stepAtFar - stepAtNear) * static_cast<float>(std::clamp(z, 0.0, 1.0));
+  return stepAtFar + (stepAtFar - stepAtNear) * static_cast<float>(std::clamp(z, -1.0, 0.0));
 }
-
-float GRxRasterPaint::ToleranceAt(double z) const { return StepAt(z) * std::abs(farthest - nearest) / 8; }
 
 GRxRaster::GRxRaster(GRxFrame& frame, const GRxRasterPaint& paint)
     : m_frame(frame),

@@ -16,7 +16,7 @@
 // A point on the screen and what it carries into the triangle.
 struct GRxRasterVertex {
   double x = 0, y = 0;  // pixels, y down; a pixel's centre lies at a half
-  double z = 0;         // 0 at the near limit, 1 at the far one, beyond them outside
+  double z = 0;         // -1 at the near limit, 0 at the far one, beyond them outside
   float u = 0, v = 0;
   GRxFloat4 normal{0, 0, 0, 1};  // in eye space, of any length; last 1 / distance from the eye, 1 without perspective
   GRxFloat4 color{};
@@ -40,10 +40,10 @@ struct GRxRasterPaint {
   bool colorWrite = true;
   std::int32_t culling = 0;  // 1 hides triangles that turn clockwise on the screen, 2 the others
 
-  // How z becomes a depth of the frame.
-  float scale = 1, start = 0;           // first it comes nearer, to scale * z + start,
-  float nearest = 0, farthest = 1;      // and then 0..1 is mapped into this band
-  float stepAtNear = 0, stepAtFar = 0;  // what tells two things apart, in z; it changes evenly from 0 to 1
+  // How z becomes a depth of the frame: scale * z + start, within a band.
+  float scale = 1, start = 0;
+  float nearest = -1, farthest = 0;
+  float stepAtNear = 0, stepAtFar = 0;  // the depth that tells two things apart; it changes evenly with z
   float maxSlope = 0;                   // steps: triangles move back by their depth change a pixel, at most so far
 
   // Lit: own light + diffuse x what the lights give to the side that is seen + highlights. Else the diffuse colour.
@@ -67,12 +67,15 @@ struct GRxRasterPaint {
   // From the eye through pixel (x, y), in eye space: ray[0] + x ray[1] + y ray[2].
   std::array<GRxFloat4, 3> ray{GRxFloat4{0, 0, -1, 0}};
 
-  GRxFloat4 DepthAt(GRxFloat4 z, float back = 0) const {  // back: so far from the eye, in z
-    const GRxFloat4 moved = Clamped(Clamped(z, 0, 1) * scale + (start + back), 0, 1);
-    return nearest + moved * (farthest - nearest);
+  GRxFloat4 DepthAt(GRxFloat4 z, float back = 0) const {  // back: so far from the eye
+    return Clamped(Clamped(z, -1, 0) * scale + (start + back), nearest, farthest);
   }
   float StepAt(double z) const;
-  float ToleranceAt(double z) const;  // triangles that lie so closely behind others are in their plane, and show
+
+  // Triangles that lie so closely behind others are in their plane, and show: by a share of a step, and by what depths
+  // are rounded, which is a share of themselves.
+  static constexpr float c_rounding = 0x1p-22f;
+  float ToleranceAt(double z) const { return StepAt(z) / 8; }
 };
 
 // A straight piece of a line of any width.

@@ -70,7 +70,7 @@ void GRxSoftwareTarget::Emit(const GRxPrimitive& primitive, const View& view, co
 void GRxSoftwareTarget::ClearBuffers(std::uint32_t buffers) {
   Finish();
   if (buffers & GRxBuffer::Color) std::ranges::fill(Frame().colors, Packed(answers.background));
-  if (buffers & GRxBuffer::Depth) std::ranges::fill(Frame().depths, 1.0f);
+  if (buffers & GRxBuffer::Depth) std::ranges::fill(Frame().depths, 0.0f);
 }
 
 void GRxSoftwareTarget::SaveBuffers(const GRxPrimitive& request) {

@@ -28,12 +28,14 @@ TGxWholeDepth::Limits TGxWholeDepth::Apart(Limits limits, const GRxCamera& camer
   const BBox seen = scene.TransformedBy(camera.GetViewingMatrix());
   const double depth = nearZ - farZ;
   if (camera.GetProjectionType() == GRxCamera::Perspective) {
-    constexpr double c_nearest = 1.0 / 16;  // of the target's distance; nearness costs precision
+    constexpr double c_nearest = 0.001;  // of the target's distance; nearer, what is drawn in front loses precision
+    const double nearest = -c_nearest * camera.GetDistance();
     for (double step = depth; farZ > seen.min.z; step *= 2) farZ -= step;
-    while (nearZ < seen.max.z && nearZ < -2 * c_nearest * camera.GetDistance()) nearZ /= 2;
-    nearZ *= 1 - c_front;
+    if (nearZ >= 0) nearZ = nearest;
+    for (double step = depth; nearZ < std::min(seen.max.z, nearest); step *= 2) nearZ = std::min(nearZ + step, nearest);
+    nearZ *= (1 - c_front) * farZ / (farZ - c_front * nearZ);
   } else {
-    constexpr double c_largestStep = 500;  // windows; here all depth costs precision
+    constexpr double c_largestStep = 2000;  // windows; here all depth costs precision
     double left, right, bottom, top;
     camera.GetFieldOfView(left, right, bottom, top);
     const double largest = std::max(c_largestStep * (right - left), depth);

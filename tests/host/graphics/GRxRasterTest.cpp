@@ -11,7 +11,7 @@ namespace {
 
 constexpr std::uint32_t c_black = 0xff000000;
 
-GRxRasterVertex At(double x, double y, double z = 0.5) {
+GRxRasterVertex At(double x, double y, double z = -0.5) {
   GRxRasterVertex vertex;
   vertex.x = x, vertex.y = y, vertex.z = z;
   return vertex;
@@ -65,8 +65,8 @@ TEST(GRxRaster, TheNearerTriangleWinsInEitherOrder) {
     GRxFrame frame(16, 16, c_black);
     const GRxRasterPaint red = Everywhere(frame, GRxFloat4{1, 0, 0, 1}),
                          blue = Everywhere(frame, GRxFloat4{0, 0, 1, 1});
-    const auto near = [&] { GRxRaster(frame, red).Triangle(At(0, 0, 0.2), At(16, 0, 0.2), At(0, 16, 0.2)); };
-    const auto far = [&] { GRxRaster(frame, blue).Triangle(At(0, 0, 0.4), At(16, 0, 0.4), At(0, 16, 0.4)); };
+    const auto near = [&] { GRxRaster(frame, red).Triangle(At(0, 0, -0.8), At(16, 0, -0.8), At(0, 16, -0.8)); };
+    const auto far = [&] { GRxRaster(frame, blue).Triangle(At(0, 0, -0.6), At(16, 0, -0.6), At(0, 16, -0.6)); };
     nearFirst ? (near(), far()) : (far(), near());
     EXPECT_EQ(frame.colors[frame.At(3, 3)], 0xff0000ffu);
   }

@@ -114,7 +114,7 @@ TEST_F(GRxSoftwareTargetTest, EdgesShowOnTheirOwnFacesAndNotThroughOthers) {
 // Lines on a plate and closely behind it, near to the eye and far away, in a small scene and in a plant.
 TEST_F(GRxSoftwareTargetTest, WhatIsHiddenStaysHiddenHoweverDeepTheSceneIs) {
   for (const std::int32_t projection : {GRxCamera::Parallel, GRxCamera::Perspective}) {
-    for (const double depth : {500.0, 5000.0}) {
+    for (const double depth : {500.0, 5000.0, 40000.0}) {
       camera.SetProjectionType(projection);
       camera.SetDepthLimits(-0.5, -depth);
       target.SetCamera(camera);
@@ -144,14 +144,18 @@ TEST_F(GRxSoftwareTargetTest, OfFacesInOnePlaneTheLaterShowsEverywhere) {
     triangles.insert(triangles.end(), {0, i, i % 300 + 1});
   }
   const GRxPoint3f plate[] = {at(-5, -5), at(5, -5), at(5, 5), at(-5, 5)};
-  for (const bool fanFirst : {true, false}) {
-    target.Clear(GRxBuffer::ColorAndDepth);
-    if (!fanFirst) Draw(c_red, plate);
-    target.SetColor(fanFirst ? c_red : c_blue);
-    target.DrawIndexedMesh(fan, triangles);
-    if (fanFirst) Draw(c_blue, plate);
-    for (int x = 25; x < 75; ++x)
-      for (int y = 25; y < 75; ++y) ASSERT_TRUE(IsAbout(target.GetPixel(x, y), c_blue)) << x << ' ' << y;
+  for (const double depth : {20.0, 40000.0}) {
+    camera.SetDepthLimits(depth / 2, -depth / 2 - 20);
+    target.SetCamera(camera);
+    for (const bool fanFirst : {true, false}) {
+      target.Clear(GRxBuffer::ColorAndDepth);
+      if (!fanFirst) Draw(c_red, plate);
+      target.SetColor(fanFirst ? c_red : c_blue);
+      target.DrawIndexedMesh(fan, triangles);
+      if (fanFirst) Draw(c_blue, plate);
+      for (int x = 25; x < 75; ++x)
+        for (int y = 25; y < 75; ++y) ASSERT_TRUE(IsAbout(target.GetPixel(x, y), c_blue)) << x << ' ' << y;
+    }
   }
 }
 

@@ -515,7 +515,7 @@ TEST_F(TGxSceneWalkTest, HasDepthForTheWholeSceneAndGivesItBack) {
   // What has strayed far away does not take the precision from all else.
   root->AddChild(RSe::New<TGxInstanceNode>(segment, At(0, 0, 1e12), shared));
   Frame();
-  EXPECT_LT(watcher.nearest - watcher.farthest, 2500 * 30);
+  EXPECT_LT(watcher.nearest - watcher.farthest, 5000 * 30);
   watcher.jumps = true;
   Frame();
   EXPECT_EQ(limits(), std::pair(3.0, 2.0));
