@@ -10,6 +10,7 @@
 #include <array>
 
 Canvas::EFinish Canvas::s_finish = Plain;
+Canvas::EEye Canvas::s_eye = AsAimed;
 
 Canvas::Canvas(std::int32_t columns, std::int32_t rows, std::int32_t width, std::int32_t height)
     : m_columns(columns),
@@ -101,15 +102,27 @@ CanvasView& CanvasView::From(const OlGeVector3d& direction, const OlGeVector3d& 
   return From(direction, m_walk.Bounds(), up);
 }
 
+static void StepFarBack(GRxWorldCamera& camera) {
+  constexpr double c_farther = 1e5;  // times
+  const OlGeVector3d back = (camera.GetPosition() - camera.GetTarget()) * (c_farther - 1);
+  double nearZ, farZ;
+  camera.GetDepthLimits(nearZ, farZ);
+  camera.SetPositionTargetUpVector(camera.GetPosition() + back, camera.GetTarget(), camera.GetUpVector());
+  camera.SetDepthLimits(nearZ - back.length(), farZ - back.length());
+  camera.SetProjectionType(GRxCamera::Perspective);
+}
+
 CanvasView& CanvasView::From(const OlGeVector3d& direction, const BBox& box, const OlGeVector3d& up) {
   const OlGePoint3d centre = box.Center();
   GRxWorldCamera& camera = m_context.GetCamera();
   camera.SetPositionTargetUpVector(centre + direction, centre, up);
+  if (Canvas::Eye() != Canvas::AsAimed) camera.SetProjectionType(GRxCamera::Parallel);
   camera.Fit(box, double(m_panel.Width()) / m_panel.Height());
   double left, right, bottom, top;  // some air, at the bottom for the caption
   camera.GetFieldOfView(left, right, bottom, top);
   const double aside = (right - left) * 0.06, below = (top - bottom) * 0.12;
   camera.SetFieldOfView(left - aside, right + aside, bottom - below, top);
+  if (Canvas::Eye() == Canvas::VeryFar) StepFarBack(camera);
   return *this;
 }
 

@@ -22,6 +22,12 @@ class Canvas {
   static void SetFinish(EFinish finish) { s_finish = finish; }
   static bool IsPresentable() { return s_finish == Presentable; }
 
+  // Where the eye stands in all views that are aimed from now on. From very far away perspective ones show what
+  // parallel ones do.
+  enum EEye { AsAimed, Parallel, VeryFar };
+  static void SetEye(EEye eye) { s_eye = eye; }
+  static EEye Eye() { return s_eye; }
+
   explicit Canvas(std::int32_t columns, std::int32_t rows = 1, std::int32_t width = 480, std::int32_t height = 360);
 
   CRect Panel(std::int32_t number) const;
@@ -32,6 +38,7 @@ class Canvas {
 
  private:
   static EFinish s_finish;
+  static EEye s_eye;
 
   std::int32_t m_columns, m_width, m_height;
   GRxDisplay m_display;
