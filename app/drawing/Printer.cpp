@@ -4,6 +4,7 @@
 #include "app/drawing/SheetSource.h"
 #include "app/drawing/SheetView.h"
 #include "framework/core/Held.h"
+#include "host/platform/ImageFile.h"
 
 #include <algorithm>
 #include <cmath>
@@ -25,20 +26,26 @@ void PrintPasses(TGxSceneWalk& walk, TGxGraphicsContext& view, std::uint32_t pas
   const GCFlagSetter printing(&view, TGxGraphicsContext::Printing);
   const GCRenderStyleSetter noPaper(&view, TGxRenderStyle::SheetPaper, false);
 
-  for (std::uint32_t pass = PrintViews1; pass <= PrintImages2; pass <<= 1) {
-    if (!(passes & pass)) continue;
-    const Held only(PassesOf(view), pass, [&](std::uint32_t now) {
+  const auto print = [&](std::uint32_t some) {
+    const Held only(PassesOf(view), some, [&](std::uint32_t now) {
       view.SetDrawingPrintPass(c_allPrintPasses, false);
       view.SetDrawingPrintPass(now, true);
     });
     walk.Frame();
-  }
+  };
+  const bool isDrawing = RSe::Service<IFxDrawingOptions>(walk.Root());
+  if (!isDrawing) return print(passes);  // what lies on no sheet shows whole in each
+  for (std::uint32_t pass = PrintViews1; pass <= PrintImages2; pass <<= 1)
+    if (passes & pass) print(pass);
 }
 
-static constexpr double c_mostDots = 20000;  // on a side; very large paper gets coarser ones
+static constexpr double c_mostDots = 20000;  // on a side
 
-static double FinestDots(const sheet::Paper& paper, double dotsPerInch) {
-  return std::min(dotsPerInch, c_mostDots * 2.54 / std::max(paper.width, paper.height));
+double DotsPerInchFor(const sheet::Paper& paper, double wanted) {
+  constexpr double c_mostOnPage = 0.999 * c_mostImagePixels;  // sides are rounded to whole dots
+  const double mostPerCentimetre = std::min(c_mostDots / std::max(paper.width, paper.height),
+                                            std::sqrt(c_mostOnPage / (paper.width * paper.height)));
+  return std::min(wanted, 2.54 * mostPerCentimetre);
 }
 
 static std::int32_t DotsIn(double centimetres, double dotsPerInch) {
@@ -47,7 +54,7 @@ static std::int32_t DotsIn(double centimetres, double dotsPerInch) {
 }
 
 PrintedPage::PrintedPage(const Drawing& drawing, double dotsPerInch, std::uint32_t passes)
-    : m_dotsPerInch(FinestDots(drawing.Paper(), dotsPerInch)),
+    : m_dotsPerInch(DotsPerInchFor(drawing.Paper(), dotsPerInch)),
       m_device(
           CRect(0, 0, DotsIn(drawing.Paper().width, m_dotsPerInch), DotsIn(drawing.Paper().height, m_dotsPerInch))),
       m_target(&m_device) {

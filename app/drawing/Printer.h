@@ -6,12 +6,18 @@
 class Drawing;
 class TGxGraphicsContext;
 class TGxSceneWalk;
+namespace sheet {
+struct Paper;
+}
 
 inline constexpr std::uint32_t c_allPrintPasses = ~0u;
 
-// Prints through any view: one frame for each of the passes (EDrawingPrintPass), in rising order and into one picture.
-// Meanwhile its device is a printer; afterwards all is as it was.
+// Prints through any view, into one picture: a drawing takes one frame for each of the passes (EDrawingPrintPass), in
+// rising order, and a model one for all. Meanwhile the device is a printer; afterwards all is as it was.
 void PrintPasses(TGxSceneWalk& walk, TGxGraphicsContext& view, std::uint32_t passes = c_allPrintPasses);
+
+// What a page of this paper is printed with: very large paper gets fewer dots than asked for, so that it can be saved.
+double DotsPerInchFor(const sheet::Paper& paper, double wanted);
 
 // A page as large as a drawing's paper, printed at its true size. Its edges are hard, as a printer's dots are.
 class PrintedPage {

@@ -19,10 +19,8 @@ namespace {
 
 using Bytes = std::vector<std::uint8_t>;
 
-constexpr std::uint64_t c_maxPixels = 1ull << 28;
-
 bool SizeIsUsable(std::uint64_t width, std::uint64_t height) {
-  return width && height && width <= INT32_MAX && height <= INT32_MAX && width * height <= c_maxPixels;
+  return width && height && width <= INT32_MAX && height <= INT32_MAX && width * height <= c_mostImagePixels;
 }
 
 void AppendBigEndian(Bytes& bytes, std::uint32_t number) {

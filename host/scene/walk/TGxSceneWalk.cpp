@@ -26,13 +26,15 @@ class Raised {
 // The parts of the walk, each knowing only those before it.
 class TGxSceneWalk::View {
  public:
-  View(RSeRef<TGxSceneNode> root, TGxGraphicsContext& graphics) : view(graphics), occurrences(root, graphics, shown) {}
+  View(RSeRef<TGxSceneNode> shownRoot, TGxGraphicsContext& graphics)
+      : root(shownRoot), view(graphics), occurrences(root, graphics, shown) {}
 
   ~View() { shown.Boxes() = {}; }  // at once, rather than box by box as the occurrences go
 
   void Update();
   void Tell(void (TGxSceneViewObserver::*notice)(TGxGraphicsContext*));
 
+  RSeRef<TGxSceneNode> root;
   TGxGraphicsContext& view;
   TGxViewManner manner{view};
   TGxSections sections;
@@ -71,6 +73,8 @@ TGxSceneWalk::TGxSceneWalk(RSeRef<TGxSceneNode> root, TGxGraphicsContext* view)
     : m_view(view ? std::make_unique<View>(root, *view) : nullptr) {}
 
 TGxSceneWalk::~TGxSceneWalk() = default;
+
+RSeRef<TGxSceneNode> TGxSceneWalk::Root() const { return m_view ? m_view->root : RSeRef<TGxSceneNode>(); }
 
 void TGxSceneWalk::Frame() {
   if (!m_view) return;

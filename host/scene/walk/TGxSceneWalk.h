@@ -33,6 +33,8 @@ class TGxSceneWalk {
   TGxSceneWalk(const TGxSceneWalk&) = delete;
   TGxSceneWalk& operator=(const TGxSceneWalk&) = delete;
 
+  RSeRef<TGxSceneNode> Root() const;
+
   // Makes the picture. The caller clears the draw target before and shows or saves it afterwards.
   //
   // With TGxGraphicsContext::FacetingTimerArmed set, tessellation may run out of time: a body then keeps its coarser
