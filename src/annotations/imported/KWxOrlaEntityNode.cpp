@@ -154,7 +154,7 @@ BBox KWxOrlaEntityNode::OnBoundingBox(TGxSceneContext* context, TGxPrimAttrCtx* 
     TGxDLContext request(context ? context->GraphicsContext() : nullptr, attributes);
     action.Apply(m_displayList.GetTarget(), &request);
     m_bbox = action.Box();
-    m_bBoxValid = true;
+    m_bBoxValid = context != nullptr;  // without a view, texts are measured without the drawing's fonts
   }
   return m_bbox;
 }

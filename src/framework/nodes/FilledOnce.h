@@ -11,8 +11,8 @@ struct OlGeVector3d;
 
 // For display lists that the application fills when they are first drawn, picked or measured.
 
-// The application may ask the node for its box, or invalidate it, while it fills it. So the marks that tell what is
-// done are set before it is called, and only taken back when the call fails.
+// The application may ask the node for its box while it fills it. So the marks that tell what is done are set before it
+// is called, and taken back when the call fails.
 template <class Call, class TakeBack>
 void CallOrTakeBack(Call call, TakeBack takeBack) {
   try {
@@ -23,18 +23,21 @@ void CallOrTakeBack(Call call, TakeBack takeBack) {
   }
 }
 
-// Sets the mark among the flags and runs `fill`, unless it was there.
+// Sets the mark among the flags and runs `fill`, unless it was there. Who invalidates the node amid that, to tell the
+// views, does not mean what is just being filled: the mark is there afterwards.
 template <class Flags, class Fill>
 void PopulateOnce(Flags& flags, std::type_identity_t<Flags> mark, Fill fill) {
   if (flags & mark) return;
   flags |= mark;
   CallOrTakeBack(fill, [&] { flags &= ~mark; });
+  flags |= mark;
 }
 
 template <class Fill>
 void PopulateOnce(bool& isFilled, Fill fill) {
   if (std::exchange(isFilled, true)) return;
   CallOrTakeBack(fill, [&] { isFilled = false; });
+  isFilled = true;
 }
 
 // A cone whose tip is at the point, and whose base lies so far back along the direction.

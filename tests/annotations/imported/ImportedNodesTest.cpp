@@ -148,6 +148,21 @@ TEST_F(ImportedTest, EveryEditShowsInTheNextFrameAsItDoesAfterLoading) {
 
 // --- Orla entities ---------------------------------------------------------------------------------------------------
 
+TEST_F(ImportedTest, LongTextsShowToTheirEndThoughTheirBoxWasAskedForWithoutAView) {
+  Linework lettered;
+  lettered.texts.push_back({.text = u"A rather long text", .origin = P(1, 3), .height = 3});
+  auto& node = NodeOf<Orla>(drawing.Add<OrlaEntity>({u"1", lettered}));
+  const auto itsEnd = [&] {
+    Screen screen(drawing);
+    screen.view.Show({P(15, 2), P(30, 8)});
+    return screen.Frame();
+  };
+  const auto before = itsEnd();
+  node.Invalidate(false, TGxSceneNode::Geometry);
+  node.BoundingBox(nullptr);
+  EXPECT_TRUE(itsEnd() == before);
+}
+
 TEST_F(ImportedTest, TheCopyOfAnEntityServesTheScreenUntilItIsInvalidated) {
   Orla& node = Entity(Orla::OnSheet);
   Render(node);

@@ -18,12 +18,16 @@ int FillAskingBack(int& flags) {
   return calls;
 }
 
-TEST(FilledOnce, TheHookMayAskBackAndFail) {
+TEST(FilledOnce, TheHookMayAskBackTellTheViewsAndFail) {
   int flags = 1;
   EXPECT_THROW(PopulateOnce(flags, c_filled, [] { throw 0; }), int);
   EXPECT_EQ(flags, 1);
   EXPECT_EQ(FillAskingBack(flags), 1);
   EXPECT_EQ(flags, 1 | c_filled);
+  EXPECT_EQ(FillAskingBack(flags), 0);
+
+  flags = 1;
+  PopulateOnce(flags, c_filled, [&] { flags &= ~c_filled; });  // as invalidating the node does
   EXPECT_EQ(FillAskingBack(flags), 0);
 }
 
