@@ -63,6 +63,21 @@ TEST_F(CloudPicks, APointOrTheWholeCloudButNothingBesideIt) {
     }
 }
 
+TEST_F(CloudPicks, APointFarFromTheOriginOfItsSurveyIsPickedHoweverNearTheView) {
+  const OlGePoint3d point(7, 2, 0.5);
+  const WString path = Write(u"few.pts", {{7, 2, 0.5}, {60, 60, 30}, {-60, -60, -30}}, {5e5, 5.4e6, 300});
+  for (const auto engine : c_engines) {
+    Document own;
+    const PointCloud cloud(own, path, engine);
+    for (const double size : {1.0, 0.003}) {
+      const OlGeVector3d half = OlGeVector3d(size, size, size) / 2;
+      CloudView near(own, BBox(point - half, point + half));
+      near.Settled(cloud);
+      EXPECT_TRUE(IsPointPicked(near, point)) << engine << ' ' << size;
+    }
+  }
+}
+
 TEST_F(CloudPicks, AThinnedScanIsPickedOnEachPointThatShowsWhateverWasDrawnSince) {
   std::vector<CellPoint> points = ScatteredPoints(500'000);
   for (int i = 0; i < 40; ++i) points.push_back({0.25f * i, 8, 1});

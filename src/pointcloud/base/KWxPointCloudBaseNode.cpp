@@ -137,14 +137,7 @@ Frustum KWxPointCloudBaseNode::GetCursorHoverBox(TGxSelectionContextBase* contex
     return std::array{corner(-r, -r), corner(r, -r), corner(r, r), corner(-r, r)};
   };
 
-  const bool isParallel = view->GetCamera().GetProjectionType() == GRxCamera::Parallel;
-  const std::array close = squareAt(isParallel ? 0.1 : 1.0);
-  std::array far = isParallel ? close : squareAt(0.0);
-  if (isParallel) {
-    const OlGeVector3d along = -(close[1] - close[0]).crossProduct(close[3] - close[0]) * r;
-    for (OlGePoint3d& corner : far) corner = corner + along;
-  }
-
+  const std::array close = squareAt(1.0), far = squareAt(0.0);
   Frustum box;
   box.TopLeftClose(close[0]), box.TopLeftFar(far[0]);
   box.TopRightClose(close[1]), box.TopRightFar(far[1]);

@@ -96,11 +96,19 @@ std::optional<std::uint8_t> TesPointCloudZ7Engine::FindRegionSlot(const UTxGUID&
   return region.IsNull() ? 0 : m_attributes->FindRegionSlot(LVIdOf(region));
 }
 
+static bool HasRegion(const ILVData& data, const WString& id) {
+  for (std::int32_t i = 0; const LVRegionInfo* region = data.getRegionInfoAt(i); ++i)
+    if (region->valid && LVIsSameName(region->id, id)) return true;
+  return false;
+}
+
+// Only the first regions have slots, and so colours of their own.
 bool TesPointCloudZ7Engine::SetRegionStatus(const UTxGUID& region, KWxPointCloudAttributes::ERegionStatus status) {
-  const std::optional<std::uint8_t> slot = FindRegionSlot(region);
-  if (!slot) return false;
-  m_attributes->SetRegionStatus(*slot, status);
-  m_query->SetRegionVisibility(m_attributes->GetRegionSlotName(*slot), status != KWxPointCloudAttributes::Hidden);
+  if (!m_attributes) return false;
+  const WString id = region.IsNull() ? WString(c_noRegion) : LVIdOf(region);
+  if (const std::optional<std::uint8_t> slot = FindRegionSlot(region)) m_attributes->SetRegionStatus(*slot, status);
+  else if (!HasRegion(*m_data, id)) return false;
+  m_query->SetRegionVisibility(id, status != KWxPointCloudAttributes::Hidden);
   return true;
 }
 

@@ -68,6 +68,19 @@ TEST_F(CaptureNode, HiddenScansAndRegionsAreNeitherDrawnNorBoundedAlsoAfterLoadi
   EXPECT_EQ(node.BBoxOfPointCloud().max, OlGePoint3d(1, 1, 1));
 }
 
+TEST_F(CaptureNode, RegionsWithoutAColourOfTheirOwnAreHiddenAtOnceToo) {
+  std::vector<CellPoint> points = source;
+  for (CellPoint& point : points)
+    if (point.z > 2) point.region = 64;
+  Document other;
+  PointCloud own(other, WriteProject(points, {{LVIdOf(slotless), u"", 0, 0, 0, true, true, 64}}));
+  CloudView shown(other, c_scatter);
+  EXPECT_EQ(shown.Settled(own).size(), points.size());
+  own.ShowRegion(slotless, false);
+  EXPECT_EQ(NumbersOf(shown.Settled(own)), NumbersOf(points, [](auto& point) { return point.region != 64; }));
+  EXPECT_FALSE(own.CaptureNode()->SetRegionVisibleRenderStatus(c_left, false)) << "no region";
+}
+
 TEST_F(CaptureNode, RenderStatusShowsAtOnceAndGivesWayToTheUsersChoice) {
   const std::size_t low = std::ranges::count(source, 1u, &CellPoint::region);
   const std::size_t right = std::ranges::count_if(source, [](auto& point) { return point.x >= 5; });
