@@ -175,11 +175,14 @@ class RaySieve {
 
 }  // namespace
 
+static std::int32_t CullingIn(const TGxPrimAttrCtx& attributes) {
+  const auto* culling = RSe::Cast<TGxFaceCullingPrimAttr>(attributes.Find(TGxPrimitiveAttrType::FaceCulling));
+  return culling ? culling->GetMode() : GRxCulling::Off;
+}
+
 bool TGxDisplayListMesh::OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) {
   const TGxPickRegion& region = context->Region();
-  const auto* culling =
-      RSe::Cast<TGxFaceCullingPrimAttr>(context->Attributes().Find(TGxPrimitiveAttrType::FaceCulling));
-  const std::int32_t culled = culling ? culling->GetMode() : GRxCulling::Off;
+  const std::int32_t culled = region.SeesThroughCulled() ? CullingIn(context->Attributes()) : GRxCulling::Off;
   const std::span points = GetPoints();
   const auto* whole = m_arrays.Whole();
   std::optional<RaySieve> sieve;

@@ -111,12 +111,15 @@ bool TGxPickRegion::MayMeet(const BBox& box) const {
     return true;
   }
 
-  if (m_toMeasured) {
-    const OlGePoint3d start = Measured(m_start);
-    const BBox measured = box.TransformedBy(*m_toMeasured);
-    return OlGeLineMeetsBox(measured, ApertureIn(measured), start, Measured(m_end) - start, 1);
-  }
+  if (m_toMeasured) return MayMeetBehindScale(box);
   return OlGeLineMeetsBox(box, ApertureIn(box), m_start, m_end - m_start, 1);
+}
+
+// Apart, since it is rare, and the above is what searching an index costs.
+bool TGxPickRegion::MayMeetBehindScale(const BBox& box) const {
+  const OlGePoint3d start = Measured(m_start);
+  const BBox measured = box.TransformedBy(*m_toMeasured);
+  return OlGeLineMeetsBox(measured, ApertureIn(measured), start, Measured(m_end) - start, 1);
 }
 
 // --- Points, segments, triangles -------------------------------------------------------------------------------------

@@ -51,6 +51,7 @@ class TGxPickRegion {
   bool HitSegment(const OlGePoint3d& a, const OlGePoint3d& b, Hit& hit) const;
 
   // A pick of the foremost alone goes through the side that is culled, as the eye does, unless the body is cut open.
+  bool SeesThroughCulled() const { return m_seesThroughCulled; }
   bool HitTriangle(const OlGePoint3d& a, const OlGePoint3d& b, const OlGePoint3d& c, Hit& hit,
                    std::int32_t culling = GRxCulling::Off) const;
 
@@ -64,6 +65,7 @@ class TGxPickRegion {
   double ApertureIn(const BBox& box) const {
     return m_growth > 0 ? m_growth * (box.Center().distanceTo(m_eye) + box.Diagonal() / 2) : m_aperture;
   }
+  [[gnu::cold]] bool MayMeetBehindScale(const BBox& box) const;
   void MeasureBehind(const OlGeMatrix3d& matrix);
   bool HitInFrustum(std::span<const OlGePoint3d> corners, Hit& hit) const;
   bool HitBetween(std::span<const OlGePoint3d> corners, std::span<const OlGePlane> morePlanes, Hit& hit) const;
