@@ -53,3 +53,30 @@ TEST_F(LevelsInViews, ConstructionBodies) {
   ConstructionBodies(ring).Add(torus);
   ExpectTheSameAfterALookFromNear(ring);
 }
+
+// Also among others that share its drawings in sizes of their own.
+TEST_F(LevelsInViews, APartThatIsPlacedLargerIsAsFineAsOneThatWasModelledSo) {
+  part.Add(torus);
+  for (const double size : {100.0, 0.01}) {
+    SCOPED_TRACE(size);
+    Document& large = workspace.New(Format(u"%g.part", size));
+    Part(large).Add(mix::make_torus(large.Partition(), 2 * size, size));
+    const auto trianglesOf = [&](const WString& name, double scale, int others) {
+      Document& document = workspace.New(Format(u"%g %g %d.assembly", size, scale, others));
+      Assembly assembly = Assembly::In(document);
+      for (int i = 0; i < others; ++i) assembly.Place(u"ring.part", At(8 * i));
+      assembly.Place(name, OlGeMatrix3d::scaling(scale));
+      for (int i = 0; i < others; ++i) assembly.Place(u"ring.part", At(0, 8 * i));
+      RecordedView view(document);
+      view.context.SetModelTolerance(0.02 * size);
+      std::size_t corners = 0;
+      for (const GRxPrimitive& faces : view.Frame(GRxPrimitive::Triangles))
+        if (std::abs(faces.state->modelingMatrix.scale() / scale - 1) < 1e-6) corners += faces.indices.size();
+      return corners / 3;
+    };
+    const std::size_t wanted = trianglesOf(Format(u"%g.part", size), 1, 0);
+    EXPECT_GT(wanted, 100u);
+    EXPECT_EQ(trianglesOf(u"ring.part", size, 0), wanted);
+    EXPECT_EQ(trianglesOf(u"ring.part", size, 5), wanted);
+  }
+}

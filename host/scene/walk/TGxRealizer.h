@@ -31,7 +31,12 @@ class TGxRealizer {
   void Show(TGxShown& shown, const TGxDrawing::Level& recording);
   void ShowNothing(TGxShown& shown);
   void TendLevels(std::span<TGxShown* const> inView);
-  double ToleranceOf(const TGxShown& shown) const { return m_sight.ToleranceAt(shown.centre, shown.radius); }
+
+  // In the shape's own frame: occurrences of any size share its drawings.
+  double ToleranceOf(const TGxShown& shown) const {
+    const double inWorld = m_sight.ToleranceAt(shown.centre, shown.radius);
+    return shown.isStretched ? inWorld / shown.stretch : inWorld;
+  }
 
   TGxGraphicsContext& m_view;
   TGxShownSet& m_shown;

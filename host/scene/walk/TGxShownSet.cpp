@@ -1,5 +1,6 @@
 #include "host/scene/walk/TGxShownSet.h"
 
+#include "host/geometry/OlGeStretch.h"
 #include "host/scene/nodes/TGxCompileContext.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/nodes/TGxSceneNode.h"
@@ -121,6 +122,8 @@ TGxShown& TGxShownSet::Show(TGxOccurrence& occurrence, const TGxSceneContext& co
   shown.occurrence = &occurrence;
   shown.key = key;
   shown.place = context.NetXform();
+  shown.stretch = OlGeMostStretch(shown.place);
+  shown.isStretched = shown.stretch != 1;
   if (!looksAsBefore) shown.changedIn = m_update;
   if (!looksAsBefore || (shown.drawing && !shown.drawing->suitsOtherPlaces)) shown.drawing = nullptr;
   shown.isMovementCurrent = shown.isIdle = shown.picksNothing = false;

@@ -21,7 +21,7 @@ struct alignas(64) TGxShown {
   OlGePoint3d centre;  // of a sphere around its box
   float radius = 0;
   bool hasSettledLevel = false;  // nothing is due while the recording holds at the view's tolerance
-  bool followsCamera = false;
+  bool isStretched = false;      // then `stretch` counts
   bool isSliced = false;
   TGxCut::ESort sort = TGxCut::Kept;
 
@@ -42,9 +42,11 @@ struct alignas(64) TGxShown {
   bool picksNothing = false;
   bool isBoxToCheck = false;  // after its next draw
   bool isMovementCurrent = false;
+  bool followsCamera = false;
   bool isOutOfTime = false;  // what it draws stands in for something finer, which an idle frame makes up for
 
   OlGeMatrix3d place;     // the net transform
+  double stretch = 1;     // how many times as large it makes the shape
   OlGeMatrix3d movement;  // from where the recording was made to here
 };
 

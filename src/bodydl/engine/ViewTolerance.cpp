@@ -1,5 +1,6 @@
 #include "bodydl/engine/ViewTolerance.h"
 
+#include "host/geometry/OlGeStretch.h"
 #include "host/rtree/CRTreeTraverser.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
@@ -46,7 +47,8 @@ double LimitFacetLength(double length) {
 
 double FractionalTolerance(const TGxGraphicsContext& view, const BBox& body, const OlGeMatrix3d& modelToWorld) {
   const double tolerance = view.GetModelTolerance() * DepthFactor(view.GetCamera(), body, modelToWorld);
-  const double diagonal = body.Diagonal() > 0 ? body.Diagonal() : 1;
+  const double placed = body.Diagonal() * OlGeMostStretch(modelToWorld);
+  const double diagonal = placed > 0 ? placed : 1;
   return c_levelForView * std::max(FinestOfViews(), std::max(c_leastModelTolerance, tolerance) / diagonal);
 }
 
@@ -66,7 +68,8 @@ ViewRay ComputeViewRay(const TGxGraphicsContext& view, const OlGeMatrix3d& model
   const double radius = std::hypot(right - left, top - bottom) / 2 * (widens ? -farZ / distance : 1);
 
   const OlGeMatrix3d eyeToModel = (camera.GetViewingMatrix() * modelToWorld).inverse();
-  return {OlGeLineSeg3d(eyeToModel * centreAt(nearZ), eyeToModel * centreAt(farZ)), radius * eyeToModel.scale()};
+  return {OlGeLineSeg3d(eyeToModel * centreAt(nearZ), eyeToModel * centreAt(farZ)),
+          radius * OlGeMostStretch(eyeToModel)};
 }
 
 bool RayMeetsBox(const ViewRay& ray, const BBox& box) {

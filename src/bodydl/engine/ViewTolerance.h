@@ -7,7 +7,8 @@
 class TGxGraphicsContext;
 
 // How fine a view wants to see a body: the tolerance that a level of detail should have, as a fraction of the diagonal
-// of the body's box. With perspective, bodies far away may be coarser.
+// of the body's box. With perspective, bodies far away may be coarser; one that is placed larger than it was modelled
+// is seen as finely as others of that size.
 KWTG_API double FractionalTolerance(const TGxGraphicsContext& view, const BBox& body, const OlGeMatrix3d& modelToWorld);
 
 // The finest facets that a view can ask for under the user's settings, as fractions of the diagonal. Finer ones show

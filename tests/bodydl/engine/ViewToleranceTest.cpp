@@ -34,6 +34,23 @@ TEST_F(ViewToleranceTest, FollowsTheViewAndTheBodysSize) {
   EXPECT_DOUBLE_EQ(FractionalTolerance(view, c_unitCube, {}), 0.5 * 0.0001);
 }
 
+TEST_F(ViewToleranceTest, ABodyIsSeenAsFinelyAsOneOfTheSizeThatItIsPlacedIn) {
+  const OlGeMatrix3d turned = OlGeMatrix3d::rotation(1, {1, 2, 3});
+  for (const GRxCamera::EProjection projection : {GRxCamera::Parallel, GRxCamera::Perspective}) {
+    LookDown(projection);
+    for (const double size : {0.2, 1.0, 5.0}) {
+      const OlGeMatrix3d larger = OlGeMatrix3d::scaling(size);
+      const double wanted = FractionalTolerance(view, c_unitCube.TransformedBy(larger), turned);
+      EXPECT_DOUBLE_EQ(FractionalTolerance(view, c_unitCube, turned * larger), wanted) << size;
+    }
+  }
+  LookDown(GRxCamera::Parallel);
+  OlGeMatrix3d wider;
+  wider(1, 1) = 3;
+  EXPECT_NEAR(FractionalTolerance(view, c_unitCube, wider * turned), FractionalTolerance(view, c_unitCube, {}) / 3,
+              1e-12);
+}
+
 TEST_F(ViewToleranceTest, WithPerspectiveFarBodiesMayBeCoarser) {
   const struct {
     double height;  // of the body above the target
@@ -74,4 +91,9 @@ TEST_F(ViewToleranceTest, ARayStandsForWhatIsInView) {
     }
   }
   EXPECT_FALSE(RayMeetsBox(ComputeViewRay(view, {}), {}));
+
+  OlGeMatrix3d flat;  // what is in view stays so, though the first axis becomes longer
+  flat(1, 1) = 0.01;
+  LookDown(GRxCamera::Parallel);
+  EXPECT_TRUE(RayMeetsBox(ComputeViewRay(view, flat), BBox({-0.5, 120, -0.5}, {0.5, 140, 0.5})));
 }
