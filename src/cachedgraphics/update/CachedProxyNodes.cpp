@@ -139,11 +139,6 @@ void KWxCachedGraphicsProxyNode::RealizeNode(TGxRealizationContext* context) {
   context->RenderingMode(TGxRealizationReport::RendersEveryFrame);
 }
 
-void KWxCachedGraphicsProxyNode::AcceptForLiveNode(TGxVisitor* visitor) {
-  const TGxVisitedNode visited(visitor->Context(), this);
-  if (TGxSceneNode* live = GetFullGfxNode().GetTarget()) live->Accept(visitor);
-}
-
 bool KWxCachedGraphicsProxyNode::OnEvent(const RSeEvent* event) {
   if (event->Event() == RSeEvent::ObjectChanged) Invalidate(false, Appearance);
   if (event->Event() != RSeEvent::ObjectGoes) return false;
@@ -155,4 +150,13 @@ void KWxCachedGraphicsDisplayListProxyNode::OnTranslateAttributes(TGxSceneContex
                                                                   TGxDLNodePrimAttrStack* stack) {
   if (auto* live = RSe::Cast<TGxDisplayListNode>(GetFullGfxNode().GetTarget()))
     live->TranslateAttributes(context, stack);
+}
+
+void CachedGroupProxyNode::Accept(TGxVisitor* visitor) {
+  const TGxVisitedNode visited(visitor->Context(), this);
+  if (TGxSceneNode* live = GetFullGfxNode().GetTarget()) live->Accept(visitor);
+}
+
+const OlGeMatrix3d& CachedGroupProxyNode::Matrix(TGxSceneContext* context) {
+  return context ? OlGeMatrix3d::kIdentity : KWxCachedGraphicsProxyNode::Matrix(nullptr);
 }

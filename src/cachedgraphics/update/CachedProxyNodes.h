@@ -52,9 +52,6 @@ class KWTG_API KWxCachedGraphicsProxyNode : public TGxCachedGraphicsSceneNode, p
   bool OnEvent(const RSeEvent* event) override;
   void Erased(void*) override {}
 
- protected:
-  void AcceptForLiveNode(TGxVisitor* visitor);  // the live node, and all below it, is visited as if it stood below
-
  private:
   void SetAttributes();
 
@@ -71,6 +68,14 @@ class KWTG_API KWxCachedGraphicsDisplayListProxyNode : public KWxCachedGraphicsP
   virtual void OnTranslateAttributes(TGxSceneContext* context, TGxDLNodePrimAttrStack* stack);
 };
 
+// For a live group. That one, and all below it, is visited as if it stood below the proxy.
+class KWTG_API CachedGroupProxyNode : public KWxCachedGraphicsProxyNode {
+ public:
+  using KWxCachedGraphicsProxyNode::KWxCachedGraphicsProxyNode;
+  void Accept(TGxVisitor* visitor) override;
+  const OlGeMatrix3d& Matrix(TGxSceneContext* context) override;  // on a visit none: the live group brings its own
+};
+
 #define CACHED_PROXY(T, Base, type, ...)                        \
   class KWTG_API T : public Base {                              \
     RSE_CLASS(T)                                                \
@@ -79,10 +84,6 @@ class KWTG_API KWxCachedGraphicsDisplayListProxyNode : public KWxCachedGraphicsP
     __VA_ARGS__                                                 \
   };
 #define CACHED_LIST_PROXY(T, type) CACHED_PROXY(T, KWxCachedGraphicsDisplayListProxyNode, type, )
-#define CACHED_GROUP_PROXY(T, type, ...)   \
-  CACHED_PROXY(                            \
-      T, KWxCachedGraphicsProxyNode, type, \
-      void Accept(TGxVisitor* visitor) override { AcceptForLiveNode(visitor); } __VA_ARGS__)
 
 CACHED_LIST_PROXY(KWxCachedGraphicsWorkplaneProxyNode, WorkplaneProxy)
 CACHED_LIST_PROXY(KWxCachedGraphicsWorkaxisProxyNode, WorkaxisProxy)
@@ -90,11 +91,10 @@ CACHED_LIST_PROXY(KWxCachedGraphicsWorkpointProxyNode, WorkpointProxy)
 CACHED_LIST_PROXY(KWxCachedGraphicsSketchProxyNode, SketchProxy)
 CACHED_LIST_PROXY(KWxCachedGraphicsSketch3dProxyNode, Sketch3dProxy)
 CACHED_PROXY(KWxCachedGraphicsPointCloudProxyNode, KWxCachedGraphicsProxyNode, PointCloudProxy, )
-CACHED_GROUP_PROXY(KWxCachedGraphicsClientFeatureProxyNode, ClientFeatureProxy, )
-CACHED_GROUP_PROXY(KWxCachedGraphicsGroupProxyNode, GroupProxy, )
-CACHED_GROUP_PROXY(KWxCachedGraphicsCollectionProxyNode, CollectionProxy,
-                   using KWxCachedGraphicsProxyNode::KWxCachedGraphicsProxyNode;)
+CACHED_PROXY(KWxCachedGraphicsClientFeatureProxyNode, CachedGroupProxyNode, ClientFeatureProxy, )
+CACHED_PROXY(KWxCachedGraphicsGroupProxyNode, CachedGroupProxyNode, GroupProxy, )
+CACHED_PROXY(KWxCachedGraphicsCollectionProxyNode, CachedGroupProxyNode, CollectionProxy,
+             using CachedGroupProxyNode::CachedGroupProxyNode;)
 
-#undef CACHED_GROUP_PROXY
 #undef CACHED_LIST_PROXY
 #undef CACHED_PROXY

@@ -8,6 +8,8 @@
 #include "host/framework/styles/FWxMaterialStyle.h"
 #include "host/scene/nodes/TGxCustomGraphicsNodes.h"
 #include "host/scene/nodes/TGxDisplayListNode.h"
+#include "host/scene/nodes/TGxVisitor.h"
+#include "modelnodes/part/CatalogNodes.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
 #include "sketchnodes/sketch/SketchAttributes.h"
 #include "sketchnodes/work/KWxWorkplaneNode.h"
@@ -200,6 +202,18 @@ TEST_F(ProxyTest, ThatOfACollectionIsAsSelectableAsTheCollection) {
   const RSeRef<Proxy> proxy = Proxy::BuildProxyNode(live, Proxy::ClientFeatureProxy);
   EXPECT_EQ(proxy->Type(), Proxy::CollectionProxy);
   EXPECT_FALSE(FindAttr<TGxSceneSelectabilityAttr>(*proxy.GetTarget())->IsSelectable());
+}
+
+TEST_F(ProxyTest, ThatOfAGroupShowsTheChildrenWhereTheGroupPlacesThem) {
+  auto* group = top.New<PMxCatalogIntermediateNode>();
+  group->SetMatrix(At(100));
+  group->AddChild(&bolt.body);
+  for (TGxSceneNode* node : {static_cast<TGxSceneNode*>(group),
+                             static_cast<TGxSceneNode*>(Proxy::BuildProxyNode(group, Proxy::GroupProxy).GetTarget())}) {
+    TGxBoundsVisitor visitor(nullptr);
+    node->Accept(&visitor);
+    EXPECT_EQ(visitor.Bounds().min.x, 100);
+  }
 }
 
 TEST_F(ProxyTest, AProxyShowsItsLiveNodeAtTheCachedOccurrence) {
