@@ -99,13 +99,11 @@ bool AreNumbers(const T& values) {
 void StoreLooks(const LooksByDocument& looks, CGx::CacheFile& cache) {
   for (const auto& [document, ofDocument] : looks)
     for (const auto& [path, look] : ofDocument) {
-      const auto ids = static_cast<std::uint32_t>(path.InstanceIds().size());
-      const bool hidesDeeper = look.isHidden && ids > 1;
-      if (!hidesDeeper && !look.color && !look.place) continue;
+      if (!look.isHidden && !look.color && !look.place) continue;
       const GRxColor color = look.color.value_or(GRxColor());
       Append(cache.applicationData, StoredLook{document,
-                                               ids,
-                                               hidesDeeper,
+                                               static_cast<std::uint32_t>(path.InstanceIds().size()),
+                                               look.isHidden,
                                                look.color.has_value(),
                                                look.place.has_value(),
                                                look.colorPriority,
@@ -132,6 +130,7 @@ std::optional<LooksByDocument> StoredLooks(const CGx::CacheFile& cache) {
     if (stored.hasPlace && !(Take(bytes, look.place.emplace().entry) && AreNumbers(look.place->entry))) return {};
   }
 
+  // Older caches have what an assembly hides of its own instances in the metadata alone.
   const CacheStructure structure(cache);
   for (const auto& [path, datum] : cache.metaData) {
     if (!datum->IsFlagOn(CGx::InstanceType::HiddenByUser)) continue;

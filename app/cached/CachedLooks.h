@@ -37,8 +37,8 @@ Looks LooksOf(const Assembly& assembly);  // what it says by itself; loads nothi
 // Adds what a sub-assembly at that occurrence says, to what the assemblies around it have said.
 void AddLooks(Looks& all, const UFRxPassiveOccPath& at, const Looks& inner);
 
-// By the places of the assemblies among the cache's documents. Whether an assembly hides its own instances is part of
-// the metadata, the rest is the application's data. Reading answers nothing for data that makes no sense.
+// By the places of the assemblies among the cache's documents, in the application's data. Reading answers nothing for
+// data that makes no sense.
 using LooksByDocument = std::map<std::uint32_t, Looks>;
 void StoreLooks(const LooksByDocument& looks, CGx::CacheFile& cache);
 std::optional<LooksByDocument> StoredLooks(const CGx::CacheFile& cache);
