@@ -127,6 +127,7 @@ void CachedWorkspace::OnEntered(const WString& name, Document& document, bool is
   }
 
   const Assembly assembly = Assembly::In(document);
+  state.isOfFormerFile = false;
   state.looks = ::LooksOf(assembly);
   sceneDoc.SetCache(state.offered);
   sceneDoc.SetInstanceFinder([assembly](std::uint32_t id) {
@@ -336,17 +337,21 @@ std::optional<CachedWorkspace::Cache> CachedWorkspace::ReadCache(const WString& 
 
 bool CachedWorkspace::OfferCache(const WString& name) {
   std::optional<Cache> cache = ReadCache(name);
-  if (!cache || !FitsRecords(*cache->file)) return false;
+  if (!cache) return false;
+  RenewRecords(*cache->file);
+  if (!FitsRecords(*cache->file)) return false;
 
   // A file that has gone counts as unchanged.
   const std::vector<CGx::CacheFile::Document>& documents = cache->file->documents;
   for (std::uint32_t i = 0; i < documents.size(); ++i) {
     UFRxDocument& record = Record(documents[i].path);
-    if (record.Type() == UFRxDocument::Unknown) {
-      record.Stamp(FileStamp(PathOf(FileOf(documents[i].path))));
-      if (cache->looks.contains(i)) m_states[documents[i].path].looks = cache->looks[i];
-    }
+    const bool isNew = record.Type() == UFRxDocument::Unknown;
+    if (isNew) record.Stamp(FileStamp(PathOf(FileOf(documents[i].path))));
     if (record.Stamp() == 0) record.Stamp(documents[i].stamp);
+    if (!isNew || documents[i].type != UFRxDocument::Assembly) continue;
+    State& state = m_states[documents[i].path];
+    state.looks = cache->looks[i];
+    state.isOfFormerFile = record.Stamp() != documents[i].stamp;
   }
   cache->file->BuildStructure([&](const CGx::CacheFile::Document& document) { return &Record(document.path); });
   DropStaleItems(*cache->file);
@@ -355,6 +360,13 @@ bool CachedWorkspace::OfferCache(const WString& name) {
   m_states[name].offered = cache->file;
   if (Document* document = Find(name)) document->SceneDoc().SetCache(cache->file);
   return true;
+}
+
+// Scenes load what has changed since their cache, but nothing below a suppressed occurrence.
+void CachedWorkspace::RenewRecords(const CGx::CacheFile& cache) {
+  for (const CGx::CacheFile::Document& document : cache.documents)
+    if (const auto state = m_states.find(document.path); state != m_states.end() && state->second.isOfFormerFile)
+      OpenAssembly(document.path);
 }
 
 // A scene is built from the records and then filled from the cache, so both must have the same instances.

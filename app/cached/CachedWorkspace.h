@@ -41,6 +41,7 @@ class CachedWorkspace : public Workspace {
     Looks looks;
     std::shared_ptr<CGx::CacheFile> offered;  // until a scene has loaded it
     std::deque<UFRxOccurrence> overridden;    // for the attributes that replace bodies, while it is in memory
+    bool isOfFormerFile = false;              // record and looks of an assembly come from a cache older than its file
   };
   struct News {  // since the records were last brought up to date
     bool hasOtherStructure = false, hasOtherLooks = false;
@@ -70,6 +71,7 @@ class CachedWorkspace : public Workspace {
 
   // --- Caches -------------------------------------------------------------------------------------------------------
   bool OfferCache(const WString& name);  // to the scenes; the records below the assembly come with it
+  void RenewRecords(const CGx::CacheFile& cache);
   bool FitsRecords(const CGx::CacheFile& cache);
   void DropStaleItems(CGx::CacheFile& cache);
   void WithdrawCache(const WString& name);

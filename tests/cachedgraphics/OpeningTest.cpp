@@ -101,6 +101,32 @@ TEST_F(OpeningTest, SubAssemblyThatWasSavedLaterIsLoaded) {
   EXPECT_EQ(cached.PartsRead(), Parts{"spacer.part"});
 }
 
+TEST_F(OpeningTest, WhatIsSuppressedComesBackAsItIsByNow) {
+  {
+    CachedWorkspace author(folder.path);
+    author.OpenAssembly(Gearbox::c_name)->SetHidden({ids.housing}, true);
+    author.OpenAssembly(u"shaft.assembly")->SetHidden({ids.gear}, true);
+    for (const std::uint32_t box : ids.gearboxes) author.OpenAssembly(TestRig::c_name)->SetSuppressed(box, true);
+    ASSERT_TRUE(author.SaveAll());
+  }
+  for (const bool isEditedMeanwhile : {false, true}) {
+    SCOPED_TRACE(isEditedMeanwhile);
+    if (isEditedMeanwhile) {
+      CachedWorkspace author(folder.path);
+      author.OpenAssembly(u"shaft.assembly")->Place(u"spacer.part", At(0, 3, 9));
+      author.OpenAssembly(Gearbox::c_name)->Place(u"spacer.part", At(0, 0, 9));
+      ASSERT_TRUE(author.SaveAll());
+    }
+    LiveSession live(folder.path);
+    CachedSession cached(folder.path);
+    ExpectSame(cached.window, live.window);
+    for (Assembly rig : {cached.rig->Edit(), live.workspace.OpenAssembly(TestRig::c_name).value()})
+      for (const std::uint32_t box : ids.gearboxes) rig.SetSuppressed(box, false);
+    ExpectSame(cached.window, live.window);
+    EXPECT_EQ(cached.PartsRead(), Parts());
+  }
+}
+
 // The same ids then name other parts, parts in place of assemblies, and assemblies in place of parts.
 TEST(Opening, SubAssemblyWhoseFileIsReplacedByAnotherShowsThatOne) {
   const std::pair<WString, WString> copies[] = {{u"shaft.assembly", u"hinge.assembly"},
