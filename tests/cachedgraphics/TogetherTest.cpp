@@ -334,13 +334,19 @@ TEST_F(Together, AnAssemblyThatIsPlacedFromItsModelShowsItsOwnSketches) {
   Look();
 }
 
-TEST_F(Together, AnAssemblyThatIsPlacedFromItsCacheShowsTheBlocksInItsSketches) {
+// In the assembly that is open, and in one that is placed from its cache.
+TEST_F(Together, SketchesOfAssembliesShowTheirBlocksInOnePlace) {
   InBoth([](Workspace& workspace) {
-    Document& pair = *workspace.Open(c_pair);
-    Sketch &layout = *RSe::New<Sketch>(pair.Model(), At(0, -4, 2)), &block = *RSe::New<Sketch>(pair.Model());
-    block.Circle(block.Point({}), 3);
-    layout.Block(block, At(6, 1));
-    Show(layout, workspace.OpenAssembly(c_pair)->Node());
+    for (const char16_t* name : {c_pair, c_rig}) {
+      Document& assembly = *workspace.Open(name);
+      Sketch &layout = *RSe::New<Sketch>(assembly.Model(), At(0, -4, 2)), &outer = *RSe::New<Sketch>(assembly.Model()),
+             &inner = *RSe::New<Sketch>(assembly.Model());
+      inner.Circle(inner.Point({}), 2);
+      outer.Circle(outer.Point({}), 3);
+      outer.Block(inner, {});
+      layout.Block(outer, At(6, 1));
+      Show(layout, workspace.OpenAssembly(name)->Node());
+    }
   });
   SaveAll();
   Reopen();

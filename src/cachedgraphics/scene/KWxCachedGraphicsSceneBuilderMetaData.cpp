@@ -320,11 +320,13 @@ bool Builder::ApplyPositionOverrides(Instance* node,
   return true;
 }
 
+// None in the root, whose live sketches show with their blocks.
 bool Builder::ApplySketchInstances(RSeRef<Instance> node, const UFRxPassiveOccPath& path,
                                    const std::map<UFRxPassiveOccPath, CGx::SketchBundle>& sketches, bool announce) {
   if (sketches.empty()) return true;
   Component* component = node.HasTarget() ? node->InstancedComponent() : nullptr;
   if (!component) return false;
+  if (component->IsRoot()) return true;
   SketchChains chains(*this, *component, path, announce);
   for (const auto& [ids, bundle] : sketches) chains.Place(ids.InstanceIds(), bundle.matrix.ToMatrix3d());
   return true;
