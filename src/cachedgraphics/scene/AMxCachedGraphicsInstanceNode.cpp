@@ -113,7 +113,7 @@ bool Instance::Update(KWxCachedGraphicsSceneBuilder* builder) {
     }
     result = UpdateComponent(m_isEdited || hasMoved);
     // That has put the work features of an assembly where their own model has them.
-    if (InstancedAssembly() && !hasMoved) UpdatePositionOverrides(builder);
+    if (InstancedAssembly()) ApplyPositionOverrides(*builder);
   } else if (!builder->IsDirtyMapEmpty() || builder->IsPending(key)) {  // only an update ends the waiting
     if (PMxCachedGraphicsPartNode* part = InstancedPart()) part->Update(false);
   }

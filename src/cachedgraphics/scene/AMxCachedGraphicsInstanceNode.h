@@ -14,6 +14,7 @@ class FWxSceneDoc;
 class KWxCachedGraphicsComponentNode;
 class PMxCachedGraphicsPartNode;
 class RSeEvent;
+class UFRxDocument;
 
 // Through it the light-weight model tells a cached instance what happens to its occurrence.
 class KWTG_API AMxCachedGraphicsSceneReactor : public UFRxLWReactor {
@@ -50,6 +51,9 @@ class KWTG_API AMxCachedGraphicsInstanceNode : public TGxInstanceNode, public Ca
   const UFRxPassiveOccPath& PassivePath() const { return m_path; }  // from the root, whose own is empty
   void PassivePath(const UFRxPassiveOccPath& path) { m_path = path; }
   UFRxInstance* GetUFRxInstanceByPassivePath() const;
+  // For which the instanced node was made; the instance may have come to place another. Null without.
+  const UFRxDocument* ShownDocument() const { return m_shownDocument; }
+  void ShownDocument(const UFRxDocument* document) { m_shownDocument = document; }
   RSeAuxDataPtr GetCachedAuxData() const { return m_auxData; }
   void SetCachedAuxData(RSeAuxDataPtr data) { m_auxData = std::move(data); }
 
@@ -115,6 +119,7 @@ class KWTG_API AMxCachedGraphicsInstanceNode : public TGxInstanceNode, public Ca
   bool ShowDocument(KWxCachedGraphicsSceneBuilder& builder, FWxSceneDoc& document, bool fromCache);
   OlGeMatrix3d NetPosition(KWxCachedGraphicsSceneBuilder& builder) const;
   void Reregister(KWxCachedGraphicsSceneBuilder& builder);
+  bool ApplyPositionOverrides(const KWxCachedGraphicsSceneBuilder& builder);
   bool HasDirtyChildInstanceAlongPath(KWxCachedGraphicsSceneBuilder* builder, const UFRxPassiveOccPath& path);
 
   BuilderLink m_builder;
@@ -122,6 +127,7 @@ class KWTG_API AMxCachedGraphicsInstanceNode : public TGxInstanceNode, public Ca
   UFRxPassiveOccPath m_path;
   std::uint32_t m_id = 0;
   bool m_isEdited = false;
+  const UFRxDocument* m_shownDocument = nullptr;
   RSeAuxDataPtr m_auxData;
 };
 

@@ -1,5 +1,4 @@
 #include "cachedgraphics/base/CachedKeys.h"
-#include "cachedgraphics/base/DiffMaps.h"
 #include "cachedgraphics/base/DumpedTable.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsComponentNode.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
@@ -25,6 +24,23 @@ namespace {
 using Assembly = AMxCachedGraphicsComponentNode;
 using Builder = KWxCachedGraphicsSceneBuilder;
 using Instance = AMxCachedGraphicsInstanceNode;
+
+// What an override moves: an occurrence, or one of its work features. These go by the same path.
+struct MovedThing {
+  UFRxPassiveOccPath path;
+  std::uint32_t kind, nodeId;
+  auto operator<=>(const MovedThing&) const = default;
+};
+
+MovedThing ThingMovedBy(const UFRxPassiveOccPath& path, const auto& position) {
+  return {path, position.kind, position.kind == CGx::InstanceType::Instance ? 0 : position.nodeId};
+}
+
+std::set<MovedThing> ThingsMovedBy(const Assembly::PositionOverrides& overrides) {
+  std::set<MovedThing> things;
+  for (const auto& [path, moved] : overrides) things.insert(ThingMovedBy(path, moved));
+  return things;
+}
 
 }  // namespace
 
@@ -93,22 +109,28 @@ RSeRef<PMxBodyNode> Assembly::FindOverrideBodyNode(const UFRxPassiveOccPath& pat
 // --- Its places ------------------------------------------------------------------------------------------------------
 
 void Assembly::InsertPositionOverride(const UFRxPassiveOccPath& path, const PositionOverrideData& position) {
-  const CGx::Matrix matrix(position.transform);
+  const CGx::NodeData moved{true, position.kind, position.nodeId, CGx::Matrix(position.transform)};
   const auto first = m_positionOverrides.lower_bound(path);
-  if (first != m_positionOverrides.end() && first->first == path && first->second.matrix == matrix) return;
-  m_positionOverrides.emplace(path, CGx::NodeData{true, position.kind, position.nodeId, matrix});
+  if (first != m_positionOverrides.end() && first->first == path && first->second == moved) return;
+  m_positionOverrides.emplace(path, moved);
 }
 
+// The occurrence of what is no longer moved is marked, unless an assembly further up moves the same.
 void Assembly::UpdateOverridePositions(const PositionOverrides& overrides, const UFRxPassiveOccPath& occurrence) {
   Builder* builder = GetSceneBuilder();
-  const auto gone = [&](const PositionOverrides::value_type& old) {
-    const UFRxPassiveOccPath full = Joined(occurrence, old.first);
-    std::vector<PositionOverrideData> fromAbove;
-    if (builder->FindPositionOverrides(full.MakePassiveKey(), fromAbove)) return;
-    if (Instance* instance = builder->FindInstanceNode(full)) instance->SetPositionOutOfDate(true);
-  };
-  if (builder) DiffMaps(m_positionOverrides, overrides, gone, c_passOver, c_passOver);
+  const std::set<MovedThing> former = ThingsMovedBy(m_positionOverrides), now = ThingsMovedBy(overrides);
   m_positionOverrides = overrides;
+  if (!builder) return;
+  for (const MovedThing& thing : former) {
+    if (now.contains(thing)) continue;
+    const UFRxPassiveOccPath full = Joined(occurrence, thing.path);
+    Instance* instance = builder->FindInstanceNode(full);
+    if (!instance || instance->IsPositionOutOfDate()) continue;
+    std::vector<PositionOverrideData> fromAbove;
+    builder->FindPositionOverrides(full.MakePassiveKey(), fromAbove);
+    const auto isThat = [&](const PositionOverrideData& moved) { return ThingMovedBy(thing.path, moved) == thing; };
+    if (std::ranges::none_of(fromAbove, isThat)) instance->SetPositionOutOfDate(true);
+  }
 }
 
 bool Assembly::ClearPositionOverrides() {
@@ -178,19 +200,26 @@ void Instance::CollectPositionOverrides(KWxCachedGraphicsSceneBuilder* builder) 
                                  {moved.flag, moved.kind, moved.nodeId, moved.matrix.ToMatrix3d()});
 }
 
+// Whether the occurrence itself is among what they move.
+bool Instance::ApplyPositionOverrides(const KWxCachedGraphicsSceneBuilder& builder) {
+  std::vector<PositionOverrideData> positions;
+  builder.FindPositionOverrides(m_path.MakePassiveKey(), positions);
+  bool isMoved = false;
+  for (const PositionOverrideData& moved : positions)
+    if (moved.kind == CGx::InstanceType::Instance) {
+      SetPosition(moved.transform);
+      isMoved = true;
+    } else if (Assembly* assembly = InstancedAssembly()) {
+      assembly->SetPositionOverride(moved.nodeId, moved.transform);
+    }
+  return isMoved;
+}
+
 // True when the instanced assembly must place its work features anew.
 bool Instance::UpdatePositionOverrides(KWxCachedGraphicsSceneBuilder* builder) {
   if (!builder) return false;
-  std::vector<PositionOverrideData> positions;
-  if (builder->FindPositionOverrides(m_path.MakePassiveKey(), positions)) {
-    for (const PositionOverrideData& moved : positions) {
-      if (moved.kind == CGx::InstanceType::Instance) SetPosition(moved.transform);
-      else if (Assembly* assembly = InstancedAssembly()) assembly->SetPositionOverride(moved.nodeId, moved.transform);
-    }
-    return false;
-  }
-
+  const bool isMoved = ApplyPositionOverrides(*builder);
   if (!IsPositionOutOfDate()) return false;
-  SetPosition(KWxCachedGraphicsSceneBuilder::GetTransform(GetUFRxInstance()));
+  if (!isMoved) SetPosition(KWxCachedGraphicsSceneBuilder::GetTransform(GetUFRxInstance()));
   return InstancedAssembly() && InstancedAssembly()->ClearPositionOverrides();
 }

@@ -296,6 +296,33 @@ TEST_F(CachedOverridesTest, AWorkPlaneKeepsItsOverrideThroughAnEditOfItsAssembly
   EXPECT_EQ(XOf(plane), 0);
 }
 
+// An occurrence and the work features in it go by one path.
+TEST_F(CachedOverridesTest, WhatIsSetFreeReturnsThoughTheRestOfItsOccurrenceStaysMoved) {
+  AssemblyModel inner;
+  sub.Place(8, inner, 80);
+  cached.Refresh(u"2");
+  std::vector<TGxSceneNode*> shown{cached.At(u"2:8")};
+  std::vector<SmartPtr<AMxPositionOverrideAttribute>> positions{top.OverridePosition(u"2", sub, 108, 1)};
+  for (const std::uint32_t id : {9, 10}) {
+    auto* live = inner.New<KWxWorkplaneNode>();
+    live->SetNodeId(id);
+    inner.node->AddChild(live);
+    shown.push_back(&Leaf(u"2:8", id, TGxSceneNode::WorkPlane));
+    positions.push_back(top.OverridePosition(u"2:8", inner, id, 1));
+  }
+  std::vector<double> expected{1, 1, 1};
+  const double own[] = {80, 0, 0};
+  for (std::size_t freed = 0; freed <= positions.size(); ++freed) {
+    cached.Refresh(u"0");
+    std::vector<double> places;
+    for (TGxSceneNode* node : shown) places.push_back(XOf(*node));
+    EXPECT_EQ(places, expected) << freed;
+    if (freed == positions.size()) break;
+    top.node->DetachAttribute(positions[freed]);
+    expected[freed] = own[freed];
+  }
+}
+
 TEST_F(CachedOverridesTest, AnUpdateThatIsNotFullKeepsTheOverrides) {
   sub.OverrideBody(u"5", bodyId, drilled.body);
   builder.ApplyCacheGraphicsMetaData(top.Collect());
