@@ -241,14 +241,15 @@ void GRxPainter::UseState() {
 
 void GRxPainter::UseModel() {
   m_modelToDevice = m_worldToDevice * m_modelToWorld;
-  // Cross products of the columns stay perpendicular to surfaces under any matrix.
+  // Cross products of the columns stay perpendicular to surfaces under any matrix, and a mirroring one turns them
+  // round.
   const OlGeMatrix3d modelToEye = m_viewing * m_modelToWorld;
   const OlGeVector3d x = Column(modelToEye, 0), y = Column(modelToEye, 1), z = Column(modelToEye, 2);
-  const double size = std::max({x.dotProduct(x), y.dotProduct(y), z.dotProduct(z), 1e-200});
+  m_isMirrored = x.crossProduct(y).dotProduct(z) < 0;
+  const double size = (m_isMirrored ? -1 : 1) * std::max({x.dotProduct(x), y.dotProduct(y), z.dotProduct(z), 1e-200});
   m_normalX = Packed(y.crossProduct(z) / size);
   m_normalY = Packed(z.crossProduct(x) / size);
   m_normalZ = Packed(x.crossProduct(y) / size);
-  m_isMirrored = x.crossProduct(y).dotProduct(z) < 0;
 }
 
 void GRxPainter::PaintFaces(const GRxPrimitive& primitive) {

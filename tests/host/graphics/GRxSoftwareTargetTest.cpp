@@ -583,6 +583,18 @@ TEST_F(GRxSoftwareTargetTest, TexturesAreAddressedByTheirMode) {
   target.EnableTexture(true, &image, false);
   target.DrawIndexedMesh(points, triangles, {}, {}, coordinates);
   EXPECT_TRUE(IsAbout(PixelAt(3.5, 3.5), c_white));  // the see-through texel
+
+  // Normals are those of the model, behind a mirror too.
+  image.SetCoordinateMode(GRxImage::Normals, GRxImage::Normals);
+  target.EnableLighting(false);
+  const std::vector<GRxVector3f> normals(4, GRxVector3f(OlGeVector3d(0.8, 0, 0.6)));
+  for (const OlGeMatrix3d& place : {OlGeMatrix3d(), OlGeMatrix3d::mirroring({{}, OlGeVector3d::kYAxis})}) {
+    target.Clear(GRxBuffer::ColorAndDepth);
+    target.SetModelingMatrix(place);
+    target.EnableTexture(true, &image, false);
+    target.DrawIndexedMesh(points, triangles, normals);
+    EXPECT_TRUE(IsAbout(PixelAt(-1, -1), c_blue));
+  }
 }
 
 TEST_F(GRxSoftwareTargetTest, SavedPicturesAreWhatWasDrawn) {
