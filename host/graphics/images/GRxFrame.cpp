@@ -12,15 +12,16 @@ CRect GRxFrame::SamplesOf(const CRect& pixels) const {
 }
 
 GRxFrame GRxFrame::Averaged() const {
-  GRxFrame result(width / samples, height / samples, 0);
-  const float share = 1.0f / static_cast<float>(samples * samples);
+  GRxFrame result(width / smoothing, height / smoothing, 0);
+  result.samples = samples / smoothing;
+  const float share = 1.0f / static_cast<float>(smoothing * smoothing);
   for (std::int32_t y = 0; y < result.height; ++y) {
     for (std::int32_t x = 0; x < result.width; ++x) {
       GRxFloat4 sum{};
       float nearest = 0;
-      for (std::int32_t row = 0; row < samples; ++row) {
-        const std::size_t first = At(x * samples, y * samples + row);
-        for (std::size_t i = first; i < first + samples; ++i) {
+      for (std::int32_t row = 0; row < smoothing; ++row) {
+        const std::size_t first = At(x * smoothing, y * smoothing + row);
+        for (std::size_t i = first; i < first + smoothing; ++i) {
           sum += GRxUnpackColor(colors[i]);
           nearest = std::min(nearest, depths[i]);
         }

@@ -119,7 +119,7 @@ class GRxRaster {
   // Fills a square with the picture, blended by its alpha.
   void Stamp(const GRxPicture& picture, const GRxRasterVertex& upperLeft, std::int32_t size);
 
-  bool IsSmooth() const { return m_frame.samples > 1; }
+  bool IsSmooth() const { return m_frame.smoothing > 1; }
   CRect Pixels() const { return CRect(m_left, m_top, m_right, m_bottom); }  // that may change
 
  private:

@@ -5,6 +5,7 @@
 #include "host/platform/ImageFile.h"
 
 #include <algorithm>
+#include <cstring>
 #include <utility>
 
 namespace {
@@ -19,14 +20,34 @@ void EachRow(const CRect& pixels, const GRxFrame& frame, std::vector<T>& buffer,
   }
 }
 
+// Colours are mixed with the background's as far as that is not covered. Whoever lays the picture over another one
+// mixes them with that, by their opacity.
+void TakeOut(const GRxColor& background, std::span<std::uint8_t> image) {
+  if (background.alpha >= 1) return;
+  const GRxFloat4 behind = GRxUnpackColor(Packed(background));
+  for (std::size_t i = 0; i < image.size(); i += 4) {
+    std::uint32_t pixel;
+    std::memcpy(&pixel, &image[i], 4);
+    GRxFloat4 color = GRxUnpackColor(pixel);
+    const float opacity = color[3];
+    if (opacity == 0 || opacity == 1) continue;
+    color = (color - behind * (1 - opacity)) / opacity;
+    color[3] = opacity;
+    pixel = GRxPackColor(color);
+    std::memcpy(&image[i], &pixel, 4);
+  }
+}
+
 }  // namespace
 
-GRxSoftwareTarget::GRxSoftwareTarget(GRxDisplay* display, EEdges edges) : GRxStateTarget(display) {
-  const std::int32_t samples = edges == Smooth ? 2 : 1;
+GRxSoftwareTarget::GRxSoftwareTarget(GRxDisplay* display, EEdges edges, std::int32_t dotsPerPixel)
+    : GRxStateTarget(display) {
+  const std::int32_t smoothing = edges == Smooth ? 2 : 1, samples = std::max(dotsPerPixel, 1) * smoothing;
   const CRect screen = GetViewport();
   m_frame = GRxFrame(std::max(screen.Width(), 0) * samples, std::max(screen.Height(), 0) * samples,
                      Packed(answers.background));
   m_frame.samples = samples;
+  m_frame.smoothing = smoothing;
 }
 
 GRxFrame& GRxSoftwareTarget::Frame() {
@@ -36,7 +57,7 @@ GRxFrame& GRxSoftwareTarget::Frame() {
 
 const GRxFrame& GRxSoftwareTarget::Picture() {
   Finish();
-  if (Frame().samples == 1) return Frame();
+  if (Frame().smoothing == 1) return Frame();
   if (!std::exchange(m_isAveraged, true)) m_averaged = m_frame.Averaged();
   return m_averaged;
 }
@@ -50,7 +71,9 @@ GRxColor GRxSoftwareTarget::GetPixel(std::int32_t x, std::int32_t y) {
 
 bool GRxSoftwareTarget::SaveImage(const WString& path, double dotsPerInch) {
   const GRxFrame& picture = Picture();
-  return WriteImageFile(path, picture.width, picture.height, picture.ToImage().data(), dotsPerInch);
+  std::vector<std::uint8_t> image = picture.ToImage();
+  if (ImageFormatOf(path) == EImageFormat::Png && !CurrentOffScreen()) TakeOut(answers.background, image);
+  return WriteImageFile(path, picture.width, picture.height, image.data(), dotsPerInch);
 }
 
 void GRxSoftwareTarget::Emit(const GRxPrimitive& primitive, const View& view, const OlGeMatrix3d* movement) {

@@ -13,13 +13,18 @@ class GRxSoftwareTarget : public GRxStateTarget {
   // background may be a key colour, which must not mix with what is drawn.
   enum EEdges { Hard, Smooth };
 
-  explicit GRxSoftwareTarget(GRxDisplay* display, EEdges edges = Hard);  // of the display's size; not owned
+  // Of the display's size; not owned. For print each of its pixels is several dots wide and high: what is measured in
+  // pixels is as large as on the screen, and finer.
+  explicit GRxSoftwareTarget(GRxDisplay* display, EEdges edges = Hard, std::int32_t dotsPerPixel = 1);
 
   void Finish() { m_painter.Finish(Frame()); }  // paints what is held back
-  const GRxFrame&
-  Picture();  // of the screen, or the off-screen picture begun last; in pixels, valid until more is drawn
-  GRxColor GetPixel(std::int32_t x, std::int32_t y);               // y down; no colour outside
-  bool SaveImage(const WString& path, double dotsPerInch = 96.0);  // PNG or JPEG, by the extension
+
+  // Of the screen, or the off-screen picture begun last; in dots, valid until more is drawn.
+  const GRxFrame& Picture();
+  GRxColor GetPixel(std::int32_t x, std::int32_t y);  // a dot of it, y down; no colour outside
+
+  // PNG or JPEG, by the extension. In a PNG the background shows through as far as it does so itself.
+  bool SaveImage(const WString& path, double dotsPerInch = 96.0);
 
   GRxOffScreen* BeginOffScreen(const BBox& box, const CRect& pixels, const GRxColor& background,
                                float quality) override;

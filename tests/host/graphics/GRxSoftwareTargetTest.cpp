@@ -609,4 +609,59 @@ TEST_F(GRxSoftwareTargetTest, SavedPicturesAreWhatWasDrawn) {
   EXPECT_EQ(pixels[4 * 9999 + 1], 0);  // the top one is red
 }
 
+TEST_F(GRxSoftwareTargetTest, NothingOfASeeThroughBackgroundIsInTheColoursOfAPng) {
+  target.answers.background = {1, 1, 1, 0};
+  target.Clear(GRxBuffer::ColorAndDepth);
+  Plate({0, 0, 1, 0.2f}, -5, -5, 5, 0);
+  const auto lowerLeft = [&](const WString& name) {
+    const WString path = FromUtf8(testing::TempDir()) + name;
+    std::int32_t width, height;
+    std::vector<std::uint8_t> pixels;
+    EXPECT_TRUE(target.SaveImage(path) && ReadImageFile(path, width, height, pixels));
+    return std::array{pixels.at(0) / 255.0f, pixels.at(2) / 255.0f, pixels.at(3) / 255.0f};
+  };
+  const auto [red, blue, opacity] = lowerLeft(u"GRxSoftwareTargetGlass.png");
+  EXPECT_NEAR(red, 0, 0.02);
+  EXPECT_NEAR(blue, 1, 0.02);
+  EXPECT_NEAR(opacity, 0.2, 0.01);
+  EXPECT_NEAR(lowerLeft(u"GRxSoftwareTargetGlass.jpg")[0], 0.8, 0.03);  // nothing shows through there
+}
+
+// Print has several dots for each pixel: everything takes as much of the picture as on the screen.
+TEST_F(GRxSoftwareTargetTest, FinerDotsMakeNothingSmallerOrThinner) {
+  void (*const draw[])(GRxDrawTarget&) = {
+      [](GRxDrawTarget& on) {
+        on.DrawLine({-4, -3, 0}, {4, 2, 0});
+      },
+      [](GRxDrawTarget& on) {
+        GRxLineStyle dashes(GRxLineStyle::Custom, 3);
+        dashes.SetCustomPattern(1, 0x0F0F);
+        on.SetLineStyle(dashes);
+        on.DrawLine({-4, -3, 0}, {4, 2, 0});
+      },
+      [](GRxDrawTarget& on) {
+        on.DrawMarker3D({1, 1, 0}, GRxMarker::Square, 1);
+      },
+  };
+  for (const auto edges : {GRxSoftwareTarget::Hard, GRxSoftwareTarget::Smooth}) {
+    for (const auto& what : draw) {
+      const auto ink = [&](std::int32_t dotsPerPixel) {
+        GRxSoftwareTarget page(&display, edges, dotsPerPixel);
+        page.SetCamera(camera);
+        page.SetColor(c_black);
+        what(page);
+        const GRxFrame& picture = page.Picture();
+        EXPECT_EQ(picture.width, 100 * dotsPerPixel);
+        double sum = 0;
+        for (std::int32_t y = 0; y < picture.height; ++y)
+          for (std::int32_t x = 0; x < picture.width; ++x) sum += 1 - page.GetPixel(x, y).red;
+        return sum / (dotsPerPixel * dotsPerPixel);
+      };
+      const double onScreen = ink(1);
+      EXPECT_GT(onScreen, 10);
+      EXPECT_NEAR(ink(4) / onScreen, 1, 0.2) << edges << ' ' << &what - draw;
+    }
+  }
+}
+
 }  // namespace
