@@ -25,12 +25,13 @@ struct RSeRow<AGxMultiBodyNode> {
   using Embedded = std::tuple<TGxBodyDisplayList>;
   static constexpr UTxLiteralStr name = u"AGxMultiBodyNode";
   static constexpr std::tuple fields{RSeField(&T::m_collector), RSeField(&T::m_partNode), RSeField(&T::m_partition),
-                                     RSeField(&T::m_flags), RSeField(&T::m_bodyDL)};
+                                     RSeField(&T::m_flags), RSeField(&T::m_bodyDL).NotCloned()};
   // The bodies have no container tag in documents, and a copy starts without any.
   static constexpr auto Save = &T::Save;
   static constexpr auto Load = &T::Load;
   static constexpr auto FixPtrs = &T::FixPtrs;
   static constexpr auto PostRestore = &T::InitializeRestored;
+  static constexpr auto Clone = &T::Clone;
 };
 RSE_REGISTER(AGxMultiBodyNode)
 KWTG_HOOK(AGxMultiBodyNode, c_pExtra)
@@ -206,6 +207,14 @@ void AGxMultiBodyNode::Load(RSeStream& stream) {
 
 void AGxMultiBodyNode::FixPtrs(RSeMetaContext& context) {
   for (RSeRef<EExRef>& reference : m_bodies | std::views::values) context.AddrVector().Fix(reference);
+}
+
+// The copy has none of the bodies, so it could not fill its list by itself.
+UTxResult AGxMultiBodyNode::Clone(AGxMultiBodyNode* copy, RSeCloneCommander* commander) {
+  PopulateBodyDL();
+  RSeCodec<TGxBodyDisplayList>::Clone(m_bodyDL, copy->m_bodyDL, *commander);
+  copy->m_isDisplayListValid = true;
+  return {};
 }
 
 void AGxMultiBodyNode::AddToDump(CStringArray& lines) {

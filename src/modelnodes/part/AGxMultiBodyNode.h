@@ -137,6 +137,7 @@ class KWTG_API AGxMultiBodyNode : public Observing<AGxMultiBodyNode, TGxSceneNod
   void Save(RSeStream& stream);
   void Load(RSeStream& stream);
   void FixPtrs(RSeMetaContext& context);
+  UTxResult Clone(AGxMultiBodyNode* copy, RSeCloneCommander* commander);
 
   RSeRef<EExCollector> m_collector;
   RSeRef<PMxPartNode> m_partNode;

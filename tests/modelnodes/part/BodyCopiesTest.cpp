@@ -1,5 +1,6 @@
 // Copies of body nodes: beside their source, with a body of their own, and with the whole model in another document.
 
+#include "app/custom/ConstructionBodies.h"
 #include "host/modeler/bodies/mix.h"
 #include "host/runtime/RSeClone.h"
 #include "tests/modelnodes/OtherBodiesFixture.h"
@@ -82,6 +83,25 @@ TEST_F(BodyCopiesTest, InAnotherDocumentBelongToTheModelThatWasCopiedToo) {
   copy.Activate();
   Part::SetHole(copy, 0.5);
   EXPECT_NEAR(AreaFromNear(document), c_drilled, 0.01);
+}
+
+TEST_F(BodyCopiesTest, OfConstructionBodiesStayWhenTheyArePicked) {
+  ConstructionBodies bodies(document);
+  bodies.Add(Cube());
+  bodies.Show(false);
+  for (const char* now : {"never drawn", "changed since"}) {
+    SCOPED_TRACE(now);
+    auto& copy =
+        *static_cast<AGxMultiBodyNode*>(RSeCloneCommander().Copy({&bodies.Node()}, document.Graphics()).front());
+    part.Node().AddChild(&copy);
+    RecordedView view(document);
+    EXPECT_NEAR(PickedHeight(view), 0, 1e-6);
+    EXPECT_NEAR(ShownArea(document), c_cube, 1e-3);
+    Document loaded(part.Save());
+    EXPECT_NEAR(ShownArea(loaded), c_cube, 1e-3);
+    copy.Destroy(false);
+    bodies.Node().Invalidate(false, TGxSceneNode::Rebuild);
+  }
 }
 
 }  // namespace
