@@ -108,8 +108,7 @@ void FacetSelection::OnRenderScene(TGxGraphicsContext* view) {
   const FWxColorScheme& scheme = CurrentScheme();
   GRxDrawTarget& target = *view->GetDrawTarget();
   const GRxPushedState state(&target);
-  if (Node()->GetAllowSlicing()) TGxDataUtil::EnterOccurrence(m_path, target);
-  else target.SetModelingMatrix(TGxDataUtil::LeafNetXform(m_path));
+  if (!TGxDataUtil::EnterOccurrence(m_path, *view, Node()->GetAllowSlicing())) return;
   target.EnableLighting(false);
   target.SetDepthPriority(1);
   DrawFacets(target, CornersOf(m_triangles, body->GetScan()), scheme.GetPrimarySelectionColor());

@@ -106,7 +106,7 @@ void SketchSelection::OnRenderScene(TGxGraphicsContext* view) {
   scope.Apply(onTop);
 
   for (const auto& [path, item] : m_selected) {
-    if (!path.IsValid()) continue;
+    if (!path.LeadsToItsEnd()) continue;
     TGxSceneContext occurrence(view);
     occurrence.Path(path);
     target->SetModelingMatrix(occurrence.NetXform());

@@ -60,7 +60,7 @@ void Selection::OnRenderScene(TGxGraphicsContext* view) {
   const GRxPushedState state(view->GetDrawTarget());
   TGxColorMaterialPrimAttr color(GRxMaterial(scheme.GetPrimarySelectionColor()), 100);
   TGxLineStylePrimAttr thick(GRxLineStyle(GRxLineStyle::Solid, 4), 100);
-  TGxDepthPriorityPrimAttr onTop(1, 100);
+  TGxDepthPriorityPrimAttr onTop(4, 100);  // of analyses, too
   TGxPrimAttrCtx::Scope scope(*view->GetPrimAttrCtx(), view->GetDrawTarget());
   scope.Apply(color);
   scope.Apply(thick);
@@ -69,7 +69,7 @@ void Selection::OnRenderScene(TGxGraphicsContext* view) {
     auto* body = RSe::Cast<PMxBodyNode>(hit.path.Top().GetTarget());
     if (!body) continue;
     const GRxPushedState atOccurrence(view->GetDrawTarget());
-    TGxDataUtil::EnterOccurrence(hit.path, *view->GetDrawTarget());
+    if (!TGxDataUtil::EnterOccurrence(hit.path, *view)) continue;
     const MIxDualCurrency picked = IdentityOf(*hit.selection);
     if (picked.Type() == static_cast<std::int32_t>(MIxKind::Face)) body->DrawFace(picked, view, view->GetPrimAttrCtx());
     else body->DrawEdge(picked, view, view->GetPrimAttrCtx());

@@ -53,7 +53,7 @@ void Highlight(const WorkHit& hit, TGxGraphicsContext& view, const GRxColor& col
   constexpr std::int32_t c_overItems = 5, c_beforeTheNode = 4;
   constexpr float c_tint = 0.22f;
   const auto* node = RSe::Cast<TGxDisplayListNode>(hit.path.Top().GetTarget());
-  const TGxDisplayList* list = node && hit.path.IsValid() ? node->GetDisplayList().GetTarget() : nullptr;
+  const TGxDisplayList* list = node && hit.path.LeadsToItsEnd() ? node->GetDisplayList().GetTarget() : nullptr;
   TGxSceneContext occurrence(&view);
   if (list) occurrence.Path(hit.path);
   if (!list || !occurrence.IsNodeShown()) return;

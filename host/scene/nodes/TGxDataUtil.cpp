@@ -37,15 +37,20 @@ OlGeMatrix3d TGxDataUtil::LeafNetXform(const TGxScenePath& path) {
   return context.NetXform();
 }
 
-void TGxDataUtil::EnterOccurrence(const TGxScenePath& path, GRxDrawTarget& target) {
-  TGxSceneContext occurrence;
+bool TGxDataUtil::EnterOccurrence(const TGxScenePath& path, TGxGraphicsContext& view, bool isCut) {
+  if (!path.LeadsToItsEnd()) return false;
+  TGxSceneContext occurrence(&view);
   occurrence.Path(path);
+  if (!occurrence.IsNodeShown()) return false;
+
+  GRxDrawTarget& target = *view.GetDrawTarget();
   target.SetModelingMatrix(occurrence.NetXform());
-  const TGxSceneNode* node = path.Top().GetTarget();
-  const TGxSceneSliceCapAttr* section = node && !node->IsSlicingIgnored() ? occurrence.SliceAttribute() : nullptr;
-  if (!section) return;
+  const TGxSceneSliceCapAttr* section =
+      isCut && !path.Top()->IsSlicingIgnored() ? occurrence.SliceAttribute() : nullptr;
+  if (!section) return true;
   const TGxCut cut = section->CutInWorld(&occurrence);
   target.AddSlicingPlanes(cut.Planes(), cut.mode == TGxCut::ByBoth);
+  return true;
 }
 
 void TGxDataUtil::InitSlicerCapper(GRxSlicerCapper1Q1H3Q& capper, TGxSceneSliceCapAttr* attribute,

@@ -31,9 +31,9 @@ struct TGxDataUtil {
   static bool IsBBoxFinite(const BBox& box);  // false for the empty box
   static OlGeMatrix3d LeafNetXform(const TGxScenePath& path);
 
-  // What is drawn from now on stands where the occurrence does, and is cut as it is: a face that is lit up, say.
-  // The caller pushes the target's state before, and pops it.
-  static void EnterOccurrence(const TGxScenePath& path, GRxDrawTarget& target);
+  // What is drawn from now on stands where the occurrence does, and may be cut as it is: a face that is lit up, say.
+  // False while the view does not show the occurrence. The caller pushes the target's state before, and pops it.
+  [[nodiscard]] static bool EnterOccurrence(const TGxScenePath& path, TGxGraphicsContext& view, bool isCut = true);
 
   // Counts the frames of all views; compare two values by their signed difference.
   static std::int32_t GetFrameCounter() { return s_frameCounter; }

@@ -1,7 +1,7 @@
 #include "host/scene/nodes/TGxScenePath.h"
 
 #include "host/runtime/RSeRow.h"
-#include "host/scene/nodes/TGxSceneNode.h"
+#include "host/scene/nodes/TGxInstanceNode.h"
 
 #include <algorithm>
 
@@ -38,6 +38,14 @@ bool TGxScenePath::Contains(const Node& node) const {
 
 bool TGxScenePath::IsValid() const {
   return !Empty() && std::all_of(m_nodes.begin(), m_nodes.end(), [](const Node& node) { return node.HasTarget(); });
+}
+
+bool TGxScenePath::LeadsToItsEnd() const {
+  const auto showsAnother = [](const Node& node, const Node& next) {
+    const auto* instance = RSe::Cast<TGxInstanceNode>(node.GetTarget());
+    return instance && instance->InstancedNode().GetTarget() != next.GetTarget();
+  };
+  return IsValid() && std::adjacent_find(m_nodes.begin(), m_nodes.end(), showsAnother) == m_nodes.end();
 }
 
 bool TGxScenePath::HasSameRootPath(const TGxScenePath& path) const {

@@ -34,6 +34,8 @@ class TGxScenePath {
 
   // Not empty, and every node alive.
   bool IsValid() const;
+  // The same, and each instance on it still shows the next node: a suppressed one shows none.
+  bool LeadsToItsEnd() const;
 
   // The shorter of the two is the beginning of the longer; an empty path begins every path.
   bool HasSameRootPath(const TGxScenePath& path) const;

@@ -1,6 +1,10 @@
 // The application's assemblies: what shows after each edit, at once and from files.
 #include "app/assembly/SampleAssemblies.h"
 #include "app/model/Announce.h"
+#include "app/view/Canvas.h"
+#include "app/view/Picking.h"
+#include "bodydl/analysis/TGxAnalysisAttributes.h"
+#include "bodydl/analysis/TGxDraftAnalysisStyle.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/runtime/RSeLayout.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
@@ -10,6 +14,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <functional>
 
 namespace {
 
@@ -246,6 +251,49 @@ TEST_F(AssemblyTest, APartThatIsRolledBackShowsSoInItsOwnDocumentAlone) {
   cube.RollForward();
   EXPECT_EQ(CubesIn(ofPart), Cubes{"0 0"});
   EXPECT_EQ(CubesIn(view), c_asPlaced);
+}
+
+TEST_F(AssemblyTest, ASelectedFaceIsLitUpAsLongAsItsComponentShows) {
+  Canvas canvas(1, 1, 60, 60);
+  CanvasView view(canvas, 0, &top.Node());
+  view.From(OlGeVector3d::kZAxis, BBox({-1, -1, 0}, {2, 2, 1}), OlGeVector3d::kYAxis).Draw();
+  Selection selection(&top.Node());
+  view.Walk().AddObserver(&selection);
+  const std::vector<TGxSelectionContextBase::Hit> face = PickAt(view, {0.5, 0.5});
+  const auto isLit = [&] {
+    const auto colorWith = [&](const std::vector<TGxSelectionContextBase::Hit>& hits) {
+      selection.Clear();
+      selection.Add(hits);
+      view.Draw();
+      return canvas.Target().GetPixel(30, 30);
+    };
+    return colorWith(face) != colorWith({});
+  };
+  const RSeRef<TGxDraftAnalysisStyle> draft =
+      RSe::New<TGxDraftAnalysisStyle>(cubeDocument.Graphics(), u"draft", FWxStyle::FWxStyleEditFlag{}, nullptr);
+  const struct {
+    const char* what;
+    std::function<void()> edit;
+    bool isLit;
+  } cases[] = {
+      {"selected", [] {}, true},
+      {"hidden", [&] { top.SetHidden({single}, true); }, false},
+      {"shown", [&] { top.SetHidden({single}, false); }, true},
+      {"suppressed", [&] { top.SetSuppressed(single, true); }, false},
+      {"brought back", [&] { top.SetSuppressed(single, false); }, true},
+      {"analysed",
+       [&] {
+         cube.Node().AttachAttribute(
+             RSe::New<TGxAnalysisStyleAttribute>(&cube.Node(), draft, nullptr, TGxAnalysisSetup::Faces()));
+       },
+       true},
+      {"deleted", [&] { top.Delete(single); }, false},
+  };
+  for (const auto& [what, edit, lit] : cases) {
+    edit();
+    EXPECT_EQ(isLit(), lit) << what;
+  }
+  view.Walk().RemoveObserver(&selection);
 }
 
 TEST_F(AssemblyTest, AChangedPartIsTessellatedOnceForAllOccurrences) {
