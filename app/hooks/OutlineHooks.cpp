@@ -50,6 +50,11 @@ class CircularPatternOutline : public PMxPolarPatternOutline::Extra {
 } s_circularPatternOutline;
 
 class Component : public KWxComponentNode::Extra {
+  // A surrogate observes the node whose attributes it shares.
+  bool OnEvent(KWxComponentNode* node, const RSeEvent*) override {
+    if (node->IsSurrogate()) node->NotifyChanges(TGxSceneNode::Appearance);
+    return node->IsSurrogate();
+  }
   void InvalidateFeatureOutline(KWxComponentNode* node, RSeRef<RDxFeature> feature) override {
     PMxFeatureOutline* outline = node->GetFeatureOutline(feature);
     if (!outline) return;

@@ -1,6 +1,7 @@
 // What part nodes get from the model: changes of several bodies at once, and the part as it was at an earlier feature.
 
 #include "app/hooks/BodyHooks.h"
+#include "app/model/Announce.h"
 #include "app/model/Part.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
@@ -17,8 +18,8 @@ class PartNodes : public PMxPartNode::Extra {
   }
 
   // --- Rolling back -------------------------------------------------------------------------------------------------
-  // A second part node stands in for the part, in the part's own scene only. It shows the earlier bodies in the way that
-  // the live ones are shown, and whatever else there is in the part.
+  // A second part node stands in for the part, in the part's own scene only. It shows the earlier bodies in the way
+  // that the live ones are shown, and whatever else there is in the part.
   bool CreateRollBodyNodes(PMxPartNode* part, RSeSegment* segment, const BodyDataMap& bodies, SetOfBodyRefs* made,
                            RSeRef<KWxComponentNode>& result) override {
     const RSeRef<PMxPartNode> rolled = RSe::New<PMxPartNode>(segment, part, bodies, made);
@@ -29,6 +30,8 @@ class PartNodes : public PMxPartNode::Extra {
 
   void BuildBodyNodes(PMxPartNode* rolled, RSeRef<PMxPartNode> part, const BodyDataMap& bodies,
                       SetOfBodyRefs*) override {
+    rolled->SetAttributeStack(part->GetAttributeStack());  // what is switched meanwhile holds for both
+    ObserveChanges(part, rolled);
     for (const auto& [id, body] : bodies) {
       const RSeRef<PMxBodyNode> live = part->GetBodyNode(id, false);
       if (!live.HasTarget()) continue;

@@ -41,7 +41,6 @@ Part::Part(Document& document)
 void Part::SetColor(const GRxColor& color) {
   FindAttr<PMxPartDrawAttr>(Node())->SetPartMaterial(MakeStyle(m_document, GRxMaterial(color)));
   Node().Invalidate(true, TGxSceneNode::Appearance);
-  if (Node().HasSurrogateNode()) Node().GetSurrogateNode()->Invalidate(true, TGxSceneNode::Appearance);
 }
 
 PMxBodyNode& Part::Add(const MIxBODY& modelerBody) {

@@ -2,6 +2,7 @@
 #include "framework/core/Children.h"
 #include "host/framework/model/PartObjects.h"
 #include "host/modeler/bodies/mix.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
 #include "tests/support/PartFixture.h"
 
 #include <gtest/gtest.h>
@@ -86,6 +87,17 @@ TEST(PartNode, PairsItsBodiesWithThoseOfASurrogate) {
   EXPECT_FALSE(part.HasSurrogateNode());
   EXPECT_FALSE(shown.box.HasSurrogateNode());
   EXPECT_TRUE(body->IsSurrogate());
+}
+
+TEST(PartNode, WhatIsSwitchedWhileItIsRolledBackShowsAtOnce) {
+  ShownPart shown;
+  shown.part.RollBack({{shown.box.GetNodeId(), mix::make_box(shown.document.Partition(), {1, 1, 1})}});
+  EXPECT_EQ(shown.view.Frame(GRxPrimitive::Triangles).size(), 1u);
+  const SmartPtr<TGxAttribute> off = RSe::New<TGxSceneVisibilityAttr>(&shown.part.Node(), false);
+  shown.part.Node().AttachAttribute(off);
+  EXPECT_TRUE(shown.view.Frame(GRxPrimitive::Triangles).empty());
+  shown.part.Node().DetachAttribute(off);
+  EXPECT_EQ(shown.view.Frame(GRxPrimitive::Triangles).size(), 1u);
 }
 
 TEST(PartNode, TakesTheDocumentsComponentWhenItWasStoredWithoutOne) {
