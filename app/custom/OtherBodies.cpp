@@ -31,13 +31,12 @@ TGxCustomBodyRef& HandOver(Document& document, const MIxBODY& body) {
   return *RSe::New<TGxCustomBodyRef>(document.Graphics(), body, IdOf(body));
 }
 
-// A loaded custom body never asks the modeller, so it gets the triangles that are stored right away.
+// A loaded custom body never asks the modeller, so it is stored with what views at any distance need.
 TGxCustomBodyNode& PlaceCustomBody(Document& document, TGxCustomBodyRef& body, const OlGeMatrix3d& place) {
   auto* node = RSe::New<TGxCustomBodyNode>(document.Graphics(), &body);
   TGxToleranceList stored;
   stored.SetStandard();
   node->GetBodyDL()->SetMustBeSavedTolerances(stored);
-  node->GetBodyDL()->FillInRequiredDisplayLists();
   Part(document).Node().AddChild(RSe::New<TGxInstanceNode>(document.Graphics(), place, node));
   return *node;
 }

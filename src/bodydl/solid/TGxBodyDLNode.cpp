@@ -17,6 +17,7 @@ struct RSeRow<TGxBodyDLNode> {
   static constexpr UTxLiteralStr name = u"TGxBodyDLNode";
   static constexpr std::uint16_t version = 1;
   static constexpr std::tuple fields{RSeField(&TGxBodyDLNode::m_bodyDL), RSeField(&TGxBodyDLNode::m_matrix).Since(1)};
+  static constexpr auto BeforeSave = &TGxBodyDLNode::BeforeSave;
 };
 RSE_REGISTER(TGxBodyDLNode)
 RSE_REGISTER_TRANSIENT(TGxVisibilityBodyDLNode, TGxBodyDLNode)
@@ -56,6 +57,8 @@ void TGxBodyDLNode::PopulateBodyDL(const MIxBODY& body) {
 void TGxBodyDLNode::PopulateBodyDLFromFaces(const std::vector<MIxFACE>& faces) {
   for (const MIxFACE& face : faces) AddFacesAndEdges(m_bodyDL, face);
 }
+
+void TGxBodyDLNode::BeforeSave(RSeStream&) { m_bodyDL.FillForGood(); }
 
 TGxVisibilityBodyDLNode::TGxVisibilityBodyDLNode(const std::vector<MIxBODY>& bodies, std::uint32_t nodeId)
     : TGxBodyDLNode(FirstOf(bodies)), m_bodies(bodies), m_nodeId(nodeId) {

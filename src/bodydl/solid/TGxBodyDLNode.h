@@ -36,6 +36,7 @@ class KWTG_API TGxBodyDLNode : public TGxSceneNode {
 
  private:
   void SetDefaultLook();
+  void BeforeSave(RSeStream& stream);
 
   OlGeMatrix3d m_matrix;
 };

@@ -9,6 +9,7 @@
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/view/TGxDebugPreferences.h"
+#include "host/scene/view/TGxToleranceList.h"
 #include "host/scene/view/TGxXMLContext.h"
 
 #include <unordered_set>
@@ -71,9 +72,10 @@ void TGxBodyDisplayList::ObserveSaving() {
 }
 
 void TGxBodyDisplayList::SetBody(const MIxBODY& body) {
-  if (!m_body.IsNULL()) {
+  if (!m_body.IsNULL() || !body.IsNULL()) {
     m_builder.DirtyCachedQVRNodeAndSourceMesh();
     m_builder.ClearAll();
+    m_builder.CheckActivate();  // no entity is left that would have to be bound
   }
   m_body = body;
 }
@@ -91,6 +93,16 @@ void TGxBodyDisplayList::SetFaceLayer(const RSeRef<FBxLayerStyle>& layer, std::i
 void TGxBodyDisplayList::FillInRequiredDisplayLists() {
   m_builder.ReallocateLODs();
   m_builder.FillInRequiredDisplayLists();
+}
+
+void TGxBodyDisplayList::FillForGood() {
+  TGxToleranceList saved;
+  GetMustBeSavedTolerances(saved);
+  if (!saved.Size()) {
+    saved.SetStandard();
+    SetMustBeSavedTolerances(saved);
+  }
+  FillInRequiredDisplayLists();
 }
 
 // --- Old documents ---------------------------------------------------------------------------------------------------

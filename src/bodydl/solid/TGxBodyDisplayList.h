@@ -26,7 +26,8 @@ class KWTG_API TGxBodyDisplayList : public RSeVMeta, public BodyDLOperations<TGx
   BBox GetBoundingBox() const { return m_builder.GetIndexedBox(); }
 
   // --- Content: as in the builder -----------------------------------------------------------------------------------
-  // The first body is only noted; another one empties the list.
+  // Empties the list, also of what was loaded or copied, for whoever sets a body fills it anew. Without a body, now or
+  // before, what was loaded stays.
   void SetBody(const MIxBODY& body);
   const MIxBODY& GetBody() const { return m_body; }
 
@@ -95,6 +96,7 @@ class KWTG_API TGxBodyDisplayList : public RSeVMeta, public BodyDLOperations<TGx
     if (m_builder.IsActive()) m_builder.SetTolerancesToBeSaved(tolerances);  // else nobody could fill them
   }
   void FillInRequiredDisplayLists();
+  void FillForGood();  // the same for a node that never asks the modeller again: some level at least
 
   // The level that a cut body is capped at.
   static std::int32_t ChooseCappingLevel(TGxBodyDLBuilder& builder, TGxGraphicsContext* graphics);

@@ -25,6 +25,7 @@ struct RSeRow<TGxCustomBodyNode> {
                                      RSeField(&T::m_styleName).Since(2),
                                      RSeField(&T::m_TransparentInInactiveMode).Since(2),
                                      RSeField(&T::m_nodeId).Since(3).NotCloned()};
+  static constexpr auto BeforeSave = &T::BeforeSave;
   static constexpr auto PostRestore = &T::PostRestore;
   static constexpr auto PostClone = &T::PostClone;
 };
@@ -83,6 +84,8 @@ void TGxCustomBodyNode::ShowBothSides() {
 void TGxCustomBodyNode::InitializeNodeId() {
   if (!m_nodeId && m_reference.HasTarget()) m_nodeId = m_reference->GetNodeId();
 }
+
+void TGxCustomBodyNode::BeforeSave(RSeStream&) { m_bodyDL.FillForGood(); }
 
 UTxResult TGxCustomBodyNode::PostRestore(RSeMetaContext&) {
   m_isCounted = true;  // the stored count has it

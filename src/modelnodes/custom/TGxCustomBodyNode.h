@@ -96,6 +96,7 @@ class KWTG_API TGxCustomBodyNode : public TGxSceneNode {
   void Draw(TGxRenderContext& render, TGxSceneSliceCapAttr* section, TGxRealizationContext* realization);
   void ColorSharedDrawing(TGxRealizationContext& context) const;
 
+  void BeforeSave(RSeStream& stream);
   UTxResult PostRestore(RSeMetaContext& context);
   UTxResult PostClone(TGxCustomBodyNode* source, RSeCloneCommander* commander);
 

@@ -2,6 +2,7 @@
 
 #include "app/model/Document.h"
 #include "bodydl/engine/BodyDLRealize.h"
+#include "framework/core/Children.h"
 #include "host/framework/styles/FBxLayerStyle.h"
 #include "host/graphics/targets/GRxRecordingTarget.h"
 #include "host/graphics/values/GRxDevice.h"
@@ -44,6 +45,21 @@ TEST(TGxBodyDLNode, ALoadedNodeShowsTheSameWithoutTheModeller) {
 
   Document loaded(part.Save());
   EXPECT_EQ(Show(loaded), shown);
+}
+
+TEST(TGxBodyDLNode, ALoadedNodeThatIsFilledAnewShowsAndStoresThatAlone) {
+  Document part;
+  part.SceneRoot()->AddChild(RSe::New<TGxBodyDLNode>(part.Graphics(), mix::make_cone(part.Partition(), 1, 0.5, 2)));
+  Document loaded(part.Save());  // never drawn
+  EXPECT_GT(Show(loaded).size(), 36u);
+
+  const MIxBODY box = mix::make_box(loaded.Partition(), {1, 1, 1});
+  TGxBodyDisplayList& list = *FindChild<TGxBodyDLNode>(*loaded.SceneRoot().GetTarget())->GetBodyDL();
+  list.SetBody(box);
+  for (const MIxFACE& face : mix::get_all_faces(box)) list.AddFace(face, nullptr, 0, false);
+  Document again(loaded.Save());
+  EXPECT_EQ(Show(again).size(), 36u);
+  EXPECT_EQ(Show(loaded).size(), 36u);
 }
 
 class AskedNodeTest : public testing::Test {

@@ -10,6 +10,8 @@
 #include "tests/modelnodes/OtherBodiesFixture.h"
 #include "tests/support/OldVersion.h"
 
+#include <numbers>
+
 namespace {
 
 using Role = PMxPartRoleAttr;
@@ -188,7 +190,23 @@ TEST_F(CustomBodyTest, LoadsWithItsLookAndItsCount) {
   EXPECT_TRUE(mix::is_BODY(shared));
 }
 
+TEST_F(CustomBodyTest, IsShownAndStoredAsItWasChangedLast) {
+  const auto drill = [](TGxCustomBodyNode& shown, double radius) {
+    mix::set_hole(shown.GetBody(), radius);
+    shown.PopulateBodyDL(shown.GetBody());
+  };
+  const auto areaWithHole = [](double radius) { return 24 + 2 * std::numbers::pi * radius * (2 - radius); };
+  drill(node, 0.5);
+  Document loaded(part.Save());
+  EXPECT_NEAR(ShownArea(loaded), areaWithHole(0.5), 0.3);
+  drill(NodeIn(loaded), 0.8);
+  EXPECT_NEAR(ShownArea(loaded), areaWithHole(0.8), 0.3);
+  Document again(Part(loaded).Save());
+  EXPECT_NEAR(ShownArea(again), areaWithHole(0.8), 0.3);
+}
+
 TEST_F(CustomBodyTest, AnOldNodeTakesItsIdWhenItIsDrawn) {
+  node.GetBodyDL()->FillInRequiredDisplayLists();
   StoreAs<TGxCustomBodyNode>(document, 1, [&](const TGxCustomBodyNode&, RSeStream& stream) {
     stream.Write(reference);
     RSeCodec<TGxBodyDisplayList>::Save(*node.GetBodyDL(), stream);
