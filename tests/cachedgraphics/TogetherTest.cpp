@@ -354,6 +354,26 @@ TEST_F(Together, SketchesOfAssembliesShowTheirBlocksInOnePlace) {
   Look();
 }
 
+// It gets the id of a weld that was never saved there, though the cache above knows it.
+TEST_F(Together, ASubAssemblyShowsWhatIsAddedAfterAnEditWasGivenUp) {
+  const auto weld = [](Workspace& workspace, double height) {
+    workspace.OpenAssembly(c_pair)->Weld(
+        {mix::make_box(workspace.Open(c_pair)->Partition(), {2, 2, height}, At(-6, 0, 1))});
+  };
+  InBoth([&](Workspace& workspace) {
+    weld(workspace, 6);
+    EXPECT_TRUE(workspace.Open(c_rig) && workspace.Save(c_rig));
+  });
+  for (const bool isWeld : {false, true}) {
+    Reopen();
+    InBoth([&](Workspace& workspace) {
+      if (isWeld) weld(workspace, 3);
+      else workspace.OpenAssembly(c_pair)->Place(c_pad, At(8));
+    });
+    Look();
+  }
+}
+
 TEST_F(Together, AReplacedBodyOutlivesTheSuppressionOfItsSubAssembly) {
   const auto firstIn = [](const Assembly& assembly) { return assembly.Model().Instances().front()->Id(); };
   InBoth([&](Workspace& workspace) {

@@ -143,8 +143,10 @@ AMxCachedGraphicsInstanceNode* Builder::NewInstanceNode(UFRxInstance& instance, 
 
 void Builder::Instantiate(AMxCachedGraphicsInstanceNode& node, const UFRxPassiveOccPath& path,
                           KWxCachedGraphicsComponentNode& component, KWxCachedGraphicsComponentNode& parent) {
+  const UFRxInstance* instance = node.GetUFRxInstance();
   node.DestroyInstancedNode();
   node.SetInstancedNode(&component);
+  node.ShownDocument(instance ? instance->RefdDocument() : nullptr);
   m_nodes->Add(path.MakePassiveKey(), &node);
   component.SetSceneBuilder(parent.GetSceneBuilder());
   component.SetInstanceObserver(&node);

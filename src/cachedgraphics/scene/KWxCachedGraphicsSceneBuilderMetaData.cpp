@@ -52,6 +52,7 @@ T* NewSuccessor(Builder& builder, UFRxLWNotificationManager* notifications, Inst
   T* node = RSe::New<T>(RSe::TransientSegment(), old.GetUFRxInstance(), record, nullptr);
   node->PassivePath(old.PassivePath());
   node->SetEdited(old.IsEdited());
+  node->ShownDocument(old.ShownDocument());
   node->SetBuilder(&builder);
   return node;
 }

@@ -99,6 +99,22 @@ void Handler::NoteInstance(std::vector<UFRxInstance*>& list, const UFRxPassiveOc
   if (UFRxInstance* instance = m_component->FindInstance(entry.Back())) list.push_back(instance);
 }
 
+bool Handler::ShowsAnotherDocument(const UFRxPassiveOccPath& entry) const {
+  const Instance node = InstanceNodeAt(FullPath(entry));
+  const UFRxInstance* instance = m_component->FindInstance(entry.Back());
+  return node.HasTarget() && instance && node->ShownDocument() && node->ShownDocument() != instance->RefdDocument();
+}
+
+// An occurrence whose id has come to mean another component is gone, and one is added.
+template <class Gone, class Added, class Kept>
+void Handler::CompareMetadata(Gone gone, Added added, Kept kept) const {
+  DiffMaps(m_oldMetadata, m_newMetadata, gone, added, [&](const Entry& old, const Entry& now) {
+    if (!IsOfAnInstance(old) || !ShowsAnotherDocument(old.first)) return kept(old, now);
+    gone(old);
+    added(now);
+  });
+}
+
 void Handler::CompareOccurrences() {
   const auto gone = [this](const Entry& old) {
     if (!IsOfAnInstance(old)) return;
@@ -113,7 +129,7 @@ void Handler::CompareOccurrences() {
     if (IsOfAnInstance(old) && isSuppressed != old.second->IsFlagOn(Type::Suppressed))
       NoteInstance(isSuppressed ? m_toSuppress : m_toUnsuppress, old.first);
   };
-  DiffMaps(m_oldMetadata, m_newMetadata, gone, added, kept);
+  CompareMetadata(gone, added, kept);
 }
 
 // An instance that joins its first pattern is moved there with the rest of the metadata. One that changes its element
@@ -123,9 +139,8 @@ void Handler::ComparePatterns() {
     const PatternPath& from = old.second->GetPatternPath();
     if (IsOfAnInstance(old) && !from.empty() && from.size() != to.size()) Rehang(old.first, from, to, staysInAssembly);
   };
-  DiffMaps(
-      m_oldMetadata, m_newMetadata, [&](const Entry& old) { compare(old, {}, false); }, c_passOver,
-      [&](const Entry& old, const Entry& now) { compare(old, now.second->GetPatternPath(), true); });
+  CompareMetadata([&](const Entry& old) { compare(old, {}, false); }, c_passOver,
+                  [&](const Entry& old, const Entry& now) { compare(old, now.second->GetPatternPath(), true); });
 }
 
 // Takes a pattern instance out of its element. It then waits for another one, or for its removal; if it has only left
@@ -247,14 +262,17 @@ void Handler::RefreshNodes() {
   if (assembly) assembly->UpdateOverridePositions(m_positionOverrides, m_path);
 }
 
+// A node whose instance was deleted, and another placed with its id, finds that one here and hears what it has missed.
 void Handler::ApplyLiveMetadata() {
   m_builder->SetLocalRootOccPath(m_path.MakePassiveKey());
   for (const Entry& entry : m_newMetadata) {
     AMxCachedGraphicsInstanceNode* node = m_builder->ApplyStructure(FullPath(entry.first), *entry.second);
     if (!node || !IsOfAnInstance(entry)) continue;
+    node->GetUFRxInstance();
     node->SetPosition(entry.second->GetTransform().ToMatrix3d());
     SetNodeUserVisibility(node, !entry.second->IsFlagOn(Type::HiddenByUser));
   }
+  m_builder->ReactCacheGraphicsUFR();
 }
 
 // Occurrences that have new nodes, or hang elsewhere, need the design view's looks again.

@@ -46,6 +46,9 @@ class KWTG_API AMxCachedGraphicsUpdateHandler : public KWxCachedGraphicsUpdateHa
   void NoteInstance(std::vector<UFRxInstance*>& list, const UFRxPassiveOccPath& entry) const;
 
   void DropOverridesOfEdited();  // in place
+  bool ShowsAnotherDocument(const UFRxPassiveOccPath& entry) const;
+  template <class Gone, class Added, class Kept>
+  void CompareMetadata(Gone gone, Added added, Kept kept) const;
   void CompareOccurrences();
   void ComparePatterns();
   void Rehang(const UFRxPassiveOccPath& entry, const PatternPath& from, const PatternPath& to, bool staysInAssembly);

@@ -83,6 +83,17 @@ TEST_F(AssemblyUpdateTest, EachEditGivesTheTreeAndThePlacesOfTheLiveScene) {
          top.GroupAt({12, 5});
        },
        "p7(e2(*1 *4)) 3 p12(e5())", ""},
+      {"give the id of a member to an assembly", u"0",
+       [&] {
+         top.Place(1, sub, 15, {7, 2});
+       },
+       "p7(e2(*4 *1[6 8])) 3 p12(e5())", "<1>"},
+      {"give it back to a part", u"0",
+       [&] {
+         top.Remove(1);
+         top.Place(1, bolt, 16, {7, 2});
+       },
+       "p7(e2(*4 *1)) 3 p12(e5())", "<1>"},
       {"delete the pattern", u"0", [&] { top.Remove(1), top.Remove(4); }, "3 p12(e5())", ""},
   };
   for (const auto& [name, edited, edit, outline, reapplied] : steps) {
