@@ -66,6 +66,17 @@ void RemoveAt(AMxAssmNode& root, const InstanceIds& occurrence) {
   RemoveAt<A>(root, occurrence, [](const A&) { return true; });
 }
 
+// What the assembly shows has changed: for its caches, and for all who measure it.
+void AnnounceShown(AssemblyModel& model) {
+  model.Announce({AssemblyChange::Structure});
+  AnnounceChange(&model);
+}
+
+void RemovePosition(AMxAssmNode& root, const InstanceIds& occurrence, const UTxGUID& state) {
+  RemoveAt<AMxPositionOverrideAttribute>(
+      root, occurrence, [&](const AMxPositionOverrideAttribute& position) { return position.GetPRId() == state; });
+}
+
 // Above that of parts and bodies; and the assembly further out has the last word.
 std::int32_t PriorityAt(const InstanceIds& occurrence) { return 1 + static_cast<std::int32_t>(occurrence.size()); }
 
@@ -134,13 +145,13 @@ PMxBodyNode* Assembly::ReplaceBody(const InstanceIds& occurrence, std::uint32_t 
   auto* record = RSe::New<AmRxOccurrenceOverride>(m_model, PassivePath(occurrence));
   record->SetOriginalNodeId(node->GetNodeId(), bodyId);
   Node().AttachAttribute(RSe::New<AMxNodeOverrideAttribute>(m_node, node, record, m_node, false));
-  Model().Announce({AssemblyChange::Structure});
+  AnnounceShown(Model());
   return node;
 }
 
 void Assembly::RestoreBodies(const InstanceIds& occurrence) {
   RemoveAt<AMxNodeOverrideAttribute>(Node(), occurrence);
-  Model().Announce({AssemblyChange::Structure});
+  AnnounceShown(Model());
 }
 
 // --- Places ----------------------------------------------------------------------------------------------------------
@@ -151,26 +162,26 @@ bool Assembly::SetPosition(const InstanceIds& occurrence, const OlGeMatrix3d& pl
   const auto* instance = RSe::Cast<AMxComponentInstanceNode>(FindOccurrence(Node(), around).Top().GetTarget());
   auto* subAssembly = instance ? RSe::Cast<AMxAssmNode>(instance->GetComponentNode().GetTarget()) : nullptr;
   if (!subAssembly || subAssembly->GetNodeScenePath(occurrence.back()).Empty()) return false;
-  RestorePosition(occurrence, state);
+  RemovePosition(Node(), occurrence, state);
 
   const std::uint32_t flags = state.IsNull() ? 0u : AmRxPositionOverride::OfPositionalView;
   auto* record = RSe::New<AmRxOccurrenceOverride>(m_model, around);
   auto* position = RSe::New<AmRxPositionOverride>(m_model, occurrence.back(), place, state, flags);
   Node().AttachAttribute(RSe::New<AMxPositionOverrideAttribute>(m_node, m_node, record, position));
+  AnnounceShown(Model());
   return true;
 }
 
 void Assembly::RestorePosition(const InstanceIds& occurrence, const UTxGUID& state) {
-  RemoveAt<AMxPositionOverrideAttribute>(
-      Node(), occurrence, [&](const AMxPositionOverrideAttribute& position) { return position.GetPRId() == state; });
-  Model().Announce({AssemblyChange::Structure});
+  RemovePosition(Node(), occurrence, state);
+  AnnounceShown(Model());
 }
 
 void Assembly::SetPositionalState(const UTxGUID& state) {
   Model().SetPositionalState(state);
-  Model().Announce({AssemblyChange::Structure});
   for (const SmartPtr<AMxPositionOverrideAttribute>& position : AttributesOf<AMxPositionOverrideAttribute>(Node()))
     if (!position->GetPRId().IsNull()) Node().NotifyAttributeChanged(*position);
+  AnnounceShown(Model());
 }
 
 // What is edited in place shows more of itself, wherever it stands: in other documents too.
@@ -204,6 +215,7 @@ Assembly::Drag::Drag(const Assembly& assembly, const InstanceIds& occurrence)
 Assembly::Drag::~Drag() {
   if (m_root.HasTarget()) m_root->DetachAttribute(m_position);
   Announce(nullptr);
+  if (m_root.HasTarget()) AnnounceChange(m_root->GetLogicalComponent());  // who has measured it meanwhile does so again
 }
 
 void Assembly::Drag::Announce(const OlGeMatrix3d* place) const {

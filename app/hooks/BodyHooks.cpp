@@ -113,7 +113,11 @@ class BodyNodes : public PMxBodyNode::Extra {
     else node->Invalidate(false, TGxSceneNode::Rebuild);
     return true;
   }
-  void Erased(PMxBodyNode* node, void*) override { node->Destroy(false); }
+  void Erased(PMxBodyNode* node, void*) override {
+    const RSeRef part = node->GetPartNode();
+    node->Destroy(false);
+    if (part.HasTarget()) AnnounceChange(part->GetLogicalComponent());  // for all who measure it
+  }
 
   bool SetOpaque(PMxBodyNode* node, bool opaque) override {
     if (node->IsOpaque() == opaque) return false;

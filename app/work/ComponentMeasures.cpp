@@ -81,17 +81,24 @@ struct Mass {
 // Sums up the tetrahedra between the middle of a body and its triangles.
 class BodyMass : private mix::MixTriMesh {
  public:
+  // What triangles cut off a round body falls with the square of the angle between them, however thin the body is. So
+  // two sums tell what it weighs itself.
   static Mass Of(const MIxBODY& body) {
-    constexpr double c_toleranceOfSize = 2e-4;
+    constexpr double c_degrees = 15;
+    const Mass coarse = Between(body, c_degrees), fine = Between(body, c_degrees / 2);
+    return {fine.volume + (fine.volume - coarse.volume) / 3, fine.moment + (fine.moment - coarse.moment) / 3};
+  }
+
+ private:
+  static Mass Between(const MIxBODY& body, double degrees) {
     const BBox box = mix::get_entity_box(body);
     if (box.IsEmpty()) return {};
     BodyMass sum(box.Center());
     mix::MIxFACET facet(&sum);
-    facet.set_refinement(body, c_toleranceOfSize * box.Diagonal(), 0, 0, 0, true);
+    facet.set_refinement(body, 0, degrees, 0, 0, true);
     return facet.compute(mix::get_all_faces(body)).IsError() ? Mass() : sum.m_mass;
   }
 
- private:
   explicit BodyMass(const OlGePoint3d& middle) : m_middle(middle) {}
 
   void OnBeginFace(const MIxFACE&) override { m_points.clear(), m_corners.clear(); }
@@ -132,14 +139,21 @@ class Scales {
     if (KWxComponentNode* component = instance.GetComponentNode().GetTarget()) Weigh(*component);
   }
 
+  static double VolumeOfUnitCube(const OlGeMatrix3d& place) {
+    const OlGeVector3d x = place * OlGeVector3d::kXAxis, y = place * OlGeVector3d::kYAxis;
+    return std::abs(x.crossProduct(y).dotProduct(place * OlGeVector3d::kZAxis));
+  }
+
   void WeighBodies(PMxBodyNode& node) {
     if (node.GetType() == FBx::Surface) return;
     const OlGeMatrix3d& place = m_context.NetXform();
-    for (const MIxBODY& body : BodiesOf(node)) {
+    const double growth = VolumeOfUnitCube(place);
+    PMxBodyNode* other = node.GetOverrideBodyNode(&m_context);  // which the assembly shows in its place
+    for (const MIxBODY& body : BodiesOf(other ? *other : node)) {
       const auto [known, isNew] = m_bodies.try_emplace(body);
       if (isNew) known->second = BodyMass::Of(body);
       const Mass& mass = known->second;
-      if (mass.volume > 0) m_total.Add(mass.volume * std::pow(place.scale(), 3), place * mass.Centre());
+      if (mass.volume > 0) m_total.Add(mass.volume * growth, place * mass.Centre());
     }
   }
 
