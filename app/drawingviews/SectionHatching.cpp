@@ -6,6 +6,7 @@
 #include "host/geometry/OlGeSide2d.h"
 
 #include <iterator>
+#include <map>
 #include <set>
 #include <span>
 #include <utility>
@@ -29,11 +30,35 @@ struct Side {
   OlGePoint2d from, to;
 
   BBox Box() const { return {{from.x, from.y, 0}, {to.x, to.y, 0}}; }
+  double ToTheLeft(const OlGePoint2d& p) const {  // how far, times the length
+    return (to.x - from.x) * (p.y - from.y) - (to.y - from.y) * (p.x - from.x);
+  }
+  bool Parts(const Side& other) const { return (ToTheLeft(other.from) > 0) != (ToTheLeft(other.to) > 0); }
   bool HasEndOn(const Side& other, double tolerance) const {
     return DistanceToSide(from, other.from, other.to) < tolerance ||
            DistanceToSide(to, other.from, other.to) < tolerance;
   }
+  bool Meets(const Side& other, double tolerance) const {
+    return (Parts(other) && other.Parts(*this)) || HasEndOn(other, tolerance) || other.HasEndOn(*this, tolerance);
+  }
 };
+
+void AddSides(std::vector<Side>& sides, std::size_t face, const OlGeLoop& loop) {
+  for (std::size_t i = 0, last = loop.size() - 1; i < loop.size(); last = i++)
+    sides.push_back({face, loop[last], loop[i]});
+}
+
+// How often the loop goes around the point, counter-clockwise.
+int TurnsAround(const OlGePoint2d& p, const OlGeLoop& loop) {
+  int turns = 0;
+  for (std::size_t i = 0, last = loop.size() - 1; i < loop.size(); last = i++) {
+    const Side side{0, loop[last], loop[i]};
+    const bool startsBelow = side.from.y <= p.y, endsBelow = side.to.y <= p.y;
+    if (startsBelow && !endsBelow) turns += side.ToTheLeft(p) > 0;
+    if (!startsBelow && endsBelow) turns -= side.ToTheLeft(p) < 0;
+  }
+  return turns;
+}
 
 // Calls visit(one, other) for pairs of different faces whose boxes are as near to each other.
 template <class Piece, class Visit>
@@ -53,8 +78,38 @@ void ForEachPair(const std::vector<Piece>& pieces, double distance, Visit visit)
   }
 }
 
+using FaceSets = std::vector<std::set<std::size_t>>;  // some other faces for each face
+
+// Those whose borders meet its own.
+FaceSets FacesThatMeet(const std::vector<Side>& sides, std::size_t count, double tolerance) {
+  FaceSets found(count);
+  ForEachPair(sides, tolerance, [&](const Side& one, const Side& other) {
+    if (other.face < one.face && !found[one.face].contains(other.face) && one.Meets(other, tolerance)) {
+      found[one.face].insert(other.face);
+      found[other.face].insert(one.face);
+    }
+  });
+  return found;
+}
+
+// Those that have material where it has some, and perhaps others that touch it. Layers around each other share none.
+FaceSets FacesWithCommonMaterial(const std::vector<Loop>& loops, std::size_t count, double tolerance) {
+  std::vector<Side> sides;
+  for (const Loop& loop : loops) AddSides(sides, loop.face, loop.points);
+  FaceSets found = FacesThatMeet(sides, count, tolerance);
+
+  std::vector<std::map<std::size_t, int>> turns(loops.size());  // of each face around the loop's first point
+  ForEachPair(loops, 0, [&](const Loop& one, const Loop& other) {
+    turns[&one - loops.data()][other.face] += TurnsAround(one.points.front(), other.points);
+  });
+  for (std::size_t i = 0; i < loops.size(); ++i)
+    for (const auto& [face, count] : turns[i])
+      if (count > 0) found[loops[i].face].insert(face), found[face].insert(loops[i].face);
+  return found;
+}
+
 // What of each cut face no later one covers. Loops have the material to their left: turned round they take it away.
-std::vector<OlGeRegion> HatchedRegions(const PreciseLines& section, double scale) {
+std::vector<OlGeRegion> HatchedRegions(const PreciseLines& section, double scale, double tolerance) {
   std::vector<Loop> loops;
   std::size_t count = 0;
   for (const auto* faces : {&section.cutFaces, &section.wholeFaces})
@@ -67,9 +122,11 @@ std::vector<OlGeRegion> HatchedRegions(const PreciseLines& section, double scale
     }
 
   const std::size_t cutCount = section.cutFaces.size();
+  const FaceSets overlapping = FacesWithCommonMaterial(loops, count, tolerance);
   std::vector<std::set<const Loop*>> inFront(cutCount);
   ForEachPair(loops, 0, [&](const Loop& one, const Loop& other) {
-    if (one.face < cutCount && one.face < other.face) inFront[one.face].insert(&other);
+    if (one.face < cutCount && one.face < other.face && overlapping[one.face].contains(other.face))
+      inFront[one.face].insert(&other);
   });
   std::vector<OlGeRegion> regions;
   auto own = loops.begin();
@@ -86,21 +143,13 @@ std::vector<OlGeRegion> HatchedRegions(const PreciseLines& section, double scale
 std::vector<std::size_t> NumbersOfNeighbours(std::span<const OlGeRegion> regions, double tolerance) {
   std::vector<Side> sides;
   for (std::size_t face = 0; face < regions.size(); ++face)
-    for (const OlGeLoop& loop : regions[face].Loops())
-      for (std::size_t i = 0, last = loop.size() - 1; i < loop.size(); last = i++)
-        sides.push_back({face, loop[last], loop[i]});
+    for (const OlGeLoop& loop : regions[face].Loops()) AddSides(sides, face, loop);
 
-  std::vector<std::set<std::size_t>> neighbours(regions.size());  // of each those before it
-  ForEachPair(sides, tolerance, [&](const Side& one, const Side& other) {
-    std::set<std::size_t>& found = neighbours[one.face];
-    if (other.face < one.face && !found.contains(other.face) &&
-        (one.HasEndOn(other, tolerance) || other.HasEndOn(one, tolerance)))
-      found.insert(other.face);
-  });
   std::vector<std::size_t> numbers;
-  for (const std::set<std::size_t>& found : neighbours) {
+  for (const std::set<std::size_t>& neighbours : FacesThatMeet(sides, regions.size(), tolerance)) {
     std::set<std::size_t> taken;
-    for (const std::size_t face : found) taken.insert(numbers[face]);
+    for (const std::size_t face : neighbours)
+      if (face < numbers.size()) taken.insert(numbers[face]);
     std::size_t number = 0;
     while (taken.contains(number)) ++number;
     numbers.push_back(number);
@@ -120,7 +169,7 @@ Figure Hatched(const OlGeRegion& region, std::size_t number) {
 }  // namespace
 
 Figure HatchingOf(const PreciseLines& section, double scale, double tolerance) {
-  const std::vector<OlGeRegion> regions = HatchedRegions(section, scale);
+  const std::vector<OlGeRegion> regions = HatchedRegions(section, scale, tolerance);
   const std::vector<std::size_t> numbers = NumbersOfNeighbours(regions, tolerance);
   Figure hatching;
   for (std::size_t i = 0; i < regions.size(); ++i) hatching.Add(Hatched(regions[i], numbers[i]));

@@ -9,6 +9,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <ctime>
 #include <numbers>
 
 namespace {
@@ -104,6 +106,26 @@ TEST_F(SectionHatching, HasTheLaterOfTwoBodiesInFront) {
       EXPECT_NEAR(wall.count, pin.count, 1);
     }
   }
+}
+
+// As the windings of a coil: each lies within the box of all that are larger, and has no material in common with any.
+TEST_F(SectionHatching, ThroughLayersAroundEachOtherTakesLittleMoreTimeThanTheirLines) {
+  std::vector<PreciseLines::Body> layers;
+  for (int i = 0; i < 150; ++i) {
+    std::vector<OlGePoint2d> half;
+    for (int step = 0; step < 62; ++step) {
+      const double turn = std::numbers::pi / 30 * std::min(step, 61 - step);
+      const double radius = 1 + 0.15 * i - (step < 31 ? 0 : 0.1);
+      half.emplace_back(radius * std::cos(turn), radius * std::sin(turn));
+    }
+    layers.push_back({mix::make_extrusion(document.Partition(), {half, 2})});
+  }
+  const std::clock_t start = std::clock();
+  const PreciseLines lines(layers, {.keepsHidden = false, .cutAt = 1});
+  const std::clock_t between = std::clock();
+  const Figure hatching = HatchingOf(lines, 1, 0.004);
+  EXPECT_LT(std::clock() - between, 4 * (between - start));
+  EXPECT_GT(hatching.lines.size(), layers.size());
 }
 
 }  // namespace
