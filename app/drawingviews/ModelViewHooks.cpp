@@ -79,9 +79,9 @@ class : View::Extra {
   BBox TransformModelBBoxInViewSpace(const View& node, const BBox& box, bool, bool) override {
     const Projection* view = ProjectionOf(node);
     if (!view || box.IsEmpty()) return {};
-    const double scale = view->Scale(), margin = Projection::c_margin;
-    return {{box.min.x * scale - margin, box.min.y * scale - margin, box.min.z},
-            {(box.max.x - view->ShiftOfBreak()) * scale + margin, box.max.y * scale + margin, box.max.z}};
+    const BBox onPaper = view->OnPaper(box);
+    const OlGeVector3d margin(Projection::c_margin, Projection::c_margin, 0);
+    return {onPaper.min - margin, onPaper.max + margin};
   }
   bool GetViewInfo(View* node, double& x, double& y, double& width, double& height, double& scale) override {
     const Projection* view = ProjectionOf(*node);
@@ -136,6 +136,12 @@ class : DLxBodyDisplayList::Extra {
   }
   static TGxSceneNode* NodeOf(DLxBodyDisplayList* list) { return BodyOf(list) ? BodyOf(list)->Node() : nullptr; }
 
+  // Opaque, whatever its part says. It never ends: views of static documents may outlast any other static.
+  static RSeRef<FWxRenderingStyle> LookWithoutShading() {
+    static auto* style = new FWxRenderingStyle(WString());
+    return style;
+  }
+
   RSeRef<TGxSceneNode> GetTessellation(DLxBodyDisplayList* list, DLxBodyDisplayList::BodyRecord*) override {
     return NodeOf(list);
   }
@@ -159,7 +165,7 @@ class : DLxBodyDisplayList::Extra {
   SmartPtr<TGxAttribute> GetDrawAttribute(DLxBodyDisplayList* list, bool& isPartsOwn) override {
     if (View* view = list->GetHLRViewNode().GetTarget(); view && !view->IsShaded(nullptr)) {
       isPartsOwn = false;
-      return RSe::New<PMxPartDrawAttr>(RSe::TransientSegment(1));
+      return RSe::New<PMxPartDrawAttr>(RSe::TransientSegment(1), LookWithoutShading(), nullptr);
     }
     const SmartPtr<PMxPartDrawAttr> own = NodeOf(list) ? FindAttr<PMxPartDrawAttr>(*NodeOf(list)) : nullptr;
     isPartsOwn = !own;

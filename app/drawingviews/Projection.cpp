@@ -13,7 +13,7 @@
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/nodes/TGxSceneContext.h"
-#include "modelnodes/part/PMxBodyNode.h"
+#include "host/scene/nodes/TGxSceneNode.h"
 
 #include <vector>
 
@@ -78,18 +78,17 @@ class Drafter {
   Drafter(const Projection& view, const ViewedModel& model) : m_view(view), m_scale(view.Scale()) {
     const OlGeMatrix3d toEye = view.ToEye();
     for (const ViewedModel::Body& body : model.Bodies()) {
-      const auto* node = RSe::Cast<PMxBodyNode>(body.node.GetTarget());
-      if (!node && body.node.HasTarget()) {  // known by its triangles alone
+      if (body.solid.IsNULL()) {  // known by its triangles alone
         TGxSceneContext alone(nullptr);
-        m_boxOfMeshes.Extend(body.node->BoundingBox(&alone).TransformedBy(toEye * body.place));
+        if (TGxSceneNode* node = body.node.GetTarget())
+          m_boxOfMeshes.Extend(node->BoundingBox(&alone).TransformedBy(toEye * body.place));
+        continue;
       }
-      if (!node || !node->GetBody().HasTarget()) continue;
-      const MIxBODY solid = node->GetBody()->GetBody();
-      const BBox seen = mix::get_entity_box(solid).TransformedBy(toEye * body.place);
+      const BBox seen = mix::get_entity_box(body.solid).TransformedBy(toEye * body.place);
       if (IsBesideDetail(seen)) continue;
       const bool isBeforeCut = seen.min.z >= -c_eyeDistance;  // such a one is taken away, whole or not
       (view.IsReference(body) ? m_references : m_bodies)
-          .push_back({.body = solid,
+          .push_back({.body = body.solid,
                       .toEye = toEye * body.place,
                       .isCut = isBeforeCut || !view.IsWhole(body),
                       .isClear = view.IsShaded() && body.material.GetTransparency() < 1});
@@ -159,9 +158,9 @@ class Drafter {
     for (const auto* bodies : {&m_bodies, &m_references})
       for (const PreciseLines::Body& body : *bodies)
         box.Extend(mix::get_entity_box(body.body).TransformedBy(body.toEye));
-    if (box.IsEmpty()) return box;
-    return {{box.min.x * m_scale, box.min.y * m_scale, 0},
-            {(box.max.x - m_view.ShiftOfBreak()) * m_scale, box.max.y * m_scale, 0}};
+    box = m_view.OnPaper(box);
+    if (!box.IsEmpty()) box.min.z = box.max.z = 0;
+    return box;
   }
 
   void AddReferenceLines(TGxDisplayList& list) const {
@@ -209,14 +208,26 @@ GRxWorldCamera Projection::Camera() const {
   return camera;
 }
 
+BBox Projection::OnPaper(const BBox& seen) const {
+  if (seen.IsEmpty()) return {};
+  double left = seen.min.x, right = seen.max.x;
+  if (IsBroken() && left > breakFrom) left = std::max(left, breakTo) - ShiftOfBreak();
+  if (IsBroken() && right > breakFrom) right = right > breakTo ? right - ShiftOfBreak() : breakFrom;
+  return {{left * Scale(), seen.min.y * Scale(), seen.min.z}, {right * Scale(), seen.max.y * Scale(), seen.max.z}};
+}
+
 std::vector<Projection::Piece> Projection::Pieces(const BBox& bodies) const {
   if (bodies.IsEmpty()) return {};
   const BBox box = bodies.TransformedBy(Place());
   const auto between = [&](double left, double right) { return BBox({left, box.min.y, 0}, {right, box.max.y, 0}); };
   if (!IsBroken()) return {{between(box.min.x, box.max.x), {}}};
-  const double gap = origin.x + breakFrom * Scale();
-  return {{between(box.min.x, gap), {}},
-          {between(gap + c_gapOfBreak, box.max.x), OlGeMatrix3d::translation({-ShiftOfBreak(), 0, 0})}};
+  const double gap = origin.x + breakFrom * Scale(), gapEnd = gap + c_gapOfBreak;
+  std::vector<Piece> pieces;
+  if (box.min.x < gap) pieces.push_back({between(box.min.x, std::min(gap, box.max.x)), {}});
+  if (box.max.x > gapEnd)
+    pieces.push_back(
+        {between(std::max(gapEnd, box.min.x), box.max.x), OlGeMatrix3d::translation({-ShiftOfBreak(), 0, 0})});
+  return pieces;
 }
 
 void Projection::Fill(TGxDisplayList& list) const {

@@ -63,6 +63,10 @@ struct Projection {
   bool IsBroken() const { return ShiftOfBreak() > 0; }
   double ShiftOfBreak() const { return std::max(0.0, breakTo - breakFrom - c_gapOfBreak / Scale()); }  // in the model
 
+  // Where, around the origin, a box lies that the eye sees. What ends in the break ends at its side, and what lies in
+  // there altogether has the gap.
+  BBox OnPaper(const BBox& seen) const;
+
   // Of a view whose bodies have that box around its origin: the whole, or what lies left and right of the break.
   struct Piece {
     BBox onSheet;

@@ -7,11 +7,13 @@
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "cachedgraphics/scene/KwTgCachedGraphicsUtil.h"
+#include "drawingviews/view/DLxHLRViewNode.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/framework/model/PartObjects.h"
 #include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/scene/nodes/TGxVisitor.h"
 #include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
+#include "modelnodes/assembly/AMxTransientInstanceNode.h"
 #include "modelnodes/mesh/TGxMeshBodyNode.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
@@ -57,6 +59,10 @@ class BodyCollector : public TGxVisitor {
   }
   std::int32_t VisitorType() override { return Bounding; }
   bool GoesBelow() override { return !m_context.HidesAllBelow(); }
+  void VisitBelow(const RSeRef<TGxSceneNode>& node) override {
+    const bool isOnCursor = RSe::Cast<AMxTransientInstanceNode>(node.GetTarget());
+    if (!isOnCursor) TGxVisitor::VisitBelow(node);
+  }
 
  private:
   // A body that an assembly puts in another's place stands in no part, and takes the colour of that one.
@@ -66,6 +72,7 @@ class BodyCollector : public TGxVisitor {
     if (replacing) visited.insert(replacing);  // to be watched, hidden or not
     const bool isReplaced = replacing && replacing != body && replacing->IsVisible();
     TGxSceneNode* shown = isReplaced ? replacing : &node;
+    auto* solid = RSe::Cast<PMxBodyNode>(shown);
     const auto* leaf = RSe::Cast<TGxCachedGraphicsSceneNode>(&node);
     const SmartPtr<PMxPartDrawAttr> look = FindAttr<PMxPartDrawAttr>(&m_context);
     const auto isOf = [&](const TGxSceneNode* owner) {
@@ -74,6 +81,7 @@ class BodyCollector : public TGxVisitor {
     const RSeRef<FWxRenderingStyle> color = look ? look->GetPartMaterial() : nullptr;
     bodies.push_back({.node = shown,
                       .live = leaf ? leaf->ShownFullGfxNode() : shown,
+                      .solid = solid ? solid->GetModelerBody() : MIxBODY(),
                       .id = node.GetNodeId(),
                       .occurrence = OccurrenceAlong(m_context.Path()),
                       .place = m_context.NetXform(),
@@ -141,8 +149,11 @@ ViewedModel::ViewedModel(const WString& name, Document& document, CachedAssembly
   for (ModelView* view : ModelView::AllOf(m_name)) view->Update();
 }
 
+// Its views are left with the lines and the pictures of what was there last.
 ViewedModel::~ViewedModel() {
   CatchUp();
+  for (const ModelView* view : ModelView::AllOf(m_name))
+    if (DLxHLRViewNode* node = view->ViewNode()) node->RenewImageCache();
   std::erase(OpenModels(), this);
 }
 

@@ -4,6 +4,7 @@
 #include "app/drawingviews/Projection.h"
 #include "host/geometry/OlGeMatrix3d.h"
 #include "host/graphics/values/GRxMaterial.h"
+#include "host/modeler/bodies/MIxENTITY.h"
 #include "host/runtime/RSeRef.h"
 #include "host/utility/WString.h"
 
@@ -25,6 +26,7 @@ class ViewedModel final : public SheetSource {
   struct Body {
     RSeRef<TGxSceneNode> node;  // a solid; a mesh or a cached body shows only in raster views and as shading
     RSeRef<TGxSceneNode> live;  // the same, or what a cached body shows once its part is edited; else empty
+    MIxBODY solid;              // that the node shows now; null for a mesh or a cached body
     std::uint32_t id = 0;       // of the node, which its live and its cached scene share
     std::vector<std::uint32_t> occurrence;  // the ids of the instances that lead to it
     OlGeMatrix3d place;
@@ -32,7 +34,7 @@ class ViewedModel final : public SheetSource {
     GRxMaterial material;                         // whoever gives it
 
     bool operator==(const Body&) const = default;
-    auto Outlined() const { return std::tie(node, live, id, occurrence, place); }  // all that its lines come from
+    auto Outlined() const { return std::tie(node, live, solid, id, occurrence, place); }  // what its lines come from
     bool IsClear() const { return material.GetTransparency() < 1; }
     operator sheet::BodyName() const { return {occurrence, id}; }
   };

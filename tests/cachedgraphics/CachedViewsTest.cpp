@@ -138,6 +138,24 @@ TEST_F(CachedViews, ShowWhatTheModelsShowWithoutReadingThem) {
   EXPECT_EQ(cached.FilesRead(), std::vector<WString>{c_name});
 }
 
+TEST_F(CachedViews, ShowGlassAsItsModelIsShown) {
+  constexpr const char16_t *c_pane = u"pane.part", *c_window = u"window.assembly";
+  {
+    CachedWorkspace author(folder.path);
+    Document& pane = author.New(c_pane);
+    Part(pane).Add(mix::make_box(pane.Partition(), {4, 3, 1}), GRxColor(0.2f, 0.8f, 0.4f, 0.4f));
+    author.NewAssembly(c_window).Place(c_pane);
+    ASSERT_TRUE(author.SaveAll());
+  }
+  const std::unique_ptr<CachedAssembly> window = cached.OpenLightWeight(c_window);
+  const ViewedModel cachedWindow(u"cached window", *cached.Open(c_window), window.get());
+  const ViewedModel liveWindow(u"live window", *live.Open(c_window));
+  for (const Kind& kind : c_kinds) {
+    const Sight shown = Sheet(u"cached window", kind).Look(), wanted = Sheet(u"live window", kind).Look();
+    EXPECT_LT(shown.PixelsOtherThan(wanted), 50) << kind.name;
+  }
+}
+
 TEST_F(CachedViews, ReadTheModelsForPreciseLines) {
   Sheet raster(u"cached", {});
   const Sight before = raster.Look();

@@ -4,6 +4,7 @@
 #include "app/drawing/SheetView.h"
 #include "app/drawingviews/ModelView.h"
 #include "app/drawingviews/ViewPicks.h"
+#include "app/glyphs/Placing.h"
 #include "app/mesh/MeshFolder.h"
 #include "app/mesh/Scanner.h"
 #include "app/model/Announce.h"
@@ -13,11 +14,11 @@
 #include "app/work/WorkGeometry.h"
 #include "drawingviews/view/DLxHLRViewNode.h"
 #include "framework/attributes/NodeAttributes.h"
-#include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/framework/documents/FWxLightingStyle.h"
 #include "host/graphics/images/GRxImage.h"
 #include "host/modeler/bodies/mix.h"
 #include "host/platform/Files.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
 #include "tests/support/Settings.h"
 
 #include <gtest/gtest.h>
@@ -241,13 +242,29 @@ TEST_F(ViewsOfAModel, DoNoMoreThanAChangeTakesAndThatOnceBeforeTheyAreSeen) {
     int updates;
   } cases[] = {
       {"its first frame", [] {}, true, 0},
-      {"a window of the model", [&] { ofModel.From({1, -1, 1}).Draw(); }, false, 0},
-      {"which is turned", [&] { ofModel.From({1, -1, -2}).Draw(); }, false, 0},
+      {"a window of the model",
+       [&] {
+         ofModel.From({1, -1, 1}).Draw();
+       },
+       false, 0},
+      {"which is turned",
+       [&] {
+         ofModel.From({1, -1, -2}).Draw();
+       },
+       false, 0},
       {"a part that is faint", [&] { PushAttr<PMxPartRoleAttr>(part.Node(), PMxPartRoleAttr::EnabledInactive); }, false,
        0},
       {"a work plane", [&] { WorkGeometry(part.Node()).AddPlane(u"Seat", {}); }, false, 0},
-      {"a colour", [&] { part.SetColor({1, 0, 0, 1}); }, true, 0},
-      {"glass", [&] { part.SetColor({1, 0, 0, 0.5f}); }, true, 1},
+      {"a colour",
+       [&] {
+         part.SetColor({1, 0, 0, 1});
+       },
+       true, 0},
+      {"glass",
+       [&] {
+         part.SetColor({1, 0, 0, 0.5f});
+       },
+       true, 1},
       {"many edits",
        [&] {
          for (const double radius : {0.6, 0.7, 0.8}) Part::SetHole(plate, radius);
@@ -347,31 +364,76 @@ TEST_F(ViewsOfAModel, AreStoredWithAPictureOfTheModelAsItIs) {
     }
 }
 
-TEST_F(ViewsOfAModel, KeepTheFormerPictureUntilThereIsAnother) {
-  for (const Kind& kind : std::span(c_kinds).subspan(2)) {
+// Whether or not anybody has looked since its last edit.
+TEST_F(ViewsOfAModel, StayAsTheirModelWasLast) {
+  for (const Kind& kind : c_kinds) {
     SCOPED_TRACE(kind.name);
-    Part::SetHole(plate, 0.5);
     model.emplace(u"plate", document);
     Drawing drawing(c_paper);
     drawing.Add<ModelView>(Top(kind));
     Window window(drawing);
     window.Draw();
-    const RSeBytes stored = drawing.Save();
-    part.Add(mix::make_box(document.Partition(), {1, 3, 2}, OlGeMatrix3d::translation({5, 0, 0})));
+    const Drawing closedMeanwhile(drawing.Save());
+    PMxBodyNode& added = part.Add(mix::make_box(document.Partition(), {1, 3, 2}, OlGeMatrix3d::translation({5, 0, 0})));
     model.reset();
-    const auto expectPlate = [](Window& shown) {
+    const Drawing loaded(drawing.Save());
+    for (const Drawing* each : {&std::as_const(drawing), &loaded, &closedMeanwhile}) {
+      Window shown(*each);
       shown.Draw();
-      for (const double x : {4.2, 7.8}) EXPECT_NE(shown.At(x, 4.5), shown.At(1, 1)) << x;
-      for (const double x : {3.8, 6.0, 8.2}) EXPECT_EQ(shown.At(x, 4.5), shown.At(1, 1)) << x;
-    };
-    expectPlate(window);
+      for (const double x : {4, 8, 9, 10}) EXPECT_GT(shown.InkAcross(x, 4.5), 0) << x;
+      EXPECT_EQ(shown.At(9.5, 4.5) != shown.At(1, 1), kind.isShaded);
+    }
+    added.Destroy(false);
+  }
+}
 
-    Drawing loaded(stored);
-    model.emplace(u"plate", document);
-    model.reset();
-    Window later(loaded);
-    expectPlate(later);
-    RSe::Cast<PMxBodyNode>(part.Node().GetChildren().back().GetTarget())->Destroy(false);
+// Beside a part that was modelled so.
+TEST_F(ViewsOfAModel, ShowAPartThatIsRolledBackAsItWas) {
+  Document other;
+  const auto boxIn = [](Document& place, double width) { return mix::make_box(place.Partition(), {width, 3, 2}); };
+  for (const Kind& kind : c_kinds) {
+    Drawing drawing(c_paper);
+    drawing.Add<ModelView>(Top(kind));
+    Window window(drawing);
+    const Pixels now = window.Draw();
+    const auto expectWidth = [&](double width) {
+      PMxBodyNode& modelled = Part(other).Add(boxIn(other, width), GRxColor(0.9f, 0.7f, 0.2f, 1));
+      const ViewedModel before(u"before", other);
+      Projection view = Top(kind);
+      view.model = u"before";
+      Drawing fresh(c_paper);
+      fresh.Add<ModelView>(view);
+      EXPECT_EQ(Differences(window.Draw(), Window(fresh).Draw()), 0u) << kind.name << ", " << width;
+      modelled.Destroy(false);
+    };
+    part.RollBack({{plate.GetNodeId(), boxIn(document, 3)}});
+    expectWidth(3);
+    part.Node().SetSurrogateBodyDL({{plate.GetNodeId(), boxIn(document, 5)}});
+    expectWidth(5);
+    part.RollForward();
+    EXPECT_EQ(Differences(window.Draw(), now), 0u) << kind.name;
+  }
+}
+
+TEST_F(ViewsOfAModel, LeaveOutWhatHangsOnTheCursor) {
+  Workspace workspace(u"unsaved");
+  Document& cube = workspace.New(u"cube.part");
+  Part(cube).Add(mix::make_box(cube.Partition(), {1, 1, 1}));
+  Assembly top = workspace.NewAssembly(u"top.assembly");
+  top.Place(u"cube.part");
+  const ViewedModel assembly(u"top", *workspace.Find(u"top.assembly"));
+  for (const Kind& kind : c_kinds) {
+    Projection view = Top(kind);
+    view.model = u"top";
+    Drawing drawing(c_paper);
+    drawing.Add<ModelView>(view);
+    Window window(drawing);
+    const Pixels before = window.Draw();
+    Placing placing(top, u"cube.part", OlGeMatrix3d::translation({2, 0, 0}));
+    EXPECT_EQ(Differences(window.Draw(), before), 0u) << kind.name;
+    const std::uint32_t placed = placing.Drop();
+    EXPECT_GT(Differences(window.Draw(), before), 0u) << kind.name;
+    top.Delete(placed);
   }
 }
 
@@ -505,6 +567,25 @@ TEST_F(ViewsOfAModel, ABreakMovesTheRightPieceUp) {
     EXPECT_EQ(alone.At(5.5, 6) != alone.At(1, 1), kind.isShaded) << kind.name;
     model.emplace(u"plate", document);
   }
+}
+
+// The plate, which is 4 wide, ends in the break or begins there, or lies beside it or in it.
+TEST_F(ViewsOfAModel, ABreakAtAnEndOfTheModelLeavesTheRest) {
+  constexpr struct {
+    double breakFrom, breakTo, left, right;  // from the middle of the paper
+  } cases[] = {{1, 5, -2, 1}, {-5, -1, -4.6, -1.6}, {3, 7, -2, 2}, {-7, -3, -5.6, -1.6}, {-3, 3, 0, 0}};
+  for (const Kind& kind : c_kinds)
+    for (const auto& [breakFrom, breakTo, left, right] : cases) {
+      Projection view = Top(kind);
+      view.breakFrom = breakFrom, view.breakTo = breakTo;
+      Drawing drawing(c_paper);
+      drawing.Add<ModelView>(view);
+      Window window(drawing);
+      window.Draw();
+      for (const double x : {-5.2, -4.2, -3.2, -2.2, -1.8, -0.8, 0.2, 0.8, 1.2, 1.8, 2.2, 3.2, 4.2, 5.2})
+        EXPECT_EQ(window.At(6 + x, 5.6) != window.At(1, 1), kind.isShaded && x > left && x < right)
+            << kind.name << ", " << breakFrom << ", " << x;
+    }
 }
 
 TEST_F(ViewsOfAModel, ABrokenViewOfNothingHasNoBreakLinesWhetherItsModelIsOpenOrNot) {

@@ -39,10 +39,14 @@ bool IsFaded(const Inputs& inputs) {
          (!inputs.IsActivePart() && DisplayPreferences().EnableInactiveComponentShaded());
 }
 
+// Recorded or not.
+bool IsPassOfDrawingView(const TGxGraphicsContext& view) {
+  return view.IsRenderStyleOn(TGxRenderStyle::EdgesAndSilhouettes);
+}
+
 BodyLook LookByRules(const BodyKind& kind, const Inputs& inputs, TGxRenderContext& render) {
   TGxGraphicsContext& view = *render.GraphicsContext();
-  const bool isPassOfDrawingView = view.IsRenderStyleOn(TGxRenderStyle::EdgesAndSilhouettes);  // recorded or not
-  if (isPassOfDrawingView || !view.IsRenderStyleOn(TGxRenderStyle::RecordingList))
+  if (IsPassOfDrawingView(view) || !view.IsRenderStyleOn(TGxRenderStyle::RecordingList))
     return PartBodyLook::InView(kind, inputs, view);
   const GCRenderStyleSetter asInAnyList(&view, TGxRenderStyle::Silhouettes, false);
   return PartBodyLook::InList(kind, inputs, TGxRealizationContext(&render));
@@ -83,7 +87,8 @@ TGxCacheLook LookOfCachedBody(const TGxCacheShape& shape, const BodyKind& kind, 
   if (IsFaded(*inputs)) look.opacity = live.colors.faceMaterial.GetTransparency();
   look.lineColor = live.colors.edgeColor;
   // A body that is see-through in its part was recorded so, edges and all, and has no attribute here that says it.
-  if (!inputs->GetTransparencyAttr() && !isRecolored && !live.onlyHides)
+  // Drawing views draw the edges of glass like any others.
+  if (!inputs->GetTransparencyAttr() && !isRecolored && !live.onlyHides && !IsPassOfDrawingView(view))
     look.lineColor->alpha = std::min(look.lineColor->alpha, OwnLineColor(shape).alpha);
   return look;
 }
