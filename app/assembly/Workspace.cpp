@@ -191,11 +191,12 @@ static RSeBytes BytesOf(Document& document, RSeLayout& layout) {
 }
 
 // A document holds the level of detail and the material in which each body was drawn last. To have looked at it is no
-// change.
+// change; but where something else was done too, the material may be what the user chose.
 static bool DifferByLooksAtMost(std::span<const std::uint8_t> file, std::span<const std::uint8_t> document,
-                                const RSeLayout& layout) {
-  const auto isOfLastDraw = [](const RSeMetaType* type) {
-    return type == RSeMeta<TGxSwitchCasePrimAttr>::Get() || type == RSeMeta<TGxColorMaterialPrimAttr>::Get();
+                                const RSeLayout& layout, bool isTouched) {
+  const auto isOfLastDraw = [isTouched](const RSeMetaType* type) {
+    return type == RSeMeta<TGxSwitchCasePrimAttr>::Get() ||
+           (!isTouched && type == RSeMeta<TGxColorMaterialPrimAttr>::Get());
   };
   if (file.size() != document.size()) return false;
   std::size_t begin = 0;
@@ -228,8 +229,7 @@ Workspace::EOutcome Workspace::Write(Entry& entry, bool mayReplaceOthers) {
   const WString path = PathOf(entry.name);
   std::vector<std::uint8_t> file;
   const bool hasFile = ReadWholeFile(path, file);
-  const bool isUpToDate = hasFile && (entry.isChanged ? std::ranges::equal(file, std::span<const std::uint8_t>(bytes))
-                                                      : DifferByLooksAtMost(file, bytes, layout));
+  const bool isUpToDate = hasFile && DifferByLooksAtMost(file, bytes, layout, entry.isChanged);
   std::size_t& held = m_held[entry.name];  // 0 for a new document
   std::size_t holds = HashOf(file);
   if (!isUpToDate) {

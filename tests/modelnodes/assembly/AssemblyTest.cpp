@@ -475,13 +475,15 @@ TEST_F(AssemblyTest, ALookChangesNoFile) {
     return all;
   };
   const std::vector<std::uint64_t> before = stamps();
-  for (const double distance : {40, 4, 4000}) {
-    Workspace later(folder.path);
-    lookFrom(later, distance);
-    EXPECT_TRUE(later.SaveAll());
-    EXPECT_EQ(later.Messages(), Names{});
-    EXPECT_EQ(stamps(), before) << distance;
-  }
+  for (const bool isActivated : {false, true})  // as for an edit that never comes
+    for (const double distance : {40, 4, 4000}) {
+      Workspace later(folder.path);
+      if (isActivated) Part(*later.Open(u"cube.part")).Node().Activate();
+      lookFrom(later, distance);
+      EXPECT_TRUE(later.SaveAll());
+      EXPECT_EQ(later.Messages(), Names{});
+      EXPECT_EQ(stamps(), before) << distance << (isActivated ? ", activated" : "");
+    }
 }
 
 TEST_F(AssemblyTest, NamesLeadNowhereOutsideTheFolder) {
