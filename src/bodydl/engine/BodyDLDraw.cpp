@@ -172,7 +172,7 @@ void DrawBody(BodyDLEngine& engine, std::int32_t level, std::int32_t mask, TGxGr
   if (edges && mask & BodyDrawMask::Edges) drawing.Edges(*edges);
   TGxDisplayList* vertices = engine.GetVertexList();
   if (vertices && mask & BodyDrawMask::Vertices) vertices->Draw(graphics, attributes);
-  if (faces && mask & BodyDrawMask::Silhouettes)
+  if (faces && mask & BodyDrawMask::Silhouettes && !engine.Levels().HasWraps(level))
     drawing.Silhouettes(*faces, mask & (BodyDrawMask::Edges | BodyDrawMask::EdgesApart));
   if (faces && mask & BodyDrawMask::SliceOutline) {
     const TGxVisualStyle* style = graphics->GetVisualStyle();

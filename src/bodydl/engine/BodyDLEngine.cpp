@@ -7,7 +7,6 @@
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayListMesh.h"
-#include "host/scene/lists/TGxDisplayListPolyLine.h"
 #include "host/scene/lists/TGxIndexKey.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
@@ -260,7 +259,7 @@ BodyLevelRequest BodyDLEngine::RequestOf(const TGxGraphicsContext& view, const O
                    .maxFacetLength = view.GetMaxFacetLength(),
                    .handlerMask = view.GetSpecialHandlerMask()},
           .mayFacet = mayFacet,
-          .mayWrap = view.GetOkToUseGiftWrapped()};
+          .mayWrap = view.GetOkToUseGiftWrapped() && !view.GetSpecialHandlerMask()};
 }
 
 std::int32_t BodyDLEngine::EnsureForView(const BodyLevelRequest& request) {
@@ -349,13 +348,12 @@ std::int32_t BodyDLEngine::MakeSimplifiedLOD() {
 }
 
 bool BodyDLEngine::TryPopulatingBySimplifying(std::int32_t level) {
-  return BodyLevelTable::IsInWrapRange(GetToleranceForLevel(level)) && !Levels().IsComplete(level) &&
-         GenerateSimplifiedLOD(level);
+  return !Levels().IsComplete(level) && GenerateSimplifiedLOD(level);
 }
 
 bool BodyDLEngine::GenerateSimplifiedLOD(std::int32_t level) {
-  const std::int32_t source = Levels().FindLastComplete(level);
-  if (source < 0 || (Levels().IsMustBeSaved(level) && !Levels().IsMustBeSaved(source))) return false;
+  const std::int32_t source = Levels().FindWrapSource(level);
+  if (source < 0) return false;
   for (TGxDisplayList* list : {GetFaceList(), GetEdgeList()})
     ForEachEntity(list, [&](BodyEntity& entity) {
       if (TGxDisplayListItem* item = entity.ItemAt(source)) entity.ShareItem(level, item);
@@ -395,26 +393,16 @@ void BodyDLEngine::BuildCoalescedDLs(std::int32_t level, bool byReference) {
   if (!faces || !edges) return;
   const bool collects = byReference && HasAspect(CoalescedItemsAspect);
   // A wrap goes around a whole group, and is made of items that belong to another level.
-  const bool isBatched = !collects && !m_borrows && !BodyLevelTable::IsInWrapRange(GetToleranceForLevel(level));
+  const bool isBatched = !collects && !m_borrows && !BodyLevelTable::IsInWrapRange(Levels().SpecOf(level));
   Levels().SetBatched(level, isBatched);
   if (!isBatched) m_batches.Forget(level);
   if (collects) CollectItems(*this, level, faces, edges);
   else RunCoalesceAction(*this, level, faces, edges);
   m_batches.BringBack(level, *faces, *edges);
   Levels().SetCoalesced(level, true);
-  Levels().SetSimplified(level, !collects && WrapLevel(level, *faces, *edges));
-}
-
-bool BodyDLEngine::WrapLevel(std::int32_t level, TGxDisplayList& faces, TGxDisplayList& edges) {
-  const std::vector<BodyLevel>& levels = Levels().Levels();
-  const bool hasBetter = std::any_of(levels.begin(), levels.end(), [&](const BodyLevel& other) {
-    return &other != Levels().At(level) && other.isValid && other.isComplete && !other.isSimplified;
-  });
-  if (!hasBetter || !BodyLevelTable::IsInWrapRange(GetToleranceForLevel(level))) return false;
-  for (std::int32_t i = 0; i < faces.Size(); ++i)
-    if (TGxDisplayListItem* group = faces.GetItem(i).GetTarget())
-      WrapGroup(*group->AsList(), RSe::Cast<TGxDisplayListPolyLineSet>(edges.GetItem(i).GetTarget()));
-  return true;
+  const bool isWrapped = !collects && Levels().BecomesWrap(level);
+  Levels().SetSimplified(level, isWrapped);
+  Levels().SetHasWraps(level, isWrapped && WrapGroups(*faces, *edges));
 }
 
 void BodyDLEngine::BuildCoalescedDLs() {

@@ -207,7 +207,6 @@ class KWTG_API BodyDLEngine {
   void StartBorrowing();
   TGxDisplayList* NewCoalescedChild(RSeOwned<TGxDisplayList>& held, BodyItemId::EKind kind, std::int32_t group,
                                     std::int32_t level);
-  bool WrapLevel(std::int32_t level, TGxDisplayList& faces, TGxDisplayList& edges);
 
   CRTree* m_spatialDB = nullptr;
   mutable bool m_isIndexed = false;

@@ -7,7 +7,6 @@
 class BodyDLEngine;
 class TGxDisplayList;
 class TGxDisplayListItem;
-class TGxDisplayListPolyLineSet;
 
 // Merges the items of one level into the two empty lists, which are the level's places in the coalesced lists:
 //   faces: a group list for each look, holding the merged mesh first, then remote items that are too large to copy
@@ -20,9 +19,9 @@ KWTG_API void RunCoalesceAction(BodyDLEngine& engine, std::int32_t level, TGxDis
 // The same, but the items are only collected in coalesced items, which refer to them.
 KWTG_API void CollectItems(BodyDLEngine& engine, std::int32_t level, TGxDisplayList* faces, TGxDisplayList* edges);
 
-// Replaces a group of merged faces by a coarse wrap around them, and the lines by its outline; the lines may be null.
-// Small groups and groups with transient texture coordinates stay as they are.
-KWTG_API void WrapGroup(TGxDisplayList& group, TGxDisplayListPolyLineSet* lines);
+// Replaces each group of a merged level's faces by a coarse wrap around them, and the lines at its place by the outline
+// of that. Small groups and groups with transient texture coordinates stay as they are; false when all do.
+KWTG_API bool WrapGroups(TGxDisplayList& faces, TGxDisplayList& edges);
 
 // One of the item's drawing passes has a decal.
 KWTG_API bool HasDecals(TGxDisplayListItem& item);

@@ -54,20 +54,19 @@ WrapPoints FarthestPoints(const std::vector<const TGxDisplayListMesh*>& meshes) 
   return points;
 }
 
-}  // namespace
-
-void WrapGroup(TGxDisplayList& group, TGxDisplayListPolyLineSet* lines) {
+// The lines may be null.
+bool WrapGroup(TGxDisplayList& group, TGxDisplayListPolyLineSet* lines) {
   std::vector<const TGxDisplayListMesh*> meshes;
   std::int32_t triangles = 0, textureSets = 0;
   for (std::int32_t i = 0; i < group.Size(); ++i) {
     const auto* mesh = RSe::Cast<TGxDisplayListMesh>(group.GetItem(i).GetTarget());
     if (!mesh) continue;
-    if (mesh->GetTransientSetCount()) return;
+    if (mesh->GetTransientSetCount()) return false;
     meshes.push_back(mesh);
     triangles += mesh->GetTriangleCount();
     textureSets = std::max(textureSets, mesh->GetSetCount());
   }
-  if (triangles < c_leastTriangles) return;
+  if (triangles < c_leastTriangles) return false;
   const WrapPoints points = FarthestPoints(meshes);
   group.RemoveAll(true);
 
@@ -84,9 +83,20 @@ void WrapGroup(TGxDisplayList& group, TGxDisplayListPolyLineSet* lines) {
   wrap->SetEnableSilhouettes(false);
   group.Add(wrap);
 
-  if (!lines) return;
+  if (!lines) return true;
   std::vector<GRxPoint3f> outline;
   for (const std::uint8_t point : c_outline) outline.emplace_back(points[point]);
   lines->Clear();
   lines->AddPolyline(outline);
+  return true;
+}
+
+}  // namespace
+
+bool WrapGroups(TGxDisplayList& faces, TGxDisplayList& edges) {
+  bool any = false;
+  for (std::int32_t i = 0; i < faces.Size(); ++i)
+    if (TGxDisplayListItem* group = faces.GetItem(i).GetTarget())
+      any |= WrapGroup(*group->AsList(), RSe::Cast<TGxDisplayListPolyLineSet>(edges.GetItem(i).GetTarget()));
+  return any;
 }

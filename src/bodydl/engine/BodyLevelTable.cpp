@@ -52,9 +52,16 @@ void BodyLevelTable::ForEachInOrder(Visit visit) const {
   }
 }
 
-bool BodyLevelTable::IsInWrapRange(double tolerance) {
+bool BodyLevelTable::IsInWrapRange(const BodyLevelSpec& spec) {
   const double coarse = DisplayPreferences().GetMinIcosaWrapTolerance();
-  return coarse > 0 && tolerance >= coarse;
+  return coarse > 0 && spec.tolerance >= coarse && !spec.handlerMask;
+}
+
+bool BodyLevelTable::BecomesWrap(const BodyLevel& level) const {
+  return IsInWrapRange(level.spec) && std::ranges::any_of(m_levels, [&](const BodyLevel& other) {
+           return other.isValid && other.isComplete && !other.isSimplified &&
+                  other.spec.tolerance < level.spec.tolerance;
+         });
 }
 
 bool BodyLevelTable::IsNear(const BodyLevelSpec& level, const BodyLevelSpec& request) {
@@ -90,7 +97,7 @@ std::int32_t BodyLevelTable::FindLevel(const BodyLevelSpec& request, bool comple
   bool sawBogus = false;
   const std::int32_t found = FindAmong(request.tolerance, [&](const BodyLevel& level) {
     if (completeRequired && !level.isComplete) return false;
-    if (!simplifiedAllowed && level.isSimplified) return false;
+    if (!simplifiedAllowed && IsWrap(level)) return false;
     if (spacingTest && !IsNear(level.spec, request)) return false;
     sawBogus |= level.isBogus;
     return !level.isBogus;
@@ -100,35 +107,37 @@ std::int32_t BodyLevelTable::FindLevel(const BodyLevelSpec& request, bool comple
 
 std::int32_t BodyLevelTable::FindCompleteBogusLevel(const BodyLevelSpec& request, bool simplifiedAllowed) const {
   return FindAmong(request.tolerance, [&](const BodyLevel& level) {
-    return level.isBogus && level.isComplete && (simplifiedAllowed || !level.isSimplified);
+    return level.isBogus && level.isComplete && (simplifiedAllowed || !IsWrap(level));
   });
 }
 
-bool BodyLevelRequest::WantsWrap() const { return mayWrap && BodyLevelTable::IsInWrapRange(spec.tolerance); }
+bool BodyLevelRequest::WantsWrap() const { return mayWrap && BodyLevelTable::IsInWrapRange(spec); }
 
 std::int32_t BodyLevelTable::FindForView(const BodyLevelRequest& request) const {
   if (request.WantsWrap()) return FindSimplifiedLOD();
   const BodyLevelSpec& spec = request.spec;
+  const bool wouldBecomeWrap = IsInWrapRange(spec);  // a new level, which the view then may not show
   std::int32_t level = FindLevel(spec, !request.mayFacet, request.mayWrap, true);
   if (level < 0 && !request.mayFacet) level = FindLevel(spec, true, request.mayWrap, false);
-  if (level < 0 && !request.mayFacet) level = FindLevel(spec, false, request.mayWrap, false);
-  if (level < 0 && request.mayFacet && IsInWrapRange(spec.tolerance)) level = FindLevel(spec, false, false, false);
-  if (level < 0) level = FindSavedLevel(spec);
-  return level >= 0 ? level : FindBogusLevel(spec);
+  if (level < 0 && (!request.mayFacet || wouldBecomeWrap)) level = FindLevel(spec, false, request.mayWrap, false);
+  if (level < 0) level = FindSavedLevel(spec, request.mayWrap);
+  if (level < 0) level = FindBogusLevel(spec, request.mayWrap);
+  return level < 0 && wouldBecomeWrap ? FindCompleteBogusLevel(spec, false) : level;
 }
 
-std::int32_t BodyLevelTable::FindBogusLevel(const BodyLevelSpec& request) const {
+std::int32_t BodyLevelTable::FindBogusLevel(const BodyLevelSpec& request, bool simplifiedAllowed) const {
   std::int32_t found = -1;
   ForEachInOrder([&](std::int32_t index, const BodyLevel& level) {
-    if (found < 0 && level.isBogus && IsNear(level.spec, request)) found = index;
+    const bool suits = level.isBogus && IsNear(level.spec, request) && (simplifiedAllowed || !IsWrap(level));
+    if (found < 0 && suits) found = index;
   });
   return found;
 }
 
-std::int32_t BodyLevelTable::FindSavedLevel(const BodyLevelSpec& request) const {
+std::int32_t BodyLevelTable::FindSavedLevel(const BodyLevelSpec& request, bool simplifiedAllowed) const {
   const BodyLevel *finest = nullptr, *coarsest = nullptr, *next = nullptr;  // next: the finest coarser than asked for
   ForEachInOrder([&](std::int32_t, const BodyLevel& level) {
-    if (!level.isComplete || !level.isMustBeSaved) return;
+    if (!level.isComplete || !level.isMustBeSaved || (!simplifiedAllowed && IsWrap(level))) return;
     const double tolerance = level.spec.tolerance;
     if (!finest || tolerance < finest->spec.tolerance) finest = &level;
     if (!coarsest || tolerance > coarsest->spec.tolerance) coarsest = &level;
@@ -170,7 +179,7 @@ std::int32_t BodyLevelTable::FindStandIn(const BodyLevelRequest& request) const 
   if (spec.maxFacetLength > 0 || spec.handlerMask) return -1;
   for (const bool isBogus : {false, true}) {
     const std::int32_t complete = FindNearest(spec.tolerance, [&](const BodyLevel& level) {
-      return level.isComplete && level.isBogus == isBogus && (request.mayWrap || !level.isSimplified);
+      return level.isComplete && level.isBogus == isBogus && (request.mayWrap || !IsWrap(level));
     });
     if (complete >= 0) return complete;
   }
@@ -179,13 +188,21 @@ std::int32_t BodyLevelTable::FindStandIn(const BodyLevelRequest& request) const 
 
 std::int32_t BodyLevelTable::FindSimplifiedLOD() const {
   for (std::int32_t i = 0; i < GetNumLevels(); ++i)
-    if (m_levels[i].isValid && IsInWrapRange(m_levels[i].spec.tolerance)) return i;
+    if (m_levels[i].isValid && IsInWrapRange(m_levels[i].spec)) return i;
   return -1;
 }
 
-std::int32_t BodyLevelTable::FindLastComplete(std::int32_t except) const {
+// The last complete one. With a saved wrap its items are saved too.
+std::int32_t BodyLevelTable::FindWrapSource(std::int32_t level) const {
+  if (!BecomesWrap(level)) return -1;
   for (std::int32_t i = GetNumLevels() - 1; i >= 0; --i)
-    if (i != except && m_levels[i].isValid && m_levels[i].isComplete) return i;
+    if (i != level && IsValid(i) && IsComplete(i) && (IsMustBeSaved(i) || !IsMustBeSaved(level))) return i;
+  return -1;
+}
+
+std::int32_t BodyLevelTable::FindLastComplete() const {
+  for (std::int32_t i = GetNumLevels() - 1; i >= 0; --i)
+    if (m_levels[i].isValid && m_levels[i].isComplete) return i;
   return -1;
 }
 

@@ -36,7 +36,8 @@ struct BodyLevel {
   bool isMustBeSaved = false;       // stored with the document
   bool isCoalesced = false;         // the merged lists are current
   bool isBatched = false;           // they were merged batch by batch, and the items are slices of them
-  bool isSimplified = false;        // the merged faces are a coarse wrap of the body
+  bool isSimplified = false;        // it shows a coarse wrap of another level, whose items it has
+  bool hasWraps = false;            // it does so for some faces at least: simple ones are merged as ever
   bool isBogus = false;             // a face could not be tessellated, or there was no memory for subdividing
   bool isEnhanced = false;          // the items carry what subdividing needs
   std::int32_t source = -1;         // a cribbed level: the coarser enhanced one whose items were subdivided
@@ -77,6 +78,7 @@ class KWTG_API BodyLevelTable {
   bool IsComplete(std::int32_t level) const { return Is(level, &BodyLevel::isComplete); }
   bool IsCoalesced(std::int32_t level) const { return Is(level, &BodyLevel::isCoalesced); }
   bool IsBatched(std::int32_t level) const { return Is(level, &BodyLevel::isBatched); }
+  bool HasWraps(std::int32_t level) const { return Is(level, &BodyLevel::hasWraps); }
   bool IsEnhanced(std::int32_t level) const { return Is(level, &BodyLevel::isEnhanced); }
   bool IsMustBeSaved(std::int32_t level) const { return Is(level, &BodyLevel::isMustBeSaved); }
   std::int32_t GetSourceLOD(std::int32_t level) const { return At(level) ? At(level)->source : -2; }
@@ -100,13 +102,13 @@ class KWTG_API BodyLevelTable {
   std::int32_t FindForView(const BodyLevelRequest& request) const;
 
   // A bogus level near the request: making another would give the same.
-  std::int32_t FindBogusLevel(const BodyLevelSpec& request) const;
+  std::int32_t FindBogusLevel(const BodyLevelSpec& request, bool simplifiedAllowed) const;
 
   // The same choice among complete bogus levels, which show the rest of the body at least.
   std::int32_t FindCompleteBogusLevel(const BodyLevelSpec& request, bool simplifiedAllowed) const;
 
   // Among complete saved levels; -1 when the request needs a finer one.
-  std::int32_t FindSavedLevel(const BodyLevelSpec& request) const;
+  std::int32_t FindSavedLevel(const BodyLevelSpec& request, bool simplifiedAllowed = true) const;
 
   // The nearest saved or complete level, when that is complete.
   std::int32_t FindSuitableSavedLOD(const BodyLevelSpec& request) const;
@@ -114,9 +116,15 @@ class KWTG_API BodyLevelTable {
   // When there is no time to fill another: the nearest complete level, else the nearest saved one.
   std::int32_t FindStandIn(const BodyLevelRequest& request) const;
 
-  std::int32_t FindSimplifiedLOD() const;                         // coarse enough for wrapping
-  std::int32_t FindLastComplete(std::int32_t except = -1) const;  // valid, with the highest index
-  std::int32_t GetFinestCompleteLOD() const;                      // 0 without any
+  // So coarse that a wrap will do. What special handlers tell of the surface, a wrap has not.
+  static bool IsInWrapRange(const BodyLevelSpec& spec);
+  // Merging turns such a level into a wrap, as long as a finer one shows the body's shape.
+  bool BecomesWrap(std::int32_t level) const { return At(level) && BecomesWrap(*At(level)); }
+  std::int32_t FindSimplifiedLOD() const;                 // the first in that range
+  std::int32_t FindWrapSource(std::int32_t level) const;  // whose items it takes over when it becomes a wrap
+
+  std::int32_t FindLastComplete() const;      // valid, with the highest index
+  std::int32_t GetFinestCompleteLOD() const;  // 0 without any
   std::int32_t FindCribSource(const BodyLevelSpec& request) const;
   std::int32_t FindNearestCribbedLevel(const BodyLevelSpec& request) const;
 
@@ -137,6 +145,7 @@ class KWTG_API BodyLevelTable {
   void SetCoalesced(std::int32_t level, bool is) { Set(level, &BodyLevel::isCoalesced, is); }
   void SetBatched(std::int32_t level, bool is) { Set(level, &BodyLevel::isBatched, is); }
   void SetSimplified(std::int32_t level, bool is) { Set(level, &BodyLevel::isSimplified, is); }
+  void SetHasWraps(std::int32_t level, bool is) { Set(level, &BodyLevel::hasWraps, is); }
   void SetBogus(std::int32_t level, bool is) { Set(level, &BodyLevel::isBogus, is); }
   void SetIncFacetCount(std::int32_t level, std::uint32_t count) { Set(level, &BodyLevel::incFacetCount, count); }
   void FacetsAdded(std::int32_t level) { SetIncFacetCount(level, GetIncFacetCount(level) + 1); }
@@ -145,8 +154,6 @@ class KWTG_API BodyLevelTable {
   void ClearAllComplete();        // an entity was added or lost its items
   void ClearAllCoalesced();       // the merged lists were dropped
   void ClearBogusCribbedLevel();  // the first one, so that subdividing is tried again
-
-  static bool IsInWrapRange(double tolerance);  // so coarse that a wrap will do
 
  protected:
   std::vector<BodyLevel> m_levels;
@@ -157,6 +164,8 @@ class KWTG_API BodyLevelTable {
     if (BodyLevel* there = At(level)) there->*part = value;
   }
   bool Is(std::int32_t level, bool BodyLevel::*part) const { return At(level) && At(level)->*part; }
+  bool BecomesWrap(const BodyLevel& level) const;
+  bool IsWrap(const BodyLevel& level) const { return level.isSimplified || (!level.isCoalesced && BecomesWrap(level)); }
   static bool IsNear(const BodyLevelSpec& level, const BodyLevelSpec& request);
   template <class Visit>
   void ForEachInOrder(Visit visit) const;  // visit(index, level) for valid levels

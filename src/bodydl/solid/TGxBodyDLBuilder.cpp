@@ -129,19 +129,40 @@ bool TGxBodyDLBuilder::NeedMakeFineLevel(const BodyLevelSpec& spec, std::int32_t
   return saved < 0;
 }
 
+// Without the modeller a wrap has the items of another level, or none.
+static bool CanShowWrap(const BodyLevelTable& levels, std::int32_t wrap) {
+  return levels.IsComplete(wrap) || levels.FindWrapSource(wrap) >= 0;
+}
+
+// Some of the body at least; -1 without any level.
+static std::int32_t FullestLevel(const BodyDLEngine& body) {
+  std::int32_t fullest = -1, most = -1;
+  for (std::int32_t i = 0; i < body.Levels().GetNumLevels(); ++i) {
+    const std::int32_t triangles = body.Levels().IsValid(i) ? body.NumberOfFacetsInLevel(i) : -1;
+    if (triangles <= most) continue;
+    fullest = i;
+    most = triangles;
+  }
+  return fullest;
+}
+
 std::int32_t TGxBodyDLBuilder::EnsureLevel(const BodyLevelRequest& request) {
-  if (m_isActive || request.WantsWrap()) return EnsureForView(request);
+  if (m_isActive) return EnsureForView(request);
+  if (request.WantsWrap() && m_lods.HasValidCompleteLevel())
+    if (const std::int32_t wrap = EnsureForView(request); CanShowWrap(m_lods, wrap)) return wrap;
   const bool maySubdivide = MaySubdivide();
   std::int32_t level = maySubdivide ? FindSubdivided(request) : -1;
   if (maySubdivide && level < 0) level = TryCribbing(request.spec);
   if (level < 0) level = FindPassive(request, maySubdivide);
-  if (level < 0) level = m_lods.FindLevel(request.spec, false, request.mayWrap, false);  // some of the body at least
+  if (level < 0) level = FullestLevel(*this);
   m_lods.MarkUsed(level);
   return level;
 }
 
 std::int32_t TGxBodyDLBuilder::QueryLevel(const BodyLevelRequest& request) const {
-  if (m_isActive || request.WantsWrap()) return m_lods.FindForView(request);
+  if (m_isActive) return m_lods.FindForView(request);
+  if (request.WantsWrap() && m_lods.HasValidCompleteLevel())
+    if (const std::int32_t wrap = m_lods.FindForView(request); wrap < 0 || CanShowWrap(m_lods, wrap)) return wrap;
   const bool maySubdivide = MaySubdivide();
   if (maySubdivide) {
     const std::int32_t level = FindSubdivided(request);

@@ -64,6 +64,11 @@ void TGxBodyDLBuilder::AfterRestore() {
   TakeStock();
   BuildEntityMap();
   const bool hasIndex = HasSpatialDB() && m_entityMap && m_entityMap->Size();
+  // A wrap that is not saved has the items of a level that is, and they were stored for both.
+  ForEachEntity(GetDisplayList(), [this](BodyEntity& entity) {
+    for (std::int32_t i = 0; Owns(entity) && i < entity.Size(); ++i)
+      if (!m_lods.IsValid(i)) RemoveItemAt(entity, i);
+  });
   CheckAllLevels();
   if ((!hasIndex && options & TGxDisplayPreferences::MendsMissingIndex) ||
       (!m_lods.HasValidCompleteLevel() && options & TGxDisplayPreferences::MendsIncompleteLevels))
@@ -110,6 +115,12 @@ bool DocumentWantsEnhancedMeshes(const RSeVMeta* object) {
          styles->GetStylesManager()->GetUseEnhancedMeshes();
 }
 
+// Wraps would keep the items that they share with the level.
+void DeleteWithWraps(TGxBodyDLBuilder& builder, std::int32_t level) {
+  builder.InvalidateCoalesced();
+  builder.DeleteLevel(level);
+}
+
 }  // namespace
 
 void TGxBodyDLBuilder::GetTolerancesToBeSaved(TGxToleranceList& tolerances) const {
@@ -122,7 +133,7 @@ void TGxBodyDLBuilder::GetTolerancesToBeSaved(TGxToleranceList& tolerances) cons
 void TGxBodyDLBuilder::SetTolerancesToBeSaved(const TGxToleranceList& tolerances) {
   for (std::int32_t i = 0; i < m_lods.GetNumLevels(); ++i) {
     const bool isWanted = tolerances.FindApproximateEntry(GetToleranceForLevel(i), c_sameTolerance) >= 0;
-    if (m_lods.IsValid(i) && m_lods.IsMustBeSaved(i) != isWanted) DeleteLevel(i);
+    if (m_lods.IsValid(i) && m_lods.IsMustBeSaved(i) != isWanted) DeleteWithWraps(*this, i);
   }
   for (std::int32_t i = 0; i < tolerances.Size(); ++i) {
     BodyLevel* added = m_lods.At(AddMissingSavedLevel(tolerances[i], c_sameTolerance));
@@ -134,7 +145,7 @@ void TGxBodyDLBuilder::SetTolerancesToBeSaved(const TGxToleranceList& tolerances
 void TGxBodyDLBuilder::SetRequiredTolerances(const TGxToleranceList& tolerances) {
   for (std::int32_t i = 0; i < m_lods.GetNumLevels(); ++i) {
     const bool isRequired = tolerances.FindApproximateEntry(GetToleranceForLevel(i), 1) >= 0;
-    if (m_lods.IsValid(i) && m_lods.IsMustBeSaved(i) && !isRequired) DeleteLevel(i);
+    if (m_lods.IsValid(i) && m_lods.IsMustBeSaved(i) && !isRequired) DeleteWithWraps(*this, i);
   }
   for (std::int32_t i = 0; i < tolerances.Size(); ++i) AddMissingSavedLevel(tolerances[i], 1);
 }

@@ -196,6 +196,28 @@ TEST_F(BodyLevelTableTest, OnlyCoarseLevelsAreSimplifiedAndOnlyWhenWanted) {
   EXPECT_EQ(table.FindSimplifiedLOD(), -1);
   preferences.SetMinIcosaWrapTolerance(0.2);
   EXPECT_EQ(table.FindSimplifiedLOD(), 1);
-  EXPECT_TRUE(BodyLevelTable::IsInWrapRange(0.2));
-  EXPECT_FALSE(BodyLevelTable::IsInWrapRange(0.19));
+  EXPECT_TRUE(BodyLevelTable::IsInWrapRange(Spec(0.2)));
+  EXPECT_FALSE(BodyLevelTable::IsInWrapRange(Spec(0.19)));
+  EXPECT_FALSE(BodyLevelTable::IsInWrapRange(Spec(0.2, 0, 1)));
+}
+
+// A wrap takes the place of a level when that is merged, as long as a finer one shows the shape of the body.
+TEST_F(BodyLevelTableTest, WhereWrapsAreNotAllowedNoLevelIsShownThatBecomesOne) {
+  preferences.SetMinIcosaWrapTolerance(0.2);
+  const struct {
+    const char* what;
+    std::initializer_list<Level> levels;
+    BodyLevelSpec request;
+    std::int32_t level;
+  } cases[] = {
+      {"a fine one in place of an empty one nearby", {{0.01}, {0.3, None}}, Spec(0.3), 0},
+      {"also among saved ones", {{0.01, Complete | Saved}, {0.3, Complete | Saved}}, Spec(0.19), 0},
+      {"the finest keeps the shape however coarse it is", {{0.3}, {0.5}}, Spec(0.5), 0},
+      {"a new one would become a wrap beside a bogus one", {{0.01, Complete | Bogus}}, Spec(0.3), 0},
+      {"special handlers get a new one, which does not", {{0.01}}, Spec(0.3, 0, 1), -1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    EXPECT_EQ(Table(c.levels).FindForView({.spec = c.request, .mayFacet = true, .mayWrap = false}), c.level);
+  }
 }

@@ -1,4 +1,5 @@
 #include "bodydl/caps/BLxSourceMeshMap.h"
+#include "bodydl/engine/BodyDLDraw.h"
 #include "bodydl/engine/BodyDLMerge.h"
 #include "host/framework/styles/PMxMultiColorStylePrimAttr.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
@@ -157,6 +158,13 @@ TEST_F(MergingTest, CoarseLevelsAreWrapped) {
   ShownBody box;
   box.Prepare(0.001);
   EXPECT_EQ(Mesh(Faces(box, box.Prepare(0.2)), 0, 0).GetTriangleCount(), 12);
+
+  // Nobody wants to see the outline of a wrap.
+  for (ShownBody* body : {&ball, &box}) {
+    body->target.calls.clear();
+    body->list.Draw(BodyDrawMask::Silhouettes, &body->view, body->view.GetPrimAttrCtx(), nullptr);
+    EXPECT_EQ(body->target.Find("DrawLineSet").empty(), body == &ball);
+  }
 }
 
 TEST_F(MergingTest, ItemsCanBeCollectedInsteadOfCopied) {

@@ -259,6 +259,19 @@ TEST_F(FillingTest, AFarBodyIsStillCheapAfterAnEdit) {
   EXPECT_EQ(ball.builder.NumberOfFacetsInLevel(ball.Prepare(0.001)), whole);
 }
 
+TEST_F(FillingTest, WithoutTheModellerAFarBodyIsAWrapOrWhatThereIsOfIt) {
+  preferences.SetMinIcosaWrapTolerance(0.05);
+  ShownBody box;
+  const std::int32_t fine = box.Prepare(0.001);
+  ASSERT_TRUE(box.list.Passivate(box.part.Partition()));
+  const std::int32_t wrap = box.Prepare(0.2);
+  EXPECT_NE(wrap, fine);
+  EXPECT_EQ(box.ItemsAt(wrap), 18);
+  box.list.InvalidateEntity(box.Entity(mix::get_all_faces(box.body).front())->GetEntity());
+  EXPECT_EQ(box.ItemsAt(box.Prepare(0.2)), 17);
+  EXPECT_TRUE(box.list.IsConsistent());
+}
+
 // Without the modeller finer levels come from subdividing, while there is memory, and go when nobody looks.
 TEST_F(FillingTest, PassiveBodiesAreSubdivided) {
   preferences.SetFacetingOptions(TGxDisplayPreferences::ChecksCribbingMemory);

@@ -240,6 +240,23 @@ TEST_F(StorageTest, SavedLevelsFollowTheWantedTolerances) {
   EXPECT_EQ(now.Size(), 2);
 }
 
+TEST_F(StorageTest, NothingIsKeptOfALevelThatAWrapWentAround) {
+  preferences.SetMinIcosaWrapTolerance(0.05);
+  Stored box;
+  box.Fill(0.001, true);
+  const std::int32_t wrap = box.Fill(0.2, false);
+  ASSERT_EQ(ItemsAt(box.list, wrap), 18);
+  Document loaded(box.part.Save());
+  EXPECT_EQ(ItemsAt(ListIn(loaded), wrap), 0);
+  EXPECT_TRUE(ListIn(loaded).IsConsistent());
+
+  TGxToleranceList others;
+  others.Add(0.01);
+  box.list.SetMustBeSavedTolerances(others);
+  EXPECT_EQ(ItemsAt(box.list, wrap), 0);
+  EXPECT_TRUE(box.list.IsConsistent());
+}
+
 TEST_F(StorageTest, BeforeASaveTheSavedLevelsAreFilled) {
   Stored box;
   box.list.FillInRequiredDisplayLists();
