@@ -21,7 +21,9 @@ bool AskForAnalysisMeshes(TGxBodyDisplayList& list, TGxGraphicsContext& view, co
   pass.AskForHandlers(view, [&](std::int32_t slot, TGxAnalysisStyle& style) {
     list.GetBuilder()->SetSpecialHandler(slot, style.GetSpecialHandler());
   });
-  return view.GetMaxFacetLength() > 0 || view.GetSpecialHandlerMask();
+  const bool needsOwnMeshes = view.GetMaxFacetLength() > 0 || view.GetSpecialHandlerMask();
+  if (needsOwnMeshes) list.SetRefacetAtWill(true);
+  return needsOwnMeshes;
 }
 
 void BeginPlainFaces(TGxBodyDisplayList& list) {

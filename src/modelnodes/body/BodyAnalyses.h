@@ -20,7 +20,8 @@ using BodyAnalyses = AnalysisPass::Attributes;  // each a TGxAnalysisStyleAttrib
 // Only the active part shows any. Their faces are looked up.
 KWTG_API BodyAnalyses AnalysesInForce(const PMxCompiledBodyAttribute& inputs, const TGxSceneContext& context);
 
-// From now on the view asks for meshes that suit the analyses. True when it takes the modeller to make them.
+// From now on the view asks for meshes that suit the analyses. True when it takes the modeller to make them: the list
+// is then tessellated at will, until the caller takes that back.
 KWTG_API bool AskForAnalysisMeshes(TGxBodyDisplayList& list, TGxGraphicsContext& view, const BodyAnalyses& analyses);
 
 // Under an analysis faces are drawn without their threads and decals, until a PlainFacesEnd goes.
