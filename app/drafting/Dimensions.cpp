@@ -83,13 +83,13 @@ WString NumberText(double number, int decimals) {
   return text == u"-0" ? u"0" : text;
 }
 
-WString RadiusText(double radius, int decimals) { return u"R" + NumberText(radius, decimals); }
-WString DiameterText(double diameter, int decimals) { return u"\u2300" + NumberText(diameter, decimals); }
-WString ArcLengthText(double length, int decimals) { return u"\u2312" + NumberText(length, decimals); }
-WString AngleText(double radians, int decimals) { return NumberText(radians * 180 / c_pi, decimals) + u"\u00B0"; }
+WString RadiusText(double radius) { return u"R" + NumberText(radius); }
+WString DiameterText(double diameter) { return u"\u2300" + NumberText(diameter); }
+WString ArcLengthText(double length) { return u"\u2312" + NumberText(length); }
+WString AngleText(double radians) { return NumberText(radians * 180 / c_pi, 1) + u"\u00B0"; }
 
-WString DeviationText(double deviation, int decimals) {
-  const WString text = NumberText(deviation, decimals);
+WString DeviationText(double deviation) {
+  const WString text = NumberText(deviation, 3);
   return deviation > 0 && text != u"0" ? u"+" + text : text;
 }
 

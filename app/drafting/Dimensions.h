@@ -24,11 +24,11 @@ struct DimensionText {
 
 // Numbers as drawings show them: no zeros trail.
 WString NumberText(double number, int decimals = 2);
-WString RadiusText(double radius, int decimals = 2);
-WString DiameterText(double diameter, int decimals = 2);
-WString ArcLengthText(double length, int decimals = 2);
-WString AngleText(double radians, int decimals = 1);
-WString DeviationText(double deviation, int decimals = 3);  // with its sign
+WString RadiusText(double radius);
+WString DiameterText(double diameter);
+WString ArcLengthText(double length);
+WString AngleText(double radians);
+WString DeviationText(double deviation);  // with its sign
 
 // How far two points lie apart in a direction.
 Figure LinearDimension(const OlGePoint3d& a, const OlGePoint3d& b, const OlGeVector3d& direction,

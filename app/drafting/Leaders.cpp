@@ -28,12 +28,12 @@ Figure LeaderLine(const std::vector<OlGePoint3d>& points, const DraftStyle& styl
   return Arrowhead(points[0], points[0] - points[1], style).Polyline(points);
 }
 
-Figure Paragraph(const WString& text, const OlGePoint3d& at, const DraftStyle& style, const Figure::Anchor& anchor) {
+Figure Paragraph(const WString& text, const OlGePoint3d& at, const DraftStyle& style) {
   Figure paragraph;
   OlGePoint3d place = at;
   for (std::size_t begin = 0; begin <= text.size(); place.y -= style.LinePitch()) {
     const std::size_t end = std::min(text.find(u'\n', begin), text.size());
-    paragraph.Text(text.substr(begin, end - begin), place, style.font, anchor);
+    paragraph.Text(text.substr(begin, end - begin), place, style.font);
     begin = end + 1;
   }
   return paragraph;

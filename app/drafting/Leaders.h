@@ -32,9 +32,8 @@ Figure LeaderLine(const std::vector<OlGePoint3d>& points, const DraftStyle& styl
 // '\n'; further ones hang below the shoulder.
 Figure Leader(const std::vector<OlGePoint3d>& points, const WString& note, const DraftStyle& style);
 
-// Lines of text parted by '\n'; the anchor is that of the first.
-Figure Paragraph(const WString& text, const OlGePoint3d& at, const DraftStyle& style,
-                 const Figure::Anchor& anchor = Figure::c_lowerLeft);
+// Lines of text parted by '\n', of which the first begins there.
+Figure Paragraph(const WString& text, const OlGePoint3d& at, const DraftStyle& style);
 
 // A cross on the centre of a circle; for larger circles with lines out beyond it.
 Figure CentreMark(const OlGePoint3d& centre, double radius, const DraftStyle& style);

@@ -22,9 +22,8 @@ const OlGeMatrix3d c_up = OlGeMatrix3d::translation({0, 0, 5});
 class FeatureOutlineTest : public testing::Test {
  protected:
   template <class Outline, class Model>
-  Outline* Make(RSeRef<Model> model, std::uint32_t id,
-                PMxFeatureOutline::EFeatureType type = PMxFeatureOutline::General) {
-    auto* outline = RSe::New<Outline>(node, RSeRef<KWxComponentNode>(node), model, type);
+  Outline* Make(RSeRef<Model> model, std::uint32_t id) {
+    auto* outline = RSe::New<Outline>(node, RSeRef<KWxComponentNode>(node), model, PMxFeatureOutline::General);
     EXPECT_TRUE(node->AddFeatureOutline(model, id, outline));
     return outline;
   }

@@ -17,9 +17,9 @@ struct Mesh {
   std::vector<GRxVector3f> edgeNormals;
   std::vector<std::uint32_t> edgeFlags;
 
-  Mesh Subdivided(std::int32_t n, bool smooth = true) const {
+  Mesh Subdivided(std::int32_t n) const {
     Mesh fine;
-    GRxEnhancedMeshUtils::SubdivideAllTriangles(n, false, smooth, connectivity, points, normals, edgeNormals, edgeFlags,
+    GRxEnhancedMeshUtils::SubdivideAllTriangles(n, false, true, connectivity, points, normals, edgeNormals, edgeFlags,
                                                 {}, texCoords, fine.connectivity, fine.points, fine.normals,
                                                 fine.texCoords);
     return fine;
