@@ -25,6 +25,9 @@ class Forger {
     }
   }
 
+  // What was saved after the cache may mean other instances by its ids, and then the cache is not used.
+  bool MayBeRefused() const { return m_hasOutdatedAssembly; }
+
  private:
   template <class T>
   T& AnyOf(std::vector<T>& all) {
@@ -71,12 +74,17 @@ class Forger {
   void ForgeStructure() {
     std::vector<CGx::CacheFile::Instance>& instances = AnyOf(m_cache.documents).instances;
     if (!instances.empty()) AnyOf(instances).flags ^= 1u << m_dice() % 5;
-    else if (m_dice() % 4 == 0) ++m_cache.documents[1 + m_dice() % (m_cache.documents.size() - 1)].stamp;
+    else if (m_dice() % 4 == 0) Outdate(m_cache.documents[1 + m_dice() % (m_cache.documents.size() - 1)]);
+  }
+  void Outdate(CGx::CacheFile::Document& document) {
+    ++document.stamp;
+    m_hasOutdatedAssembly |= document.type == UFRxDocument::Assembly;
   }
 
   CGx::CacheFile& m_cache;
   std::mt19937 m_dice;
   std::vector<UFRxPassiveOccPath> m_paths;
+  bool m_hasOutdatedAssembly = false;
 };
 
 void WorkWithForgery(std::uint32_t seed) {
@@ -90,7 +98,7 @@ void WorkWithForgery(std::uint32_t seed) {
     ASSERT_TRUE(cache.Save(workspace.CachePathOf(TestRig::c_name)));
 
     const std::unique_ptr<CachedAssembly> rig = workspace.OpenLightWeight(TestRig::c_name);
-    ASSERT_TRUE(rig->IsFromCache());
+    ASSERT_TRUE(rig->IsFromCache() || forger.MayBeRefused());
     Canvas canvas(1, 1, 40, 30);
     CanvasView view(canvas, 0, &rig->Root());
     rig->ShowIn(view.Walk(), view.Context());
