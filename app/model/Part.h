@@ -29,7 +29,7 @@ class Part {
   bool Resize(PMxBodyNode& node, const MIxExtrusion& shape);
   bool Resize(PMxBodyNode& node, const MIxRevolution& shape);
 
-  // Shows the part with these bodies in place of its own, until the live one is to be seen again.
+  // Shows the part, in its own scene alone, with these bodies in place of its own until it is rolled forward.
   void RollBack(const BodyDataMap& bodies);
   void RollForward();
 

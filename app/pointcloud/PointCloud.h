@@ -17,7 +17,7 @@ class PointCloudFile : public RDxPointCloudHolder {
 
   WString path;
 
-  // Where a file of the same name is looked for when it is missing.
+  // Where a file of the same name is looked for when it is missing and does not lie beside the document either.
   static std::vector<WString>& SearchFolders();  // each ends with a separator
 };
 

@@ -12,7 +12,7 @@ void ForEachQueued(RSeSegmentMigrationContext* context, Fix fix) {
 }
 
 // A migrator that mends one object at a time:
-//   static Migrator<SCxSketchNode, SplitConstraints> s_splitConstraints(u"SCxSketchNodeDisplayListMigrator");
+//   static Migrator<SCxSketchNode, GatherConstraints> s_gatherConstraints(u"SCxSketchNodeDisplayListMigrator");
 template <class T, void (*Fix)(T&)>
 class Migrator : public RSeSegmentMigrator {
  public:
