@@ -31,6 +31,7 @@ class GRxSoftwareTarget : public GRxStateTarget {
   void EndOffScreen(GRxOffScreen* picture) override;
 
  protected:
+  bool PaintsOffScreen() const override { return true; }
   void Emit(const GRxPrimitive& primitive, const View& view, const OlGeMatrix3d* movement) override;
 
  private:

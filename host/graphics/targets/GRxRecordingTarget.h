@@ -24,6 +24,7 @@ class GRxRecordingTarget : public GRxStateTarget {
   std::vector<const GRxCall*> Find(std::string_view operation) const;
 
  protected:
+  bool PaintsOffScreen() const override { return true; }  // as far as its readers are concerned
   bool Records() const override { return true; }
   void Record(const char* operation, std::string arguments) override;
   void Draw(const GRxPrimitive& primitive) override;

@@ -544,7 +544,7 @@ GRxOffScreen* GRxStateTarget::CurrentOffScreen() const {
 
 GRxOffScreen* GRxStateTarget::BeginOffScreen(const BBox& box, const CRect& pixels, const GRxColor& background, float) {
   Note("BeginOffScreen", pixels, background);
-  if (pixels.IsEmpty() || pixels.Width() > c_largestSide || pixels.Height() > c_largestSide) {
+  if (!PaintsOffScreen() || pixels.IsEmpty() || pixels.Width() > c_largestSide || pixels.Height() > c_largestSide) {
     m_offScreens.push_back({nullptr, nullptr, {}});
     return nullptr;
   }

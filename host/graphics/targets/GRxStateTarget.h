@@ -152,7 +152,7 @@ class GRxStateTarget : public GRxDrawTarget {
   void EndTile(std::int32_t tile) override;
   CRect GetCurrentTileExtent() override { return answers.tileExtent; }
   GRxOffScreen* BeginOffScreen(const BBox& box, const CRect& pixels, const GRxColor& background,
-                               float quality) override;
+                               float quality) override;  // null unless it paints them
   void EndOffScreen(GRxOffScreen* picture) override;
 
   GRxDevice* GetDevice() override { return m_device; }
@@ -187,6 +187,7 @@ class GRxStateTarget : public GRxDrawTarget {
   State CurrentState() const { return m_state; }
   View CurrentView() const { return m_view; }
   std::int32_t OpenList() const { return m_open.empty() ? 0 : m_open.back().id; }
+  virtual bool PaintsOffScreen() const { return false; }
   GRxOffScreen* CurrentOffScreen() const;  // null: the screen
 
  private:

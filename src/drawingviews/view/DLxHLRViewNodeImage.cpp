@@ -30,7 +30,8 @@ bool DLxHLRViewNode::HasPlacedImage() const {
 }
 
 bool DLxHLRViewNode::IsImageDue(TGxGraphicsContext* graphics) {
-  return (IsShaded(graphics) || IsRasterView()) && !IsCachedImageValid() && !c_pExtra->HasDeadBodies(this);
+  return (IsShaded(graphics) || IsRasterView()) && !IsLinePrintPass(graphics) && !IsCachedImageValid() &&
+         !c_pExtra->HasDeadBodies(this);
 }
 
 bool DLxHLRViewNode::IsCachedImageValid() const {

@@ -115,9 +115,8 @@ std::unique_ptr<GRxOffScreen> DLxHLRViewNode::Painting::DrawWithFaces(const BBox
 
   std::optional<OffScreenDrawing> drawing;
   BeginOffScreen(drawing, box);
-  if (!drawing->Picture()) return nullptr;
-  EnableEnvironmentMap(m_graphics, SVxDocUtil::DocumentOf(&m_view));
-  {
+  if (drawing->Picture()) {
+    EnableEnvironmentMap(m_graphics, SVxDocUtil::DocumentOf(&m_view));
     const StackedFilter<DLxScaledLineWeightsDrawTarget> weights(m_graphics.GetDrawTargetStack(),
                                                                 LineWeightScale(*drawing->Picture()), nullptr, true);
     if (usesImage) DrawFromImage();

@@ -110,6 +110,30 @@ TEST_F(ViewPictures, HideWhatLiesBehindOpaqueBodiesThoughReferenceBodiesAreTreat
   EXPECT_TRUE(IsRed(PixelOf(image, image.GetWidth() / 8, image.GetHeight() / 2)));
 }
 
+TEST_F(ViewPictures, AreLeftForSavingWhereNoneCanBePainted) {
+  struct Exporter : GRxStateTarget {
+    using GRxStateTarget::GRxStateTarget;
+    void Emit(const GRxPrimitive& drawn, const View&, const OlGeMatrix3d*) override {
+      if (drawn.kind == GRxPrimitive::Triangles) triangles += drawn.indices.size() / 3;
+    }
+    std::size_t triangles = 0;
+  };
+  SheetWindow<Exporter> file;
+  TGxSceneWalk(drawing.SceneRoot(), &file.graphics).Frame();
+  EXPECT_EQ(file.target.triangles, 2 * 12u);
+  EXPECT_FALSE(view.IsCachedImageValid());
+
+  hook.isRaster = machine.server = true;
+  screen.graphics.SetFlag(TGxGraphicsContext::Printing, true);  // all passes at once, so that of the lines, too
+  Frame(drawing);
+  EXPECT_FALSE(view.IsCachedImageValid());
+
+  view.RenewImageCache();
+  ASSERT_TRUE(view.IsCachedImageValid());
+  GRxImage& image = *view.GetCachedImage()->GetImage();
+  EXPECT_TRUE(IsRed(PixelOf(image, image.GetWidth() / 8, image.GetHeight() / 2)));
+}
+
 TEST_F(ViewPictures, HaveFiftyDotsPerInchUpToALimit) {
   struct Case {
     double width, height;

@@ -1,8 +1,8 @@
 #include "host/scene/view/TGxGraphicsContext.h"
 
 #include "host/graphics/targets/GRxOffScreen.h"
+#include "host/graphics/targets/GRxRecordingTarget.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
-#include "host/graphics/targets/GRxStateTarget.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
@@ -41,7 +41,7 @@ TEST(TGxGraphicsContext, GuardsPutBackWhatTheyFound) {
 
 TEST(TGxGraphicsContext, LooksDownOnAPictureBesideTheScreenAndBack) {
   GRxDisplay display({0, 0, 400, 300});
-  GRxStateTarget target(&display);
+  GRxRecordingTarget target(&display);
   TGxGraphicsContext view(&target);
   view.GetCamera().SetPositionTargetUpVector({9, 9, 9}, {0, 0, 0}, {0, 0, 1});
   const BBox box({0, 0, 0}, {4, 2, 1});
