@@ -49,28 +49,14 @@ bool ContentWatch::Follow() {
   m_watches.clear();
   m_prepare(component);
   m_content = ContentOf(component);
-  m_watches.emplace_back(*this, component, !RSe::Cast<AMxAssmNode>(&component));
-  for (const RSeRef<TGxSceneNode>& node : m_content) m_watches.emplace_back(*this, *node.GetTarget(), true);
+  Watch(component, !RSe::Cast<AMxAssmNode>(&component));  // most changes of an assembly are about its instances
+  for (const RSeRef<TGxSceneNode>& node : m_content) Watch(*node.GetTarget(), true);
   return true;
 }
 
-ContentWatch::NodeWatch::NodeWatch(ContentWatch& owner, TGxSceneNode& node, bool isContent)
-    : m_owner(owner), m_node(&node), m_isContent(isContent) {
-  node.Watches().Add(*this);
-}
-
-ContentWatch::NodeWatch::~NodeWatch() {
-  if (m_node) m_node->Watches().Remove(*this);
-}
-
-// Boxes and levels of detail change by being looked at.
-void ContentWatch::NodeWatch::OnNodeChanged(const TGxNodeChange& change) {
-  if (change.kind == TGxNodeChange::Box || change.kind == TGxNodeChange::LevelsDropped) return;
-  m_owner.m_hasChanged |= m_isContent;
-  m_owner.m_onNews();
-}
-
-void ContentWatch::NodeWatch::OnNodeGone() {
-  m_node = nullptr;
-  m_owner.m_onNews();
+void ContentWatch::Watch(TGxSceneNode& node, bool isContent) {
+  m_watches.emplace_back(node, [this, isContent] {
+    m_hasChanged |= isContent;
+    m_onNews();
+  });
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/scene/nodes/TGxSceneNode.h"
+#include "app/model/NodeWatch.h"
 
 #include <deque>
 #include <functional>
@@ -24,21 +24,8 @@ class ContentWatch {
   bool TakeChange();  // since the last call
 
  private:
-  class NodeWatch final : public TGxNodeWatch {
-   public:
-    NodeWatch(ContentWatch& owner, TGxSceneNode& node, bool isContent);
-    ~NodeWatch();
-
-   private:
-    void OnNodeChanged(const TGxNodeChange& change) override;
-    void OnNodeGone() override;
-
-    ContentWatch& m_owner;
-    TGxSceneNode* m_node;
-    bool m_isContent;  // else the node of an assembly, most of whose changes are about its instances
-  };
-
   bool Follow();  // true when the content is made of other nodes than before
+  void Watch(TGxSceneNode& node, bool isContent);
 
   RSeRef<KWxComponentNode> m_component;
   std::function<void()> m_onNews;

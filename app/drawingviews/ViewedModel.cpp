@@ -4,6 +4,7 @@
 #include "app/drawingviews/ModelView.h"
 #include "app/model/Announce.h"
 #include "app/model/Document.h"
+#include "app/model/NodeWatch.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "cachedgraphics/scene/KwTgCachedGraphicsUtil.h"
@@ -99,7 +100,8 @@ class BodyCollector : public TGxVisitor {
 class ViewedModel::News {
  public:
   News(const std::unordered_set<TGxSceneNode*>& nodes, const std::vector<Body>& bodies) {
-    for (TGxSceneNode* node : nodes) m_nodes.emplace_back(*node, IsBody(*node) ? ofLooks : ofScene);
+    for (TGxSceneNode* node : nodes)
+      m_nodes.emplace_back(*node, [&hasNews = IsBody(*node) ? ofLooks : ofScene] { hasNews = true; });
     std::unordered_set<RSeIDed*> shapes;
     for (const Body& body : bodies)
       if (RSeIDed* shape = ModelOf(body.live.GetTarget()); shape && shapes.insert(shape).second)
@@ -109,25 +111,6 @@ class ViewedModel::News {
   bool ofScene = false, ofLooks = false, ofShapes = false;
 
  private:
-  // Hears of a node what a window would.
-  class NodeWatch final : public TGxNodeWatch {
-   public:
-    NodeWatch(TGxSceneNode& node, bool& hasNews) : m_node(&node), m_hasNews(hasNews) { node.Watches().Add(*this); }
-    ~NodeWatch() {
-      if (m_node) m_node->Watches().Remove(*this);
-    }
-
-   private:
-    // Boxes and levels of detail change by being looked at.
-    void OnNodeChanged(const TGxNodeChange& change) override {
-      if (change.kind != TGxNodeChange::Box && change.kind != TGxNodeChange::LevelsDropped) m_hasNews = true;
-    }
-    void OnNodeGone() override { m_node = nullptr, m_hasNews = true; }
-
-    TGxSceneNode* m_node;
-    bool& m_hasNews;
-  };
-
   class ShapeObserver : public RSeObjectObserver {
    public:
     ShapeObserver(RSeIDed* shape, bool& hasNews) : m_hasNews(hasNews) { ObserveChanges(shape, this); }
