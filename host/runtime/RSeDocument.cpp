@@ -66,8 +66,7 @@ RSeBytes RSeDatabase::Write(RSeLayout* layout, bool isChecked) {
   for (bool isDone = false; !isDone;) {
     isDone = true;
     for (std::uint32_t i = 0; i < m_segments.size(); ++i)
-      while (RSePlacement* placement = m_segments[i]->NextPlacement()) {
-        if (!index.IsStored(*placement)) continue;
+      while (RSePlacement* placement = index.NextToWrite(*m_segments[i])) {
         RSeMetaType* type = placement->type;
         RSeVMeta* object = placement->Object();
         const std::uint32_t number = index.IndexOf(object);

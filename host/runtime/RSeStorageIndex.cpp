@@ -1,8 +1,11 @@
 #include "host/runtime/RSeStorageIndex.h"
 
+#include "host/runtime/RSeStoredWhileUsed.h"
 #include "host/runtime/RSeStream.h"
 
 namespace {
+
+constexpr std::uint32_t c_passedOver = 0;  // in place of a number, in the save pass under way
 
 // The steps of a class that is not known here: its base's.
 void LoadBasePart(void* object, RSeStream& stream) {
@@ -18,9 +21,9 @@ UTxResult PostRestoreBasePart(void* object, RSeMetaContext& context) {
 
 }  // namespace
 
-RSeStorageIndex::RSeStorageIndex(RSeMetaContext& context, const RSeDatabase* database,
+RSeStorageIndex::RSeStorageIndex(RSeMetaContext& context, RSeDatabase* database,
                                  const std::vector<RSeDatabase::StoredLevel>& storeAs)
-    : m_context(context), m_database(database) {
+    : m_context(context), m_database(database), m_whileUsed(RSe::Find<RSeStoredWhileUsed>(&database->Interfaces())) {
   static std::uint32_t passes = 0;
   m_pass = ++passes;
   for (const RSeDatabase::StoredLevel& level : storeAs) {
@@ -41,11 +44,32 @@ RSePlacement* RSeStorageIndex::StoredPlaceOf(const RSeVMeta* object) const {
 std::uint32_t RSeStorageIndex::IndexOf(const RSeVMeta* object) {
   RSePlacement* placement = StoredPlaceOf(object);
   if (!placement) return 0;
-  if (placement->savePass != m_pass) {
+  if (placement->savePass == m_pass && placement->storedIndex != c_passedOver) return placement->storedIndex;
+  if (placement->savePass == m_pass) m_usedLater[placement->segment].push(RSe::Cast<RSeIDed>(object));
+  placement->savePass = m_pass;
+  return placement->storedIndex = ++m_objects;
+}
+
+bool RSeStorageIndex::IsUsed(const RSePlacement& placement) const {
+  if (!m_whileUsed || placement.savePass == m_pass || !m_whileUsed->Includes(*placement.type)) return true;
+  for (std::uint32_t number = 1; number <= placement.segment->Roots(); ++number)
+    if (placement.segment->Root(number).GetTarget() == placement.Object()) return true;
+  return false;
+}
+
+RSePlacement* RSeStorageIndex::NextToWrite(RSeSegment& segment) {
+  while (RSePlacement* placement = segment.NextPlacement()) {
+    if (!IsStored(*placement)) continue;
+    if (IsUsed(*placement)) return placement;
     placement->savePass = m_pass;
-    placement->storedIndex = ++m_objects;
+    placement->storedIndex = c_passedOver;
   }
-  return placement->storedIndex;
+  for (auto& usedLater = m_usedLater[&segment]; !usedLater.empty();) {
+    const RSeRef<RSeIDed> object = usedLater.front();
+    usedLater.pop();
+    if (object.HasTarget()) return object->Placement();
+  }
+  return nullptr;
 }
 
 bool RSeStorageIndex::IsStored(const RSePlacement& placement) const {

@@ -4,17 +4,19 @@
 #include "host/runtime/RSeMetaContext.h"
 
 #include <memory>
+#include <queue>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
+
+class RSeStoredWhileUsed;
 
 // The classes and objects of one document by number: given out while it is saved, looked up while it is restored.
 // Number 0 is nothing.
 class RSeStorageIndex {
  public:
   // For saving. Classes with a writer of their own are stored as it says.
-  RSeStorageIndex(RSeMetaContext& context, const RSeDatabase* database,
-                  const std::vector<RSeDatabase::StoredLevel>& storeAs);
+  RSeStorageIndex(RSeMetaContext& context, RSeDatabase* database, const std::vector<RSeDatabase::StoredLevel>& storeAs);
   // For restoring.
   explicit RSeStorageIndex(RSeMetaContext& context) : m_context(context) {}
 
@@ -23,6 +25,10 @@ class RSeStorageIndex {
   bool IsStored(const RSeVMeta* object) const { return StoredPlaceOf(object) != nullptr; }
   bool IsStored(const RSePlacement& placement) const;
   std::uint32_t Objects() const { return m_objects; }  // the highest number given out
+
+  // The next object of the segment that is to be written, in the order in which they will be loaded; null when there is
+  // none for now. One that is stored while it is used comes once something refers to it.
+  RSePlacement* NextToWrite(RSeSegment& segment);
 
   RSeTypeCode CodeOf(const RSeMetaType* type);
   const RSeDatabase::LevelWriter* WriterOf(const RSeMetaType* type) const;
@@ -44,12 +50,16 @@ class RSeStorageIndex {
   RSePlacement* StoredPlaceOf(const RSeVMeta* object) const;
   RSeMetaType* FormOf(const StoredClass& stored, RSeMetaType* parent);
   bool MayBeParent(const RSeMetaType* stored, const RSeMetaType& current) const;
+  bool IsUsed(const RSePlacement& placement) const;  // as far as is known
 
   RSeMetaContext& m_context;
 
   const RSeDatabase* m_database = nullptr;
   std::uint32_t m_pass = 0;
   std::uint32_t m_objects = 0;
+  const RSeStoredWhileUsed* m_whileUsed = nullptr;
+  // What the walk passed over before something referred to it.
+  std::unordered_map<const RSeSegment*, std::queue<RSeRef<RSeIDed>>> m_usedLater;
   std::unordered_map<const RSeMetaType*, RSeTypeCode> m_codes;
   std::vector<StoredClass> m_table;
   std::unordered_map<const RSeMetaType*, const RSeDatabase::LevelWriter*> m_writers;

@@ -98,6 +98,8 @@ void Show(RSeVMeta* object, Document& document) {
     component->AddCompositeFeatureOutline(1, outline);
     component->AddChild(RSe::New<FeatureOutlinesNode>(component, component));
     root.AddChild(component);
+  } else if (auto* identified = dynamic_cast<RSeIDed*>(object)) {
+    document.Graphics()->AddRoot(identified);
   }
 }
 

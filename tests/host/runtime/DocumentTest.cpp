@@ -2,12 +2,14 @@
 
 #include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeNotifier.h"
+#include "host/runtime/RSeStoredWhileUsed.h"
 #include "tests/support/Objects.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <random>
+#include <set>
 
 namespace {
 
@@ -95,6 +97,8 @@ RSeBytes SavedDocument(bool inOldVersions, std::int32_t shapes, std::int32_t gro
   return database.Save();
 }
 
+bool AreSame(std::span<const std::uint8_t> a, std::span<const std::uint8_t> b) { return std::ranges::equal(a, b); }
+
 TEST(SavedDocument, HasTheSameBytesWhenItIsSavedAsItWasLoaded) {
   RSeDatabase database, loaded;
   RSeSegment* segment = database.CreateSegment(u"Shapes");
@@ -103,8 +107,52 @@ TEST(SavedDocument, HasTheSameBytesWhenItIsSavedAsItWasLoaded) {
   shapes[0]->neighbour = shapes[2];
   const RSeBytes bytes = database.Save();
   loaded.Restore(bytes);
-  const RSeBytes again = loaded.Save();
-  EXPECT_TRUE(std::ranges::equal(std::span(again.data(), again.size()), std::span(bytes.data(), bytes.size())));
+  EXPECT_TRUE(AreSame(loaded.Save(), bytes));
+}
+
+// Groups stand for themselves here, and other shapes serve them.
+class ShapesWhileUsed : public RSeStoredWhileUsed {
+  bool Includes(const RSeMetaType& type) const override { return &type == RSeMeta<Shape>::Get(); }
+};
+
+// The numbers of the shapes that groups and roots lead to.
+std::set<std::int32_t> Used(RSeDatabase& database) {
+  std::set<std::int32_t> met;
+  const auto follow = [&](const Shape* shape) {
+    while (shape && met.insert(shape->number).second) shape = shape->neighbour.GetTarget();
+  };
+  for (const Group* group : AllOf<Group>(database)) follow(group);
+  for (const auto& segment : database.Segments()) follow(RSe::Cast<Shape>(segment->Root(1).GetTarget()));
+  return met;
+}
+
+TEST(SavedDocument, HoldsWhatServesOthersWhileItIsUsed) {
+  ShapesWhileUsed rule;
+  std::minstd_rand random;
+  const auto any = [&](const auto& list) { return list[random() % std::size(list)]; };
+  for (int round = 0; round < 100; ++round) {
+    RSeDatabase database;
+    database.Interfaces().Add(rule.c_guid, &rule);
+    RSeSegment* const segments[] = {database.CreateSegment(u"1"), database.CreateSegment(u"2"),
+                                    database.CreateSegment(u"3")};
+    std::vector<Shape*> shapes;
+    for (std::int32_t i = 0; i < 20; ++i) {
+      shapes.push_back(i % 7 ? RSe::New<Shape>(any(segments)) : RSe::New<Group>(any(segments)));
+      shapes.back()->number = i;
+    }
+    RSe::SegmentOf(shapes[1])->AddRoot(shapes[1]);
+    for (int edit = 0; edit < 3; ++edit) {  // each may bring back what the file before it had lost
+      for (Shape* shape : shapes) shape->neighbour = any(shapes);
+      const RSeBytes bytes = database.Save();
+      RSeDatabase loaded;
+      loaded.Interfaces().Add(rule.c_guid, &rule);
+      loaded.Restore(bytes);
+      std::set<std::int32_t> numbers;
+      for (const Shape* shape : ObjectsIn<Shape>(loaded)) numbers.insert(shape->number);
+      EXPECT_EQ(numbers, Used(database));
+      EXPECT_TRUE(AreSame(loaded.Save(), bytes)) << "as it was loaded";
+    }
+  }
 }
 
 struct DocumentTest : testing::TestWithParam<bool> {
