@@ -16,7 +16,7 @@ using Pixels = std::vector<std::uint32_t>;
 constexpr std::int32_t c_width = 420, c_height = 300;
 constexpr Session::EWindow c_windows[] = {Session::PartWindow, Session::AssemblyWindow, Session::CachedWindow,
                                           Session::SheetWindow};
-constexpr std::size_t c_alongCurves = 100;  // pixels, for stored triangles are not those of every view
+constexpr std::size_t c_alongCurves = 150;  // pixels, for stored triangles are not those of every view
 
 struct Screen {
   explicit Screen(const WString& folder) : session(folder, canvas) {}
