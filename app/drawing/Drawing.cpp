@@ -2,6 +2,7 @@
 
 #include "annotations/emblems/TableNodes.h"
 #include "app/drawing/SheetSource.h"
+#include "app/model/Leftovers.h"
 #include "app/view/Canvas.h"
 #include "drawingviews/view/DLxHLRViewNode.h"
 #include "framework/core/Children.h"
@@ -45,6 +46,7 @@ RSeBytes Drawing::Save() {
 
 void Drawing::OfferServices() {
   DrawingDirectory::OfferFonts(m_database);
+  LeaveOutLeftovers(m_database);
   m_database.Interfaces().Add(UTxGuidForIFxDrawingOptions, &options);
 }
 

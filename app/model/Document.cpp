@@ -1,6 +1,7 @@
 #include "app/model/Document.h"
 
 #include "app/drafting/TextStyles.h"
+#include "app/model/Leftovers.h"
 #include "host/framework/services/IFxLevelsOfDetail.h"
 #include "host/modeler/bodies/MIxPartition.h"
 #include "host/runtime/RSeNew.h"
@@ -14,6 +15,7 @@ static class : public IFxLevelsOfDetail {
 void Document::OfferServices() {
   RSe::InterfaceSet(&m_database)->Add(UTxGuidForIFxLevelsOfDetail, &s_storedLevels);
   OfferTextStyles(m_database);
+  LeaveOutLeftovers(m_database);
 }
 
 Document::Document(IFxDocument::EType type) : m_sceneDoc(&m_database, type) {

@@ -5,48 +5,16 @@
 #include "host/cachedgraphics/UFRxLWNotification.h"
 #include "host/framework/documents/IFxAssemblyUtil.h"
 #include "host/framework/documents/IFxServerDocument.h"
-#include "host/framework/model/AnnotationObjects.h"
 #include "host/framework/model/AssemblyObjects.h"
-#include "host/framework/model/DrawingObjects.h"
-#include "host/framework/model/EmblemObjects.h"
-#include "host/framework/model/PartObjects.h"
-#include "host/framework/model/SketchObjects.h"
-#include "host/framework/styles/FBxLayerStyle.h"
-#include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/runtime/RSeDatabase.h"
-#include "host/runtime/RSeStoredWhileUsed.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/scene/nodes/TGxGroupNode.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 
 #include <sstream>
-#include <unordered_set>
 
 namespace {
-
-// Classes without a base among the model objects.
-std::unordered_set<const RSeMetaType*> ModelFamilies() {
-  std::unordered_set<const RSeMetaType*> families;
-#define ADD_FAMILY(T, Base) families.insert(RSeMeta<T>::Get()->Family());
-  PART_OBJECTS(ADD_FAMILY)
-  ASSEMBLY_OBJECTS(ADD_FAMILY)
-  SKETCH_OBJECTS(ADD_FAMILY)
-  DRAWING_OBJECTS(ADD_FAMILY)
-  EMBLEM_OBJECTS(ADD_FAMILY)
-  ANNOTATION_OBJECTS(ADD_FAMILY)
-#undef ADD_FAMILY
-  return families;
-}
-
-// Model objects, and the styles of surfaces and lines: nothing in a file leads to them but what they are there for.
-class : public RSeStoredWhileUsed {
-  bool Includes(const RSeMetaType& type) const override {
-    static const std::unordered_set<const RSeMetaType*> models = ModelFamilies();
-    return models.contains(type.Family()) || RSeMeta<FWxRenderingStyle>::Get()->IsMetaBaseOf(&type) ||
-           RSeMeta<FBxLayerStyle>::Get()->IsMetaBaseOf(&type);
-  }
-} s_modelAndLooks;
 
 // Leads back from the services to the document, whichever of them are there.
 constexpr UTxGUID c_document = UTxGUID::FromName(u"FWxSceneDoc");
@@ -62,7 +30,6 @@ void ForEachService(FWxSceneDoc* document, IFxInterface* meshContext, F f) {
   f(UTxGuidForIFxComponent, static_cast<IFxComponent*>(document));
   f(UTxGuidForIFxAttribHost, static_cast<IFxAttribHost*>(document));
   f(UTxGuidForIFxMeshContext, meshContext);
-  f(RSeStoredWhileUsed::c_guid, &s_modelAndLooks);
 }
 
 }  // namespace
