@@ -112,12 +112,9 @@ bool CanPersist(const void* address) {
 }
 
 namespace {
-const void* s_lastDelete = nullptr;
 bool s_externalizing = false;
 }  // namespace
 
-void NotifyOfDelete(void* object) { s_lastDelete = object; }
-const void* LastDeleteNotified() { return s_lastDelete; }
 bool IsExternalizingLocalDoc() { return s_externalizing; }
 void SetExternalizingLocalDoc(bool externalizing) { s_externalizing = externalizing; }
 

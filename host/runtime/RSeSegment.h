@@ -147,9 +147,8 @@ RSeSegment* TransientSegment(std::int32_t kind = 1);
 bool CanPersist(const RSeVMeta* object);
 bool CanPersist(const void* address);
 
-// Tells whoever keeps notes about plain addresses that this one is about to be freed.
-void NotifyOfDelete(void* object);
-const void* LastDeleteNotified();
+// Tells whoever keeps notes about plain addresses that this one is about to be freed. Here nobody does.
+inline void NotifyOfDelete(void*) {}
 
 // Whether the local document is being written for others to use.
 bool IsExternalizingLocalDoc();

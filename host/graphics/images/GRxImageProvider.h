@@ -22,7 +22,7 @@ class GRxImageProvider {
 
   virtual bool Print(HDC, RECT*) { return false; }
   virtual bool HasNativeSize() { return false; }
-  virtual void SetR22Strategy(std::int32_t strategy) { m_r22Strategy = strategy; }
+  virtual void SetR22Strategy(std::int32_t) {}
   virtual GRxImage* CreateImage();  // the caller owns it; null: no image
 
   GRxImage* GetImage();  // created at the first request
@@ -44,5 +44,4 @@ class GRxImageProvider {
  private:
   GRxHeldImage m_image;
   std::int32_t m_cx = 0, m_cy = 0;
-  std::int32_t m_r22Strategy = 0;
 };

@@ -15,8 +15,3 @@ void TGxDisplayListCoalescedItem::AddIds(const GRxDisplayListMeshIds& ids, bool)
 }
 
 bool TGxDisplayListCoalescedItem::CoalesceFaceItems() { return m_isOneItem = HasDrawableItems(); }
-
-void TGxDisplayListCoalescedItem::ReleaseCachedGeometry(GRxGeometryResourceList* resources) {
-  m_hasCachedGeometry = false;
-  TGxDisplayList::ReleaseCachedGeometry(resources);
-}

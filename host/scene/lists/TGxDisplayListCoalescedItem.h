@@ -33,15 +33,11 @@ class TGxDisplayListCoalescedItem : public TGxDisplayList {
   bool CoalesceFaceItems();
   bool IsOneItem() const { return m_isOneItem; }  // not stored
 
-  void InitializeCachedGeometry() override { m_hasCachedGeometry = true; }
-  void ReleaseCachedGeometry(GRxGeometryResourceList* resources) override;
-
  private:
   std::int32_t m_content = Faces;
   bool m_silhouettes = false;
   bool m_indexed = true;
   bool m_isOneItem = false;
-  bool m_hasCachedGeometry = false;
   std::int32_t m_sets = 0;
   std::int32_t m_transientSets = 0;
   std::int32_t m_style = 0;

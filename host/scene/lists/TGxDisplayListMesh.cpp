@@ -215,11 +215,6 @@ void TGxDisplayListMesh::AddToDump(CStringArray& lines) {
   lines.Add(TGxText(GetTriangleCount()));
 }
 
-void TGxDisplayListMesh::ReleaseCachedGeometry(GRxGeometryResourceList* resources) {
-  m_hasCachedGeometry = false;
-  TGxDisplayListItem::ReleaseCachedGeometry(resources);
-}
-
 // --- Packed vectors --------------------------------------------------------------------------------------------------
 
 // As subdivision packs directions, so that faces and edges made finer from them meet in the same points.

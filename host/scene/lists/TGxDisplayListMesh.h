@@ -74,9 +74,6 @@ class TGxDisplayListMesh : public TGxDisplayListItem {
   void OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) override;
   bool OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) override;
   void AddToDump(CStringArray& lines) override;
-  void InitializeCachedGeometry() override { m_hasCachedGeometry = true; }
-  void ReleaseCachedGeometry(GRxGeometryResourceList* resources) override;
-  bool HasCachedGeometry() const { return m_hasCachedGeometry; }
 
  protected:
   BBox ComputeBox(TGxDLContext* context) override;
@@ -92,7 +89,6 @@ class TGxDisplayListMesh : public TGxDisplayListItem {
   float m_scaleU = 1, m_scaleV = 1;
   std::int32_t m_transientSets = 0;
   bool m_silhouettes = true;
-  bool m_hasCachedGeometry = false;
   TGxPieceIds m_ids;
 };
 

@@ -58,11 +58,6 @@ void TGxDisplayListPolyLine::AddToDump(CStringArray& lines) {
   lines.Add(TGxText(static_cast<std::int32_t>(GetPoints().size())));
 }
 
-void TGxDisplayListPolyLine::ReleaseCachedGeometry(GRxGeometryResourceList* resources) {
-  m_hasCachedGeometry = false;
-  TGxDisplayListItem::ReleaseCachedGeometry(resources);
-}
-
 // --- Many ------------------------------------------------------------------------------------------------------------
 
 void TGxDisplayListPolyLineSet::SetCounts(std::int32_t points, std::int32_t polylines) {

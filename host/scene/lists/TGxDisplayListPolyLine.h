@@ -22,8 +22,6 @@ class TGxDisplayListPolyLine : public TGxDisplayListItem {
   void OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) override;
   bool OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) override;
   void AddToDump(CStringArray& lines) override;
-  void InitializeCachedGeometry() override { m_hasCachedGeometry = true; }
-  void ReleaseCachedGeometry(GRxGeometryResourceList* resources) override;
 
  protected:
   BBox ComputeBox(TGxDLContext* context) override;
@@ -32,7 +30,6 @@ class TGxDisplayListPolyLine : public TGxDisplayListItem {
   friend class TGxDisplayListPolyLineSet;
 
   TGxLinePoints m_points;
-  bool m_hasCachedGeometry = false;
 };
 
 // Knows how its curve leaves the two ends, so that finer ones can be made.

@@ -28,7 +28,6 @@ class TGxPickRegion {
   static std::optional<TGxPickRegion> Of(const TGxPickQuery& selection, const OlGeMatrix3d& nodeToWorld);
 
   bool IsArea() const { return m_isArea; }
-  const TGxFrustumContext& Frustum() const { return m_frustum; }
   OlGeLineSeg3d Segment() const { return {m_start, m_end}; }
   double Aperture() const { return m_aperture; }
 
