@@ -12,7 +12,6 @@
 #include "host/modeler/bodies/MIxFACET.h"
 #include "host/modeler/bodies/MIxPartition.h"
 #include "host/modeler/bodies/mix.h"
-#include "host/platform/Files.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
 #include "host/runtime/RSeRow.h"

@@ -1,8 +1,6 @@
 #include "app/cached/ComponentContent.h"
 
 #include "app/assembly/ContentWatch.h"
-#include "framework/attributes/NodeAttributes.h"
-#include "framework/core/Children.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"

@@ -11,7 +11,6 @@
 #include "framework/core/Children.h"
 #include "framework/nodes/KWxClientFeatureNode.h"
 #include "host/modeler/bodies/MIxPartition.h"
-#include "host/modeler/bodies/mix.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
 
 #include <numbers>

@@ -2,7 +2,6 @@
 
 #include "app/drafting/Hatching.h"
 #include "app/model/Places.h"
-#include "host/runtime/RSeMetaType.h"
 
 #include <numbers>
 

@@ -4,7 +4,6 @@
 #include "drawingviews/view/DLxBodyDisplayList.h"
 #include "drawingviews/view/DLxHLRViewNode.h"
 #include "host/runtime/RSeRow.h"
-#include "modelnodes/part/PMxBodyNode.h"
 
 #include <algorithm>
 #include <iterator>

@@ -17,8 +17,6 @@
 #include "host/scene/lists/TGxDisplayListPolyLine.h"
 #include "host/scene/lists/TGxDisplayListSymbols.h"
 #include "host/scene/nodes/TGxDataUtil.h"
-#include "host/scene/view/TGxSceneManager.h"
-#include "host/scene/view/TGxTextStyleManager.h"
 
 namespace {
 

@@ -7,7 +7,6 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
 #include "host/framework/model/PartObjects.h"
-#include "host/modeler/bodies/mix.h"
 #include "host/modeler/shapes/MIxRecipe.h"
 #include "host/runtime/RSeTransactions.h"
 

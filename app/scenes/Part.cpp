@@ -6,7 +6,6 @@
 #include "app/view/Canvas.h"
 #include "app/view/Picking.h"
 #include "framework/attributes/NodeAttributes.h"
-#include "framework/core/Children.h"
 #include "host/framework/model/NMxThreadUtil.h"
 #include "host/modeler/bodies/MIxPartition.h"
 #include "host/modeler/bodies/mix.h"

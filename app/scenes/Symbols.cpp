@@ -1,4 +1,3 @@
-#include "annotations/sheet/DLxAnnotationInstanceNode.h"
 #include "app/drawing/SampleDrawings.h"
 #include "app/drawing/SheetView.h"
 #include "app/scenes/Scenes.h"

@@ -11,7 +11,6 @@
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayList.h"
-#include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "sketchnodes/sketch/S3xSketch3dNode.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"

@@ -6,7 +6,6 @@
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "sketchnodes/sketch/S3xSketch3dNode.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
-#include "sketchnodes/sketch/SketchAttributes.h"
 
 namespace {
 

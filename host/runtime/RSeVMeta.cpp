@@ -1,7 +1,5 @@
 #include "host/runtime/RSeVMeta.h"
 
-#include "host/runtime/RSeDatabase.h"
-#include "host/runtime/RSeNotifier.h"
 #include "host/runtime/RSeRow.h"
 
 template <>

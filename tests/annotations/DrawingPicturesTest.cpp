@@ -7,7 +7,6 @@
 #include "app/drawing/Printer.h"
 #include "app/drawing/SampleDrawings.h"
 #include "app/drawing/SheetView.h"
-#include "host/platform/Files.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "tests/annotations/SheetFixture.h"
 #include "tests/annotations/SheetScreen.h"

@@ -1,5 +1,4 @@
 #include "annotations/emblems/SymbolNodes.h"
-#include "annotations/emblems/TableNodes.h"
 #include "annotations/sheet/DLxSectionViewCutterNode.h"
 #include "annotations/sheet/DLxViewNode.h"
 #include "annotations/sheet/SketchRegionNodes.h"

@@ -1,6 +1,5 @@
 #include "app/drafting/Dimensions.h"
 #include "app/drawing/SheetAnnotations.h"
-#include "host/geometry/OlGeMatrix3d.h"
 
 #include <gtest/gtest.h>
 #include <algorithm>

@@ -1,6 +1,5 @@
 // All subsystems at once: one product in four windows.
 
-#include "app/pointcloud/ScannedHall.h"
 #include "app/project/ProjectSession.h"
 #include "app/project/RollerStand.h"
 #include "app/view/Picking.h"

@@ -5,7 +5,6 @@
 #include "app/model/Places.h"
 #include "host/modeler/bodies/MIxMake.h"
 #include "host/modeler/bodies/MIxPartition.h"
-#include "host/modeler/bodies/mix.h"
 
 #include <gtest/gtest.h>
 

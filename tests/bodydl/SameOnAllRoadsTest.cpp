@@ -5,7 +5,6 @@
 #include "bodydl/tspline/TGxTSBodyDisplayList.h"
 #include "framework/core/Children.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
-#include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxToleranceList.h"

@@ -11,7 +11,6 @@
 #include "host/cachedgraphics/CGxCacheFile.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/values/GRxDevice.h"
-#include "host/modeler/bodies/MIxPartition.h"
 #include "host/platform/CStringArray.h"
 #include "host/platform/Files.h"
 #include "host/runtime/RSeClone.h"

@@ -8,7 +8,6 @@
 #include "framework/nodes/TGxPersistentImage.h"
 #include "framework/outlines/KWxComponentNode.h"
 #include "host/modeler/bodies/MIxMake.h"
-#include "host/modeler/bodies/MIxPartition.h"
 #include "host/runtime/RSeMetaContext.h"
 #include "host/scene/view/TGxXMLContext.h"
 

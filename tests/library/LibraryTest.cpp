@@ -1,7 +1,6 @@
 // The library as its application meets it: loaded at run time, and gone without a trace.
 
 #include "host/platform/Module.h"
-#include "host/runtime/RSeInterfaces.h"
 #include "host/runtime/RSeMetaType.h"
 #include "host/runtime/RSeMigration.h"
 

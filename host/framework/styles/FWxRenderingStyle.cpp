@@ -1,6 +1,5 @@
 #include "host/framework/styles/FWxRenderingStyle.h"
 
-#include "host/framework/styles/FBxStylesManager.h"
 #include "host/runtime/RSeRow.h"
 #include "host/scene/view/TGxFields.h"
 

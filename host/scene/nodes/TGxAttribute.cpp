@@ -2,7 +2,6 @@
 
 #include "host/platform/CStringArray.h"
 #include "host/runtime/RSeRow.h"
-#include "host/scene/nodes/TGxSceneNode.h"
 #include "host/scene/view/TGxXMLContext.h"
 
 #include <algorithm>

@@ -1,7 +1,6 @@
 #include "host/scene/nodes/TGxGroupNode.h"
 
 #include "host/runtime/RSeRow.h"
-#include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxScenePath.h"
 #include "host/scene/nodes/TGxVisitor.h"

@@ -8,7 +8,6 @@
 #include "framework/core/Registry.h"
 #include "framework/core/SegmentMigration.h"
 #include "framework/nodes/KWx3daViewNode.h"
-#include "framework/outlines/KWxComponentNode.h"
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/framework/documents/IFxAssemblyUtil.h"
 #include "host/framework/model/AnnotationObjects.h"

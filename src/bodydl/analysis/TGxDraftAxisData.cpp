@@ -4,7 +4,6 @@
 #include "bodydl/analysis/TaggedObjects.h"
 #include "host/framework/model/ATxAttribManager.h"
 #include "host/framework/model/SketchObjects.h"
-#include "host/modeler/bodies/mix.h"
 #include "host/runtime/RSeSegment.h"
 
 TGxDraftAxisData::TGxDraftAxisData(const TGxDraftAxisData& other)

@@ -1,7 +1,6 @@
 #include "bodydl/engine/BodyDLMerge.h"
 
 #include "bodydl/engine/BodyDLEngine.h"
-#include "bodydl/engine/BodyDLWalk.h"
 #include "host/framework/styles/PMxMultiColorStylePrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/attributes/TGxTexturePrimAttr.h"

@@ -12,7 +12,6 @@
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxVisualStyle.h"
-#include "host/utility/UTxGuidForIFx.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include "bodydl/solid/TGxBodyDLBuilder.h"
 
-#include "bodydl/engine/BodyDLWalk.h"
 #include "bodydl/engine/FacetingRun.h"
 #include "bodydl/engine/ViewTolerance.h"
 #include "bodydl/solid/BodyDLCribbing.h"

@@ -5,7 +5,6 @@
 #include "host/modeler/bodies/MIxPartition.h"
 #include "host/modeler/bodies/mix.h"
 #include "host/platform/CStringArray.h"
-#include "host/utility/UTxUtil.h"
 
 // The identity is stored as its passive id alone, in the midst of the other values.
 template <>

@@ -4,7 +4,6 @@
 #include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"
 #include "bodydl/engine/BodyDLDraw.h"
 #include "bodydl/engine/BodyDLRealize.h"
-#include "bodydl/tspline/EntityLooks.h"
 #include "bodydl/tspline/NeverStored.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Describe.h"

@@ -10,7 +10,6 @@
 #include "host/framework/documents/IFxAssemblyUtil.h"
 #include "host/scene/nodes/TGxCompileContext.h"
 #include "host/scene/nodes/TGxCompiledSceneNode.h"
-#include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/retained/TGxCacheItems.h"

@@ -3,7 +3,6 @@
 #include "cachedgraphics/scene/SCxCachedGraphicsSketchNode.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Registry.h"
-#include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/retained/TGxCacheShape.h"
 #include "sketchnodes/sketch/SketchAttributes.h"

@@ -6,7 +6,6 @@
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "cachedgraphics/scene/CachedBodyNodes.h"
 #include "cachedgraphics/scene/SCxCachedGraphicsSketchNode.h"
-#include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
 #include "framework/core/Registry.h"
 #include "host/cachedgraphics/CGxCacheFile.h"

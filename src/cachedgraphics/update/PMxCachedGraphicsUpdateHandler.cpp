@@ -1,7 +1,6 @@
 #include "cachedgraphics/update/PMxCachedGraphicsUpdateHandler.h"
 
 #include "cachedgraphics/base/CachedAttributes.h"
-#include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "cachedgraphics/scene/PMxCachedGraphicsPartNode.h"
 #include "cachedgraphics/update/AMxCachedGraphicsDataCollector.h"
 #include "cachedgraphics/update/LoadedTextureStyles.h"

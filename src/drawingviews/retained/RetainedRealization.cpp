@@ -18,7 +18,6 @@
 #include "host/scene/nodes/TGxModelLighting.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
-#include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
 #include "host/scene/retained/TGxDrawingConditions.h"
 #include "host/scene/retained/TGxSpatialDBBridge.h"
 #include "host/scene/view/TGxDisplayPreferences.h"

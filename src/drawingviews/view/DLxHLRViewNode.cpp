@@ -7,7 +7,6 @@
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
 #include "framework/core/Describe.h"
 #include "framework/core/Held.h"
-#include "framework/nodes/TGxPersistentImage.h"
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/runtime/RSeNew.h"

@@ -1,6 +1,5 @@
 // The boxes and the camera of a drawing view, what a change does to it, and picking in it.
 
-#include "annotations/sheet/DLxDisplayListUtils.h"
 #include "drawingviews/view/DLxBodyDisplayList.h"
 #include "drawingviews/view/DLxHLRRasterNode.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"

@@ -7,7 +7,6 @@
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
 #include "drawingviews/view/DLxHLRViewNodePainting.h"
 #include "drawingviews/view/DLxHLRViewPassContext.h"
-#include "host/graphics/targets/GRxOffScreen.h"
 #include "host/graphics/targets/GRxUtil.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"

@@ -1,7 +1,6 @@
 #include "framework/attributes/BoolAttr.h"
 
 #include "framework/core/Describe.h"
-#include "host/runtime/RSeMetaType.h"
 
 template <class Base>
 void BoolAttr<Base>::Dump_Attributes(RSeDumpAttrs& attrs) {

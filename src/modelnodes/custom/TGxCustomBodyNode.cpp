@@ -7,7 +7,6 @@
 #include "framework/core/Registry.h"
 #include "framework/core/SegmentMigration.h"
 #include "host/modeler/bodies/mix.h"
-#include "host/runtime/RSeSegment.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "modelnodes/custom/TGxCustomBodyRef.h"
 

@@ -5,7 +5,6 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Held.h"
-#include "host/framework/model/ModelObjects.h"
 #include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/graphics/values/GRxDriverSettings.h"
 #include "host/modeler/bodies/mix.h"

@@ -12,7 +12,6 @@
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/view/TGxGraphicsContext.h"
-#include "host/utility/UTxGuidForIFx.h"
 #include "modelnodes/body/BodyAnalyses.h"
 #include "modelnodes/body/BodyDrawing.h"
 #include "modelnodes/body/BodyFilter.h"

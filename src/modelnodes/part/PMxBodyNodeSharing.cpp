@@ -15,7 +15,6 @@
 #include "host/scene/view/TGxInstancingStatistic.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
 #include "modelnodes/body/BodyFilter.h"
-#include "modelnodes/body/PMxBodyNodeUtil.h"
 #include "modelnodes/body/PMxCompiledBodyAttribute.h"
 #include "modelnodes/part/PMxBodyNode.h"
 #include "modelnodes/part/PMxPartNode.h"

@@ -1,6 +1,5 @@
 // What happens to a body node when the model changes, and what shows of it.
 
-#include "bodydl/caps/BLxSourceMeshMap.h"
 #include "bodydl/engine/BodyDLWalk.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"

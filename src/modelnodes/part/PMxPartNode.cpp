@@ -6,7 +6,6 @@
 #include "framework/core/Children.h"
 #include "framework/core/Describe.h"
 #include "framework/core/Registry.h"
-#include "framework/outlines/PMxBodyOutline.h"
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/framework/model/PartObjects.h"
 #include "host/modeler/bodies/mix.h"

@@ -1,7 +1,6 @@
 #include "sketchnodes/sketch/SketchAttributes.h"
 
 #include "framework/core/Registry.h"
-#include "host/framework/model/ModelObjects.h"
 #include "host/framework/services/IFxStandardUtil.h"
 
 #include <algorithm>

@@ -5,7 +5,6 @@
 #include "framework/core/Describe.h"
 #include "framework/core/Registry.h"
 #include "framework/nodes/FlatDrawing.h"
-#include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayListSymbols.h"
 #include "host/scene/view/FWxColorScheme.h"
 #include "host/utility/UTxUtil.h"

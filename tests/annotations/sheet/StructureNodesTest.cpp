@@ -7,7 +7,6 @@
 #include "annotations/sheet/SketchRegionNodes.h"
 #include "annotations/sheet/WithheldItems.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
-#include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxSceneManager.h"

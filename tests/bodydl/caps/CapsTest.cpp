@@ -13,7 +13,6 @@
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/retained/TGxRetainedSceneNode.h"
 #include "host/scene/view/TGxVisualStyle.h"
-#include "host/utility/UTxGuidForIFx.h"
 #include "tests/support/BodyDL.h"
 #include "tests/support/Settings.h"
 

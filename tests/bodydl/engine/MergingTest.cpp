@@ -1,6 +1,5 @@
 #include "bodydl/caps/BLxSourceMeshMap.h"
 #include "bodydl/engine/BodyDLDraw.h"
-#include "bodydl/engine/BodyDLMerge.h"
 #include "host/framework/styles/PMxMultiColorStylePrimAttr.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"

@@ -1,6 +1,5 @@
 #include "bodydl/solid/BodyDLCribbing.h"
 #include "tests/support/BodySurface.h"
-#include "tests/support/Settings.h"
 
 TEST(CribbingTest, SubdividesByTheSquareRootOfWhatIsGained) {
   const struct {

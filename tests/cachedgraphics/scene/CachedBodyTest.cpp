@@ -18,7 +18,6 @@
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/retained/TGxCacheItems.h"
 #include "host/scene/retained/TGxCacheShape.h"
-#include "host/scene/view/TGxVisualStyle.h"
 #include "modelnodes/mesh/TGxMeshBodyNode.h"
 #include "modelnodes/part/ModelAttributes.h"
 #include "tests/cachedgraphics/MetaFixture.h"

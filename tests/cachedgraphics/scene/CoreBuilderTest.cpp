@@ -2,7 +2,6 @@
 #include "cachedgraphics/scene/KwTgCachedGraphicsUtil.h"
 #include "cachedgraphics/scene/PMxCachedGraphicsPartNode.h"
 #include "cachedgraphics/scene/SCxCachedGraphicsSketchNode.h"
-#include "host/scene/nodes/TGxSceneEvents.h"
 #include "modelnodes/assembly/OwnComponentNodes.h"
 #include "tests/cachedgraphics/scene/CoreFixture.h"
 #include "tests/support/PartFixture.h"

@@ -2,7 +2,6 @@
 #include "cachedgraphics/scene/KWxCachedGraphicsWeldBeadNode.h"
 #include "cachedgraphics/scene/KwTgCachedGraphicsUtil.h"
 #include "cachedgraphics/scene/PMxCachedGraphicsPartNode.h"
-#include "cachedgraphics/scene/SCxCachedGraphicsSketchNode.h"
 #include "cachedgraphics/update/KWxCachedGraphicsRenderObserver.h"
 #include "host/scene/nodes/TGxVisitor.h"
 #include "host/scene/view/TGxSVxClientContext.h"

@@ -1,5 +1,4 @@
 // Laying metadata over a tree of cached instances, and the overrides that come with it.
-#include "cachedgraphics/scene/CachedBodyNodes.h"
 #include "cachedgraphics/scene/KWxCachedGraphicsWeldBeadNode.h"
 #include "cachedgraphics/scene/PMxCachedGraphicsPartNode.h"
 #include "cachedgraphics/scene/SCxCachedGraphicsSketchNode.h"

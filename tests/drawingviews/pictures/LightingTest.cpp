@@ -1,4 +1,3 @@
-#include "framework/nodes/TGxPersistentImage.h"
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/cachedgraphics/UFRxInstance.h"
 #include "host/framework/documents/FWxIBLMgr.h"

@@ -2,7 +2,6 @@
 
 #include "app/model/Document.h"
 #include "framework/outlines/KWxComponentNode.h"
-#include "framework/outlines/PMxBodyOutline.h"
 #include "framework/outlines/PMxFeatureOutlineCollector.h"
 #include "framework/outlines/PMxPatternOutline.h"
 #include "host/framework/model/AssemblyObjects.h"

@@ -2,7 +2,6 @@
 
 #include "host/platform/Files.h"
 #include "host/platform/GdiPlus.h"
-#include "host/utility/UTx.h"
 
 #include <gtest/gtest.h>
 

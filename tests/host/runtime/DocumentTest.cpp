@@ -1,7 +1,6 @@
 #include "tests/host/runtime/Shapes.h"
 
 #include "host/runtime/RSeClone.h"
-#include "host/runtime/RSeNotifier.h"
 #include "host/runtime/RSeStoredWhileUsed.h"
 #include "tests/support/Objects.h"
 

@@ -2,7 +2,6 @@
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
-#include "host/scene/lists/TGxDisplayListBuilder.h"
 #include "host/scene/lists/TGxDisplayListIndexedMesh.h"
 #include "host/scene/lists/TGxDisplayListMesh.h"
 #include "host/scene/lists/TGxDisplayListPolyLine.h"

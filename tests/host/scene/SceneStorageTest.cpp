@@ -4,10 +4,8 @@
 #include "host/runtime/RSeRow.h"
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/lists/TGxDisplayListBuilder.h"
-#include "host/scene/lists/TGxDisplayListMesh.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/scene/nodes/TGxCustomGraphicsNodes.h"
-#include "host/scene/nodes/TGxImageNode.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 

@@ -9,7 +9,6 @@
 #include "host/scene/lists/TGxFrustumContext.h"
 #include "host/scene/nodes/TGxCapperContext.h"
 #include "host/scene/nodes/TGxCompileContext.h"
-#include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/nodes/TGxGroupNode.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"

@@ -6,7 +6,6 @@
 #include "host/cachedgraphics/UFRxOccurrence.h"
 #include "host/framework/services/IFxComponentInstanceUtil.h"
 #include "host/runtime/RSeClone.h"
-#include "host/scene/nodes/TGxDisplayListNode.h"
 #include "host/scene/nodes/TGxVisitor.h"
 #include "host/scene/view/TGxXMLContext.h"
 #include "modelnodes/assembly/AMxDOFNode.h"

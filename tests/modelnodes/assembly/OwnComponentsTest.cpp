@@ -1,5 +1,4 @@
 // Weld beads, simulations and virtual components.
-#include "app/assembly/OwnComponents.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/runtime/RSeClone.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"

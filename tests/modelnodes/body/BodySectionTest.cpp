@@ -1,4 +1,3 @@
-#include "bodydl/caps/BLxSourceMeshMap.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
@@ -7,9 +6,7 @@
 #include "host/scene/nodes/TGxCapperContext.h"
 #include "host/scene/nodes/TGxCompiledSceneNode.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
-#include "host/utility/UTxGuidForIFx.h"
 #include "modelnodes/body/PMxCompiledBodyAttribute.h"
-#include "modelnodes/part/ModelAttributes.h"
 #include "tests/modelnodes/body/BodyRequest.h"
 
 #include <gtest/gtest.h>

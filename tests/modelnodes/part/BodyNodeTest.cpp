@@ -1,5 +1,4 @@
 #include "framework/attributes/NodeAttributes.h"
-#include "framework/attributes/VisibilityAttributes.h"
 #include "framework/outlines/PMxBodyOutline.h"
 #include "host/modeler/bodies/mix.h"
 #include "modelnodes/assembly/AMxNodeOverrideAttribute.h"

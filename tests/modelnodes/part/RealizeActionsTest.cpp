@@ -1,7 +1,6 @@
 #include "bodydl/caps/BLxSourceMeshMap.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
-#include "host/graphics/targets/GRxSlicerCapper.h"
 #include "host/graphics/values/ISpatialLODNode.h"
 #include "host/runtime/RSeTransactions.h"
 #include "host/scene/nodes/TGxCapperContext.h"
