@@ -154,7 +154,8 @@ BBox KWxOrlaEntityNode::OnBoundingBox(TGxSceneContext* context, TGxPrimAttrCtx* 
     TGxDLContext request(context ? context->GraphicsContext() : nullptr, attributes);
     action.Apply(m_displayList.GetTarget(), &request);
     m_bbox = action.Box();
-    m_bBoxValid = context != nullptr;  // without a view, texts are measured without the drawing's fonts
+    // Who asks for it apart from its drawing has the texts measured without the fonts of that one.
+    m_bBoxValid = FindAttr<DLxTextStyleMgrAttribute>(context) != nullptr;
   }
   return m_bbox;
 }

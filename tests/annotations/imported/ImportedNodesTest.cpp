@@ -17,6 +17,7 @@
 #include "host/graphics/images/GRxImage.h"
 #include "host/graphics/images/GRxImageProvider.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/nodes/TGxSceneContext.h"
 #include "modelnodes/assembly/AMxPositionOverrideAttribute.h"
 #include "tests/annotations/SheetFixture.h"
 #include "tests/annotations/SheetScreen.h"
@@ -148,7 +149,7 @@ TEST_F(ImportedTest, EveryEditShowsInTheNextFrameAsItDoesAfterLoading) {
 
 // --- Orla entities ---------------------------------------------------------------------------------------------------
 
-TEST_F(ImportedTest, LongTextsShowToTheirEndThoughTheirBoxWasAskedForWithoutAView) {
+TEST_F(ImportedTest, LongTextsShowToTheirEndThoughTheirBoxWasAskedForApartFromTheDrawing) {
   Linework lettered;
   lettered.texts.push_back({.text = u"A rather long text", .origin = P(1, 3), .height = 3});
   auto& node = NodeOf<Orla>(drawing.Add<OrlaEntity>({u"1", lettered}));
@@ -158,9 +159,12 @@ TEST_F(ImportedTest, LongTextsShowToTheirEndThoughTheirBoxWasAskedForWithoutAVie
     return screen.Frame();
   };
   const auto before = itsEnd();
-  node.Invalidate(false, TGxSceneNode::Geometry);
-  node.BoundingBox(nullptr);
-  EXPECT_TRUE(itsEnd() == before);
+  TGxSceneContext apart(nullptr);
+  for (TGxSceneContext* context : {static_cast<TGxSceneContext*>(nullptr), &apart}) {
+    node.Invalidate(false, TGxSceneNode::Geometry);
+    node.BoundingBox(context);
+    EXPECT_TRUE(itsEnd() == before);
+  }
 }
 
 TEST_F(ImportedTest, TheCopyOfAnEntityServesTheScreenUntilItIsInvalidated) {
