@@ -96,7 +96,7 @@ class Highlight : public TGxSceneViewObserver {
     TGxColorMaterialPrimAttr blue(GRxMaterial(GRxColor(0, 0.5f, 1, 1)), c_aboveTheBodys);
     TGxDepthPriorityPrimAttr onTop(1, c_aboveTheBodys);
     const GRxPushedState state(view->GetDrawTarget());
-    TGxDataUtil::EnterOccurrence(m_picked.path, *view->GetDrawTarget());
+    if (!TGxDataUtil::EnterOccurrence(m_picked.path, *view)) return;  // hidden meanwhile
     TGxPrimAttrCtx::Scope scope(*view->GetPrimAttrCtx(), view->GetDrawTarget());
     scope.Apply(blue);
     scope.Apply(onTop);
