@@ -76,7 +76,6 @@ class BodyNodes : public PMxBodyNode::Extra {
     node->GetBodyDL()->SetBody(body);
     if (body.IsNULL()) return;  // what was loaded stays
     node->Activate();
-    node->GetBodyDL()->ClearAll();
     node->FaceEdges().Clear();
     std::vector<MIxBODY> bodies{body};
     if (node->IsMultiBody()) node->GetModelerBodies(bodies);
