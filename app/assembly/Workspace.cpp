@@ -1,11 +1,14 @@
 #include "app/assembly/Workspace.h"
 
 #include "app/assembly/ContentWatch.h"
+#include "app/model/Leftovers.h"
 #include "framework/core/Children.h"
+#include "framework/core/Held.h"
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/platform/Files.h"
 #include "host/runtime/RSeLayout.h"
 #include "host/runtime/RSeRefusal.h"
+#include "host/runtime/RSeStoredWhileUsed.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/utility/UTx.h"
@@ -211,6 +214,16 @@ static bool DifferByLooksAtMost(std::span<const std::uint8_t> file, std::span<co
   return areSameUpTo(file.size());
 }
 
+// Former versions left in their files what nothing refers to any more. To leave that out is no change either.
+static bool DifferByLeftoversAtMost(std::span<const std::uint8_t> file, std::size_t sizeWithout, Document& document,
+                                    bool isTouched) {
+  if (file.size() <= sizeWithout) return false;
+  const Opened all([&] { document.Database().Interfaces().Remove(RSeStoredWhileUsed::c_guid); },
+                   [&] { LeaveOutLeftovers(document.Database()); });
+  RSeLayout layout;
+  return DifferByLooksAtMost(file, BytesOf(document, layout), layout, isTouched);
+}
+
 // The time and the size of a file may be the same after somebody else has saved it, and others though nobody changed
 // it. So what it holds decides.
 Workspace::EOutcome Workspace::Write(Entry& entry, bool mayReplaceOthers) {
@@ -218,18 +231,20 @@ Workspace::EOutcome Workspace::Write(Entry& entry, bool mayReplaceOthers) {
     Tell(entry.name, trouble);
     return Failed;
   };
-  RSeLayout layout;
+  const WString path = PathOf(entry.name);
+  std::vector<std::uint8_t> file;
+  const bool hasFile = ReadWholeFile(path, file);
   RSeBytes bytes;
+  bool isUpToDate;
   try {
+    RSeLayout layout;
     bytes = BytesOf(*entry.document, layout);
+    isUpToDate = hasFile && (DifferByLooksAtMost(file, bytes, layout, entry.isChanged) ||
+                             DifferByLeftoversAtMost(file, bytes.size(), *entry.document, entry.isChanged));
   } catch (const RSeRefusal& refusal) {
     return fail(FromUtf8(refusal.what()));
   }
 
-  const WString path = PathOf(entry.name);
-  std::vector<std::uint8_t> file;
-  const bool hasFile = ReadWholeFile(path, file);
-  const bool isUpToDate = hasFile && DifferByLooksAtMost(file, bytes, layout, entry.isChanged);
   std::size_t& held = m_held[entry.name];  // 0 for a new document
   std::size_t holds = HashOf(file);
   if (!isUpToDate) {

@@ -7,6 +7,7 @@
 #include "bodydl/analysis/TGxDraftAnalysisStyle.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/runtime/RSeLayout.h"
+#include "host/runtime/RSeStoredWhileUsed.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "tests/modelnodes/assembly/AssemblyFixture.h"
 #include "tests/support/Objects.h"
@@ -457,6 +458,8 @@ TEST_F(AssemblyTest, SavingAllKeepsWhatOthersHaveSavedMeanwhile) {
 
 TEST_F(AssemblyTest, ALookChangesNoFile) {
   Part::SetHole(body, 0.3);
+  cube.SetColor(Machine::c_red), cube.SetColor({0, 0, 1, 1});
+  cubeDocument.Database().Interfaces().Remove(RSeStoredWhileUsed::c_guid);  // the former colour stays, as it used to
   const auto lookFrom = [](Workspace& in, double distance) {
     RecordedView view(*in.Open(u"top.assembly"));
     view.context.GetCamera().Fit(BBox({-distance, -distance, -5}, {distance, distance, 5}), 4.0 / 3);
