@@ -30,13 +30,12 @@ class PartNodes : public PMxPartNode::Extra {
 
   void BuildBodyNodes(PMxPartNode* rolled, RSeRef<PMxPartNode> part, const BodyDataMap& bodies,
                       SetOfBodyRefs*) override {
-    rolled->SetAttributeStack(part->GetAttributeStack());  // what is switched meanwhile holds for both
-    ObserveChanges(part, rolled);
+    ShareAttributes(part, *rolled);
     for (const auto& [id, body] : bodies) {
       const RSeRef<PMxBodyNode> live = part->GetBodyNode(id, false);
       if (!live.HasTarget()) continue;
       auto* node = RSe::New<PMxBodyNode>(rolled, rolled, live, body, live->GetSubType());
-      if (live->GetColor().HasTarget()) node->SetColor(live->GetColor());
+      ShareAttributes(live, *node);
       rolled->AddChild(node);
     }
     for (TGxSceneNode* child : ChildrenOf<TGxSceneNode>(*part.GetTarget())) {
@@ -44,6 +43,13 @@ class PartNodes : public PMxPartNode::Extra {
       const bool isDefinition = sketch && sketch->IsFlagOn(SCxSketchNode::ForCachedScenes);
       if (!RSe::Cast<PMxBodyNode>(child) && !isDefinition) rolled->AddChild(child);
     }
+  }
+
+  // What is switched meanwhile holds for both.
+  template <class Node>
+  static void ShareAttributes(const RSeRef<Node>& live, Node& rolled) {
+    rolled.SetAttributeStack(live->GetAttributeStack());
+    ObserveChanges(live, &rolled);
   }
 
   void SetSurrogateBodyDL(PMxPartNode* part, const BodyDataMap& bodies) override {

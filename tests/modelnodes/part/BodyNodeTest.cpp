@@ -159,6 +159,19 @@ TEST(BodyNode, TakesTheNewColourOfItsPartWhileThatIsRolledBack) {
   EXPECT_EQ(shown.view.Frame(GRxPrimitive::Triangles).at(0).state->material.GetColor(), c_red);
 }
 
+TEST(BodyNode, IsHiddenAndColouredInItsEarlierFormToo) {
+  ShownPart shown;
+  const PMxBodyNode& red = shown.part.Add(mix::make_box(shown.document.Partition(), {1, 1, 1}), c_red);
+  shown.box.SetInvisible(nullptr, false);
+  shown.part.RollBack({{shown.box.GetNodeId(), mix::make_box(shown.document.Partition(), {1, 1, 1})}});
+  EXPECT_EQ(Triangles(shown.view.Frame()), 0u);
+  shown.box.SetVisible(nullptr, false);
+  shown.box.SetColor(red.GetColor());
+  const std::vector<GRxPrimitive> faces = shown.view.Frame(GRxPrimitive::Triangles);
+  ASSERT_EQ(faces.size(), 1u);
+  EXPECT_EQ(faces[0].state->material.GetColor(), c_red);
+}
+
 TEST(BodyNode, WhatIsAddedWhileThePartIsRolledBackStays) {
   ShownPart shown;
   const auto makeBox = [&] { return mix::make_box(shown.document.Partition(), {1, 1, 1}); };
