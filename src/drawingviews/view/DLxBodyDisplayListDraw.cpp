@@ -3,7 +3,7 @@
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "drawingviews/view/DLxBodyDisplayList.h"
 #include "drawingviews/view/DLxHLRBodyDataNode.h"
-#include "drawingviews/view/DLxHLRViewNode.h"
+#include "drawingviews/view/DLxHLRViewPassContext.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/runtime/RSeNew.h"
@@ -44,11 +44,17 @@ void DLxBodyDisplayList::DrawNode(TGxGraphicsContext& graphics, TGxSceneNode& no
 
 // --- In a pass -------------------------------------------------------------------------------------------------------
 
+// A view is drawn anew whenever the sheet's camera moves, so what lies beside the window must cost next to nothing.
+bool DLxBodyDisplayList::IsInSight() {
+  const DLxHLRViewPassContext* passes = m_view.GetTarget() ? m_view->RunningPasses() : nullptr;
+  return !passes || passes->MayShow(BoundingBox());
+}
+
 // While its view is realized, a body draws for a retained scene or not at all.
 void DLxBodyDisplayList::Draw(TGxGraphicsContext* graphics, TGxPrimAttrCtx*) {
   if (!graphics) return;
   if (GetHLRViewNode().HasTarget() && DLxHLRViewNode::GetRealizationContext()) return DrawRetained(*graphics);
-  TGxSceneNode* node = HasLiveBody() ? GetTessellation().GetTarget() : nullptr;
+  TGxSceneNode* node = HasLiveBody() && IsInSight() ? GetTessellation().GetTarget() : nullptr;
   if (!node) return;
   DrawNode(*graphics, *node, false, [&](TGxRenderContext& render) {
     if (node->IsCachedNode()) DrawCachedGraphics(&render, graphics, node);

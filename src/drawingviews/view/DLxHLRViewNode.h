@@ -19,6 +19,7 @@ class DLxBodySurrogateRef;
 class DLxDrawing;
 class DLxHLRRasterNode;
 class DLxHLRRasterNode3D;
+class DLxHLRViewPassContext;
 class FBxLayerStyle;
 class FWxLightingStyle;
 class FWxSceneDoc;
@@ -204,6 +205,7 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
   EDrawBodiesCase GetCurrentDrawBodiesCase() const { return EDrawBodiesCase(m_drawBodiesCase >> 8); }
   EDrawBodiesCase GetPrevDrawBodiesCase() const { return EDrawBodiesCase(m_drawBodiesCase & 0xFF); }
   void SetDrawBodiesCase(EDrawBodiesCase pass) { m_drawBodiesCase = m_drawBodiesCase >> 8 | std::uint32_t(pass) << 8; }
+  const DLxHLRViewPassContext* RunningPasses() const { return m_passes; }  // null while none draws its bodies
 
   using DLxViewNode::DrawViewBorder;
   virtual void DrawViewBorder(TGxGraphicsContext* graphics, bool highlight);
@@ -439,6 +441,7 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
     BBox model, reference, separate;
   } m_sceneBoxes;                      // by the kind of body, as the view camera's eye sees them
   std::uint32_t m_drawBodiesCase = 0;  // the pass before in the low byte, above it the one that runs
+  const DLxHLRViewPassContext* m_passes = nullptr;
 
   RSeOwningRef<DLxHLRRasterNode> m_rasterNode, m_referenceRasterNode;
   RSeOwningRef<DLxHLRRasterNode3D> m_rasterNode3D;

@@ -6,11 +6,14 @@
 #include "drawingviews/view/EdgeLook.h"
 #include "framework/core/Held.h"
 #include "host/graphics/values/GRxDevice.h"
+#include "host/scene/lists/TGxFrustumContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/DLxHilitedDraw.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
+#include <utility>
 
 using Style = TGxRenderStyle;
 using View = DLxHLRViewNode;
@@ -125,6 +128,21 @@ static void NarrowWindow(GRxCamera& camera, const CRect& whole, const CRect& par
   camera.SetFieldOfView(x(part.left), x(part.right), y(part.bottom), y(part.top));
 }
 
+// What lies behind these pixels and a few around them, at any depth.
+static TGxVolume VolumeBehind(const CRect& pixels, const GRxCamera& camera) {
+  constexpr double c_margin = 32;  // markers and thick lines reach beyond their boxes
+  const double left = pixels.left - c_margin, right = pixels.right + c_margin;
+  const double top = pixels.top - c_margin, bottom = pixels.bottom + c_margin;
+  TGxFrustumContext frustum;
+  GRxCamera::Ray last = camera.GetRayThrough(right, bottom, pixels);
+  for (const auto& [x, y] : {std::pair(left, bottom), {left, top}, {right, top}, {right, bottom}}) {
+    const GRxCamera::Ray corner = camera.GetRayThrough(x, y, pixels);
+    frustum.AddPlane(corner.origin, last.direction.crossProduct(corner.origin + corner.direction - last.origin));
+    last = corner;
+  }
+  return TGxVolume(frustum);
+}
+
 void DLxHLRViewPassContext::Framing::LookThrough(GRxWorldCamera camera, CRect pixels) {
   GRxDrawTarget& target = m_context.m_target;
   pixels.Normalize();
@@ -140,10 +158,16 @@ void DLxHLRViewPassContext::Framing::LookThrough(GRxWorldCamera camera, CRect pi
   m_context.m_graphics.GetCamera() = camera;
   target.SetCamera(camera);
   target.SetViewport(inSight);
+  m_context.m_inSight = VolumeBehind(inSight, camera);
   m_context.SetStyle(Style::Style20000000, true);
 }
 
 // --- Passes ----------------------------------------------------------------------------------------------------------
+
+bool DLxHLRViewPassContext::MayShow(const BBox& body) const {
+  const OlGeVector3d reach(m_reachOfLines, m_reachOfLines, m_reachOfLines);
+  return body.IsEmpty() || m_inSight.Holds({body.min - reach, body.max + reach}) != TGxVolume::Nothing;
+}
 
 DLxHLRViewPassContext::EMode DLxHLRViewPassContext::ChooseMode() {
   if (!m_view.IsRasterView() || View::IsRealizingWholeView()) return AllAtOnce;
@@ -157,6 +181,7 @@ void DLxHLRViewPassContext::DrawPasses() {
   const KeptRenderStyles styles(m_graphics, c_stylesOfPasses);
   const Framing framing(*this, Framing::ForPasses);
   if (!framing.IsInSight()) return;
+  const Held running(m_view.m_passes, this);
 
   const bool hasTransparency = DrawOpaquePasses(mode) || styles.WasOn(Style::TransparentContent);
   if (hasTransparency && !m_graphics.TestFlagAny(TGxGraphicsContext::MakesUnshadedImage)) TransparentPass();
@@ -223,6 +248,7 @@ void DLxHLRViewPassContext::LinePass(View::EDrawBodiesCase pass, RSeRef<FBxLayer
   std::optional<TGxDrawingHSLSStrategyEX> inEyeSpace;
   if (look.style.definition != 0) inEyeSpace.emplace(stack, &m_graphics);
   const Strategy strategy(stack, look.color, look.style);
+  const Held reach(m_reachOfLines, look.style.definition != 0 ? std::abs(look.style.width) / 2.0 : 0.0);
   Draw(bodies);
 }
 

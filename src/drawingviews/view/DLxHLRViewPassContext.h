@@ -1,6 +1,7 @@
 #pragma once
 
 #include "drawingviews/view/DLxHLRViewNode.h"
+#include "host/scene/walk/TGxBoxIndex.h"
 
 #include <functional>
 
@@ -19,6 +20,9 @@ class KWTG_API DLxHLRViewPassContext {
                         const OlGePoint3d& corner1 = {}, const OlGePoint3d& corner2 = {}, std::int32_t zoneIndex = 1);
 
   void DrawPasses();  // needs the render context
+
+  // Whether the pass that runs can show any of a body, by its box in the model.
+  bool MayShow(const BBox& body) const;
 
   // In the highlight colour. `heedsClip`: within the clip rectangle, where the view is clipped.
   void DrawHighlight(bool heedsClip, const std::function<void()>& draw);
@@ -46,6 +50,8 @@ class KWTG_API DLxHLRViewPassContext {
   TGxGraphicsContext& m_graphics;
   TGxPrimAttrCtx* m_attributes;
   GRxDrawTarget& m_target;  // below the filters of the passes
+  TGxVolume m_inSight;
+  double m_reachOfLines = 0;  // beyond the edges that they show, in the model
 
   // The piece of a broken view.
   OlGeMatrix3d m_transform;

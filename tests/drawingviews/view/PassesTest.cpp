@@ -142,6 +142,28 @@ TEST_F(ViewPasses, LeaveEverythingAsItWasWithNothingToDraw) {
   EXPECT_TRUE(Drawn().empty());
 }
 
+TEST_F(ViewPasses, PassOverBodiesBesideTheWindowWhoseLinesDoNotReachIt) {
+  const GRxLineStyle narrow{GRxLineStyle::DrawingSolid, 3}, wide = GRxLineStyle::Drafting(GRxLineStyle::Continuous, 4);
+  window.Show(40, 0);  // begins at an x of 10 in the model
+  struct Case {
+    double pixelsAside;
+    const GRxLineStyle& lines;
+    const char* passes;
+  };
+  for (const Case& c : {Case{31, narrow, "fhV"}, {33, narrow, ""}, {33, wide, "hV"}, {73, wide, ""}}) {
+    hook.hiddenLayer->LineStyle(c.lines), hook.visibleLayer->LineStyle(c.lines);
+    view.DeleteBodies();
+    view.ClearPersistentShadedModelBBox();
+    Add(Box({4, 2, 3}), {10, 0, 0});
+    Add(Box({4, 2, 3}), {6 - c.pixelsAside / 20, 0, 0});
+    DrawBodies();
+    std::string passes;
+    for (const GRxPrimitive& primitive : Drawn())
+      if (primitive.bounds.TransformedBy(primitive.state->modelingMatrix).max.x < 10) passes += LetterOf(primitive);
+    EXPECT_EQ(passes, c.passes) << c.pixelsAside;
+  }
+}
+
 TEST_F(ViewPasses, RunOnceForEachTile) {
   Add(Box());
   struct Case {
