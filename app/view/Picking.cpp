@@ -70,6 +70,10 @@ void Selection::OnRenderScene(TGxGraphicsContext* view) {
     if (!body) continue;
     const GRxPushedState atOccurrence(view->GetDrawTarget());
     if (!TGxDataUtil::EnterOccurrence(hit.path, *view)) continue;
+    TGxSceneContext occurrence(view);
+    occurrence.Path(hit.path);
+    PMxBodyNode* other = body->GetOverrideBodyNode(&occurrence);  // which the assembly shows in its place
+    if (other && other->IsVisible()) body = other;
     const MIxDualCurrency picked = IdentityOf(*hit.selection);
     if (picked.Type() == static_cast<std::int32_t>(MIxKind::Face)) body->DrawFace(picked, view, view->GetPrimAttrCtx());
     else body->DrawEdge(picked, view, view->GetPrimAttrCtx());

@@ -260,7 +260,7 @@ TEST_F(AssemblyTest, ASelectedFaceIsLitUpAsLongAsItsComponentShows) {
   view.From(OlGeVector3d::kZAxis, BBox({-1, -1, 0}, {2, 2, 1}), OlGeVector3d::kYAxis).Draw();
   Selection selection(&top.Node());
   view.Walk().AddObserver(&selection);
-  const std::vector<TGxSelectionContextBase::Hit> face = PickAt(view, {0.5, 0.5});
+  std::vector<TGxSelectionContextBase::Hit> face = PickAt(view, {0.5, 0.5});
   const auto isLit = [&] {
     const auto colorWith = [&](const std::vector<TGxSelectionContextBase::Hit>& hits) {
       selection.Clear();
@@ -286,6 +286,13 @@ TEST_F(AssemblyTest, ASelectedFaceIsLitUpAsLongAsItsComponentShows) {
        [&] {
          cube.Node().AttachAttribute(
              RSe::New<TGxAnalysisStyleAttribute>(&cube.Node(), draft, nullptr, TGxAnalysisSetup::Faces()));
+       },
+       true},
+      {"replaced",
+       [&] {
+         top.ReplaceBody({single}, body.GetNodeId(), mix::make_box(document.Partition(), {1, 1, 1}));
+         view.Draw();
+         face = PickAt(view, {0.5, 0.5});
        },
        true},
       {"deleted", [&] { top.Delete(single); }, false},
