@@ -67,11 +67,12 @@ struct Picked {
   TGxScenePath path;  // to the occurrence
 };
 
-// The foremost face. What is cut away is not picked.
+// The foremost face that is seen. What is cut away is not picked.
 Picked PickAt(const GRxCamera::Ray& ray, TGxSceneWalk& walk, TGxGraphicsContext& view) {
   TGxSelectionContextBase pick(&view);
   pick.PickPoint(ray.origin);
   pick.PickDirection(ray.direction);
+  pick.OnlyForemost(true);
   walk.Select(&pick);
 
   Picked picked;
@@ -86,6 +87,14 @@ Picked PickAt(const GRxCamera::Ray& ray, TGxSceneWalk& walk, TGxGraphicsContext&
   return picked;
 }
 
+// Only bodies that are cut show the inner sides of their faces.
+GRxCulling::EMode HiddenSides(const TGxScenePath& path, TGxGraphicsContext& view) {
+  TGxSceneContext occurrence(&view);
+  occurrence.Path(path);
+  const TGxSceneSliceCapAttr* section = occurrence.SliceAttribute();
+  return section && section->GetSlicingMode() ? GRxCulling::Off : GRxCulling::HidesBackFaces;
+}
+
 // Draws a face once more, on top of the picture, as far as it shows there.
 class Highlight : public TGxSceneViewObserver {
  public:
@@ -97,9 +106,11 @@ class Highlight : public TGxSceneViewObserver {
     TGxDepthPriorityPrimAttr onTop(1, c_aboveTheBodys);
     const GRxPushedState state(view->GetDrawTarget());
     if (!TGxDataUtil::EnterOccurrence(m_picked.path, *view)) return;  // hidden meanwhile
+    TGxFaceCullingPrimAttr likeTheBody(HiddenSides(m_picked.path, *view), c_aboveTheBodys);
     TGxPrimAttrCtx::Scope scope(*view->GetPrimAttrCtx(), view->GetDrawTarget());
     scope.Apply(blue);
     scope.Apply(onTop);
+    scope.Apply(likeTheBody);
     m_picked.body->DrawFace(m_picked.face, view, view->GetPrimAttrCtx());
   }
 

@@ -21,12 +21,17 @@ double DepthOf(const TGxSelection& hit, const TGxSelectionContextBase& pick) {
   return isEdge ? depth - 2 * pick.ApertureAt(hit.GetPoint()) : depth;
 }
 
-// In the look of the part, as far as a pick depends on it: a style may show the backs of faces too.
-static void SelectInLook(TGxBodyDisplayList& list, TGxSelectionContextBase& pick, TGxDisplayListSelector& selector) {
-  const SmartPtr<PMxPartDrawAttr> look = FindAttr<PMxPartDrawAttr>(&pick);
+std::int32_t PriorityOfBackFaces(const TGxSceneContext& occurrence) {
+  const SmartPtr<PMxPartDrawAttr> look = FindAttr<PMxPartDrawAttr>(&occurrence);
   const FWxRenderingStyle* style = look ? look->GetPartMaterial().GetTarget() : nullptr;
-  if (!style || !style->IsShowBackFaces()) return list.Select(&pick, &selector);
-  TGxFaceCullingPrimAttr bothSides(look->GetPriority().value);
+  return style && style->IsShowBackFaces() ? look->GetPriority().value : 0;
+}
+
+// In the look of the part, as far as a pick depends on it.
+static void SelectInLook(TGxBodyDisplayList& list, TGxSelectionContextBase& pick, TGxDisplayListSelector& selector) {
+  const std::int32_t priority = PriorityOfBackFaces(pick);
+  if (!priority) return list.Select(&pick, &selector);
+  TGxFaceCullingPrimAttr bothSides(priority);
   TGxPrimAttrCtx::Scope scope(*pick.GraphicsContext()->GetPrimAttrCtx(), nullptr);
   scope.Apply(bothSides);
   list.Select(&pick, &selector);

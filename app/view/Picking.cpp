@@ -6,6 +6,7 @@
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/nodes/TGxDataUtil.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
@@ -55,6 +56,17 @@ std::vector<TGxSelectionContextBase::Hit> PickAt(CanvasView& view, const Place& 
   return {nearest, nearest + (nearest != pick.Hits().end())};
 }
 
+// Which sides of its faces the body hides where the context stands.
+static std::int32_t HiddenSides(PMxBodyNode& body, TGxSceneContext& occurrence) {
+  const TGxSceneSliceCapAttr* section = occurrence.SliceAttribute();
+  if (section && section->CutInWorld(&occurrence).Sort(body.BoundingBox(&occurrence)) == TGxCut::Cut)
+    return GRxCulling::Off;
+  const SmartPtr<TGxPrimAttrStack> faces = body.GetBodyDL()->GetAttributes(BodyGroup::Faces, false);
+  const auto own = faces ? faces->Find(TGxPrimitiveAttrType::FaceCulling) : nullptr;
+  if (!own || PriorityOfBackFaces(occurrence) > own->GetPriority()) return GRxCulling::Off;
+  return static_cast<TGxFaceCullingPrimAttr&>(*own).GetMode();
+}
+
 void Selection::OnRenderScene(TGxGraphicsContext* view) {
   const FWxColorScheme& scheme = CurrentScheme();
   const GRxPushedState state(view->GetDrawTarget());
@@ -74,6 +86,10 @@ void Selection::OnRenderScene(TGxGraphicsContext* view) {
     occurrence.Path(hit.path);
     PMxBodyNode* other = body->GetOverrideBodyNode(&occurrence);  // which the assembly shows in its place
     if (other && other->IsVisible()) body = other;
+
+    TGxFaceCullingPrimAttr likeTheBody(HiddenSides(*body, occurrence), 100);
+    TGxPrimAttrCtx::Scope sides(*view->GetPrimAttrCtx(), view->GetDrawTarget());
+    sides.Apply(likeTheBody);
     const MIxDualCurrency picked = IdentityOf(*hit.selection);
     if (picked.Type() == static_cast<std::int32_t>(MIxKind::Face)) body->DrawFace(picked, view, view->GetPrimAttrCtx());
     else body->DrawEdge(picked, view, view->GetPrimAttrCtx());

@@ -160,6 +160,41 @@ TEST(CanvasView, AClickTakesTheFacesThatAreSeenFromInside) {
   expectSeenAndPicked(around);
 }
 
+// The eye is in the wall of a drilled block, and a click beside the pin in the hole goes through the wall's near side,
+// as long as the block hides the backs of its faces.
+TEST(CanvasView, ASelectedFaceShowsTheSidesThatItsBodyShows) {
+  WideView wide;
+  PMxBodyNode& block = wide.part.Add(mix::make_box(wide.document.Partition(), {4, 4, 4}, At(-2, -0.2, -2)));
+  Part::SetHole(block, 1.6);
+  wide.part.Add(mix::make_box(wide.document.Partition(), {0.2, 0.2, 4}, At(-0.1, 1.7, -2)), {1, 0, 0, 1});
+  const auto section = PushAttr<TGxSceneSliceCapAttr>(wide.part.Node());
+  section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+  const SmartPtr<PMxPartDrawAttr> look = FindAttr<PMxPartDrawAttr>(wide.part.Node());
+  look->SetPriority(2);
+
+  const struct {
+    const char* what;
+    double sectionAt;
+    bool isStyleTwoSided, isInnerSideLit;
+  } cases[] = {{"whole", -9, false, false}, {"cut", -1.5, false, true}, {"in a style for both sides", -9, true, true}};
+  for (const auto& [what, sectionAt, isStyleTwoSided, isInnerSideLit] : cases) {
+    SCOPED_TRACE(what);
+    section->SetPlane(0, OlGePlane({0, 0, sectionAt}, OlGeVector3d::kZAxis));
+    look->GetPartMaterial()->SetShowBackFaces(isStyleTwoSided);
+    wide.part.Node().Invalidate(true, TGxSceneNode::Appearance);
+    wide.Look(OlGeVector3d::kYAxis, 1);
+    const auto colorAt = [&](std::int32_t x) { return wide.canvas.Target().GetPixel(x, 200); };
+    const GRxColor pin = colorAt(200), beside = colorAt(230);
+    Selection selection(wide.document.SceneRoot());
+    selection.Add(PickAt(wide.view, {230 / 400.0, 0.5}));
+    wide.view.Walk().AddObserver(&selection);
+    wide.view.Draw();
+    wide.view.Walk().RemoveObserver(&selection);
+    EXPECT_NE(colorAt(230), beside);
+    EXPECT_EQ(colorAt(200) != pin, isInnerSideLit);
+  }
+}
+
 // Also when the section comes after the selection. The left half is cut away, in the window's left half.
 TEST(CanvasView, ASelectedFaceIsCutAsItsBodyIs) {
   Document document;
