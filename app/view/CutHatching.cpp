@@ -2,14 +2,17 @@
 
 #include "app/drafting/Hatching.h"
 #include "app/model/Review.h"
+#include "bodydl/engine/ViewTolerance.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "framework/nodes/KWxClientFeatureNode.h"
 #include "host/geometry/OlGeStretch.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
 #include "host/modeler/bodies/MIxSlice.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/modeler/meshes/MIxCut.h"
 #include "host/modeler/meshes/QMTxBlendrixBody.h"
+#include "host/platform/CRect.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
@@ -33,14 +36,20 @@ namespace {
 
 using Line = std::array<OlGePoint3d, 2>;
 
-// Parallel lines within a border that closes up. A point's product with `rows` tells its line, that with `along` where
-// on the line it lies.
-std::vector<Line> Rule(const std::vector<Line>& border, const OlGeVector3d& along, const OlGeVector3d& rows) {
+// The corners of a convex piece of a plane, in turn.
+using Area = std::vector<OlGePoint3d>;
+
+// Parallel lines within a border that closes up, as far as they cross what is seen of it. A point's product with `rows`
+// tells its line, that with `along` where on the line it lies.
+std::vector<Line> Rule(const std::vector<Line>& border, const Area& seen, const OlGeVector3d& along,
+                       const OlGeVector3d& rows) {
   const auto rowOf = [&](const OlGePoint3d& p) { return p.asVector().dotProduct(rows); };
+  const auto [least, most] = std::ranges::minmax(seen, {}, rowOf);
+  const double first = rowOf(least), last = rowOf(most);
   std::map<double, std::vector<OlGePoint3d>> crossings;  // by row
   for (const auto& [a, b] : border) {
     const double from = rowOf(a), to = rowOf(b);
-    for (double row = std::ceil(std::min(from, to)); row < std::max(from, to); ++row)
+    for (double row = std::ceil(std::max(std::min(from, to), first)); row < std::max(from, to) && row <= last; ++row)
       crossings[row].push_back(a + (b - a) * ((row - from) / (to - from)));
   }
   std::vector<Line> lines;
@@ -56,6 +65,33 @@ bool Clip(Line& line, const OlGePlane& plane) {
   const double first = plane.signedDistanceTo(line[0]), second = plane.signedDistanceTo(line[1]);
   if ((first < 0) != (second < 0)) line[second < 0] = line[0] + (line[1] - line[0]) * (first / (first - second));
   return first >= 0 || second >= 0;
+}
+
+Area Clip(const Area& area, const OlGePlane& plane) {
+  Area left;
+  for (std::size_t i = 0; i < area.size(); ++i) {
+    const OlGePoint3d &a = area[i], &b = area[(i + 1) % area.size()];
+    const double first = plane.signedDistanceTo(a), second = plane.signedDistanceTo(b);
+    if (first >= 0) left.push_back(a);
+    if ((first < 0) != (second < 0)) left.push_back(a + (b - a) * (first / (first - second)));
+  }
+  return left;
+}
+
+Area Section(const BBox& box, const OlGePlane& plane) {
+  if (box.IsEmpty()) return {};
+  const double margin = FinestTolerance() * box.Diagonal();  // a face may lie in the plane
+  OlGePoint3d origin;
+  OlGeVector3d u, v;
+  plane.getCoordSystem(origin, u, v);
+  const OlGePoint3d centre = plane.closestPointTo(box.Center());
+  u *= box.Diagonal(), v *= box.Diagonal();
+  Area area{centre + u + v, centre - u + v, centre - u - v, centre + u - v};
+  for (const OlGeVector3d& axis : {OlGeVector3d::kXAxis, OlGeVector3d::kYAxis, OlGeVector3d::kZAxis}) {
+    area = Clip(area, OlGePlane(box.min - axis * margin, axis));
+    area = Clip(area, OlGePlane(box.max + axis * margin, -axis));
+  }
+  return area;
 }
 
 // Where a plane meets what is known by its triangles alone. They may leave gaps, as those of a scan: only what closes
@@ -94,7 +130,7 @@ class Triangles {
 // A plane of a part, as it lies in the world. Its axes are unit vectors there, and lean as the part does.
 struct PlacedPlane {
   OlGePoint3d origin;
-  OlGeVector3d u, v;
+  OlGeVector3d u, v, normal;
 
   PlacedPlane(const OlGePlane& plane, const OlGeMatrix3d& place) {
     plane.getCoordSystem(origin, u, v);
@@ -102,6 +138,7 @@ struct PlacedPlane {
     u = (place * u).normalize();
     v = place * v;
     v = (v - u * u.dotProduct(v)).normalize();
+    normal = u.crossProduct(v);
   }
 };
 
@@ -110,15 +147,41 @@ struct PlacedPlane {
 double PixelSizeOn(const PlacedPlane& plane, TGxGraphicsContext& view) {
   constexpr double c_leastSlope = 0.25;
   const GRxCamera& camera = view.GetCamera();
-  const OlGeVector3d normal = plane.u.crossProduct(plane.v);
-  const double slope = std::max(std::abs(normal.dotProduct(camera.GetViewDirection())), c_leastSlope);
-  const double depth = std::abs(normal.dotProduct(plane.origin - camera.GetPosition())) / slope;
+  const double slope = std::max(std::abs(plane.normal.dotProduct(camera.GetViewDirection())), c_leastSlope);
+  const double depth = std::abs(plane.normal.dotProduct(plane.origin - camera.GetPosition())) / slope;
   return 1 / view.GetDrawTarget()->WorldToDevice(1.0, std::max(depth, camera.GetDistance()));
 }
 
-// The function answers the border of the cut with a plane, within a tolerance.
-template <class BorderOf>
-void Hatch(TGxGraphicsContext& view, const GRxSlicerCapper& cuts, std::int32_t number, BorderOf borderOf) {
+// In world space. What is seen of the plane lies on their positive sides. Towards its horizon, and in a parallel view
+// along it, the plane is no more than a line.
+std::array<OlGePlane, 5> LimitsOfView(const PlacedPlane& plane, TGxGraphicsContext& view) {
+  constexpr double c_margin = 1;  // pixels: lines have a width
+  constexpr double c_leastSlope = 0.01;
+  const CRect window = view.GetDrawTarget()->GetViewport();
+  const double left = window.left - c_margin, right = window.right + c_margin;
+  const double top = window.top - c_margin, bottom = window.bottom + c_margin;
+  const auto through = [&](double x, double y) { return view.GetCamera().GetRayThrough(x, y, window); };
+  const std::array corners{through(left, top), through(left, bottom), through(right, bottom), through(right, top)};
+  std::array<OlGePlane, 5> limits;
+  for (std::size_t i = 0; i < corners.size(); ++i) {
+    const GRxCamera::Ray &ray = corners[i], &next = corners[(i + 1) % corners.size()];
+    const OlGeVector3d aside = next.origin + next.direction - (ray.origin + ray.direction);
+    limits[i].set(ray.origin, aside.crossProduct(ray.direction));
+  }
+  const auto [eye, sight] = through((left + right) / 2, (top + bottom) / 2);
+  const double farthest = std::abs(plane.normal.dotProduct(plane.origin - eye)) / c_leastSlope;
+  limits.back().set(eye + sight * farthest, -sight);
+  return limits;
+}
+
+// What a node shows, in its own space, while it shows that. The function answers the border of a cut; it is empty for
+// what is not solid, and for what no section cuts.
+struct Solid {
+  BBox box;
+  std::function<std::vector<Line>(const OlGePlane& plane, double tolerance)> borderOf;
+};
+
+void Hatch(TGxGraphicsContext& view, const GRxSlicerCapper& cuts, std::int32_t number, const Solid& solid) {
   const double pixelsApart = number / 2 % 2 ? 4.5 : 7;
   GRxDrawTarget& target = *view.GetDrawTarget();
   const OlGeMatrix3d place = target.GetModelingMatrix();
@@ -129,29 +192,34 @@ void Hatch(TGxGraphicsContext& view, const GRxSlicerCapper& cuts, std::int32_t n
   const auto inPart = [&](const OlGeVector3d& v) {
     return OlGeVector3d(x.dotProduct(v), y.dotProduct(v), z.dotProduct(v));
   };
+  const auto depthOf = [&](const OlGePoint3d& p) {
+    return (place * p - view.GetCamera().GetPosition()).dotProduct(view.GetCamera().GetViewDirection());
+  };
   for (std::int32_t i = 0; i < cuts.GetPlaneCount(); ++i) {
+    Area seen = Section(solid.box, cuts.GetPlane(i));
+    if (seen.empty()) continue;
     const PlacedPlane plane(cuts.GetPlane(i), place);
-    const double pixel = PixelSizeOn(plane, view);
-    const std::vector<Line> border = borderOf(cuts.GetPlane(i), pixel / 4 / OlGeMostStretch(place));
+    for (OlGePlane& limit : LimitsOfView(plane, view)) seen = Clip(seen, limit.transformBy(place.inverse()));
+    if (seen.empty()) continue;
+
+    const double pixelThere = 1 / target.WorldToDevice(1.0, depthOf(std::ranges::min(seen, {}, depthOf)));
+    const double finest = FinestTolerance() * solid.box.Diagonal();
+    const std::vector<Line> border =
+        solid.borderOf(cuts.GetPlane(i), std::max(pixelThere / 4 / OlGeMostStretch(place), finest));
     const OlGeVector3d u = inPart(plane.u), v = inPart(plane.v);
     std::vector<OlGeVector2d> sides;
     for (const auto& [a, b] : border) sides.push_back({(b - a).dotProduct(u), (b - a).dotProduct(v)});
     const double angle = AngleOfHatching(sides, static_cast<std::size_t>(number));
     const OlGeVector3d along = u * std::cos(angle) + v * std::sin(angle);
-    for (Line& line : Rule(border, along, (u * std::sin(angle) - v * std::cos(angle)) / (pixelsApart * pixel)))
+    const OlGeVector3d rows = (u * std::sin(angle) - v * std::cos(angle)) / (pixelsApart * PixelSizeOn(plane, view));
+    for (Line& line : Rule(border, seen, along, rows))
       if (cuts.GetPlaneCount() == 1 || Clip(line, cuts.GetLimit(i))) target.DrawLineStrip(line);
   }
 }
 
-// Answers the border of a cut; empty for what is not solid, and for what no section cuts.
-using Solid = std::function<std::vector<Line>(const OlGePlane& plane, double tolerance)>;
-
 Solid SolidOf(const MIxBODY& body) {
-  return [body](const OlGePlane& plane, double tolerance) { return mix::slice_body(body, plane, tolerance); };
-}
-
-Solid SolidOf(Triangles triangles) {
-  return [triangles = std::move(triangles)](const OlGePlane& plane, double) { return triangles.Slice(plane); };
+  return {mix::get_entity_box(body),
+          [body](const OlGePlane& plane, double tolerance) { return mix::slice_body(body, plane, tolerance); }};
 }
 
 Solid SolidOf(const TGxCacheLeaf& leaf) {
@@ -159,25 +227,29 @@ Solid SolidOf(const TGxCacheLeaf& leaf) {
   const bool isSheet = leaf.kind == TGxSceneNode::Body && type == FBx::Surface;
   const bool isOfClient = leaf.kind == TGxSceneNode::CustomGraphicsGroup;
   if (leaf.ignoresSlicing || isSheet || !(TGxCacheLeaf::IsBody(leaf.kind) || isOfClient)) return {};
-  Triangles triangles;
-  for (const TGxCacheShape::Piece& piece : leaf.shape->Pieces())
-    if (piece.kind == TGxCacheShape::Piece::Triangles) triangles.Add(piece.points, piece.indices);
-  return SolidOf(std::move(triangles));
+  return {leaf.shape->Box(), [&leaf](const OlGePlane& plane, double) {
+            Triangles triangles;
+            for (const TGxCacheShape::Piece& piece : leaf.shape->Pieces())
+              if (piece.kind == TGxCacheShape::Piece::Triangles) triangles.Add(piece.points, piece.indices);
+            return triangles.Slice(plane);
+          }};
 }
 
-Solid SolidOf(const TGxMeshBodyNode& mesh) {
-  Triangles triangles;
-  for (const TGxDisplayListIndexedMesh* item : IndexedMeshesOf(mesh.GetDisplayList().GetTarget()))
-    if (!item->IsLines() && item->GetCoordinateSet() && item->GetCoordinateIndexSet())
-      triangles.Add(item->GetCoordinateSet()->Get(), item->GetCoordinateIndexSet()->Get());
-  return SolidOf(std::move(triangles));
+Solid SolidOf(TGxMeshBodyNode& mesh) {
+  return {mesh.BoundingBox(nullptr), [&mesh](const OlGePlane& plane, double) {
+            Triangles triangles;
+            for (const TGxDisplayListIndexedMesh* item : IndexedMeshesOf(mesh.GetDisplayList().GetTarget()))
+              if (!item->IsLines() && item->GetCoordinateSet() && item->GetCoordinateIndexSet())
+                triangles.Add(item->GetCoordinateSet()->Get(), item->GetCoordinateIndexSet()->Get());
+            return triangles.Slice(plane);
+          }};
 }
 
 Solid SolidOf(TGxSceneNode& node, TGxRenderContext& context) {
   const auto* leaf = RSe::Cast<TGxCachedGraphicsSceneNode>(&node);
   if (leaf && leaf->ShownShape()) return SolidOf(*leaf->GetCacheLeaf());
   TGxSceneNode* shown = leaf ? leaf->ShownFullGfxNode() : &node;
-  if (const auto* mesh = RSe::Cast<TGxMeshBodyNode>(shown)) return mesh->GetAllowSlicing() ? SolidOf(*mesh) : Solid();
+  if (auto* mesh = RSe::Cast<TGxMeshBodyNode>(shown)) return mesh->GetAllowSlicing() ? SolidOf(*mesh) : Solid();
   if (const auto* client = RSe::Cast<TGxCustomBodyNode>(shown))
     return client->GetAllowSlicing() ? SolidOf(client->GetBody()) : Solid();
   if (const auto* client = RSe::Cast<KWxClientFeatureNode>(shown)) {
@@ -194,7 +266,7 @@ void HatchNode(TGxSceneNode& node, TGxRenderContext& context, std::int32_t& numb
   TGxSceneSliceCapAttr* section = context.SliceAttribute();
   if (!section || !section->GetSlicingMode() || !context.IsNodeShown()) return;
   const Solid solid = SolidOf(node, context);
-  if (!solid) return;
+  if (!solid.borderOf) return;
   TGxGraphicsContext& view = *context.GraphicsContext();
   GRxSlicerCapper1Q1H3Q cuts;
   TGxDataUtil::InitSlicerCapper(cuts, section, &context, GRxMaterial::notAMaterial, true);

@@ -1,8 +1,11 @@
 #include "app/view/CutHatching.h"
 
 #include "framework/attributes/NodeAttributes.h"
+#include "host/rtree/CRTreeTraverser.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "tests/modelnodes/assembly/AssemblyFixture.h"
+
+#include <ctime>
 
 namespace {
 
@@ -15,19 +18,25 @@ class CutHatchingTest : public MachineTest {
     section->SetPlane(0, OlGePlane({0, y, 0}, OlGeVector3d::kYAxis));
   }
 
-  // The length of all lines, in the world.
-  static double Hatched(RecordedView& view, Document& document) {
+  // In the world.
+  static std::vector<OlGeLineSeg3d> LinesIn(RecordedView& view, Document& document) {
     view.Frame();
     const GRxPushedState state(&view.target);
     view.target.SetCamera(view.context.GetCamera());
     view.target.calls.clear();
     CutHatching(document.SceneRoot()).OnRenderScene(&view.context);
-    double length = 0;
+    std::vector<OlGeLineSeg3d> lines;
     for (const GRxCall* line : view.target.Find("DrawLineStrip")) {
       const std::span points = line->primitives.at(0).points;
       const OlGeMatrix3d& place = line->state->modelingMatrix;
-      length += (place * OlGePoint3d(points[0])).distanceTo(place * OlGePoint3d(points[1]));
+      lines.emplace_back(place * OlGePoint3d(points[0]), place * OlGePoint3d(points[1]));
     }
+    return lines;
+  }
+
+  static double Hatched(RecordedView& view, Document& document) {
+    double length = 0;
+    for (const OlGeLineSeg3d& line : LinesIn(view, document)) length += line.startPoint().distanceTo(line.endPoint());
     return length;
   }
 };
@@ -74,6 +83,58 @@ TEST_F(CutHatchingTest, IsNoDenserWhenTheTargetOfAPerspectiveViewIsNearer) {
     EXPECT_GT(wanted, 5);
     EXPECT_NEAR(hatched(0.5), wanted, 0.001 * wanted);
   }
+}
+
+// Of three boxes side by side, a piece of the picture shows the last one.
+TEST_F(CutHatchingTest, OfAPieceOfAPictureIsThatOfTheWholeAndHasNoLinesBesideIt) {
+  Document boxes;
+  Part part(boxes);
+  for (const double x : {-6, -2, 2}) part.Add(mix::make_box(boxes.Partition(), {4, 4, 4}, At(x, 0, -2)));
+  Cut(boxes, 2);
+  for (const auto projection : {GRxCamera::Parallel, GRxCamera::Perspective}) {
+    SCOPED_TRACE(projection);
+    RecordedView view(boxes);
+    GRxWorldCamera& camera = view.context.GetCamera();
+    camera.SetProjectionType(projection);
+    camera.SetPositionTargetUpVector({3, -10, 1}, {0, 2, 0}, OlGeVector3d::kZAxis);
+    const auto crossing = [&](const std::vector<OlGeLineSeg3d>& lines) {
+      return std::ranges::count_if(lines, [&](const OlGeLineSeg3d& line) {
+        const OlGePoint2d a = view.target.WorldToDevice(line.startPoint()),
+                          b = view.target.WorldToDevice(line.endPoint());
+        return RayTraverserContext({{a.x, a.y, 0}, {b.x, b.y, 0}}, 0).IntersectsBox({{300, 100, 0}, {360, 140, 0}});
+      });
+    };
+    camera.SetFieldOfView(-8, 8, -6, 6);
+    const auto whole = LinesIn(view, boxes);
+    const auto wanted = crossing(whole);
+    EXPECT_GT(wanted, 10);
+
+    view.target.SetViewport({300, 100, 360, 140});
+    camera.SetFieldOfView(4, 6.4, 0.4, 2);
+    const auto lines = LinesIn(view, boxes);
+    EXPECT_EQ(crossing(lines), wanted);
+    EXPECT_LE(std::ssize(lines), wanted + 2);
+  }
+}
+
+// The others of a row of rings stand beside the window, but reach behind the eye.
+TEST_F(CutHatchingTest, TakesAsLongFromNearerAndWithOthersBesideTheWindow) {
+  const auto timeToHatch = [](int rings, double distance) {
+    Document row;
+    Part part(row);
+    for (int i = 0; i < rings; ++i) part.Add(mix::make_torus(row.Partition(), 3, 1.2, At(10 * i)));
+    Cut(row, 0);
+    RecordedView view(row);
+    GRxWorldCamera& camera = view.context.GetCamera();
+    camera.SetProjectionType(GRxCamera::Perspective);
+    camera.SetPositionTargetUpVector({3, -distance, 1.2}, {3, 0, 1.2}, OlGeVector3d::kZAxis);
+    camera.SetFieldOfView(-distance / 2, distance / 2, -distance / 2, distance / 2);
+    view.Frame();
+    const std::clock_t start = std::clock();
+    CutHatching(row.SceneRoot()).OnRenderScene(&view.context);
+    return std::clock() - start;
+  };
+  EXPECT_LT(timeToHatch(10, 0.01), 4 * timeToHatch(1, 0.1));
 }
 
 }  // namespace
