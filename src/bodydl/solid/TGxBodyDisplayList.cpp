@@ -34,7 +34,10 @@ TGxBodyDisplayList::TGxBodyDisplayList() {
   ObserveSaving();
 }
 
-TGxBodyDisplayList::TGxBodyDisplayList(const RSeStream* stream) : RSeVMeta(stream), m_builder(stream) { Wire(); }
+TGxBodyDisplayList::TGxBodyDisplayList(const RSeStream* stream)
+    : RSeVMeta(stream), m_builder(stream), m_isFilled(true) {
+  Wire();
+}
 
 // The merged lists refer to items of the top list, so they go first.
 TGxBodyDisplayList::~TGxBodyDisplayList() { m_builder.InvalidateCoalesced(); }
@@ -72,12 +75,17 @@ void TGxBodyDisplayList::ObserveSaving() {
 }
 
 void TGxBodyDisplayList::SetBody(const MIxBODY& body) {
-  if (!m_body.IsNULL() || !body.IsNULL()) {
-    m_builder.DirtyCachedQVRNodeAndSourceMesh();
-    m_builder.ClearAll();
-    m_builder.CheckActivate();  // no entity is left that would have to be bound
-  }
+  if (m_body.IsNULL() && body.IsNULL()) return;
+  m_builder.DirtyCachedQVRNodeAndSourceMesh();
+  if (m_isFilled) ClearAll();
   m_body = body;
+  m_isFilled = !body.IsNULL();
+}
+
+void TGxBodyDisplayList::ClearAll() {
+  m_builder.ClearAll();
+  m_builder.CheckActivate();  // no entity is left that would have to be bound
+  m_isFilled = false;
 }
 
 void TGxBodyDisplayList::SetFaceLayer(const RSeRef<FBxLayerStyle>& layer, std::int32_t priority) {

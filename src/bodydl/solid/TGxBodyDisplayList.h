@@ -26,8 +26,8 @@ class KWTG_API TGxBodyDisplayList : public RSeVMeta, public BodyDLOperations<TGx
   BBox GetBoundingBox() const { return m_builder.GetIndexedBox(); }
 
   // --- Content: as in the builder -----------------------------------------------------------------------------------
-  // Empties the list, also of what was loaded or copied, for whoever sets a body fills it anew. Without a body, now or
-  // before, what was loaded stays.
+  // Entities may come before their body: the first one, also after ClearAll, is only noted. Any other begins a new
+  // content: what was there for the former, loaded or copied goes. Without one, now or before, everything stays.
   void SetBody(const MIxBODY& body);
   const MIxBODY& GetBody() const { return m_body; }
 
@@ -43,7 +43,7 @@ class KWTG_API TGxBodyDisplayList : public RSeVMeta, public BodyDLOperations<TGx
   void DeleteFace(const MIxFACE& face, bool keepSlot) { m_builder.DeleteFace(face, keepSlot); }
   void DeleteEdge(const MIxEDGE& edge, bool keepSlot) { m_builder.DeleteEdge(edge, keepSlot); }
   void DeleteVertex(const MIxVERTEX& vertex, bool keepSlot) { m_builder.DeleteVertex(vertex, keepSlot); }
-  void ClearAll() { m_builder.ClearAll(); }
+  void ClearAll();
   void InvalidateEntity(const MIxDualCurrency& identity) { m_builder.InvalidateEntity(identity); }
 
   bool Activate(const RSeRef<MIxPartition>& partition) { return m_builder.Activate(partition); }
@@ -126,5 +126,6 @@ class KWTG_API TGxBodyDisplayList : public RSeVMeta, public BodyDLOperations<TGx
   TGxBodyDLRenderer m_renderer{m_builder};
   TGxBodyDLSelector m_selector{m_builder};
   MIxBODY m_body;                                // null until it is set
+  bool m_isFilled = false;                       // for m_body, or for a former one: loaded or copied
   std::unique_ptr<RSeObjectObserver> m_preSave;  // may be null
 };

@@ -103,6 +103,20 @@ TEST_F(EntitiesTest, GoAndAreForgotten) {
   EXPECT_TRUE(box.list.IsConsistent());
 }
 
+TEST_F(EntitiesTest, MayBeAddedBeforeTheirBodyIsNamed) {
+  ShownBody box;
+  const auto sizeAfter = [&](TGxBodyDisplayList& list) {
+    for (const MIxFACE& face : mix::get_all_faces(box.body)) list.AddFace(face, nullptr, 0, false);
+    list.SetBody(box.body);
+    return list.GetBuilder()->GetFaceList()->Size();
+  };
+  TGxBodyDisplayList list;
+  EXPECT_EQ(sizeAfter(list), 6);
+  EXPECT_EQ(sizeAfter(list), 0) << "another body, another content";
+  list.ClearAll();
+  EXPECT_EQ(sizeAfter(list), 6);
+}
+
 TEST_F(EntitiesTest, BelongToBodiesByTheirProxies) {
   Document part;
   const MIxBODY first = mix::make_box(part.Partition(), {1, 1, 1});
