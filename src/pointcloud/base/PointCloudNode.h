@@ -31,7 +31,10 @@ class PointCloudNode : public Observing<Self, KWxPointCloudBaseNode> {
     this->NotifyChanges(TGxSceneNode::Transform);
   }
   void SetTransformWithoutNotifyChange(const OlGeMatrix3d& transform) override {
-    RSeTxnMgr::Keep(this, this->m_transform);
+    RSeTxnMgr::KeepValue(this, [this, other = this->m_transform]() mutable {
+      std::swap(this->m_transform, other);
+      this->NotifyChanges(TGxSceneNode::Transform);
+    });
     this->m_transform = transform;
   }
 

@@ -225,4 +225,21 @@ TEST_F(Crops, AnAbortedChangeOfScansGivesTheBoxBack) {
   EXPECT_NEAR(view.walk.Bounds().max.x, 10, 0.1);
 }
 
+TEST_F(CloudTest, ViewsFollowItsPlaceThroughUndoAndRedo) {
+  for (const auto engine : c_engines)
+    for (const auto move : {&Base::SetTransform, &Base::SetTransformWithoutNotifyChange}) {
+      Document own;
+      const PointCloud cloud(own, scan, engine);
+      CloudView view(own, c_scatter);
+      RSeTxnMgr::Begin();
+      (cloud.Node().*move)(OlGeMatrix3d::translation({100, 0, 0}));
+      RSeTxnMgr::Commit();
+      EXPECT_NEAR(view.walk.Bounds().max.x, 110, 0.1);
+      ASSERT_TRUE(RSeTxnMgr::Undo());
+      EXPECT_NEAR(view.walk.Bounds().max.x, 10, 0.1);
+      ASSERT_TRUE(RSeTxnMgr::Redo());
+      EXPECT_NEAR(view.walk.Bounds().max.x, 110, 0.1);
+    }
+}
+
 }  // namespace
