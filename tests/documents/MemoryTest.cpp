@@ -1,5 +1,7 @@
-// What loading does to the memory, and what it does without.
+// What documents do to the memory, and what they do without.
 #include "app/model/Document.h"
+#include "host/graphics/software/GRxSoftwareTarget.h"
+#include "host/graphics/values/GRxDevice.h"
 #include "tests/documents/Samples.h"
 #include "tests/documents/Trial.h"
 
@@ -11,13 +13,15 @@
 
 namespace {
 
-std::atomic<std::int64_t> s_bytesInUse = 0;
+std::atomic<std::int64_t> s_bytesInUse = 0, s_bytesGranted = 0;
 constinit thread_local std::int64_t t_requestsToGrant = -1;  // before one is refused; negative: all
 
 void* Allocate(std::size_t size) noexcept {
   if (t_requestsToGrant-- == 0) return nullptr;
   void* block = std::malloc(std::max<std::size_t>(size, 1));
-  s_bytesInUse += static_cast<std::int64_t>(malloc_usable_size(block));
+  const auto bytes = static_cast<std::int64_t>(malloc_usable_size(block));
+  s_bytesInUse += bytes;
+  s_bytesGranted += bytes;
   return block;
 }
 
@@ -71,6 +75,18 @@ TEST(Memory, ThatRunsOutAtAnyMomentLeavesNoHalfDocument) {
       ASSERT_EQ(ObjectsIn(database), ObjectsIn(whole)) << granted;
     }
   }
+}
+
+TEST(Memory, ForWhatAWindowSavesInEachFrameIsAskedForOnce) {
+  GRxDisplay window({0, 0, 400, 300});
+  GRxSoftwareTarget target(&window);
+  const auto bytesOfAFrame = [&] {
+    const std::int64_t before = s_bytesGranted;
+    target.Restore(target.Save(GRxBuffer::ColorAndDepth, window.GetRect()), GRxBuffer::ColorAndDepth);
+    return s_bytesGranted - before;
+  };
+  EXPECT_GE(bytesOfAFrame(), 400 * 300 * 8);
+  EXPECT_LT(bytesOfAFrame(), 1000);
 }
 
 // In bytes, from after the first rounds to after the last.

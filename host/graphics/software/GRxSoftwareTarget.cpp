@@ -99,18 +99,16 @@ void GRxSoftwareTarget::ClearBuffers(std::uint32_t buffers) {
 void GRxSoftwareTarget::SaveBuffers(const GRxPrimitive& request) {
   Finish();
   GRxFrame& frame = Frame();
-  Saved& saved = m_saved[request.saving];
-  saved.pixels = frame.SamplesOf(request.place);
-  const std::size_t size = std::size_t(saved.pixels.Width()) * saved.pixels.Height();
-  const auto out = [&](auto buffer, auto to) { std::copy_n(buffer, saved.pixels.Width(), to); };
-  if (request.buffers & GRxBuffer::Color) {
-    saved.colors.resize(size);
-    EachRow(saved.pixels, frame, frame.colors, saved.colors, out);
-  }
-  if (request.buffers & GRxBuffer::Depth) {
-    saved.depths.resize(size);
-    EachRow(saved.pixels, frame, frame.depths, saved.depths, out);
-  }
+  const CRect pixels = frame.SamplesOf(request.place);
+  Saved saved = std::exchange(m_restored, {});
+  if (saved.pixels != pixels) saved = {pixels, {}, {}};
+  const std::size_t size = std::size_t(pixels.Width()) * pixels.Height();
+  const auto out = [&](auto buffer, auto to) { std::copy_n(buffer, pixels.Width(), to); };
+  saved.colors.resize(request.buffers & GRxBuffer::Color ? size : 0);
+  saved.depths.resize(request.buffers & GRxBuffer::Depth ? size : 0);
+  if (!saved.colors.empty()) EachRow(pixels, frame, frame.colors, saved.colors, out);
+  if (!saved.depths.empty()) EachRow(pixels, frame, frame.depths, saved.depths, out);
+  m_saved[request.saving] = std::move(saved);
 }
 
 void GRxSoftwareTarget::RestoreBuffers(const GRxPrimitive& request) {
@@ -125,6 +123,7 @@ void GRxSoftwareTarget::RestoreBuffers(const GRxPrimitive& request) {
     EachRow(saved.pixels, frame, frame.colors, saved.colors, back);
   if (request.buffers & GRxBuffer::Depth && !saved.depths.empty())
     EachRow(saved.pixels, frame, frame.depths, saved.depths, back);
+  if (request.buffers) m_restored = std::move(saved);
 }
 
 GRxOffScreen* GRxSoftwareTarget::BeginOffScreen(const BBox& box, const CRect& pixels, const GRxColor& background,

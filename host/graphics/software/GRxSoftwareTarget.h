@@ -51,4 +51,5 @@ class GRxSoftwareTarget : public GRxStateTarget {
   bool m_isAveraged = false;  // unless it has changed since
   GRxPainter m_painter;
   std::unordered_map<std::uintptr_t, Saved> m_saved;
+  Saved m_restored;  // last: its memory serves the next frame, which mostly saves the same pixels again
 };

@@ -466,11 +466,14 @@ TEST_F(GRxSoftwareTargetTest, HiddenAndVisibleLinesAreToldApart) {
 }
 
 TEST_F(GRxSoftwareTargetTest, SavedDepthsComeBack) {
+  const CRect upperHalf(0, 0, 100, 50);
+  target.Restore(target.Save(GRxBuffer::ColorAndDepth, upperHalf), GRxBuffer::ColorAndDepth);
   Plate(c_red, -4, -4, 4, 4, 0);
-  void* saved = target.Save(4, CRect(0, 0, 100, 50));
+  void* saved = target.Save(GRxBuffer::Depth, upperHalf);
   Plate(c_green, -4, -4, 4, 4, 2);
-  target.Restore(saved, 4);
-  target.Restore(saved, 4);  // gone
+  target.Restore(saved, GRxBuffer::ColorAndDepth);  // of which the depths were saved
+  EXPECT_TRUE(IsAbout(PixelAt(0, 1), c_green));
+  target.Restore(saved, GRxBuffer::Depth);  // gone
   Plate(c_blue, -4, -4, 4, 4, 1);
   EXPECT_TRUE(IsAbout(PixelAt(0, 1), c_blue));
   EXPECT_TRUE(IsAbout(PixelAt(0, -1), c_green));
