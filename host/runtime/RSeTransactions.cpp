@@ -136,7 +136,9 @@ void RSeTxnMgr::Changed() {
 RSeTxnBulletin::RSeTxnBulletin(RSeDatabase*, RSeSegment* segment, std::int32_t, std::int32_t, bool) {
   History& history = History::Get();
   const std::lock_guard lock(history.adding);
-  (history.isOpen ? history.done.back() : history.loose).push_back({segment, std::unique_ptr<RSeTxnBulletin>(this)});
+  Transaction& steps = history.isOpen ? history.done.back() : history.loose;
+  steps.push_back({segment, nullptr});
+  steps.back().bulletin.reset(this);  // from here on nothing that a derived class makes may fail
 }
 
 RSeTransactedHolder::RSeTransactedHolder() : m_previous(nullptr), m_next(History::Get().holders) {

@@ -1,7 +1,10 @@
 // What documents do to the memory, and what they do without.
+#include "app/drawing/Drawing.h"
 #include "app/model/Document.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/values/GRxDevice.h"
+#include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/walk/TGxSceneWalk.h"
 #include "tests/documents/Samples.h"
 #include "tests/documents/Trial.h"
 
@@ -74,6 +77,43 @@ TEST(Memory, ThatRunsOutAtAnyMomentLeavesNoHalfDocument) {
       t_requestsToGrant = -1;
       ASSERT_EQ(ObjectsIn(database), ObjectsIn(whole)) << granted;
     }
+  }
+}
+
+// So many requests are granted to the first frame. Answers how many it made.
+template <class AnyDocument>
+std::int64_t ShowAndSave(const Sample& sample, std::int64_t requestsToGrant) {
+  AnyDocument document(sample.bytes);
+  GRxDisplay display({0, 0, 32, 24});
+  GRxSoftwareTarget target(&display);
+  TGxGraphicsContext view(&target);
+  TGxSceneWalk walk(document.SceneRoot(), &view);
+  view.GetCamera().Fit(walk.Bounds(), 4.0 / 3);
+  t_requestsToGrant = requestsToGrant;
+  try {
+    walk.Frame();
+  } catch (const std::bad_alloc&) {
+  }
+  const std::int64_t made = -1 - std::exchange(t_requestsToGrant, -1);
+  target.Clear(GRxBuffer::ColorAndDepth);
+  walk.Frame();
+  document.Save();
+  return made;
+}
+
+// In processes of their own, which leave behind what is lost on the way: some of it is other libraries'.
+TEST(Memory, ThatRunsOutInAFrameEndsNothingButThatFrame) {
+  for (const Recipe& recipe : Recipes()) {
+    if (recipe.assemble) continue;
+    const Sample sample = recipe.Make();
+    const auto show = recipe.draw ? ShowAndSave<Drawing> : ShowAndSave<Document>;
+    const auto showOften = [&] {
+      show(sample, -1);  // reads the fonts
+      const std::int64_t requests = show(sample, -1);
+      for (std::int64_t granted = 0; granted < requests; ++granted) show(sample, granted);
+      std::_Exit(0);
+    };
+    EXPECT_EXIT(showOften(), testing::ExitedWithCode(0), "") << recipe.name;
   }
 }
 

@@ -432,6 +432,7 @@ void GRxPainter::Triangles(GRxFrame& frame, const GRxPrimitive& primitive) {
   }
 
   const auto batch = static_cast<std::uint32_t>(m_batches.size());
+  if (waits) m_batches.push_back({m_paint, {}});
   GRxRaster raster(frame, m_paint);
 
   const auto paint = [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
@@ -465,7 +466,7 @@ void GRxPainter::Triangles(GRxFrame& frame, const GRxPrimitive& primitive) {
     for (std::uint32_t k = first + 2; k < m_vertices.size(); ++k) paint(first, k - 1, k);
     if (!waits) m_vertices.resize(first);
   }
-  if (waits) m_batches.push_back({m_paint, std::move(m_vertices)});
+  if (waits) m_batches[batch].vertices = std::move(m_vertices);
 }
 
 void GRxPainter::AddBeyondNearPlane(const Corner (&triangle)[3]) {
@@ -492,7 +493,8 @@ void GRxPainter::Finish(GRxFrame& frame) {
   std::ranges::stable_sort(m_waiting, std::greater(), &Waiting::depth);
   for (const Waiting& triangle : m_waiting) {
     Batch& batch = m_batches[triangle.batch];
-    batch.paint.depthWrite = false;  // what lies behind in part, but was sorted before, still shines through
+    if (batch.vertices.empty()) continue;  // memory ran out before it was complete
+    batch.paint.depthWrite = false;        // what lies behind in part, but was sorted before, still shines through
     const auto& [a, b, c] = triangle.corners;
     GRxRaster(frame, batch.paint).Triangle(batch.vertices[a], batch.vertices[b], batch.vertices[c]);
   }

@@ -2,18 +2,20 @@
 
 #include "host/graphics/targets/GRxDrawTarget.h"
 
-class GRx2DRetainedLogicContextHolder::Context : public GRxLogicalContext {
+namespace {
+
+class Retained2D : public GRxLogicalContext {
  public:
   WString GetName() override { return u"2DRetained"; }
-};
+} s_retained2D;
+
+}  // namespace
 
 GRx2DRetainedLogicContextHolder::GRx2DRetainedLogicContextHolder(GRxDrawTarget* target, std::int32_t, bool)
     : m_target(target) {
-  Context context;
-  if (m_target) m_target->ApplyLogicalContext(&context);
+  if (m_target) m_target->ApplyLogicalContext(&s_retained2D);
 }
 
 GRx2DRetainedLogicContextHolder::~GRx2DRetainedLogicContextHolder() {
-  Context context;
-  if (m_target) m_target->UnApplyLogicalContext(&context);
+  if (m_target) m_target->UnApplyLogicalContext(&s_retained2D);
 }

@@ -48,6 +48,5 @@ class GRx2DRetainedLogicContextHolder {
   GRx2DRetainedLogicContextHolder& operator=(const GRx2DRetainedLogicContextHolder&) = delete;
 
  private:
-  class Context;
   GRxDrawTarget* m_target;
 };

@@ -26,7 +26,7 @@ std::vector<GRxPoint3f> SinglePrecision(std::span<const OlGePoint3d> points) {
 }
 
 GRxStateTarget::Context Copied(GRxLogicalContext& context) {
-  GRxStateTarget::Context copy{context.GetKind(), context.GetName(), {}};
+  GRxStateTarget::Context copy{context.GetKind(), context.GetName(), {}, &context};
   if (copy.kind == GRxLogicalContext::DeferredItems) {
     if (const void* ids = context.GetInterface()) copy.ids = *static_cast<const std::vector<std::uint32_t>*>(ids);
   }
@@ -246,12 +246,16 @@ void GRxStateTarget::ApplyLogicalContext(GRxLogicalContext* context) {
   m_contexts.push_back(std::move(copy));
 }
 
+// Destructors call it, and a name takes memory: mostly the very object is found before anybody asks for that.
 void GRxStateTarget::UnApplyLogicalContext(GRxLogicalContext* context) {
   if (!context || GRxIsContextCode(context)) return;
-  const Context gone = Copied(*context);
-  Note("UnApplyLogicalContext", gone.name, gone.kind, gone.ids);
-  const auto found = std::find_if(m_contexts.rbegin(), m_contexts.rend(),
-                                  [&](const Context& c) { return c.kind == gone.kind && c.name == gone.name; });
+  if (Records()) {
+    const Context gone = Copied(*context);
+    Note("UnApplyLogicalContext", gone.name, gone.kind, gone.ids);
+  }
+  const auto found = std::find_if(m_contexts.rbegin(), m_contexts.rend(), [&](const Context& c) {
+    return c.applied == context || (c.kind == context->GetKind() && c.name == context->GetName());
+  });
   if (found != m_contexts.rend()) m_contexts.erase(std::next(found).base());
 }
 
@@ -262,9 +266,13 @@ void GRxStateTarget::SetOwnParts(std::uint32_t parts, std::size_t outerSlices) {
   view.outerSlices = outerSlices;
 }
 
+// With the room for EndList, which destructors call.
 std::int32_t GRxStateTarget::BeginList() {
-  m_open.push_back({++m_lastList, m_view->ownParts, m_view->outerSlices, {}});
+  m_open.reserve(m_open.size() + 1);
+  m_lists[++m_lastList];
+  List list{m_lastList, m_view->ownParts, m_view->outerSlices, {}};
   SetOwnParts(0, m_view->slices.size());
+  m_open.push_back(std::move(list));
   Note("BeginList", m_lastList);
   return m_lastList;
 }

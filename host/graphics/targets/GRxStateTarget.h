@@ -33,7 +33,8 @@ class GRxStateTarget : public GRxDrawTarget {
   struct Context {
     std::int32_t kind = 0;
     WString name;
-    std::vector<std::uint32_t> ids;  // of deferred items
+    std::vector<std::uint32_t> ids;              // of deferred items
+    const GRxLogicalContext* applied = nullptr;  // only compared
   };
   const std::vector<Context>& Contexts() const { return m_contexts; }
   std::int32_t PushDepth() const { return static_cast<std::int32_t>(m_pushed.size()); }

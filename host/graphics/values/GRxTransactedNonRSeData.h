@@ -21,7 +21,8 @@ class GRxTransactedNonRSeData {
   virtual void Attach(GRxTransactedNonRSeDataPtrBase* pointer) = 0;
 };
 
-// A bulletin's way back to the data it watches: null once the pointer is gone. Second base of such bulletins.
+// A bulletin's way back to the data it watches: null once the pointer is gone. First base of such bulletins, since the
+// runtime owns what the other one has begun.
 class GRxNonRSeDataHolderBase {
  public:
   explicit GRxNonRSeDataHolderBase(GRxTransactedNonRSeDataPtrBase* pointer);

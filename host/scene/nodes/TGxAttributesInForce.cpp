@@ -73,14 +73,17 @@ void TGxAttributesInForce::Expect(const TGxScenePath& path, Waiting waiting) {
   }
 
   waiting.lastNode = waiting.Path().Top().Value();
-  m_waiting.push_back(std::move(waiting));
-  std::size_t unlinked = m_waiting.size() - 1;
-  if (m_buckets.size() < 2 * m_waiting.size()) {
-    m_buckets.assign(std::bit_ceil(8 * m_waiting.size()), 0);
-    unlinked = 0;
+  const std::size_t count = m_waiting.size() + 1;
+  if (m_buckets.size() < 2 * count) {
+    m_buckets.assign(std::bit_ceil(8 * count), 0);
+    for (std::uint32_t i = 0; i < m_waiting.size(); ++i) Link(i);
   }
-  for (auto i = static_cast<std::uint32_t>(unlinked); i < m_waiting.size(); ++i)
-    m_waiting[i].next = std::exchange(BucketOf(m_waiting[i].lastNode), i + 1);
+  m_waiting.push_back(std::move(waiting));
+  Link(static_cast<std::uint32_t>(count - 1));
+}
+
+void TGxAttributesInForce::Link(std::uint32_t waiting) {
+  m_waiting[waiting].next = std::exchange(BucketOf(m_waiting[waiting].lastNode), waiting + 1);
 }
 
 void TGxAttributesInForce::TakeArrivals(const TGxScenePath& path) {

@@ -17,6 +17,7 @@ class TGxAttributesInForce {
   // The path has grown by a node with these attributes, which may be null; or it is about to lose its last node.
   void Push(const TGxScenePath& path, const TGxAttributeStack* own);
   void Pop();
+  std::uint32_t Depth() const { return static_cast<std::uint32_t>(m_levels.size() - 1); }
 
   // Outermost first; null while there are none. Those that are always relevant count here wherever they may be for.
   SmartPtr<TGxAttributeStack> Stack() const;
@@ -69,9 +70,9 @@ class TGxAttributesInForce {
     bool hasEntries = false;
   };
 
-  std::uint32_t Depth() const { return static_cast<std::uint32_t>(m_levels.size() - 1); }
   void Take(const TGxScenePath& path, const SmartPtr<TGxAttribute>& attribute, std::uint32_t index);
   void Expect(const TGxScenePath& path, Waiting waiting);
+  void Link(std::uint32_t waiting);
   void TakeArrivals(const TGxScenePath& path);
   void Enter(Entry entry);
   std::uint32_t& BucketOf(std::uint64_t node);

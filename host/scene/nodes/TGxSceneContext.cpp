@@ -19,11 +19,18 @@ void TGxSceneContext::Push(RSeRef<TGxSceneNode> node) {
   if (m_path.Empty() && m_graphicsContext)
     m_attributes.SetLightWeight(m_graphicsContext->TestFlagAny(TGxGraphicsContext::LightWeight));
   m_path.Push(node);
-  m_levels.push_back({m_levels.back().transform, m_levels.back().transforms, isBelowInvisible, false, true, {}});
-  m_attributes.Push(m_path, target ? target->Attributes() : nullptr);
-  if (!target) return;
+  try {
+    const Level& above = m_levels.back();
+    m_levels.push_back({above.transform, above.transforms, m_attributes.Depth(), isBelowInvisible, false, true, {}});
+    m_attributes.Push(m_path, target ? target->Attributes() : nullptr);
+    if (target) Place(target->Matrix(this));
+  } catch (...) {
+    TGxSceneContext::Pop();
+    throw;
+  }
+}
 
-  const OlGeMatrix3d& matrix = target->Matrix(this);
+void TGxSceneContext::Place(const OlGeMatrix3d& matrix) {
   if (&matrix == &OlGeMatrix3d::kIdentity) return;
   Level& level = m_levels.back();
   if (level.transforms == m_transforms.size()) m_transforms.push_back(std::make_unique<OlGeMatrix3d>());
@@ -32,11 +39,12 @@ void TGxSceneContext::Push(RSeRef<TGxSceneNode> node) {
   level.transform = &net;
 }
 
+// Of a node that could not be pushed there may be less than the path says.
 void TGxSceneContext::Pop(RSeRef<TGxSceneNode>) {
   if (m_path.Empty()) return;
-  m_attributes.Pop();
-  m_levels.pop_back();
   m_path.Pop();
+  for (; m_levels.size() > m_path.Size() + 1; m_levels.pop_back())
+    while (m_attributes.Depth() > m_levels.back().attributes) m_attributes.Pop();
 }
 
 void TGxSceneContext::Path(const TGxScenePath& path) {

@@ -77,6 +77,7 @@ class TGxSceneContext {
   struct Level {
     const OlGeMatrix3d* transform = &OlGeMatrix3d::kIdentity;  // nodes without a matrix share the one above
     std::uint32_t transforms = 0;                              // how many are in use
+    std::uint32_t attributes = 0;                              // their depth above
     bool isBelowInvisible = false;
     bool knowsVisibility = false;  // the next one holds the node's own answer
     bool isVisible = true;
@@ -84,6 +85,7 @@ class TGxSceneContext {
   };
 
   bool IsTopInvisible();
+  void Place(const OlGeMatrix3d& matrix);
 
   TGxGraphicsContext* m_graphicsContext;
   TGxScenePath m_path;

@@ -90,8 +90,8 @@ void TGxFrameList::Search() {
 }
 
 void TGxFrameList::See(TGxShown& shown) {
-  shown.isInView = true;
-  if (!std::exchange(shown.isListed, true)) m_arrivals.push_back(&shown);
+  if (!shown.isListed) m_arrivals.push_back(&shown);
+  shown.isListed = shown.isInView = true;
 }
 
 void TGxFrameList::TakeOutUnseen() {

@@ -21,10 +21,10 @@ bool HeldSpatialNode::Reset(ISpatialLODNode* node) {
 // --- Undo and redo ---------------------------------------------------------------------------------------------------
 
 // Invalidates the map of a builder when the transaction in which it was used is taken back or done again.
-class GSxMeshInvalidateBulletin : public RSeTxnBulletin, public GRxNonRSeDataHolderBase {
+class GSxMeshInvalidateBulletin : public GRxNonRSeDataHolderBase, public RSeTxnBulletin {
  public:
   GSxMeshInvalidateBulletin(RSeDatabase* database, RSeSegment* segment, GRxTransactedNonRSeDataPtrBase* pointer)
-      : RSeTxnBulletin(database, segment, 0, 1, false), GRxNonRSeDataHolderBase(pointer) {
+      : GRxNonRSeDataHolderBase(pointer), RSeTxnBulletin(database, segment, 0, 1, false) {
     SetState(c_watches, true);
   }
   ~GSxMeshInvalidateBulletin() override { Forget(); }
