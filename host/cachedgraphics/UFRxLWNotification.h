@@ -79,6 +79,7 @@ class UFRxLWReactor {
 class UFRxLWNotificationManager {
  public:
   explicit UFRxLWNotificationManager(UFRxComponent& component) : m_component(component) {}
+  const UFRxComponent& Component() const { return m_component; }
 
   // Lines of a key and a stamp, as a cache writes them, for the occurrences below `root`. Reactors get their records
   // when they are made, so this comes first. Keeps nothing of the stream, which may be null.

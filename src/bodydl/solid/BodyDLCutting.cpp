@@ -190,6 +190,7 @@ void BodyDLCutting::FinishForCapper(TGxDisplayList& faces) const {
 // --- The level that is cut -------------------------------------------------------------------------------------------
 
 std::int32_t TGxBodyDisplayList::ChooseCappingLevel(TGxBodyDLBuilder& builder, TGxGraphicsContext* graphics) {
+  if (!graphics) return -1;
   const TGxBodyDLBuilder::InterruptScope interrupt(builder, graphics);
   const std::int32_t level = builder.TakeLevel(*graphics);
   BodyLevelTable& levels = builder.Levels();

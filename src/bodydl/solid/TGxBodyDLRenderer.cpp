@@ -54,7 +54,7 @@ std::int32_t LevelToDraw(TGxBodyDLBuilder& builder, TGxGraphicsContext* graphics
 
 void TGxBodyDLRenderer::Draw(std::int32_t mask, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes,
                              GRxSlicerCapper* capper) {
-  if (!HasEntities(m_builder)) return;
+  if (!HasEntities(m_builder) || !graphics || !attributes) return;
   TGxRealizationContext* pass = CuttingPass(*graphics);
   const std::int32_t level = LevelToDraw(m_builder, graphics, pass);
   m_builder.ShowLevel(level);  // whatever is drawn of it: who realizes the body asks which one it was
@@ -126,6 +126,7 @@ std::vector<MIxDualCurrency> EdgesOfFaces(std::span<const WantedEntity> found) {
 
 bool TGxBodyDLRenderer::Draw(const MIxDualCurrency& identity, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes,
                              std::int32_t mode, bool populateItself) {
+  if (!graphics || !attributes) return false;
   const WantedEntity wanted = Find(m_builder, identity, populateItself);
   if (!wanted.entity) return false;
   DrawEntities(m_builder, {&wanted, 1}, mode, graphics, attributes);
@@ -135,6 +136,7 @@ bool TGxBodyDLRenderer::Draw(const MIxDualCurrency& identity, TGxGraphicsContext
 
 bool TGxBodyDLRenderer::Draw(std::span<const MIxDualCurrency> identities, TGxGraphicsContext* graphics,
                              TGxPrimAttrCtx* attributes, std::int32_t mode) {
+  if (!graphics || !attributes) return false;
   std::vector<WantedEntity> wanted;
   for (const MIxDualCurrency& identity : identities)
     if (const WantedEntity found = Find(m_builder, identity, true); found.entity) wanted.push_back(found);

@@ -90,6 +90,7 @@ void TGxBodyDisplayList::ClearAll() {
 
 void TGxBodyDisplayList::SetFaceLayer(const RSeRef<FBxLayerStyle>& layer, std::int32_t priority) {
   const SmartPtr<TGxPrimAttrStack> faces = GetAttributes(BodyGroup::Faces, true);
+  if (!faces) return;  // restored without lists
   if (const auto found = faces->Find(TGxPrimitiveAttrType::Layer)) {
     static_cast<TGxLayerPrimAttr&>(*found).SetStyle(layer);
     found->SetPriority(priority);

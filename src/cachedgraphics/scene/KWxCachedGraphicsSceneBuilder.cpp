@@ -124,8 +124,8 @@ void Builder::BuildInstancedNode(AMxCachedGraphicsInstanceNode& node, UFRxInstan
 // Files may place each other in a circle. The occurrence that closes it stays empty.
 bool Builder::ContainsItself(const UFRxRep& rep, const UFRxPassiveOccPath& path) const {
   const UFRxComponent* placed = rep.Component();
-  if (!m_rootRep || !placed || placed->Instances() == 0) return false;
-  const UFRxComponent* above = m_rootRep->Component();
+  if (!placed || placed->Instances() == 0) return false;
+  const UFRxComponent* above = &m_notifications->Component();  // the root's, also where there is no root rep
   for (const std::uint32_t id : path.InstanceIds()) {
     if (above == placed) return true;
     const UFRxInstance* instance = above ? above->FindInstance(id) : nullptr;
@@ -226,9 +226,8 @@ bool Builder::AddUnresolvedInstance(UFRxInstance* instance, KWxCachedGraphicsCom
   if (!instance || !parent) return false;
 
   const UFRxPassiveOccPath path = PathOf(*instance, parentPath);
-  AMxCachedGraphicsInstanceNode* node = NewInstanceNode(*instance, path);
-  node->SetPosition(GetTransform(instance));
-  parent->AddChild(node, true);
+  AMxCachedGraphicsInstanceNode* node = PlaceInstanceNode(*instance, *parent, path);
+  node->DestroyInstancedNode();
   m_nodes->Add(path.MakePassiveKey(), node);
   MarkIfUnresolvable(*node, *instance);
   return true;

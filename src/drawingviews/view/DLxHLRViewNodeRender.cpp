@@ -66,7 +66,8 @@ void DLxHLRViewNode::Render(TGxRenderContext* context) {
 
 void DLxHLRViewNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes) {
   TGxGraphicsContext* graphics = context ? context->GraphicsContext() : nullptr;
-  if (graphics && IsVisible() && c_pExtra->IsViewVisible(this)) NewPainting(*context, attributes)->Show();
+  const bool isShown = IsVisible() || RealizationHas(Realization::RetainedSceneStandsForView);
+  if (graphics && isShown && c_pExtra->IsViewVisible(this)) NewPainting(*context, attributes)->Show();
 }
 
 void DLxHLRViewNode::DoRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes, bool force,

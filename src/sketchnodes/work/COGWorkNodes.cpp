@@ -62,7 +62,7 @@ BBox KWxCOGWorkplaneNode::BoundingBox(TGxSceneContext* context) {
 }
 
 void KWxCOGWorkplaneNode::OnTranslateAttributes(TGxSceneContext* context, TGxDLNodePrimAttrStack* stack) {
-  ColorPlane(context, *stack, FWxColorScheme::WorkPlaneFront, FWxColorScheme::WorkPlaneBack);
+  if (stack) ColorPlane(context, *stack, FWxColorScheme::WorkPlaneFront, FWxColorScheme::WorkPlaneBack);
 }
 
 KWxCOGWorkpointNode::KWxCOGWorkpointNode(RSeRef<KWxCOGNode> cog) : COGWorkNode(cog, 50, 5) {}
@@ -89,5 +89,5 @@ BBox KWxCOGWorkpointNode::BoundingBox(TGxSceneContext* context) {
 }
 
 void KWxCOGWorkpointNode::OnTranslateAttributes(TGxSceneContext*, TGxDLNodePrimAttrStack* stack) {
-  ColorByScheme(*stack, FWxColorScheme::WorkPoint);
+  if (stack) ColorByScheme(*stack, FWxColorScheme::WorkPoint);
 }

@@ -39,5 +39,5 @@ BBox KWxTransientWorkplaneNode::BoundingBox(TGxSceneContext* context) {
 }
 
 void KWxTransientWorkplaneNode::OnTranslateAttributes(TGxSceneContext* context, TGxDLNodePrimAttrStack* stack) {
-  ColorPlane(context, *stack, FWxColorScheme::TransientPlane, FWxColorScheme::TransientPlane);
+  if (stack) ColorPlane(context, *stack, FWxColorScheme::TransientPlane, FWxColorScheme::TransientPlane);
 }

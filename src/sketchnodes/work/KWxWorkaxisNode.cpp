@@ -132,7 +132,7 @@ void KWxWorkaxisNode::Invalidate(bool deep, std::int32_t code) {
 }
 
 void KWxWorkaxisNode::OnTranslateAttributes(TGxSceneContext* context, TGxDLNodePrimAttrStack* stack) {
-  if (!context || !context->AttributeStack()) return;
+  if (!stack || !context || !context->AttributeStack()) return;
   const KWxWorkAxisAttribute* attribute = FindAttribute(context->AttributeStack().get());
   if (!attribute || attribute->UseColorScheme()) ColorByScheme(*stack, FWxColorScheme::WorkAxis);
   else ColorLines(*stack, attribute->GetAxisMaterial().GetColor());

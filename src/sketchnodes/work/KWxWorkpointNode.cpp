@@ -84,7 +84,7 @@ void KWxWorkpointNode::Invalidate(bool deep, std::int32_t code) { Observing::Inv
 bool KWxWorkpointNode::Has2DComponent() const { return !Retains2D(); }
 
 void KWxWorkpointNode::OnTranslateAttributes(TGxSceneContext* context, TGxDLNodePrimAttrStack* stack) {
-  if (!context || !context->AttributeStack()) return;
+  if (!stack || !context || !context->AttributeStack()) return;
   const KWxWorkPointAttribute* attribute = FindAttribute(context->AttributeStack().get());
   if (!attribute || attribute->UseColorScheme()) ColorByScheme(*stack, FWxColorScheme::WorkPoint);
   else ColorLines(*stack, attribute->GetPointMaterial().GetColor());

@@ -76,6 +76,17 @@ TEST_F(DrawingTest, SingleEntitiesAreDrawnAndFilledWithoutTheRest) {
   EXPECT_EQ(Drawn(box.target).segments, 0u) << "of a face that is not there";
 }
 
+TEST_F(DrawingTest, NothingHappensWithoutAContext) {
+  ShownBody box;
+  const MIxDualCurrency face(mix::get_all_faces(box.body).front(), MIxDualCurrency::c_anyType);
+  box.list.DrawFaces(nullptr, nullptr);
+  box.list.DrawFaces(&box.view, nullptr);
+  EXPECT_FALSE(box.list.DrawFace(face, nullptr, nullptr));
+  EXPECT_FALSE(box.list.Draw(std::span(&face, 1), &box.view, nullptr));
+  EXPECT_EQ(TGxBodyDisplayList::ChooseCappingLevel(box.builder, nullptr), -1);
+  EXPECT_EQ(box.builder.GetLODs().GetNumLevels(), 0);
+}
+
 TEST_F(DrawingTest, SilhouettesAreWhereTheSurfaceTurnsAway) {
   ShownBody cylinder([](const auto& partition) { return mix::make_cone(partition, 1, 1, 2); });
   TGxPrimAttrCtx* attributes = cylinder.view.GetPrimAttrCtx();

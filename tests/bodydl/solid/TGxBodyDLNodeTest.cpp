@@ -142,6 +142,12 @@ TEST(TGxBodyDLNode, FacesOnAHiddenLayerDoNotShow) {
   EXPECT_EQ(Show(part).size(), 0u);
 }
 
+TEST(TGxBodyDLNode, TakesNoLayerWhileItHasNoLists) {
+  TGxBodyDLNode node(static_cast<const RSeStream*>(nullptr));  // as for loading
+  node.SetFaceLayer({}, 1);
+  EXPECT_FALSE(node.GetBodyDL()->GetAttributes(BodyGroup::Faces, false));
+}
+
 TEST(TGxBodyDLNode, SeveralBodiesStandInOneList) {
   Document part;
   const std::vector<MIxBODY> bodies{mix::make_box(part.Partition(), {1, 1, 1}),

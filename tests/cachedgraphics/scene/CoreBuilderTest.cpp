@@ -128,6 +128,29 @@ TEST_F(CachedCore, InstancesWithoutADocumentAreAddedEmptyOrNotAtAll) {
   EXPECT_FALSE(scene.Instance(u"9"));
 }
 
+TEST_F(CachedCore, AnOccurrenceThatHasLostItsDocumentKeepsItsNode) {
+  Scene scene(machine);
+  const RSeRef<Node> node = scene.Instance(u"2"), shown = scene.Component(u"2");
+  UFRxInstance& lost = machine.Place(2, nullptr, At(6));
+  for (int round = 0; round < 2; ++round) {
+    EXPECT_TRUE(scene.builder.AddInstance(&lost, nullptr, {}));
+    EXPECT_EQ(scene.root->GetChildren().size(), 2u);
+    EXPECT_EQ(scene.builder.Find(u"2"), node);
+    EXPECT_FALSE(shown.HasTarget());
+    EXPECT_EQ(XOf(node.GetTarget()), 6);
+  }
+}
+
+TEST_F(CachedCore, CirclesEndWithoutARootRepToo) {
+  axle.Place(11, &machine);
+  auto* root = RSe::New<KWxCachedGraphicsComponentNode>(RSe::TransientSegment());
+  Builder builder(nullptr, nullptr, root, nullptr, machine.record.Component()->LWNotificationManager(true));
+  EXPECT_TRUE(builder.AddInstance(machine.record.Component()->FindInstance(2), nullptr, {}));
+  ASSERT_TRUE(builder.FindInstanceNode(u"2:11"));
+  EXPECT_FALSE(builder.FindInstanceNode(u"2:11")->InstancedNode().HasTarget());
+  root->Destroy(true);
+}
+
 TEST_F(CachedCore, TheFirstLocalInstanceWithWeldBeadsBecomesTheWeld) {
   const auto local = [&](std::uint32_t id) -> UFRxInstance* {
     UFRxInstance& instance = machine.Place(id, &axle);

@@ -36,6 +36,26 @@ TEST_F(ViewRealization, AsAWholeAnnouncesItsCameraAndDrawsNoBody) {
   EXPECT_EQ(Passes(), "");
 }
 
+TEST_F(ViewRealization, OfABodyDrawsHiddenViewsWhereTheirRetainedScenesStandForThem) {
+  WatchedBody body;
+  Add(body);
+  Line(1);
+  hook.isRaster = false;
+  std::size_t lines = 0;
+  body.onRealize = [&](Realization&) {
+    view.SetVisibility(false);
+    view.OnRender(&render, graphics.GetPrimAttrCtx());
+    view.SetVisibility(true);
+    lines = Drawn().size();
+  };
+  context.SetIndex(0);
+  for (const bool stands : {false, true}) {
+    context.SetFlag(Realization::RetainedSceneStandsForView, stands);
+    Realize();
+    EXPECT_EQ(lines, stands ? 1u : 0u);
+  }
+}
+
 TEST_F(ViewRealization, CopiesTheViewIntoTheContext) {
   for (const auto& [occludes, unlessShaded] : {std::pair(true, false), {true, true}, {false, false}})
     view.AddBody({}, {}, 0, 0, false, occludes, unlessShaded);

@@ -5,6 +5,7 @@
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/nodes/TGxVisitor.h"
+#include "host/scene/view/TGxDLNodePrimAttrStack.h"
 #include "host/scene/view/TGxXMLContext.h"
 #include "sketchnodes/work/KWxTransientWorkplaneNode.h"
 #include "tests/sketchnodes/work/WorkFixture.h"
@@ -185,6 +186,22 @@ TEST_F(WorkNodesTest, PlanesHaveAColourForEachSide) {
   look->SetPlaneMaterial(GRxMaterial(GRxColor(0, 1, 0, 0.5f)));
   EXPECT_EQ(sidesOf(plane), (std::vector{std::pair(0, GRxColor(0, 1, 0, 0.5f))}));
   EXPECT_EQ(LoggedView(&plane).Frame(GRxPrimitive::Lines).at(0).state->color, GRxColor(0, 1, 0, 1));
+}
+
+TEST_F(WorkNodesTest, NothingIsColouredWithoutAStack) {
+  const std::vector<OlGePoint3d> corners{{0, 0, 0}, {0, 1, 0}, {1, 1, 0}, {1, 0, 0}};
+  PushAttr<KWxWorkPointAttribute>(root);
+  TGxDisplayListNode* nodes[] = {&Axis(), &Point(), &Shown<KWxTransientWorkplaneNode>(corners, MIxFACE()),
+                                 &Shown<KWxCOGWorkplaneNode>(RSeRef<KWxCOGNode>(), 2),
+                                 &Shown<KWxCOGWorkpointNode>(RSeRef<KWxCOGNode>())};
+  TGxSceneContext context(nullptr);
+  context.Push(&root);
+  for (TGxDisplayListNode* node : nodes) {
+    TGxDLNodePrimAttrStack stack;
+    node->TranslateAttributes(&context, &stack);
+    EXPECT_GT(stack.Size(), 0);
+    node->TranslateAttributes(&context, nullptr);
+  }
 }
 
 TEST_F(WorkNodesTest, TheRenderStyleDecidesAboutFills) {
