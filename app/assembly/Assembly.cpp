@@ -195,12 +195,16 @@ void Assembly::DeleteMember(RDxNode* member) {
 
 // --- The whole -------------------------------------------------------------------------------------------------------
 
+static void ForgetBox(AMxComponentInstanceNode& instance) {
+  UFRxNotificationField mayHaveChanged(EUFRxFieldID::Geometry, true);
+  instance.RespondToChange(&mayHaveChanged, nullptr);
+}
+
 // Nothing tells an instance when a part below it changes, so the boxes of all that is in memory are taken anew.
 static void ExtendByInstances(const TGxGroupNode& group, BBox& bounds) {
-  UFRxNotificationField mayHaveChanged(EUFRxFieldID::Geometry, true);
   for (AMxComponentInstanceNode* instance : ChildrenOf<AMxComponentInstanceNode>(group)) {
     if (instance->InstancedNode().IsLoaded()) {
-      instance->RespondToChange(&mayHaveChanged, nullptr);
+      ForgetBox(*instance);
       instance->UpdateBoundingBox();
     }
     if (const BBox& box = instance->CompBoundingBox(); box.Diagonal() > 0)
@@ -213,6 +217,21 @@ BBox Assembly::KnownBounds() const {
   BBox bounds;
   ExtendByInstances(Node(), bounds);
   return bounds;
+}
+
+Assembly::Boxes Assembly::ComponentBoxes() const {
+  Boxes boxes;
+  for (const InstanceModel* instance : Model().Instances())
+    if (AMxComponentInstanceNode* node = NodeOf(instance->Id())) boxes.emplace_back(node, node->CompBoundingBox());
+  return boxes;
+}
+
+void Assembly::SetComponentBoxes(const Boxes& boxes) {
+  for (const auto& [instance, box] : boxes) {
+    if (!instance.HasTarget()) continue;
+    ForgetBox(*instance.GetTarget());
+    if (!box.IsEmpty()) instance->SetCompBoundingBox(box);
+  }
 }
 
 void Assembly::PrepareForSaving() {

@@ -84,6 +84,11 @@ class Assembly {
   BBox KnownBounds() const;  // reads no file: what is not in memory counts as it was when the assembly was saved
   void PrepareForSaving();   // the same boxes, and triangles for its own bodies
 
+  // By which KnownBounds knows what is not in memory. They follow the parts, so other boxes alone are no edit.
+  using Boxes = std::vector<std::pair<RSeRef<AMxComponentInstanceNode>, BBox>>;
+  Boxes ComponentBoxes() const;
+  static void SetComponentBoxes(const Boxes& boxes);
+
  private:
   ComponentFile* FileToPlace(const WString& document);
   void LookAgainFor(ComponentFile& file);  // whose instances may be gaps

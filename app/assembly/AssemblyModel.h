@@ -15,7 +15,7 @@ class FWxRenderingStyle;
 class TGxSceneNode;
 
 // What the assemblies of this application are made of. The objects lie in the document's model segment and are stored
-// there. They know no node of their own document: those observe them.
+// there while something refers to them. They know no node of their own document: those observe them.
 
 // Another document of the workspace, as one assembly knows it. Once its component is in memory, each change of that is
 // one of this object and of the assembly.

@@ -1,16 +1,11 @@
 #include "app/assembly/Workspace.h"
 
 #include "app/assembly/ContentWatch.h"
-#include "app/model/Leftovers.h"
 #include "framework/core/Children.h"
 #include "framework/core/Held.h"
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/platform/Files.h"
-#include "host/runtime/RSeLayout.h"
 #include "host/runtime/RSeRefusal.h"
-#include "host/runtime/RSeStoredWhileUsed.h"
-#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
-#include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/utility/UTx.h"
 
 #include <algorithm>
@@ -25,13 +20,17 @@ struct Workspace::Entry : IFxInterface {
 
   Entry(Workspace& in, const WString& named) : workspace(in), name(named) {}
   const UTxGUID& GetInterfaceGuid() const override { return c_guid; }
+  void NoteBoxes() {
+    if (!document->SceneDoc().IsPartDocument()) boxes = Assembly::In(*document).ComponentBoxes();
+  }
 
   Workspace& workspace;
   WString name;
   std::unique_ptr<Document> document;
   std::optional<ContentWatch> content;  // once the document is whole
   bool hasContentNews = false;
-  bool isChanged = false;  // here, since it was read or written
+  std::optional<std::size_t> stored;  // a hash of what it is stored as while nobody edits it; none: of its file
+  Assembly::Boxes boxes;              // and those of its components then
 };
 
 // None for a name that would lead out of the folder: assemblies from anywhere may hold any.
@@ -42,16 +41,39 @@ std::optional<IFxDocument::EType> Workspace::TypeOf(const WString& name) {
   return {};
 }
 
-static std::size_t HashOf(std::span<const std::uint8_t> bytes) {
-  return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
-}
-
 // What instances of the document show; null when it holds nothing of the kind.
 static KWxComponentNode* ComponentIn(Document& document) {
   TGxGroupNode* root = document.SceneRoot().GetTarget();
   if (document.SceneDoc().IsPartDocument()) return FindChild<PMxPartNode>(*root).GetTarget();
   auto* assembly = RSe::Cast<AMxAssmNode>(root);
   return assembly && Assembly::HasModel(*assembly) ? assembly : nullptr;
+}
+
+// Null for what cannot be read, or is no part or assembly.
+static std::unique_ptr<Document> DocumentFrom(std::span<const std::uint8_t> bytes, IFxDocument::EType type) {
+  try {
+    auto document = std::make_unique<Document>(bytes, type);
+    return ComponentIn(*document) ? std::move(document) : nullptr;
+  } catch (const UTxException&) {
+    return nullptr;
+  }
+}
+
+static std::size_t HashOf(std::span<const std::uint8_t> bytes) {
+  return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+static std::size_t HashOf(const RSeBytes& bytes) {
+  return HashOf(std::span(reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()));
+}
+
+// With these boxes of components in place of today's.
+static RSeBytes BytesOf(Document& document, const Assembly::Boxes& boxes = {}) {
+  if (document.SceneDoc().IsPartDocument()) return Part(document).Save();
+  Assembly assembly = Assembly::In(document);
+  assembly.PrepareForSaving();
+  const Assembly::Boxes today = assembly.ComponentBoxes();
+  const Opened others([&] { Assembly::SetComponentBoxes(boxes); }, [&] { Assembly::SetComponentBoxes(today); });
+  return document.Save();
 }
 
 Workspace::Workspace(const WString& folder) : m_folder(folder) {}
@@ -89,7 +111,7 @@ void Workspace::Welcome(Entry& entry, bool isNew) {
     OnContentNews(entry.name);
   };
   entry.content.emplace(*ComponentIn(*entry.document), onNews, [this](KWxComponentNode& of) { OnOtherContent(of); });
-  entry.isChanged = isNew;
+  if (!isNew) entry.NoteBoxes();
   OnEntered(entry.name, *entry.document, isNew);
 }
 
@@ -118,22 +140,20 @@ std::unique_ptr<Document> Workspace::Read(const WString& name) {
   }
   m_filesRead.push_back(name);
   m_held[name] = HashOf(bytes);
-  try {
-    auto document = std::make_unique<Document>(bytes, *type);
-    if (!ComponentIn(*document)) UTX_THROW_BAD_DATA();
+  std::unique_ptr<Document> document = DocumentFrom(bytes, *type);
+  if (!document) Tell(name, u"is damaged");
+  else
     for (const WString& unknown : document->SkippedClasses()) Tell(name, u"is shown without its " + unknown);
-    return document;
-  } catch (const UTxException&) {
-    Tell(name, u"is damaged");
-    return nullptr;
-  }
+  return document;
 }
 
 Document* Workspace::Open(const WString& name) {
   if (Document* open = Find(name)) return open;
   std::unique_ptr<Document> read = Read(name);
   if (!read) return nullptr;
+  const std::size_t stored = read->IsWhole() ? 0 : HashOf(BytesOf(*read));
   Entry& entry = Enter(name, std::move(read));
+  if (stored) entry.stored = stored;  // without what is unknown here
   Document& document = *entry.document;
   m_sizes.Measure(name, *ComponentIn(document), document.Repeats());
   document.SceneDoc().SetComponent(ComponentIn(document)->GetLogicalComponent());
@@ -151,8 +171,7 @@ std::optional<Assembly> Workspace::OpenAssembly(const WString& name) {
 
 bool Workspace::TakeContentChange(const WString& name) {
   Entry& entry = *m_documents.at(name);
-  if (!std::exchange(entry.hasContentNews, false) || !entry.content->TakeChange()) return false;
-  return entry.isChanged = true;
+  return std::exchange(entry.hasContentNews, false) && entry.content->TakeChange();
 }
 
 void Workspace::NoteChanges() {
@@ -187,82 +206,41 @@ bool Workspace::Save(const std::vector<WString>& names, bool mayReplaceOthers) {
   return areSaved;
 }
 
-static RSeBytes BytesOf(Document& document, RSeLayout& layout) {
-  if (document.SceneDoc().IsPartDocument()) return Part(document).Save(&layout);
-  Assembly::In(document).PrepareForSaving();
-  return document.Save(&layout);
-}
-
-// A document holds the level of detail and the material in which each body was drawn last. To have looked at it is no
-// change; but where something else was done too, the material may be what the user chose.
-static bool DifferByLooksAtMost(std::span<const std::uint8_t> file, std::span<const std::uint8_t> document,
-                                const RSeLayout& layout, bool isTouched) {
-  const auto isOfLastDraw = [isTouched](const RSeMetaType* type) {
-    return type == RSeMeta<TGxSwitchCasePrimAttr>::Get() ||
-           (!isTouched && type == RSeMeta<TGxColorMaterialPrimAttr>::Get());
-  };
-  if (file.size() != document.size()) return false;
-  std::size_t begin = 0;
-  const auto areSameUpTo = [&](std::size_t end) {
-    return std::equal(file.begin() + begin, file.begin() + end, document.begin() + begin);
-  };
-  for (const RSeLayout::Record& record : layout.records)
-    if (isOfLastDraw(record.type)) {
-      if (!areSameUpTo(record.begin)) return false;
-      begin = record.end;
-    }
-  return areSameUpTo(file.size());
-}
-
-// Former versions left in their files what nothing refers to any more. To leave that out is no change either.
-static bool DifferByLeftoversAtMost(std::span<const std::uint8_t> file, std::size_t sizeWithout, Document& document,
-                                    bool isTouched) {
-  if (file.size() <= sizeWithout) return false;
-  const Opened all([&] { document.Database().Interfaces().Remove(RSeStoredWhileUsed::c_guid); },
-                   [&] { LeaveOutLeftovers(document.Database()); });
-  RSeLayout layout;
-  return DifferByLooksAtMost(file, BytesOf(document, layout), layout, isTouched);
-}
-
-// The time and the size of a file may be the same after somebody else has saved it, and others though nobody changed
-// it. So what it holds decides.
+// A document was edited when it is stored as something else than before, whoever has looked at it meanwhile. The time
+// and the size of a file may be the same after somebody else has saved it, so what it holds decides there too.
 Workspace::EOutcome Workspace::Write(Entry& entry, bool mayReplaceOthers) {
   const auto fail = [&](const WString& trouble) {
     Tell(entry.name, trouble);
     return Failed;
   };
   const WString path = PathOf(entry.name);
+  const IFxDocument::EType type = *TypeOf(entry.name);
   std::vector<std::uint8_t> file;
   const bool hasFile = ReadWholeFile(path, file);
-  RSeBytes bytes;
-  bool isUpToDate;
+  std::size_t& held = m_held[entry.name];  // 0 for a new document
+  const bool isOthers = hasFile && HashOf(file) != held;
   try {
-    RSeLayout layout;
-    bytes = BytesOf(*entry.document, layout);
-    isUpToDate = hasFile && (DifferByLooksAtMost(file, bytes, layout, entry.isChanged) ||
-                             DifferByLeftoversAtMost(file, bytes.size(), *entry.document, entry.isChanged));
+    const std::size_t stored = HashOf(BytesOf(*entry.document, entry.boxes));
+    if (hasFile && !isOthers && !entry.stored && stored != held)  // another release may have written other bytes
+      if (const std::unique_ptr<Document> asRead = DocumentFrom(file, type)) entry.stored = HashOf(BytesOf(*asRead));
+    const bool isEdited = stored != entry.stored.value_or(held);
+    const bool isWanted = isEdited || !hasFile || (isOthers && mayReplaceOthers && !DocumentFrom(file, type));
+    if (!isWanted) return isOthers ? LeftToOthers : Saved;
+    if (isOthers && !mayReplaceOthers) return fail(u"was saved by somebody else meanwhile, and stays so");
+
+    const RSeBytes bytes = BytesOf(*entry.document);
+    if (!CreateFolder(m_folder) || !ReplaceFile(path, bytes)) return fail(u"cannot be written");
+    held = HashOf(bytes);
+    entry.stored = held;
+    entry.NoteBoxes();
+    return Saved;
   } catch (const RSeRefusal& refusal) {
     return fail(FromUtf8(refusal.what()));
   }
-
-  std::size_t& held = m_held[entry.name];  // 0 for a new document
-  std::size_t holds = HashOf(file);
-  if (!isUpToDate) {
-    if (hasFile && holds != held && !mayReplaceOthers)
-      return entry.isChanged ? fail(u"was saved by somebody else meanwhile, and stays so") : LeftToOthers;
-    const bool isWritten = CreateFolder(m_folder) && ReplaceFile(path, bytes);
-    if (isWritten) holds = HashOf(bytes);
-    else if (entry.isChanged || mayReplaceOthers || !hasFile) return fail(u"cannot be written");
-  }
-  held = holds;
-  entry.isChanged = false;
-  return Saved;
 }
 
 void Workspace::Announce(const RSeIDed& inAssembly, const AssemblyChange& change) {
-  Entry& assembly = *EntryOf(inAssembly);
-  assembly.isChanged |= change.kind != AssemblyChange::Drag;
-  OnChanged(assembly.name, change);
+  OnChanged(EntryOf(inAssembly)->name, change);
 }
 
 // --- One within another ----------------------------------------------------------------------------------------------

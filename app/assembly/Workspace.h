@@ -35,10 +35,10 @@ class Workspace {
   std::optional<Assembly> OpenAssembly(const WString& name);
   Document* Find(const WString& name) const;  // only among those in memory
 
-  // Both answer false, with a message, when a file cannot be written; it then stays as it was.
-  bool Save(const WString& name);
-  // All that are in memory. What was saved by somebody else since it was read stays as he saved it; the answer is false
-  // only when it was changed here too.
+  // Both write what was edited here, and only that. They answer false, with a message, when a file cannot be written;
+  // it then stays as it was.
+  bool Save(const WString& name);  // in place of what somebody else has saved since it was read
+  // All that are in memory. What somebody else has saved stays so; the answer is false when it was edited here too.
   bool SaveAll();
 
   // --- For assemblies; both leave a message when they refuse --------------------------------------------------------
@@ -58,8 +58,7 @@ class Workspace {
   static std::optional<IFxDocument::EType> TypeOf(const WString& name);  // none for what is no name of a document
   void Tell(const WString& name, const WString& trouble);
 
-  // Whether what a document shows by itself has changed since the last call. It then counts as changed until it is
-  // saved.
+  // Whether what a document shows by itself has changed since the last call.
   bool TakeContentChange(const WString& name);
 
   virtual void OnEntered(const WString& /*name*/, Document&, bool /*isNew*/) {}  // it is in memory, and whole

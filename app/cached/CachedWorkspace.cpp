@@ -418,6 +418,7 @@ void CachedWorkspace::WriteCache(const WString& name) {
   const Assembly assembly = Assembly::In(*Find(name));
   CGx::CacheFile cache = MakeCache(assembly, Record(name), former);
   LooksByDocument looks;
+  std::set<WString> scans;
   for (std::uint32_t i = 0; i < cache.documents.size(); ++i) {
     CGx::CacheFile::Document& document = cache.documents[i];
     const UFRxDocument& record = Record(document.path);
@@ -425,9 +426,19 @@ void CachedWorkspace::WriteCache(const WString& name) {
     if (const FWxSceneDoc* open = record.SceneDoc(UFRxDocument::OnlyIfLoaded); open && open->IsDirty(true))
       document.stamp = c_stampOfUnsaved;
     // No cache holds the points of a scan, so its document is read on opening. The assembly's own is read anyway.
-    if (Document* open = i > 0 ? Find(document.path) : nullptr; open && !PointCloud::AllIn(*open).empty())
+    if (Document* open = i > 0 ? Find(document.path) : nullptr; open && !PointCloud::AllIn(*open).empty()) {
       document.stamp = c_stampOfUnsaved;
+      scans.insert(document.path);
+    }
   }
+  // What is not saved here, because somebody else has saved it meanwhile, must not cost others the cache that they
+  // have.
+  const auto fitsTheFiles = [&](const CGx::CacheFile& of) {
+    return !of.documents.empty() && std::ranges::all_of(of.documents, [&](const CGx::CacheFile::Document& document) {
+      return scans.contains(document.path) || document.stamp == FileStamp(PathOf(FileOf(document.path)));
+    });
+  };
+  if (fitsTheFiles(former) && !fitsTheFiles(cache)) return;
   StoreLooks(looks, cache);
   if (!cache.Save(CachePathOf(name))) Tell(name, u"has no cache, since that cannot be written");
 }

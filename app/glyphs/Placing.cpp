@@ -11,7 +11,8 @@ Placing::Placing(const Assembly& assembly, const WString& document, const OlGeMa
   constexpr std::int32_t c_aboveTheParts = 2;
   Workspace* workspace = Workspace::Of(assembly.Model());
   if (!workspace || !workspace->MayPlace(document, assembly.Model()) || !workspace->Open(document)) return;
-  TGxSceneNode* component = assembly.Model().FileNamed(document)->Node().GetTarget();
+  const std::unique_ptr<ComponentFile> file(RSe::New<ComponentFile>(RSe::Unsaved(&assembly.Model()), document));
+  TGxSceneNode* component = file->Node().GetTarget();
   if (!component) return;
 
   auto* preview = RSe::New<AMxTransientInstanceNode>(RSe::TransientSegment(), component);

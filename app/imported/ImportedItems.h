@@ -60,8 +60,8 @@ struct Caterpillar {
 };
 
 #define IMPORTED_ITEMS(ITEM)                              \
-  ITEM(OrlaEntity, RSeIDed, Inserts)                      \
-  ITEM(Underlay, RSeIDed, Recovered)                      \
+  ITEM(OrlaEntity, RDxNode, Inserts)                      \
+  ITEM(Underlay, RDxNode, Recovered)                      \
   ITEM(Sketch3d, DLxRecovered3dSketchInstance, Recovered) \
   ITEM(Weld, DLxAnnoWeldInstance, Caterpillar)            \
   ITEM(Captured, DLxSheetInstance, Linework)

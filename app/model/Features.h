@@ -5,7 +5,8 @@
 // Documents hold this beside the identifier of each class of this application.
 inline constexpr UTxGUID c_applicationLibrary = UTxGUID::FromName(u"application");
 
-// What the parts of this application are made of. The objects lie in the document's model segment and are stored there.
+// What the parts of this application are made of. The objects lie in the document's model segment and are stored there
+// while something refers to them.
 
 // Joins a body to the part, or cuts it out. The body stays with the feature as its tool.
 class ToolFeature : public RDxFeature {

@@ -1,5 +1,6 @@
 #include "app/model/Leftovers.h"
 
+#include "framework/nodes/TGxPersistentImage.h"
 #include "host/framework/model/AnnotationObjects.h"
 #include "host/framework/model/AssemblyObjects.h"
 #include "host/framework/model/DrawingObjects.h"
@@ -33,12 +34,13 @@ class : public RSeStoredWhileUsed {
   bool Includes(const RSeMetaType& type) const override {
     static const std::unordered_set<const RSeMetaType*> models = ModelFamilies();
     return models.contains(type.Family()) || RSeMeta<FWxRenderingStyle>::Get()->IsMetaBaseOf(&type) ||
-           RSeMeta<FBxLayerStyle>::Get()->IsMetaBaseOf(&type);
+           RSeMeta<FBxLayerStyle>::Get()->IsMetaBaseOf(&type) ||
+           RSeMeta<TGxPersistentImage>::Get()->IsMetaBaseOf(&type);
   }
-} s_modelAndLooks;
+} s_modelLooksAndPictures;
 
 }  // namespace
 
 void LeaveOutLeftovers(RSeDatabase& document) {
-  document.Interfaces().Add(RSeStoredWhileUsed::c_guid, &s_modelAndLooks);
+  document.Interfaces().Add(RSeStoredWhileUsed::c_guid, &s_modelLooksAndPictures);
 }

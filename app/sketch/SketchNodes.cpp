@@ -36,19 +36,13 @@ EditedSketch::EditedSketch(TGxSceneNode& root, const TGxScenePath& path) : m_roo
   auto* fading = RSe::New<TGxSketchEditTargetAttr>(RSe::Unsaved(&root));
   fading->SetExceptionPaths({path});
   m_fading = fading;
-  SmartPtr<TGxAttributeStack> stack = root.GetAttributeStack();
-  if (!stack) stack = RSe::New<TGxAttributeStack>(&root);
-  stack->Push(m_fading);
-  root.SetAttributeStack(stack);
+  root.AttachAttribute(m_fading);
 }
 
 EditedSketch::~EditedSketch() {
   s_edited = nullptr;
   Set(nullptr);
-  const SmartPtr<TGxAttributeStack> stack = m_root.HasTarget() ? m_root->GetAttributeStack() : nullptr;
-  if (!stack) return;
-  stack->Remove(m_fading.get());
-  m_root->SetAttributeStack(stack);
+  if (m_root.HasTarget()) m_root->DetachAttribute(m_fading);
 }
 
 const TGxScenePath& EditedSketch::Path() {

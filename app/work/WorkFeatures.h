@@ -15,8 +15,9 @@ class RSeMetaContext;
 class UTxResult;
 class WorkFolder;
 
-// What parts and assemblies are laid out with. The objects lie in the document's model segment and are stored there.
-// Whoever observes a feature is told of each change; within a transaction the changes can be undone.
+// What parts and assemblies are laid out with. The objects lie in the document's model segment and are stored there
+// while something refers to them. Whoever observes a feature is told of each change; within a transaction the changes
+// can be undone.
 
 enum class WorkKind : std::int32_t {
 #define WORK_FEATURE(Kind, ...) Kind,

@@ -11,6 +11,7 @@
 #include "host/scene/lists/TGxDisplayListSymbols.h"
 #include "host/scene/view/FWxColorScheme.h"
 #include "sketchnodes/work/KWxUCSNode.h"
+#include "sketchnodes/work/KWxWorkplaneNode.h"
 
 #include <algorithm>
 #include <tuple>
@@ -48,9 +49,9 @@ auto RankOf(const TGxSelectionContextBase::Hit& hit, const TGxSelectionContextBa
   return std::tuple(!isSystem, DepthOf(*hit.selection, pick) - apertures * pick.ApertureAt(hit.selection->GetPoint()));
 }
 
-// What the node keeps hidden shows under these attributes, but for the fill of a plane: the view's style rules that.
+// What the node keeps hidden shows under these attributes, but for the fill of a plane where the view's style has none.
 void Highlight(const WorkHit& hit, TGxGraphicsContext& view, const GRxColor& color, bool withGrips) {
-  constexpr std::int32_t c_overItems = 5, c_beforeTheNode = 4;
+  constexpr std::int32_t c_overItems = 5, c_overFills = 11, c_beforeTheNode = 4;
   constexpr float c_tint = 0.22f;
   const auto* node = RSe::Cast<TGxDisplayListNode>(hit.path.Top().GetTarget());
   const TGxDisplayList* list = node && hit.path.LeadsToItsEnd() ? node->GetDisplayList().GetTarget() : nullptr;
@@ -65,16 +66,18 @@ void Highlight(const WorkHit& hit, TGxGraphicsContext& view, const GRxColor& col
       tint(GRxColor(color.red, color.green, color.blue, c_tint), c_overItems);
   TGxLineStylePrimAttr thick(GRxLineStyle(GRxLineStyle::Solid, RSe::Cast<KWxUCSNode>(node) ? 4 : 2), c_overItems);
   TGxDepthPriorityPrimAttr forward(c_beforeTheNode, c_overItems);
-  TGxVisibilityPrimAttr shown(true, c_overItems);
+  const bool isFilled = !RSe::Cast<KWxWorkplaneNode>(node) || KWxWorkplaneNode::IsFilledIn(&view);
+  TGxVisibilityPrimAttr shown(true, c_overItems), filled(isFilled, c_overFills);
   for (std::int32_t i = 0; i < list->Size(); ++i) {
     TGxDisplayListItem* item = list->GetItem(i).GetTarget();
     const auto* point = RSe::Cast<TGxDisplayListPoint>(item);
     if (!item || (point && point->GetKind() == TGxDisplayListPoint::HotPoint && !withGrips)) continue;
     TGxPrimAttrCtx::Scope scope(*view.GetPrimAttrCtx(), target);
-    scope.Apply(RSe::Cast<TGxDisplayListMesh>(item) ? tint : ink);
+    const bool isMesh = RSe::Cast<TGxDisplayListMesh>(item);
+    scope.Apply(isMesh ? tint : ink);
     scope.Apply(thick);
     scope.Apply(forward);
-    scope.Apply(shown);
+    scope.Apply(isMesh ? filled : shown);
     item->DrawInContext(&view, view.GetPrimAttrCtx());
   }
 }

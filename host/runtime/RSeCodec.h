@@ -223,7 +223,7 @@ struct RSeElement<std::vector<E, A>> : RSeCodec<std::vector<E, A>> {
   }
 };
 
-// Tag, count and, when there are any: capacity, element code, elements.
+// Tag, count and, when there are any: the room that readers may reserve, element code, elements.
 template <class E, class A>
 struct RSeCodec<std::vector<E, A>> {
   using Vector = std::vector<E, A>;
@@ -234,7 +234,7 @@ struct RSeCodec<std::vector<E, A>> {
     stream.Write(RSeContainerTag::Vector);
     stream.Write(count);
     if (!count) return;
-    stream.Write(static_cast<std::uint32_t>(std::min<std::size_t>(vector.capacity(), UINT32_MAX)));
+    stream.Write(count);
     RSeElementCode<E>::Save(stream);
     if constexpr (RSeIsPlainData<E>) stream.Write(vector.data(), count);
     else
@@ -318,7 +318,8 @@ struct RSeCodec<std::list<RSeRef<T>, A>> : RSeCodecSteps {
 };
 
 // Tag, count and, when there are any: key code, value code, entries in key order. References among the keys sort by
-// value, so the fix-up and cloning build the map anew; of equal keys the first entry stays.
+// what is another number in each session: their entries are written in the order in which the document holds what they
+// name, and the fix-up and cloning build the map anew; of equal keys the first entry stays.
 template <class Map, std::uint32_t Tag>
 struct RSeMapCodec : RSeCodecSteps {
   static constexpr std::uint32_t c_leastBytes = 8;
@@ -331,9 +332,17 @@ struct RSeMapCodec : RSeCodecSteps {
     if (map.empty()) return;
     RSeElementCode<K>::Save(stream);
     RSeElementCode<V>::Save(stream);
-    for (const auto& [key, value] : map) {
-      RSeElement<K>::Save(key, stream);
-      RSeElement<V>::Save(value, stream);
+    const auto save = [&](const auto& entry) {
+      RSeElement<K>::Save(entry.first, stream);
+      RSeElement<V>::Save(entry.second, stream);
+    };
+    if constexpr (std::is_base_of_v<RSeRefBase, K>) {
+      std::vector<const typename Map::value_type*> entries;
+      for (const auto& entry : map) entries.push_back(&entry);
+      std::ranges::stable_sort(entries, {}, [&](const auto* entry) { return stream.PlaceOf(entry->first); });
+      for (const auto* entry : entries) save(*entry);
+    } else {
+      std::ranges::for_each(map, save);
     }
   }
   static void Load(Map& map, RSeStream& stream) {

@@ -30,6 +30,9 @@
 // `WithoutGaps()` of lists that take no empty entry, neither for what is never stored nor for what is unknown here.
 // `FixPtrs` walks nowhere: only from the first `PostRestore` on is the document known to be free of circles.
 //
+// `StoredAs(&T::Answer)`: of a value that holds in this session alone, or for the view that was drawn last, what the
+// operation answers is stored.
+//
 // What an object owns is cloned along with it. `ClonedAlong()` asks the same for plain references, where the class
 // decides by itself who ends their targets. `NotCloned()`: a clone has the field as it was constructed.
 //

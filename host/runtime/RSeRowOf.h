@@ -52,7 +52,8 @@ struct RSeField {
   using Codec = RSeCodec<M>;
 
   M C::*member;
-  std::uint16_t since = 0;  // the version that first stored it; older documents leave its default
+  M (C::*stored)() const = nullptr;  // answers what is stored of it; null: the whole value
+  std::uint16_t since = 0;           // the version that first stored it; older documents leave its default
   bool cloned = true;
   bool clonedAlong = false;
   const char16_t* name = nullptr;  // in dumps and XML; null: not shown
@@ -65,6 +66,7 @@ struct RSeField {
   constexpr RSeField Since(std::uint16_t version) const { return With(&RSeField::since, version); }
   constexpr RSeField NotCloned() const { return With(&RSeField::cloned, false); }
   constexpr RSeField Named(const char16_t* shown) const { return With(&RSeField::name, shown); }
+  constexpr RSeField StoredAs(M (C::*answer)() const) const { return With(&RSeField::stored, answer); }
 
   // A clone gets targets of its own, for a class that decides by itself who ends them. What is owned needs no word.
   constexpr RSeField ClonedAlong() const requires RSeIsReferring<M> { return With(&RSeField::clonedAlong, true); }
@@ -261,7 +263,8 @@ struct RSeOwnSteps {
   static void Save(void* object, RSeStream& stream) {
     Of::ForEachField([&](const auto& field) {
       const RSeFollowing following(stream.GetMetaContext().Links(), field.follow);
-      field.Save(Member(object, field), stream);
+      if (field.stored) field.Save((static_cast<T*>(object)->*field.stored)(), stream);
+      else field.Save(Member(object, field), stream);
     });
     CheckRanges(object, stream);
     if constexpr (requires { Row::Save; }) Run<Row::Save>(object, stream);

@@ -74,6 +74,8 @@ class RSeSegment {
   RSeVMeta* GetContainerObject() const { return m_containerObject; }
   void SetContainerObject(RSeVMeta* object) { m_containerObject = object; }
 
+  const RSePlacement* FirstPlacement() const { return m_first; }
+
   // Visits every object once in order of placement, those made on the way too, while any of them may go. One walk at a
   // time.
   void StartWalk() { m_walk = m_first; }

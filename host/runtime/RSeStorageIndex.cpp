@@ -26,6 +26,9 @@ RSeStorageIndex::RSeStorageIndex(RSeMetaContext& context, RSeDatabase* database,
     : m_context(context), m_database(database), m_whileUsed(RSe::Find<RSeStoredWhileUsed>(&database->Interfaces())) {
   static std::uint32_t passes = 0;
   m_pass = ++passes;
+  for (const auto& segment : database->Segments())
+    for (std::uint32_t number = 1; number <= segment->Roots(); ++number)
+      m_roots.insert(segment->Root(number).GetTarget());
   for (const RSeDatabase::StoredLevel& level : storeAs) {
     RSeMetaType* current = const_cast<RSeMetaType*>(level.type)->CurrentInst();
     const auto types = static_cast<std::uint16_t>(current->ContainedTypes().size());
@@ -50,11 +53,18 @@ std::uint32_t RSeStorageIndex::IndexOf(const RSeVMeta* object) {
   return placement->storedIndex = ++m_objects;
 }
 
+std::uint32_t RSeStorageIndex::PlaceOf(const RSeVMeta* object) {
+  const RSePlacement* placement = StoredPlaceOf(object);
+  if (!placement) return 0;
+  if (!m_places.contains(placement))
+    for (const RSePlacement* each = placement->segment->FirstPlacement(); each; each = each->next)
+      m_places.try_emplace(each, static_cast<std::uint32_t>(m_places.size()) + 1);
+  return m_places.at(placement);
+}
+
 bool RSeStorageIndex::IsUsed(const RSePlacement& placement) const {
-  if (!m_whileUsed || placement.savePass == m_pass || !m_whileUsed->Includes(*placement.type)) return true;
-  for (std::uint32_t number = 1; number <= placement.segment->Roots(); ++number)
-    if (placement.segment->Root(number).GetTarget() == placement.Object()) return true;
-  return false;
+  return !m_whileUsed || placement.savePass == m_pass || !m_whileUsed->Includes(*placement.type) ||
+         m_roots.contains(placement.Object());
 }
 
 RSePlacement* RSeStorageIndex::NextToWrite(RSeSegment& segment) {
@@ -143,6 +153,7 @@ RSeMetaType* RSeStorageIndex::FormOf(const StoredClass& stored, RSeMetaType* par
   const bool hasSameParent = (parent ? parent->CurrentInst() : nullptr) == current->Parent();
   if (stored.version == current->Version() && hasSameParent) return current;
   if (!MayBeParent(parent, *current)) UTX_THROW_BAD_DATA();
+  m_holdsNewerClasses |= stored.version > current->Version();
   const auto types = static_cast<std::uint16_t>(current->ContainedTypes().size());
   RSeMetaType* copy =
       m_owned.emplace_back(std::unique_ptr<RSeMetaType>(current->MigrateInst(stored.version, types))).get();

@@ -25,6 +25,7 @@ class RSeStorageIndex {
   bool IsStored(const RSeVMeta* object) const { return StoredPlaceOf(object) != nullptr; }
   bool IsStored(const RSePlacement& placement) const;
   std::uint32_t Objects() const { return m_objects; }  // the highest number given out
+  std::uint32_t PlaceOf(const RSeVMeta* object);       // counts what lies before it; 0 for what is not stored
 
   // The next object of the segment that is to be written, in the order in which they will be loaded; null when there is
   // none for now. One that is stored while it is used comes once something refers to it.
@@ -37,6 +38,7 @@ class RSeStorageIndex {
 
   // Makes the stand-ins for classes in another version than today's, and for unknown ones.
   void LoadClasses(RSeStream& stream);
+  bool HoldsNewerClasses() const { return m_holdsNewerClasses; }
   // As stored in this document; throws for an unknown code.
   RSeMetaType* ClassOf(RSeTypeCode code) const;
 
@@ -58,12 +60,15 @@ class RSeStorageIndex {
   std::uint32_t m_pass = 0;
   std::uint32_t m_objects = 0;
   const RSeStoredWhileUsed* m_whileUsed = nullptr;
+  std::unordered_set<const RSeVMeta*> m_roots;                      // of all segments
+  std::unordered_map<const RSePlacement*, std::uint32_t> m_places;  // of the segments that somebody asked about
   // What the walk passed over before something referred to it.
   std::unordered_map<const RSeSegment*, std::queue<RSeRef<RSeIDed>>> m_usedLater;
   std::unordered_map<const RSeMetaType*, RSeTypeCode> m_codes;
   std::vector<StoredClass> m_table;
   std::unordered_map<const RSeMetaType*, const RSeDatabase::LevelWriter*> m_writers;
 
+  bool m_holdsNewerClasses = false;
   std::vector<RSeMetaType*> m_classes;  // by code - 1, as stored
   std::unordered_set<const RSeMetaType*> m_known;
   std::vector<std::unique_ptr<RSeMetaType>> m_owned;  // the stand-ins among them

@@ -83,6 +83,9 @@ std::uint32_t RSeStream::ReadHeld() {
 }
 
 bool RSeStream::Stores(const RSeVMeta* object) const { return m_index && m_index->IsStored(object); }
+std::uint32_t RSeStream::PlaceOf(const RSeRefBase& ref) const {
+  return m_index && ref.IsLoaded() ? m_index->PlaceOf(ref.Target()) : 0;
+}
 
 std::uint32_t RSeStream::WriteIndex(const RSeVMeta* object) {
   const std::uint32_t index = m_index ? m_index->IndexOf(object) : 0;

@@ -147,6 +147,7 @@ class RSeStream {
   // Whether the document that is written holds the object. References to others are stored as empty ones.
   bool Stores(const RSeVMeta* object) const;
   bool Stores(const RSeRefBase& ref) const { return ref.IsLoaded() && Stores(ref.Target()); }
+  std::uint32_t PlaceOf(const RSeRefBase& ref) const;  // among all that was placed in the document that is written
   template <class T>
   bool Stores(const SmartPtr<T>& pointer) const {
     return Stores(pointer.get());

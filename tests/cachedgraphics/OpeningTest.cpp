@@ -145,17 +145,20 @@ TEST(Opening, SubAssemblyWhoseFileIsReplacedByAnotherShowsThatOne) {
 }
 
 TEST_F(OpeningTest, CacheDoesNotClaimAStateThatWasNotSaved) {
-  {
-    CachedWorkspace workspace(folder.path);
-    Part::SetHole(TestRig::PadBody(workspace), 1);
-    workspace.OpenAssembly(u"shaft.assembly")->Move(ids.gear, At(0, 0, 9));
-    workspace.OpenAssembly(TestRig::c_name);
-    ASSERT_TRUE(workspace.Save(TestRig::c_name));
+  for (const bool isEdited : {false, true}) {  // only then it needs another cache
+    {
+      CachedWorkspace workspace(folder.path);
+      Part::SetHole(TestRig::PadBody(workspace), 1);
+      workspace.OpenAssembly(u"shaft.assembly")->Move(ids.gear, At(0, 0, 9));
+      Assembly rig = *workspace.OpenAssembly(TestRig::c_name);
+      if (isEdited) rig.Move(ids.guard, At(-4, -17));
+      ASSERT_TRUE(workspace.Save(TestRig::c_name));
+    }
+    LiveSession live(folder.path);
+    CachedSession cached(folder.path);
+    ExpectSame(cached.window, live.window);
+    EXPECT_EQ(cached.PartsRead(), isEdited ? Parts{"pad.part"} : Parts{});
   }
-  LiveSession live(folder.path);
-  CachedSession cached(folder.path);
-  ExpectSame(cached.window, live.window);
-  EXPECT_EQ(cached.PartsRead(), Parts{"pad.part"});
 }
 
 TEST_F(OpeningTest, WhatIsAwayWhileTheAssemblyIsSavedShowsThenAndWhenItIsBack) {

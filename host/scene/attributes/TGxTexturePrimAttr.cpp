@@ -6,7 +6,8 @@
 #include "host/scene/view/TGxSceneManager.h"
 #include "host/scene/view/TGxTextureStyleManager.h"
 
-RSE_REGISTER_FIELDS(TGxTexturePrimAttr, TGxPrimitiveAttr, RSeField(&Self::m_textureId).Named(u"Texture"),
+RSE_REGISTER_FIELDS(TGxTexturePrimAttr, TGxPrimitiveAttr,
+                    RSeField(&Self::m_textureId).Named(u"Texture").StoredAs(&Self::LastingTextureID),
                     RSeField(&Self::m_styleId).Named(u"Style"), RSeField(&Self::m_transform),
                     RSeField(&Self::m_texCoordSet).Named(u"Coordinate set"))
 
@@ -52,6 +53,11 @@ TGxTexturePrimAttr::TGxTexturePrimAttr(std::int32_t textureId, std::int32_t styl
                                        std::int32_t priority)
     : TGxPrimitiveAttr(priority), m_textureId(textureId), m_styleId(styleId) {
   if (transform) m_transform = *transform;
+}
+
+// Other images are numbered anew in each session.
+std::int32_t TGxTexturePrimAttr::LastingTextureID() const {
+  return m_styleId == TGxTextureStyleManager::BuiltIn ? m_textureId : -1;
 }
 
 void TGxTexturePrimAttr::OnApply(GRxDrawTarget* target, TGxPrimAttrCtx*) {
@@ -113,7 +119,7 @@ void TGxDynamicTexturePrimAttr::Generate() {
   FillTexture(style->GetImage(TGxTexturePrimAttr::GetTextureID()));
 }
 
-// The image's number holds for this process and this object alone, though the base stores and copies it.
+// The image's number holds for this process and this object alone, though the base copies it, and used to store it.
 void TGxDynamicTexturePrimAttr::Load(RSeStream&) { ForgetImage(); }
 UTxResult TGxDynamicTexturePrimAttr::Clone(TGxDynamicTexturePrimAttr* target, RSeCloneCommander*) {
   target->ForgetImage();

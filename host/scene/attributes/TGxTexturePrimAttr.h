@@ -39,6 +39,8 @@ class TGxTexturePrimAttr : public TGxPrimitiveAttr {
   std::int32_t AddTextureImage(GRxImage* image);
 
  private:
+  std::int32_t LastingTextureID() const;
+
   std::int32_t m_textureId = -1;
   std::int32_t m_styleId = 0;
   OlGeMatrix3d m_transform;

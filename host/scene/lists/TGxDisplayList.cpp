@@ -238,11 +238,19 @@ void TGxDisplayList::Save(RSeStream& stream) {
   stream.Write(m_transform != nullptr);
   if (m_transform) stream.Write(*m_transform);
 
-  std::vector<std::uint8_t> own(m_slots.size());
-  for (std::size_t i = 0; i < own.size(); ++i)
-    if (const TGxDisplayListItem* child = m_slots[i].GetTarget()) own[i] = Owns(*child);
+  // What is not stored with the list leaves no trace in it.
+  StoredSlots slots;
+  std::vector<std::uint8_t> own;
+  for (const RSeRef<TGxDisplayListItem>& item : m_slots) {
+    const TGxDisplayListItem* child = item.GetTarget();
+    const bool isStored = stream.Stores(child);
+    if (child && !isStored && !KeepsSlots()) continue;
+    slots.push_back(isStored ? item : nullptr);
+    own.push_back(isStored && Owns(*child));
+  }
+  while (KeepsSlots() && !slots.empty() && !slots.back().HasTarget()) slots.pop_back(), own.pop_back();
   const RSeFollowing following(stream.GetMetaContext().Links());
-  RSeCodec<StoredSlots>::Save({m_slots.begin(), m_slots.end()}, stream);
+  RSeCodec<StoredSlots>::Save(slots, stream);
   RSeCodec<decltype(own)>::Save(own, stream);
 }
 

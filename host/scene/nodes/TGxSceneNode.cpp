@@ -171,15 +171,27 @@ SmartPtr<TGxAttributeStack> TGxSceneNode::GetAttributeStack() const { return m_a
 void TGxSceneNode::SetAttributeStack(SmartPtr<TGxAttributeStack> stack, const TGxScenePath* only, bool) {
   const bool replacesOthers = m_attributes && m_attributes != stack;
   m_attributes = std::move(stack);
+  StoreAttributes();
   if (only && !only->Empty() && !replacesOthers) AnnounceAt(*only, TGxNodeChange::All);
   else NotifyChanges(Appearance);
 }
 
 void TGxSceneNode::AttachAttribute(const SmartPtr<TGxAttribute>& attribute) {
-  if (!m_attributes && attribute) m_attributes = RSe::New<TGxAttributeStack>(this);
-  if (!m_attributes || !attribute) return;
+  if (!attribute) return;
+  if (!m_attributes) m_attributes = RSe::New<TGxAttributeStack>(RSe::Unsaved(this));
   m_attributes->Push(attribute);
+  StoreAttributes();
   NotifyAttributeChanged(*attribute);
+}
+
+// A stack that was made for what is on for a while is stored as soon as it has something that is.
+void TGxSceneNode::StoreAttributes() {
+  RSePlacement* placement = m_attributes ? m_attributes->Placement() : nullptr;
+  if (!placement || placement->storage == RSe::Saved || !RSe::CanPersist(this)) return;
+  const auto isStored = [](const SmartPtr<TGxAttribute>& attribute) {
+    return RSe::CanPersist(attribute.get()) && attribute->GetMeta()->IsPersistent();
+  };
+  if (std::ranges::any_of(*m_attributes, isStored)) placement->storage = RSe::Saved;
 }
 
 void TGxSceneNode::DetachAttribute(const SmartPtr<TGxAttribute>& attribute) {

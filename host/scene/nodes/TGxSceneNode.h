@@ -223,6 +223,7 @@ class TGxSceneNode : public RSeIDed {
   void Announce(const TGxNodeChange& change);
   void AnnounceAt(const TGxScenePath& occurrence, TGxNodeChange::EKind kind);
   void PostChanged();
+  void StoreAttributes();
 
   static constexpr std::uint32_t c_has2DComponent = 0x100;
 

@@ -20,7 +20,7 @@ struct RSeRow<TGxBodyDLBuilder> {
   static constexpr UTxLiteralStr name = u"TGxBodyDLBuilder";
   static constexpr std::uint16_t version = 2;
   static constexpr std::tuple fields{RSeField(&B::m_top),
-                                     RSeField(&B::m_aspects),
+                                     RSeField(&B::m_aspects).StoredAs(&B::StoredAspects),
                                      RSeField(&B::m_faces),
                                      RSeField(&B::m_edges),
                                      RSeField(&B::m_vertices),
@@ -158,6 +158,7 @@ std::int32_t TGxBodyDLBuilder::AddMissingSavedLevel(double tolerance, double fac
 }
 
 void TGxBodyDLBuilder::FillInRequiredDisplayLists() {
+  ShowLevel(0);  // whichever was drawn last: each draw chooses again
   if (!m_isActive) return;
   const TGxToleranceList& required = TGxDebugPreferences::GetOverrideSavedLODs();
   if (required.Size()) SetRequiredTolerances(required);

@@ -74,8 +74,13 @@ void TGxBodyDLLODSet::Dump_Children(ChildrenType kind, const WString& name, std:
 
 using StoredLevels = std::vector<TGxBodyLODEntry>;
 
+// Other levels are a matter of who has looked: they are stored as free slots, and not at all behind the last saved one.
 void TGxBodyDLLODSet::Save(RSeStream& stream) {
-  RSeCodec<StoredLevels>::Save(StoredLevels(m_levels.begin(), m_levels.end()), stream);
+  StoredLevels stored;
+  for (const BodyLevel& level : m_levels)
+    stored.emplace_back(level.isValid && level.isMustBeSaved ? level : BodyLevel());
+  while (!stored.empty() && !stored.back().isValid) stored.pop_back();
+  RSeCodec<StoredLevels>::Save(stored, stream);
 }
 
 void TGxBodyDLLODSet::Load(RSeStream& stream) {

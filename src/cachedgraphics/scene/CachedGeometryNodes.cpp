@@ -33,7 +33,7 @@ bool CachedWorkFeatureNode::IsVisible(TGxSceneContext* context) {
 
 TGxCacheLook CachedWorkFeatureNode::LookIn(TGxRenderContext& context) {
   TGxCacheLook look;
-  look.hasFaces = NodeType() != WorkPlane || KWxWorkplaneNode::IsFilledIn(&context);
+  look.hasFaces = NodeType() != WorkPlane || KWxWorkplaneNode::IsFilledIn(context.GraphicsContext());
   return look;
 }
 

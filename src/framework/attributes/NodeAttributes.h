@@ -38,7 +38,7 @@ std::vector<SmartPtr<A>> FindAllAttrs(const TGxSceneContext* context) {
 template <class A, class... X>
 SmartPtr<A> PushAttr(TGxSceneNode& node, X&&... arguments) {
   SmartPtr<TGxAttributeStack> stack = node.GetAttributeStack();
-  if (!stack) stack = RSe::New<TGxAttributeStack>(&node);
+  if (!stack) stack = RSe::New<TGxAttributeStack>(RSe::Unsaved(&node));  // until it has something to store
   const SmartPtr<A> attribute = RSe::New<A>(&node, std::forward<X>(arguments)...);
   if (!stack || !attribute) return nullptr;
   stack->Push(attribute);

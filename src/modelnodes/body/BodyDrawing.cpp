@@ -20,8 +20,22 @@ static GRxLineStyle Dashed(std::uint16_t pattern, float width) {
   return style;
 }
 
+OwnColorKept::OwnColorKept(SmartPtr<TGxPrimAttrStack> ofList) : m_stack(std::move(ofList)) {
+  if (!m_stack) return;
+  m_color = RSe::Cast<TGxColorMaterialPrimAttr>(m_stack->Find(TGxPrimitiveAttrType::ColorMaterial).get());
+  if (m_color) m_own = *m_color;
+  else m_stack->Push(m_color = RSe::New<TGxColorMaterialPrimAttr>(nullptr, GRxMaterial(), 0));
+}
+
+OwnColorKept::~OwnColorKept() {
+  if (m_own) *m_color = *m_own;
+  else if (m_stack) m_stack->Remove(m_color.get());
+}
+
 BodyLookInForce::BodyLookInForce(const BodyLook& look, TGxBodyDisplayList& list, TGxRenderContext& render)
-    : m_target(*render.GraphicsContext()->GetDrawTarget()),
+    : m_faces(list.GetAttributes(BodyGroup::Faces, true)),
+      m_edges(list.GetAttributes(BodyGroup::Edges, true)),
+      m_target(*render.GraphicsContext()->GetDrawTarget()),
       m_isOpaque(look.HasOpaqueFaces() || m_target.GetTransparencyType() == GRxTransparency::DrawsOpaque),
       m_style(look.colors.renderingStyle, look.colors.facePriority),
       m_bothSides(look.colors.facePriority),

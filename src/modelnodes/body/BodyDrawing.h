@@ -4,6 +4,7 @@
 #include "host/framework/styles/PMxColorStylePrimAttr.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/targets/GRxLogicalContext.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/attributes/TGxTexturePrimAttr.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
@@ -25,6 +26,20 @@ struct BodyLook;
 //
 // Analyses stand around the last line (BodyAnalyses.h), levels of detail around all of it (BodyDLRealize.h).
 
+// Lets a list be drawn in another colour than its own, which is stored with it, and puts that back.
+class KWTG_API OwnColorKept {
+ public:
+  explicit OwnColorKept(SmartPtr<TGxPrimAttrStack> ofList);  // may be null
+  ~OwnColorKept();
+  OwnColorKept(const OwnColorKept&) = delete;
+  OwnColorKept& operator=(const OwnColorKept&) = delete;
+
+ private:
+  SmartPtr<TGxPrimAttrStack> m_stack;
+  SmartPtr<TGxColorMaterialPrimAttr> m_color;
+  std::optional<TGxColorMaterialPrimAttr> m_own;  // none: the list has no colour
+};
+
 // While it lives, the list is drawn where the context stands, and in that look.
 class KWTG_API BodyLookInForce {
  public:
@@ -37,6 +52,7 @@ class KWTG_API BodyLookInForce {
   void SetFaces(const BodyLook& look, TGxBodyDisplayList& list);
   void SetLineStyle(const BodyLook& look);
 
+  const OwnColorKept m_faces, m_edges;
   GRxDrawTarget& m_target;
   bool m_isOpaque;
   std::optional<GRxPushedState> m_lineStyle;

@@ -24,6 +24,7 @@
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxSceneManager.h"
 #include "host/scene/view/TGxTextureStyleManager.h"
+#include "modelnodes/body/BodyDrawing.h"
 #include "modelnodes/body/BodyLook.h"
 #include "modelnodes/body/BodySectionCaps.h"
 #include "modelnodes/body/PMxCompiledBodyAttribute.h"
@@ -59,8 +60,7 @@ Inputs InputsAt(const TGxSceneContext& context) {
 }
 
 void SetMaterial(TGxDisplayList& list, const FaceMatAndEdgeCol& colors) {
-  const auto material = FindOrPush<TGxColorMaterialPrimAttr>(*list.GetAttributes(true), Type::ColorMaterial,
-                                                             colors.faceMaterial, colors.facePriority);
+  auto* material = RSe::Cast<TGxColorMaterialPrimAttr>(list.FindAttribute(Type::ColorMaterial).get());
   if (!material) return;
   material->SetMaterial(colors.faceMaterial);
   material->SetPriority(colors.facePriority);
@@ -144,6 +144,7 @@ void TGxMeshBodyNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx*) {
     BindColors(*list, inputs.look);
     SetTextures(*list);
   }
+  const OwnColorKept own(hasItems ? list->GetAttributes(true) : nullptr);
   if (hasItems) SetMaterial(*list, colors);
   PMxColorStylePrimAttr style(colors.renderingStyle, 0);
   TGxMeshAspectsPrimAttr withoutFaces(false, true, 0);

@@ -184,20 +184,20 @@ void KWxWorkplaneNode::RealizeNode(TGxRealizationContext* context) {
   Observing::RealizeNode(context);
 }
 
-bool KWxWorkplaneNode::IsFilledIn(const TGxRenderContext* context) {
-  const TGxGraphicsContext* view = context ? context->GraphicsContext() : nullptr;
+bool KWxWorkplaneNode::IsFilledIn(const TGxGraphicsContext* view) {
   return view && view->IsRenderStyleOn(TGxRenderStyle::Shaded) &&
          view->IsRenderStyleOn(TGxRenderStyle::Faces | TGxRenderStyle::WorkPlaneFill);
 }
 
 void KWxWorkplaneNode::Render(TGxRenderContext* context) {
-  if (PreparePlane(m_displayList, context, IsFilledIn(context))) TGxDisplayListNode::Render(context);
+  const bool isFilled = context && IsFilledIn(context->GraphicsContext());
+  DrawPlane(m_displayList, context, isFilled, [&] { TGxDisplayListNode::Render(context); });
 }
 
 void KWxWorkplaneNode::OnTranslateAttributes(TGxSceneContext* context, TGxDLNodePrimAttrStack* stack) {
   const KWxWorkPlaneAttribute* attribute = context ? FindAttribute(context->AttributeStack().get()) : nullptr;
   auto* fill = ItemAt<TGxDisplayListMesh>(m_displayList, Fill);
-  if (!attribute || !fill) return;
+  if (!attribute || !fill || !stack) return;
   if (attribute->UseColorScheme()) {
     ColorPlaneByScheme(*stack, fill, FWxColorScheme::WorkPlaneFront, FWxColorScheme::WorkPlaneBack);
   } else {

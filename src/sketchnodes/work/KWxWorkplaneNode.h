@@ -22,7 +22,7 @@ class KWTG_API KWxWorkplaneNode : public Observing<KWxWorkplaneNode, WorkFeature
 
   RSeRef<RDxPlane> GetPlane() const { return m_plane; }
   KWxWorkPlaneAttribute* FindAttribute(TGxAttributeStack* stack);  // null without
-  static bool IsFilledIn(const TGxRenderContext* context);         // else only its outline shows
+  static bool IsFilledIn(const TGxGraphicsContext* view);          // else only its outline shows
 
   // In the frame of the node; either may hold the larger coordinates. The items follow only through UpdateBox.
   const OlGePoint3d& GetLowerLeft() const { return m_lowerLeft; }

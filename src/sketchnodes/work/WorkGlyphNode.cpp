@@ -25,7 +25,7 @@ void WorkGlyphNode::RenderPlane(TGxRenderContext* context) {
   EnsureBuilt(context);
   const TGxGraphicsContext* view = context ? context->GraphicsContext() : nullptr;
   const bool isFilled = view && view->IsRenderStyleOn(TGxRenderStyle::Faces);
-  if (PreparePlane(m_displayList, context, isFilled)) TGxDisplayListNode::Render(context);
+  DrawPlane(m_displayList, context, isFilled, [&] { TGxDisplayListNode::Render(context); });
 }
 
 void WorkGlyphNode::ColorPlane(TGxSceneContext* context, TGxDLNodePrimAttrStack& stack, std::int32_t front,

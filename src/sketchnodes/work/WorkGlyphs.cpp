@@ -1,5 +1,6 @@
 #include "sketchnodes/work/WorkGlyphs.h"
 
+#include "framework/core/Held.h"
 #include "framework/nodes/FlatDrawing.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
@@ -111,12 +112,13 @@ bool IsLeftOut(const TGxRenderContext* context) {
   return context && IsLeftOutOfShadows(context->GraphicsContext(), TGxDisplayPreferences::WorkGeometryShadow);
 }
 
-bool PreparePlane(const List& list, const TGxRenderContext* context, bool isFilled) {
+void DrawPlane(const List& list, const TGxRenderContext* context, bool isFilled, const std::function<void()>& draw) {
   const auto* fill = ItemAt<TGxDisplayListMesh>(list, Fill);
-  if (!fill || !context || IsLeftOut(context)) return false;
-  if (auto* visibility = RSe::Cast<TGxVisibilityPrimAttr>(fill->FindAttribute(TGxPrimitiveAttrType::Visibility).get()))
-    visibility->SetOn(isFilled);
-  return true;
+  if (!fill || !context || IsLeftOut(context)) return;
+  auto* visibility = RSe::Cast<TGxVisibilityPrimAttr>(fill->FindAttribute(TGxPrimitiveAttrType::Visibility).get());
+  if (!visibility) return draw();
+  const Held shown(visibility->IsOn(), isFilled, [&](bool isOn) { visibility->SetOn(isOn); });
+  draw();
 }
 
 void ColorByScheme(TGxDLNodePrimAttrStack& stack, std::int32_t item) {

@@ -6,6 +6,7 @@
 #include "host/scene/lists/TGxDisplayList.h"
 
 #include <array>
+#include <functional>
 #include <span>
 
 class TGxDisplayListMesh;
@@ -54,7 +55,8 @@ void BuildPlane(const List& list, const Corners& corners, const Proxy& proxy = n
 void MovePlane(const List& list, const Corners& corners);
 void BuildPoint(const List& list, const OlGePoint3d& position, const Proxy& proxy = nullptr);
 
-bool PreparePlane(const List& list, const TGxRenderContext* context, bool isFilled);  // false: it is not drawn
+// Calls `draw`, unless the plane is left out, while its list shows the fill or not.
+void DrawPlane(const List& list, const TGxRenderContext* context, bool isFilled, const std::function<void()>& draw);
 bool IsLeftOut(const TGxRenderContext* context);  // of the shadows that are being drawn
 
 // The numbers are items of the colour scheme.

@@ -139,7 +139,7 @@ TEST(SavedDocument, HoldsWhatServesOthersWhileItIsUsed) {
       shapes.push_back(i % 7 ? RSe::New<Shape>(any(segments)) : RSe::New<Group>(any(segments)));
       shapes.back()->number = i;
     }
-    RSe::SegmentOf(shapes[1])->AddRoot(shapes[1]);
+    any(segments)->AddRoot(shapes[1]);
     for (int edit = 0; edit < 3; ++edit) {  // each may bring back what the file before it had lost
       for (Shape* shape : shapes) shape->neighbour = any(shapes);
       const RSeBytes bytes = database.Save();
