@@ -5,11 +5,11 @@
 #include "app/drawing/SheetView.h"
 #include "bench/AssemblyScene.h"
 #include "bench/Measure.h"
-#include "framework/core/Held.h"
 #include "host/graphics/targets/GRxDrawTargetSurrogate.h"
 #include "host/graphics/targets/GRxLogicalContext.h"
 #include "host/scene/lists/TGxDisplayListOptimizer.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
+#include "host/utility/Held.h"
 
 #include <memory>
 #include <random>

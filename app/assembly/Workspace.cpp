@@ -2,10 +2,10 @@
 
 #include "app/assembly/ContentWatch.h"
 #include "framework/core/Children.h"
-#include "framework/core/Held.h"
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/platform/Files.h"
 #include "host/runtime/RSeRefusal.h"
+#include "host/utility/Held.h"
 #include "host/utility/UTx.h"
 
 #include <algorithm>

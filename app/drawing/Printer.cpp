@@ -3,8 +3,8 @@
 #include "app/drawing/Drawing.h"
 #include "app/drawing/SheetSource.h"
 #include "app/drawing/SheetView.h"
-#include "framework/core/Held.h"
 #include "host/platform/ImageFile.h"
+#include "host/utility/Held.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #include "app/model/Announce.h"
 
-#include "framework/core/Held.h"
+#include "host/utility/Held.h"
 
 #include <algorithm>
 #include <vector>

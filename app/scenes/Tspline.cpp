@@ -6,13 +6,13 @@
 #include "bodydl/engine/BodyDLDraw.h"
 #include "bodydl/tspline/TGxTSBodyDLNode.h"
 #include "framework/attributes/NodeAttributes.h"
-#include "framework/core/Held.h"
 #include "framework/core/Registry.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
 #include "host/modeler/bodies/MIxPartition.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
+#include "host/utility/Held.h"
 
 namespace {
 

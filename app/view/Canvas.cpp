@@ -1,11 +1,11 @@
 #include "app/view/Canvas.h"
 
-#include "framework/core/Held.h"
 #include "host/graphics/images/GRxTextStyle.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/values/GRxLight.h"
 #include "host/platform/CWnd.h"
 #include "host/platform/System.h"
+#include "host/utility/Held.h"
 
 #include <array>
 

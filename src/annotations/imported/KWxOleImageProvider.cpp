@@ -1,13 +1,13 @@
 #include "annotations/imported/KWxOleImageProvider.h"
 
 #include "annotations/imported/KWxOleImageNode.h"
-#include "framework/core/Held.h"
 #include "host/framework/documents/FWxOleUtil.h"
 #include "host/graphics/images/GRxGraphicsFactory.h"
 #include "host/graphics/images/GRxImage.h"
 #include "host/graphics/values/GRxColor.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/scene/nodes/TGxDataUtil.h"
+#include "host/utility/Held.h"
 
 #include <memory>
 

@@ -4,7 +4,6 @@
 #include "annotations/sheet/DLxTextStyleManager.h"
 #include "annotations/sheet/SheetMigration.h"
 #include "framework/attributes/NodeAttributes.h"
-#include "framework/core/Held.h"
 #include "framework/core/Registry.h"
 #include "framework/nodes/FlatDrawing.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
@@ -15,6 +14,7 @@
 #include "host/scene/view/TGxDLNodePrimAttrStack.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
+#include "host/utility/Held.h"
 #include "modelnodes/assembly/AMxPositionOverrideAttribute.h"
 
 #include <vector>

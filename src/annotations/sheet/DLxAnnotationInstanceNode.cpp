@@ -4,12 +4,12 @@
 #include "annotations/sheet/DLxTextStyleManager.h"
 #include "annotations/sheet/SheetMigration.h"
 #include "framework/core/Describe.h"
-#include "framework/core/Held.h"
 #include "framework/core/Registry.h"
 #include "framework/nodes/FlatDrawing.h"
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/utility/Held.h"
 
 template <>
 struct RSeRow<DLxAnnotationInstanceNode> {

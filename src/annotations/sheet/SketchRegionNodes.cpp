@@ -3,7 +3,6 @@
 #include "annotations/sheet/ContextInterface.h"
 #include "annotations/sheet/SheetMigration.h"
 #include "bodydl/engine/BodyDLRealize.h"
-#include "framework/core/Held.h"
 #include "framework/core/Registry.h"
 #include "host/modeler/bodies/MIxPartition.h"
 #include "host/modeler/bodies/mix.h"
@@ -17,6 +16,7 @@
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxToleranceList.h"
+#include "host/utility/Held.h"
 
 template <>
 struct RSeCodec<DLxSketchRegionFillNode::StoredColor> : RSeCodecSteps {

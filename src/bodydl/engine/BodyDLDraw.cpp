@@ -3,7 +3,6 @@
 #include "bodydl/engine/BodyDLEngine.h"
 #include "bodydl/engine/ListSliceCapObject.h"
 #include "bodydl/engine/NoTextureDrawTarget.h"
-#include "framework/core/Held.h"
 #include "host/graphics/targets/GRxFiltered.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
@@ -15,6 +14,7 @@
 #include "host/scene/view/TGxPrimAttrCtx.h"
 #include "host/scene/view/TGxSliceOutlineDT.h"
 #include "host/scene/view/TGxVisualStyle.h"
+#include "host/utility/Held.h"
 
 #include <algorithm>
 #include <iterator>

@@ -3,8 +3,8 @@
 #include "cachedgraphics/base/CachedKeys.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "cachedgraphics/scene/CachedSceneUpdater.h"
-#include "framework/core/Held.h"
 #include "framework/core/Registry.h"
+#include "host/utility/Held.h"
 
 RSE_REGISTER_TRANSIENT(AMxCachedGraphicsRootComponentNode, AMxCachedGraphicsComponentNode)
 

@@ -1,9 +1,9 @@
 #include "drawingviews/pictures/ImageExport.h"
 
-#include "framework/core/Held.h"
 #include "host/graphics/images/GRxImage.h"
 #include "host/graphics/images/GRxImageUtils.h"
 #include "host/platform/GdiPlus.h"
+#include "host/utility/Held.h"
 
 #include <algorithm>
 #include <memory>

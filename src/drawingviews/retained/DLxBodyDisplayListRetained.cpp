@@ -2,11 +2,11 @@
 
 #include "drawingviews/view/DLxBodyDisplayList.h"
 #include "drawingviews/view/DLxHLRViewNode.h"
-#include "framework/core/Held.h"
 #include "host/graphics/values/ISpatialLODNode.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
+#include "host/utility/Held.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
 using Realization = TGxRealizationContext;

@@ -9,7 +9,6 @@
 #include "drawingviews/targets/TransparencyFilters.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
 #include "drawingviews/view/EdgeLook.h"
-#include "framework/core/Held.h"
 #include "framework/nodes/TGxPersistentImage.h"
 #include "host/cachedgraphics/UFRxInstance.h"
 #include "host/framework/documents/FWxLightingStyle.h"
@@ -21,6 +20,7 @@
 #include "host/scene/retained/TGxDrawingConditions.h"
 #include "host/scene/retained/TGxSpatialDBBridge.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
+#include "host/utility/Held.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
 #include <utility>

@@ -3,12 +3,12 @@
 #include "drawingviews/retained/DLxHLRRasterNode3D.h"
 #include "drawingviews/view/DLxHLRRasterNode.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
-#include "framework/core/Held.h"
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/retained/TGxSpatialDBBridge.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/walk/TGxOccurrenceTree.h"
+#include "host/utility/Held.h"
 
 TGxSpatialDBBridge* BridgeOfScene(DLxHLRViewNode& view) {
   const FWxSceneDoc* document = SVxDocUtil::DocumentOf(&view);

@@ -6,11 +6,11 @@
 #include "drawingviews/view/DLxHLRRasterNode.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
 #include "framework/core/Describe.h"
-#include "framework/core/Held.h"
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/retained/TGxRenderDataUtil.h"
+#include "host/utility/Held.h"
 
 #include <algorithm>
 

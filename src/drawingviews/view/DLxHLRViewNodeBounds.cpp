@@ -3,10 +3,10 @@
 #include "drawingviews/view/DLxBodyDisplayList.h"
 #include "drawingviews/view/DLxHLRRasterNode.h"
 #include "drawingviews/view/DLxHLRViewNodeExtra.h"
-#include "framework/core/Held.h"
 #include "framework/nodes/TGxPersistentImage.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/nodes/TGxRenderContext.h"
+#include "host/utility/Held.h"
 
 #include <algorithm>
 #include <cmath>

@@ -4,11 +4,11 @@
 #include "drawingviews/targets/TransparencyFilters.h"
 #include "drawingviews/view/DLxBodyDisplayList.h"
 #include "drawingviews/view/EdgeLook.h"
-#include "framework/core/Held.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/scene/lists/TGxFrustumContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/DLxHilitedDraw.h"
+#include "host/utility/Held.h"
 
 #include <algorithm>
 #include <cmath>

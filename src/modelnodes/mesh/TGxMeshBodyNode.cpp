@@ -1,10 +1,10 @@
 #include "modelnodes/mesh/TGxMeshBodyNode.h"
 
-#include "framework/core/Held.h"
 #include "framework/core/Registry.h"
 #include "framework/core/SegmentMigration.h"
 #include "host/framework/model/PartObjects.h"
 #include "host/framework/services/IFxMeshUtil.h"
+#include "host/utility/Held.h"
 #include "modelnodes/mesh/MeshItems.h"
 #include "modelnodes/mesh/MeshVisibility.h"
 #include "modelnodes/mesh/TGxMeshFeatureNode.h"

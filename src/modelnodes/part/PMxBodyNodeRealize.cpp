@@ -2,7 +2,6 @@
 
 #include "bodydl/engine/BodyDLRealize.h"
 #include "framework/attributes/VisibilityAttributes.h"
-#include "framework/core/Held.h"
 #include "host/framework/model/IFxDocument.h"
 #include "host/modeler/meshes/IFxMeshContext.h"
 #include "host/scene/nodes/TGxCapperContext.h"
@@ -12,6 +11,7 @@
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/utility/Held.h"
 #include "modelnodes/body/BodyAnalyses.h"
 #include "modelnodes/body/BodyDrawing.h"
 #include "modelnodes/body/BodyFilter.h"

@@ -1,7 +1,6 @@
 // Drawing a body node at once, and picking in it.
 
 #include "framework/attributes/VisibilityAttributes.h"
-#include "framework/core/Held.h"
 #include "framework/outlines/PMxBodyOutline.h"
 #include "host/runtime/RSeInterfaces.h"
 #include "host/scene/nodes/TGxCompiledSceneNode.h"
@@ -9,6 +8,7 @@
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/utility/Held.h"
 #include "modelnodes/body/BodyAnalyses.h"
 #include "modelnodes/body/BodyDrawing.h"
 #include "modelnodes/body/BodyFilter.h"

@@ -1,6 +1,5 @@
 #include "sketchnodes/work/WorkGlyphs.h"
 
-#include "framework/core/Held.h"
 #include "framework/nodes/FlatDrawing.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
@@ -12,6 +11,7 @@
 #include "host/scene/view/TGxDLNodePrimAttrStack.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/utility/Held.h"
 
 #include <cmath>
 

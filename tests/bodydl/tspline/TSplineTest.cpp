@@ -7,7 +7,6 @@
 #include "bodydl/engine/BodyDLDraw.h"
 #include "bodydl/tspline/TGxTSBodyDLNode.h"
 #include "framework/attributes/NodeAttributes.h"
-#include "framework/core/Held.h"
 #include "host/framework/model/ModelObjects.h"
 #include "host/graphics/targets/GRxRecordingTarget.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
@@ -26,6 +25,7 @@
 #include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/walk/TGxSceneWalk.h"
+#include "host/utility/Held.h"
 
 namespace {
 
