@@ -5,6 +5,7 @@
 #include "host/framework/documents/SVxApp.h"
 #include "host/framework/services/IFxDrawing.h"
 #include "host/framework/services/IFxStandardUtil.h"
+#include "host/graphics/targets/GRxFiltered.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
@@ -21,18 +22,6 @@ TGxTextStyleManager* TextStylesInDrawing(const RSeRef<RSeIDed>& item) {
   const bool isInDrawing = document && document->GetDocumentType() == IFxDocument::Drawing;
   return isInDrawing ? DLxDisplayListUtils::GetTextStyleManager(item) : nullptr;
 }
-
-class Highlighting {
- public:
-  Highlighting(GRxDrawTargetStack& targets, const GRxColor& color) : m_targets(targets), m_filter(color) {
-    targets.Push(&m_filter);
-  }
-  ~Highlighting() { m_targets.Pop(); }
-
- private:
-  GRxDrawTargetStack& m_targets;
-  DLxHilitedDraw m_filter;
-};
 
 }  // namespace
 
@@ -58,7 +47,8 @@ void DrawHilited(TGxGraphicsContext* graphics, RSeRef<TGxDisplayListItem> item, 
   const GRxPushedState state(nested ? nullptr : graphics->GetDrawTarget(), GRxState::DepthTest);
   if (!nested) graphics->GetDrawTarget()->EnableDepthTest(false);
   item->PushAttribute(RSe::New<TGxColorMaterialPrimAttr>(item, *color, 1));
-  const Highlighting highlighting(graphics->GetDrawTargetStack(), *color);
+  DLxHilitedDraw tint(*color);
+  const GRxFiltered tinted(graphics->GetDrawTargetStack(), tint);
   item->Draw(graphics, attributes);
 }
 

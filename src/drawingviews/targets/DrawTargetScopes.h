@@ -1,7 +1,7 @@
 #pragma once
 
-#include "host/graphics/targets/GRxDrawTargetStack.h"
 #include "host/graphics/targets/GRxDrawTargetSurrogate.h"
+#include "host/graphics/targets/GRxFiltered.h"
 #include "host/graphics/values/GRxCamera.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
@@ -13,19 +13,14 @@ class StackedFilter {
  public:
   template <class... A>
   explicit StackedFilter(GRxDrawTargetStack& stack, A&&... arguments)
-      : m_stack(stack), m_filter(std::forward<A>(arguments)...) {
-    m_stack.Push(&m_filter);
-  }
-  ~StackedFilter() { m_stack.Pop(); }
-  StackedFilter(const StackedFilter&) = delete;
-  StackedFilter& operator=(const StackedFilter&) = delete;
+      : m_filter(std::forward<A>(arguments)...), m_filtered(stack, m_filter) {}
 
   Filter* get() { return &m_filter; }
   Filter* operator->() { return &m_filter; }
 
  private:
-  GRxDrawTargetStack& m_stack;
   Filter m_filter;
+  GRxFiltered m_filtered;
 };
 
 // Brackets what is drawn while it lives with two of the numbers that stand in for contexts (GRxContextCode).
