@@ -1,6 +1,5 @@
 #include "annotations/sheet/DLxDisplayListUtils.h"
 
-#include "annotations/sheet/MarkedAttributes.h"
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/framework/documents/SVxApp.h"
 #include "host/framework/services/IFxDrawing.h"
@@ -10,8 +9,10 @@
 #include "host/runtime/RSeNew.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/lists/TGxDisplayListItem.h"
 #include "host/scene/view/DLxHilitedDraw.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxMarkedStack.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
 #include "host/scene/view/TGxTextStyleManager.h"
 
@@ -43,10 +44,10 @@ void DrawHilited(TGxGraphicsContext* graphics, RSeRef<TGxDisplayListItem> item, 
   if (fonts.GetTextStyleManager()) scope.Apply(fonts);
   if (!highlight || !color) return item->Draw(graphics, attributes);
 
-  const MarkedAttributes marked(*item.GetTarget());
+  const TGxMarkedStack marked(item->GetAttributes(true));
   const GRxPushedState state(nested ? nullptr : graphics->GetDrawTarget(), GRxState::DepthTest);
   if (!nested) graphics->GetDrawTarget()->EnableDepthTest(false);
-  item->PushAttribute(RSe::New<TGxColorMaterialPrimAttr>(item, *color, 1));
+  marked.Push(RSe::New<TGxColorMaterialPrimAttr>(item, *color, 1));
   DLxHilitedDraw tint(*color);
   const GRxFiltered tinted(graphics->GetDrawTargetStack(), tint);
   item->Draw(graphics, attributes);

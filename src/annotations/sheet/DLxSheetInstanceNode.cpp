@@ -1,7 +1,7 @@
 #include "annotations/sheet/DLxSheetInstanceNode.h"
 
 #include "annotations/sheet/DLxDisplayListUtils.h"
-#include "annotations/sheet/MarkedAttributes.h"
+#include "annotations/sheet/HiddenItem.h"
 #include "annotations/sheet/SheetMigration.h"
 #include "annotations/sheet/WithheldItems.h"
 #include "framework/core/Registry.h"

@@ -1,7 +1,6 @@
 #include "annotations/sheet/DLxViewNode.h"
 
 #include "annotations/sheet/DLxDisplayListUtils.h"
-#include "annotations/sheet/MarkedAttributes.h"
 #include "annotations/sheet/SheetMigration.h"
 #include "framework/core/Children.h"
 #include "framework/core/Registry.h"
@@ -9,6 +8,7 @@
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxMarkedStack.h"
 
 #include <algorithm>
 #include <limits>
@@ -65,8 +65,8 @@ void DrawBorder(TGxGraphicsContext* graphics, DLxAnnotationInstanceNode& node, c
     GRxColor color = GetPreSelectionColor(border.view);
     DrawHilited(graphics, border.item, hiliteDraw, &color, false);
   } else {
-    const MarkedAttributes marked(*border.item.GetTarget());
-    border.item->PushAttribute(RSe::New<TGxColorMaterialPrimAttr>(border.item, GetScreenColor(border.view), 1));
+    const TGxMarkedStack marked(border.item->GetAttributes(true));
+    marked.Push(RSe::New<TGxColorMaterialPrimAttr>(border.item, GetScreenColor(border.view), 1));
     border.item->Draw(graphics, graphics->GetPrimAttrCtx());
   }
   const bool staysVisible = highlighted && border.staysAfterHighlight;

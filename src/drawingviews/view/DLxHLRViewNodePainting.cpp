@@ -3,7 +3,7 @@
 #include "drawingviews/view/DLxHLRViewNodePainting.h"
 
 #include "annotations/sheet/DLxDisplayListUtils.h"
-#include "annotations/sheet/MarkedAttributes.h"
+#include "annotations/sheet/HiddenItem.h"
 #include "drawingviews/pictures/ViewLighting.h"
 #include "drawingviews/targets/DLxScaledLineWeightsDrawTarget.h"
 #include "drawingviews/targets/DeviceTiles.h"

@@ -21,6 +21,7 @@
 #include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxMarkedStack.h"
 #include "host/scene/view/TGxVisualStyle.h"
 #include "modelnodes/body/BodySectionCaps.h"
 #include "modelnodes/body/PMxBodyNodeUtil.h"
@@ -29,7 +30,6 @@
 #include "modelnodes/mesh/MeshLooks.h"
 
 #include <algorithm>
-#include <optional>
 
 namespace {
 
@@ -110,31 +110,6 @@ FaceMatAndEdgeCol ColorsOf(FWxRenderingStyle* style, std::int32_t role, TGxColor
   return colors;
 }
 
-// While it lives, faces and edges have these colours on top of their own attributes.
-class Colored {
- public:
-  Colored(TGxBodyDisplayList& list, const FaceMatAndEdgeCol& colors)
-      : m_faces(list.GetAttributes(BodyGroup::Faces, true)), m_edges(list.GetAttributes(BodyGroup::Edges, true)) {
-    if (m_edges) {
-      m_edges->Mark();
-      m_edges->Push(new TGxColorMaterialPrimAttr(colors.edgeColor, colors.edgePriority));
-    }
-    if (!m_faces) return;
-    m_faces->Mark();
-    m_faces->Push(new TGxColorMaterialPrimAttr(colors.faceMaterial, colors.facePriority));
-    if (colors.renderingStyle) m_faces->Push(new PMxColorStylePrimAttr(colors.renderingStyle, c_ofStyles));
-  }
-  ~Colored() {
-    if (m_faces) m_faces->Pop();
-    if (m_edges) m_edges->Pop();
-  }
-  Colored(const Colored&) = delete;
-  Colored& operator=(const Colored&) = delete;
-
- private:
-  SmartPtr<TGxPrimAttrStack> m_faces, m_edges;
-};
-
 }  // namespace
 
 // --- What an occurrence is drawn by ----------------------------------------------------------------------------------
@@ -186,13 +161,18 @@ void TGxCustomBodyNode::Draw(TGxRenderContext& render, TGxSceneSliceCapAttr* sec
   const GRxPushedState state(view.GetDrawTarget(), GRxState::ModelingMatrix);
   view.GetDrawTarget()->SetModelingMatrix(render.NetXform());
 
-  std::optional<Colored> colored;
+  const TGxMarkedStack faces(m_bodyDL.GetAttributes(BodyGroup::Faces, true));
+  const TGxMarkedStack edges(m_bodyDL.GetAttributes(BodyGroup::Edges, true));
   const SmartPtr<TGxPrimitiveAttr> ofFaces = FindAttribute(BodyGroup::Faces, TGxPrimitiveAttrType::ColorMaterial);
   if (!ofFaces || ofFaces->GetPriority() >= c_ofStyles) {
     const Surroundings around(render, false);
     const SmartPtr<TGxPrimitiveAttr> own = FindAttribute(c_wholeList, TGxPrimitiveAttrType::ColorMaterial);
-    colored.emplace(m_bodyDL, ColorsOf(around.StyleFor(RenderStyle()), around.RoleFor(GetTransparentInInactiveMode()),
-                                       RSe::Cast<TGxColorMaterialPrimAttr>(own.get()), view));
+    const FaceMatAndEdgeCol colors =
+        ColorsOf(around.StyleFor(RenderStyle()), around.RoleFor(GetTransparentInInactiveMode()),
+                 RSe::Cast<TGxColorMaterialPrimAttr>(own.get()), view);
+    edges.Push(new TGxColorMaterialPrimAttr(colors.edgeColor, colors.edgePriority));
+    faces.Push(new TGxColorMaterialPrimAttr(colors.faceMaterial, colors.facePriority));
+    if (colors.renderingStyle) faces.Push(new PMxColorStylePrimAttr(colors.renderingStyle, c_ofStyles));
   }
 
   if (!section) return m_bodyDL.Draw(mask, &view, view.GetPrimAttrCtx(), nullptr);

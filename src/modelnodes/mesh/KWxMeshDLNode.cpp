@@ -12,6 +12,7 @@
 #include "host/scene/nodes/TGxCompileContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxMarkedStack.h"
 #include "modelnodes/mesh/MeshAttributes.h"
 #include "modelnodes/mesh/MeshItems.h"
 #include "modelnodes/mesh/MeshLooks.h"
@@ -59,31 +60,22 @@ bool HasColorMap(TGxDisplayList& list, TGxDisplayListIndexedMesh& mesh) {
   return RSe::Cast<TGxClientGraphicsTexturePrimAttr>(inForce.Find(TGxPrimitiveAttrType::Texture));
 }
 
-// While it lives, the indexed meshes of a list have these colours on top of their own attributes. The colours of a map
-// are multiplied with those of the material, so they get its opacity alone.
-class Colored {
- public:
-  Colored(TGxDisplayList* list, const FaceMatAndEdgeCol& colors) : m_meshes(IndexedMeshesOf(list)) {
-    GRxMaterial neutral;
-    neutral.SetTransparency(colors.faceMaterial.GetTransparency());
-    const SmartPtr<TGxPrimitiveAttr> faces = new TGxColorMaterialPrimAttr(colors.faceMaterial, colors.facePriority);
-    const SmartPtr<TGxPrimitiveAttr> mapped = new TGxColorMaterialPrimAttr(neutral, colors.facePriority);
-    const SmartPtr<TGxPrimitiveAttr> lines = new TGxColorMaterialPrimAttr(colors.edgeColor, colors.edgePriority);
-    for (TGxDisplayListIndexedMesh* mesh : m_meshes) {
-      const bool isMapped = HasColorMap(*list, *mesh);
-      mesh->MarkAttributes();
-      mesh->PushAttribute(mesh->GetStyle() == TGxDisplayListIndexedMesh::LineMesh ? lines : isMapped ? mapped : faces);
-    }
+// While the answer lives, the indexed meshes of a list have these colours on top of their own attributes. The colours
+// of a map are multiplied with those of the material, so they get its opacity alone.
+std::vector<TGxMarkedStack> Colored(TGxDisplayList* list, const FaceMatAndEdgeCol& colors) {
+  GRxMaterial neutral;
+  neutral.SetTransparency(colors.faceMaterial.GetTransparency());
+  const SmartPtr<TGxPrimitiveAttr> faces = new TGxColorMaterialPrimAttr(colors.faceMaterial, colors.facePriority);
+  const SmartPtr<TGxPrimitiveAttr> mapped = new TGxColorMaterialPrimAttr(neutral, colors.facePriority);
+  const SmartPtr<TGxPrimitiveAttr> lines = new TGxColorMaterialPrimAttr(colors.edgeColor, colors.edgePriority);
+  std::vector<TGxMarkedStack> marked;
+  for (TGxDisplayListIndexedMesh* mesh : IndexedMeshesOf(list)) {
+    const bool isLineMesh = mesh->GetStyle() == TGxDisplayListIndexedMesh::LineMesh;
+    const SmartPtr<TGxPrimitiveAttr>& color = isLineMesh ? lines : HasColorMap(*list, *mesh) ? mapped : faces;
+    marked.emplace_back(mesh->GetAttributes(true)).Push(color);
   }
-  ~Colored() {
-    for (TGxDisplayListIndexedMesh* mesh : m_meshes) mesh->GetAttributes()->Pop();
-  }
-  Colored(const Colored&) = delete;
-  Colored& operator=(const Colored&) = delete;
-
- private:
-  std::vector<TGxDisplayListIndexedMesh*> m_meshes;
-};
+  return marked;
+}
 
 }  // namespace
 
@@ -108,6 +100,6 @@ void KWxMeshDLNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attribut
     InitSlicerCapper(capper, section, context, GRxMaterial(c_capColor));
     return Draw(context, attributes, &capper);
   }
-  const Colored colored(GetDisplayList().GetTarget(), ColorsAt(*context));
+  const auto colored = Colored(GetDisplayList().GetTarget(), ColorsAt(*context));
   TGxDisplayListNode::OnRender(context, attributes);
 }

@@ -10,6 +10,7 @@
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/attributes/TGxTexturePrimAttr.h"
 #include "host/scene/lists/TGxDisplayListMesh.h"
+#include "host/scene/view/TGxMarkedStack.h"
 #include "host/scene/view/TGxTextureStyleManager.h"
 
 #include <cmath>
@@ -131,27 +132,6 @@ TGxPrimAttrStack& PassOfThreads(TGxMultiPassPrimAttr& passes) {
   return *passes.At(passes.Size() - 1);
 }
 
-// Has the face drawn in this one pass alone. Afterwards its stack is what it was.
-class PushedPass {
- public:
-  explicit PushedPass(TGxBodyDLEntity& face) : m_stack(face.GetAttributes(true)) {
-    const SmartPtr<TGxMultiPassPrimAttr> passes = RSe::New<TGxMultiPassPrimAttr>(m_stack.get(), 1);
-    m_pass = RSe::New<TGxPrimAttrStack>(passes.get());
-    passes->AddPass(m_pass);
-    m_stack->Mark();
-    m_stack->Push(passes);
-  }
-  ~PushedPass() { m_stack->Pop(); }
-  PushedPass(const PushedPass&) = delete;
-  PushedPass& operator=(const PushedPass&) = delete;
-
-  TGxPrimAttrStack& Stack() const { return *m_pass; }
-
- private:
-  SmartPtr<TGxPrimAttrStack> m_stack;
-  TGxPrimAttrStack* m_pass;
-};
-
 }  // namespace
 
 bool GetThreadData(std::int32_t index, const MIxFACE& face, NMxThreadData* thread) {
@@ -174,8 +154,11 @@ bool DrawThreadedFace(TGxBodyDisplayList& list, const MIxDualCurrency& face, con
   const bool isValid = thread && thread->valid && (thread->planeCount == 0 || !thread->startNormal.isZeroLength());
   TGxBodyDLEntity* entity = isValid ? list.GetEntityItem(face) : nullptr;
   if (!entity) return false;
-  const PushedPass pass(*entity);
+  const SmartPtr<TGxMultiPassPrimAttr> onePass = new TGxMultiPassPrimAttr(1);
+  onePass->AddPass(new TGxPrimAttrStack);
+  const TGxMarkedStack marked(entity->GetAttributes(true));
+  marked.Push(onePass);
   if (entity->IsActive()) MakeTextured(list, *entity);
-  if (entity->IsActive() && IsThread(*thread)) Attach(list, *entity, *thread, pass.Stack());
+  if (entity->IsActive() && IsThread(*thread)) Attach(list, *entity, *thread, *onePass->At(0));
   return list.DrawFace(entity->GetEntity(), graphics, attributes);
 }

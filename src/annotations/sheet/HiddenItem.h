@@ -2,25 +2,13 @@
 
 #include "annotations/sheet/DLxDisplayListUtils.h"
 #include "host/scene/lists/TGxDisplayListItem.h"
-#include "host/scene/view/TGxPrimAttrStack.h"
-
-// What is pushed on the item's own stack during its life is taken off at its end. Makes the stack where there is none.
-class MarkedAttributes {
- public:
-  explicit MarkedAttributes(TGxDisplayListItem& item) : m_stack(item.GetAttributes(true)) { m_stack->Mark(); }
-  ~MarkedAttributes() { m_stack->Pop(); }
-  MarkedAttributes(const MarkedAttributes&) = delete;
-  MarkedAttributes& operator=(const MarkedAttributes&) = delete;
-
- private:
-  SmartPtr<TGxPrimAttrStack> m_stack;
-};
+#include "host/scene/view/TGxMarkedStack.h"
 
 // Hides an item while it lives, by the visibility that the item has or by one for the time.
 class HiddenItem {
  public:
   explicit HiddenItem(TGxDisplayListItem& item)
-      : m_item(&item), m_own(item.FindAttribute(TGxPrimitiveAttrType::Visibility)), m_marked(item) {
+      : m_item(&item), m_own(item.FindAttribute(TGxPrimitiveAttrType::Visibility)), m_marked(item.GetAttributes(true)) {
     if (m_own) m_wasShown = m_own->ShowsItem(), m_priority = m_own->GetPriority();
     DLxDisplayListUtils::SetItemVisibility(m_item, false, 2, true);
   }
@@ -31,7 +19,7 @@ class HiddenItem {
  private:
   RSeRef<TGxDisplayListItem> m_item;
   SmartPtr<TGxPrimitiveAttr> m_own;
-  MarkedAttributes m_marked;
+  TGxMarkedStack m_marked;
   bool m_wasShown = true;
   std::int32_t m_priority = 0;
 };
