@@ -4,6 +4,7 @@
 #include "host/runtime/RSeMetaType.h"
 #include "host/runtime/RSeRef.h"
 #include "host/runtime/SmartPtr.h"
+#include "host/utility/Held.h"
 
 #include <cstdint>
 #include <unordered_map>
@@ -93,20 +94,8 @@ class RSeMetaContext {
   // Documents of an older version name here the descriptor that stands for a class.
   void SetStoredForm(const RSeMetaType* type, RSeMetaType* stored) { m_storedForms[type] = stored; }
 
-  // Makes a class level the current one while it lives.
-  class Level {
-   public:
-    Level(RSeMetaContext& context, RSeMetaType* type) : m_context(context), m_outer(context.m_current) {
-      context.m_current = type;
-    }
-    ~Level() { m_context.m_current = m_outer; }
-    Level(const Level&) = delete;
-    Level& operator=(const Level&) = delete;
-
-   private:
-    RSeMetaContext& m_context;
-    RSeMetaType* m_outer;
-  };
+  // Makes a class level the current one while the answer lives.
+  [[nodiscard]] auto Enter(RSeMetaType* type) { return Held(m_current, type); }
 
  private:
   RSeMetaType* AsStored(RSeMetaType* type) const {

@@ -130,7 +130,7 @@ void RSeMetaType::FixPtrsAuxData(void*, RSeMetaContext&) {}
 void RSeMetaType::_Save(void* object, RSeStream& stream) {
   if (m_isRoot) return;
   RSeMetaContext& context = stream.GetMetaContext();
-  RSeMetaContext::Level level(context, context.GetEmbeddedMT(this));
+  const Held level = context.Enter(context.GetEmbeddedMT(this));
   const std::size_t start = stream.BeginLevel();
   if (const auto* write = stream.m_index ? stream.m_index->WriterOf(CurrentInst()) : nullptr) (*write)(object, stream);
   else Save(object, stream);
@@ -139,32 +139,32 @@ void RSeMetaType::_Save(void* object, RSeStream& stream) {
 
 void RSeMetaType::_Load(void* object, RSeStream& stream) {
   if (m_isRoot) return;
-  RSeMetaContext::Level level(stream.GetMetaContext(), this);
+  const Held level = stream.GetMetaContext().Enter(this);
   const RSeStream::Part part(stream);
   if (m_load) m_load(object, stream);
 }
 
 void RSeMetaType::_vFixPtrs(void* object, RSeMetaContext& context) {
   if (m_isRoot) return;
-  RSeMetaContext::Level level(context, this);
+  const Held level = context.Enter(this);
   if (m_fixPtrs) m_fixPtrs(object, context);
 }
 
 UTxResult RSeMetaType::_vPostRestore(void* object, RSeMetaContext& context) {
   if (m_isRoot) return {};
-  RSeMetaContext::Level level(context, this);
+  const Held level = context.Enter(this);
   return m_postRestore ? m_postRestore(object, context) : UTxResult();
 }
 
 UTxResult RSeMetaType::_Clone(const void* source, void* target, RSeCloneCommander* commander) {
   if (m_isRoot) return {};
-  RSeMetaContext::Level level(commander->GetMetaContext(), this);
+  const Held level = commander->GetMetaContext().Enter(this);
   return Clone(source, target, commander);
 }
 
 UTxResult RSeMetaType::_PostClone(void* target, void* source, RSeCloneCommander* commander) {
   if (m_isRoot) return {};
-  RSeMetaContext::Level level(commander->GetMetaContext(), this);
+  const Held level = commander->GetMetaContext().Enter(this);
   return PostClone(target, source, commander);
 }
 

@@ -1,5 +1,7 @@
 #include "host/runtime/RSeNotifier.h"
 
+#include "host/utility/Held.h"
+
 #include <algorithm>
 #include <memory>
 
@@ -32,11 +34,7 @@ struct RSeSubscriptions {
   // Calls each observer that takes the event, except those that subscribe on the way.
   template <class Takes, class Tell>
   static void Deliver(std::shared_ptr<RSeSubscriptions> list, Takes takes, Tell tell) {
-    struct Visit {
-      std::int32_t& deliveries;
-      explicit Visit(std::int32_t& count) : deliveries(count) { ++deliveries; }
-      ~Visit() { --deliveries; }
-    } visit(list->deliveries);
+    const Held visit(list->deliveries, list->deliveries + 1);
     const std::size_t count = list->entries.size();
     for (std::size_t i = 0; i < count; ++i)
       if (list->entries[i].observer && takes(list->entries[i])) tell(list->entries[i].observer);

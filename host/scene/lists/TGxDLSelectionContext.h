@@ -4,6 +4,7 @@
 #include "host/scene/lists/TGxPickRegion.h"
 #include "host/scene/lists/TGxSelection.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
+#include "host/utility/Held.h"
 
 #include <optional>
 #include <vector>
@@ -33,21 +34,8 @@ class TGxDisplayListSelector {
   // Each leaf that Test meets, in the order of the list, and where, in the list's coordinates.
   virtual void OnMet(TGxDisplayListItem&, const OlGePoint3d&) {}
 
-  // While it lives, Test asks only those items of the index's list that the pick may reach.
-  class Indexed {
-   public:
-    Indexed(TGxDisplayListSelector& selector, const TGxItemIndex& index)
-        : m_selector(selector), m_outer(selector.m_index) {
-      selector.m_index = &index;
-    }
-    ~Indexed() { m_selector.m_index = m_outer; }
-    Indexed(const Indexed&) = delete;
-    Indexed& operator=(const Indexed&) = delete;
-
-   private:
-    TGxDisplayListSelector& m_selector;
-    const TGxItemIndex* m_outer;
-  };
+  // While the answer lives, Test asks only those items of the index's list that the pick may reach.
+  [[nodiscard]] auto UseIndex(const TGxItemIndex& index) { return Held(m_index, &index); }
 
  private:
   SmartPtr<TGxSelection> PickNearest(TGxDisplayList& list, TGxPickQuery& pick, const OlGeMatrix3d& toWorld);

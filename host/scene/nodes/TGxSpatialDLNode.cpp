@@ -59,7 +59,7 @@ void TGxSpatialDLNode::OnSelect(TGxSelectionContextBase* context, CRTree*, TGxPr
   TGxDisplayListSelector& selector = m_selector ? *m_selector : plain;
   const std::int32_t state = context->PickState();
   if (!selector.Accept(state, context->Path())) return;
-  const TGxDisplayListSelector::Indexed indexed(selector, Index());
+  const Held index = selector.UseIndex(Index());
   context->TakeHit(selector.Test(GetDisplayList().GetTarget(), context, context->Path(), state));
 }
 

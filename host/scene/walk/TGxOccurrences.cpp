@@ -4,6 +4,7 @@
 #include "host/scene/nodes/TGxGroupNode.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxVisitor.h"
+#include "host/utility/Held.h"
 
 #include <algorithm>
 #include <optional>
@@ -44,17 +45,6 @@ class TGxOccurrences::Compiler final : public TGxVisitor {
     Compiler& m_compiler;
   };
 
-  // While it lives the context is somebody else's, and the path that it takes makes no occurrences.
-  class Untracked {
-   public:
-    explicit Untracked(Compiler& compiler) : m_flag(compiler.m_isTracking), m_was(std::exchange(m_flag, false)) {}
-    ~Untracked() { m_flag = m_was; }
-
-   private:
-    bool& m_flag;
-    bool m_was;
-  };
-
   // The children of a group that hide themselves, in their order. They are the same wherever the group stands under
   // that priority, until anything is announced.
   struct HiddenChildren {
@@ -93,7 +83,7 @@ class TGxOccurrences::Compiler final : public TGxVisitor {
   void PreCompile(TGxOccurrence& occurrence);
 
   TGxOccurrences& m_tree;
-  bool m_isTracking = true;
+  bool m_isTracking = true;  // false: the context is somebody else's, and the path that it takes makes no occurrences
   std::vector<Level> m_levels;
   std::unordered_map<const TGxSceneNode*, HiddenChildren> m_hidden;  // by their group
   TrackedContext m_context;
@@ -103,7 +93,7 @@ class TGxOccurrences::Compiler final : public TGxVisitor {
 // --- Where a visit begins --------------------------------------------------------------------------------------------
 
 void TGxOccurrences::Compiler::StartBelow(TGxOccurrence* parent, TGxOccurrence* expected, std::uint32_t rank) {
-  const Untracked untracked(*this);
+  const Held untracked(m_isTracking, false);
   m_cursor.MoveTo(parent);
   m_levels.assign(1, {parent, expected, rank, 0, !m_context.HidesAllBelow()});
 }
@@ -117,7 +107,7 @@ void TGxOccurrences::Compiler::VisitAgain(TGxOccurrence& occurrence) {
   const bool hasNewBox = occurrence.changes & TGxOccurrence::Box && !(occurrence.changes & c_withAllBelow);
   occurrence.changes &= ~TGxOccurrence::Box;
   if (hasNewBox && !occurrence.isHidden) {
-    const Untracked untracked(*this);
+    const Held untracked(m_isTracking, false);
     m_cursor.Enter(occurrence);
     m_tree.m_listener.OnBoxChanged(occurrence, m_context);
   }
@@ -135,7 +125,7 @@ void TGxOccurrences::Compiler::VisitAppended(TGxOccurrence& parent, const RSeRef
 
 void TGxOccurrences::Compiler::TrackedContext::Push(RSeRef<TGxSceneNode> node) {
   const bool isTracking = m_compiler.m_isTracking;
-  const Untracked untracked(m_compiler);
+  const Held untracked(m_compiler.m_isTracking, false);
   TGxCompileContext::Push(node);
   if (isTracking) m_compiler.Open(node.GetTarget());
 }
@@ -241,7 +231,7 @@ bool TGxOccurrences::Compiler::PassOverAtOnce(Level& parent, const RSeRef<TGxSce
 void TGxOccurrences::Compiler::CompileTop() {
   TGxOccurrence* occurrence = m_levels.back().occurrence;
   if (!occurrence || occurrence->isHidden || !occurrence->node) return;
-  const Untracked untracked(*this);
+  const Held untracked(m_isTracking, false);
   if (!(m_levels.back().changes & c_withAllBelow)) {
     return m_tree.Announce(*occurrence, m_levels.back().changes & TGxOccurrence::Box);
   }

@@ -6,22 +6,9 @@
 #include "host/scene/walk/TGxSceneViewObserver.h"
 #include "host/scene/walk/TGxShownPick.h"
 #include "host/scene/walk/TGxWholeDepth.h"
+#include "host/utility/Held.h"
 
 #include <algorithm>
-
-namespace {
-
-class Raised {
- public:
-  explicit Raised(bool& flag) : m_flag(flag), m_was(std::exchange(flag, true)) {}
-  ~Raised() { m_flag = m_was; }
-
- private:
-  bool& m_flag;
-  bool m_was;
-};
-
-}  // namespace
 
 // The parts of the walk, each knowing only those before it.
 class TGxSceneWalk::View {
@@ -51,7 +38,7 @@ class TGxSceneWalk::View {
 // Takes over what has changed in the tree, for drawing, bounding and picking alike.
 void TGxSceneWalk::View::Update() {
   if (isCallingNodes) return;
-  const Raised calling(isCallingNodes);
+  const Held calling(isCallingNodes, true);
   if (const TGxViewManner now(view); now != std::exchange(manner, now)) occurrences.ChangeAll();
   if (occurrences.HasChanges()) {
     shown.BeginUpdate();
@@ -88,7 +75,7 @@ void TGxSceneWalk::Frame() {
   const TGxWholeDepth deep(it.view.GetCamera(), it.shown.Boxes().Bounds());
   it.view.GetDrawTarget()->SetCamera(it.view.GetCamera());
   {
-    const Raised calling(it.isCallingNodes);
+    const Held calling(it.isCallingNodes, true);
     const TGxRecorder::Frame calls(it.recorder);
     it.recorder.ProbeGroups();
     it.frame.Cull(it.realizer.Look());
@@ -110,7 +97,7 @@ void TGxSceneWalk::Select(TGxSelectionContextBase* context) {
   if (!m_view || !context) return;
   m_view->Update();
   const TGxWholeDepth deep(m_view->view.GetCamera(), m_view->shown.Boxes().Bounds());
-  const Raised calling(m_view->isCallingNodes);
+  const Held calling(m_view->isCallingNodes, true);
   PickShown(m_view->shown, m_view->view, *context);
 }
 

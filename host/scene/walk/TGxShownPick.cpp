@@ -5,6 +5,7 @@
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/walk/TGxShownSet.h"
+#include "host/utility/Held.h"
 
 #include <algorithm>
 #include <limits>
@@ -13,19 +14,6 @@
 namespace {
 
 constexpr double c_everywhere = -std::numeric_limits<double>::infinity();  // along the ray
-
-// While it lives, bodies make do with the levels of detail that they have.
-class NoFaceting {
- public:
-  explicit NoFaceting(TGxGraphicsContext& view) : m_view(view), m_wasAllowed(view.GetOkToFacet()) {
-    m_view.SetOkToFacet(false);
-  }
-  ~NoFaceting() { m_view.SetOkToFacet(m_wasAllowed); }
-
- private:
-  TGxGraphicsContext& m_view;
-  bool m_wasAllowed;
-};
 
 // Of those at one distance, the last in the tree comes first: it is painted on top.
 std::vector<TGxBoxIndex::Hit> BoxesMet(TGxShownSet& all, const TGxSelectionContextBase& pick) {
@@ -70,7 +58,7 @@ void PickShown(TGxShownSet& all, TGxGraphicsContext& view, TGxSelectionContextBa
   GRxDrawTarget& target = *view.GetDrawTarget();
   const GRxPushedState state(&target);
   target.SetCamera(view.GetCamera());
-  const NoFaceting noFaceting(view);
+  const Held faceting(view.GetOkToFacet(), false, [&](bool on) { view.SetOkToFacet(on); });
   TGxOccurrenceCursor cursor(pick);
   double end = std::numeric_limits<double>::infinity();
   for (const auto& [distance, number] : met) {
