@@ -72,7 +72,7 @@ bool TGxRealizer::IsOfAnotherSight(const TGxShown& shown) const {
 
 void TGxRealizer::Bring(TGxShown& shown) try {
   SortBySection(shown);
-  if (shown.sort == TGxCut::Gone) return ShowNothing(shown);
+  if (shown.sort == TGxCut::Gone) return shown.ForgetDrawing();
   if (shown.followsCamera && (shown.isOutOfTime || IsOfAnotherSight(shown))) shown.drawing = nullptr;
   if (shown.drawing && !(shown.recording && shown.recording->hasLevels)) return;
 
@@ -81,7 +81,7 @@ void TGxRealizer::Bring(TGxShown& shown) try {
   else if (shown.isOutOfTime && m_isIdle) RecordToTheEnd(shown);
   else Record(shown, Realization::Realize);
 } catch (...) {
-  ShowNothing(shown);
+  shown.ForgetDrawing();
   m_shown.OnNothingDrawn(shown, true);
   throw;
 }
@@ -167,12 +167,4 @@ void TGxRealizer::Show(TGxShown& shown, const TGxDrawing::Level& wanted) {
   shown.drawnForCamera = m_camera;
   if (shown.list && !recording.hasDrawn && !recording.hasLevels)
     m_shown.OnNothingDrawn(shown, recording.hasSaidNothingHere);
-}
-
-void TGxRealizer::ShowNothing(TGxShown& shown) {
-  shown.way = TGxShown::NotAtAll;
-  shown.list = shown.caps = 0;
-  shown.hasSettledLevel = shown.followsCamera = shown.isOutOfTime = false;
-  shown.recording = nullptr;
-  shown.drawing = nullptr;
 }

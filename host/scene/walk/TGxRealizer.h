@@ -29,7 +29,6 @@ class TGxRealizer {
   void Record(TGxShown& shown, TGxRecorder::Action action, bool forceRefaceting = false);
   void RecordToTheEnd(TGxShown& shown);
   void Show(TGxShown& shown, const TGxDrawing::Level& recording);
-  void ShowNothing(TGxShown& shown);
   void TendLevels(std::span<TGxShown* const> inView);
 
   // In the shape's own frame: occurrences of any size share its drawings.

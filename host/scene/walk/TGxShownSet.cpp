@@ -22,6 +22,14 @@ bool CutsItself(const TGxSceneNode& node) {
 
 }  // namespace
 
+void TGxShown::ForgetDrawing() {
+  way = NotAtAll;
+  list = caps = 0;
+  hasSettledLevel = followsCamera = isOutOfTime = false;
+  recording = nullptr;
+  drawing = nullptr;
+}
+
 // --- Changes of the occurrences --------------------------------------------------------------------------------------
 
 void TGxShownSet::Compile(TGxOccurrence& occurrence, TGxCompileContext& context, bool hasOnlyMoved) {
@@ -83,10 +91,7 @@ void TGxShownSet::OnGone(TGxOccurrence& occurrence) {
   m_boxes.Set(shown.number, {});
   m_hasLost |= std::exchange(shown.isInView, false);
   shown.occurrence = nullptr;
-  shown.way = TGxShown::NotAtAll;
-  shown.hasSettledLevel = shown.followsCamera = shown.isOutOfTime = false;
-  shown.recording = nullptr;
-  shown.drawing = nullptr;
+  shown.ForgetDrawing();
   shown.section = nullptr;
   shown.isSliced = shown.isEverywhere = shown.isPlacedByView = false;
   m_pool.GiveBack(shown);

@@ -48,6 +48,8 @@ struct alignas(64) TGxShown {
   OlGeMatrix3d place;     // the net transform
   double stretch = 1;     // how many times as large it makes the shape
   OlGeMatrix3d movement;  // from where the recording was made to here
+
+  void ForgetDrawing();
 };
 
 // Which occurrences of a view show anything, and where: compiles them and keeps their boxes.
