@@ -150,7 +150,7 @@ bool KWxPointCloudNode::ComputeBoxImpl(KWxPointCloudCropFrustum& frustum, double
   PointCloudEngineScope engine(SourceFileName(false), PointCloudEngineScope::c_smallChunk);
   const OlGeVector3d offset = engine.DataOffset();
   frustum = frustum.Translate(offset);
-  if (!engine.StartQuery(frustum, false, true) || engine.QueryCounts().first == 0) return false;
+  if (!engine.StartQuery(frustum, false) || engine.QueryCounts().first == 0) return false;
   Extremes extremes{minValue, maxValue, minPoint, maxPoint, plane};
   for (const CellPoint& point : ErasePtsOutsideOfCrops(engine.OnlyChunk(), offset)) extremes.Add(point.Point());
   return extremes.hasPoints;
@@ -165,7 +165,7 @@ void KWxPointCloudNode::Select(TGxSelectionContextBase* context) {
   PointCloudEngineScope engine(SourceFileName(false), PointCloudEngineScope::c_smallChunk);
   const OlGeVector3d offset = engine.DataOffset();
   const KWxPointCloudCropFrustum hover = GetCursorHoverBox(context, c_radius, offset);
-  if (!engine.StartQuery(hover, false, true)) return;
+  if (!engine.StartQuery(hover, false)) return;
 
   // All that is under the cursor, however thinly a frame has drawn it.
   NearestPoint nearest(hover.Translate(-offset));

@@ -46,7 +46,7 @@ void KWxPointCloudNode::DrawLive(TGxRenderContext& context, bool isSelected) {
   const bool isCropped = IsCropped();
   OlGeVector3d offset = engine.DataOffset();
   if (!(isCropped ? StartCropQuery(engine)
-                  : engine.StartQuery(GetClientWindowBBox(&context, offset), IsForceDensity(), true)))
+                  : engine.StartQuery(GetClientWindowBBox(&context, offset), IsForceDensity())))
     return;
 
   const PointCloudEngineScope::Counts counts = engine.QueryCounts();
@@ -61,7 +61,7 @@ void KWxPointCloudNode::DrawLive(TGxRenderContext& context, bool isSelected) {
 // The current crop narrows the query; all crops then erase from what it delivers.
 bool KWxPointCloudNode::StartCropQuery(PointCloudEngineScope& engine) {
   const KWxPointCloudCropFrustum current = GetCropBox(false);
-  return current.IsEmpty() ? engine.StartWholeQuery() : engine.StartQuery(current, IsForceDensity(), true);
+  return current.IsEmpty() ? engine.StartWholeQuery() : engine.StartQuery(current, IsForceDensity());
 }
 
 std::uint64_t KWxPointCloudNode::GetVisiblePointsRendering() {

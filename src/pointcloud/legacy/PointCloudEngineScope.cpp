@@ -39,16 +39,16 @@ OlGeVector3d PointCloudEngineScope::DataOffset() const {
   return offset;
 }
 
-bool PointCloudEngineScope::StartQuery(const KWxPointCloudCropFrustum& frustum, bool force, bool filter) {
+bool PointCloudEngineScope::StartQuery(const KWxPointCloudCropFrustum& frustum, bool force) {
   if (frustum.IsEmpty()) return false;
   PointCloudEngineViewFrustum sides = SidesOf(frustum);
-  return Start(frustum.IsRemoveOutside() && filter && !force ? m_engine->createFilter(&sides) : nullptr, filter);
+  return Start(frustum.IsRemoveOutside() && !force ? m_engine->createFilter(&sides) : nullptr);
 }
 
-bool PointCloudEngineScope::StartWholeQuery() { return Start(nullptr, false); }
+bool PointCloudEngineScope::StartWholeQuery() { return Start(nullptr); }
 
-bool PointCloudEngineScope::Start(OlPointCloudEngine::Filter* filter, bool useFilter) {
-  if (!m_buffer.empty()) m_query = m_engine->createQuery(filter, useFilter);
+bool PointCloudEngineScope::Start(OlPointCloudEngine::Filter* filter) {
+  if (!m_buffer.empty()) m_query = m_engine->createQuery(filter, filter != nullptr);
   if (filter) filter->release();
   return m_query != nullptr;
 }

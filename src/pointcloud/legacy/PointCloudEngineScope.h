@@ -19,7 +19,7 @@ class PointCloudEngineScope {
 
   // False without a buffer, and for an empty frustum, which is in the data frame. Only one that keeps its inside
   // narrows the query, and only unless `force` is set.
-  bool StartQuery(const KWxPointCloudCropFrustum& frustum, bool force, bool filter);
+  bool StartQuery(const KWxPointCloudCropFrustum& frustum, bool force);
   bool StartWholeQuery();
 
   struct Counts {
@@ -33,7 +33,7 @@ class PointCloudEngineScope {
   std::span<CellPoint> OnlyChunk();  // an even sample of the query
 
  private:
-  bool Start(OlPointCloudEngine::Filter* filter, bool useFilter);
+  bool Start(OlPointCloudEngine::Filter* filter);
 
   std::unique_ptr<OlPointCloudEngine, void (*)(OlPointCloudEngine*)> m_engine;
   OlPointCloudEngine::Query* m_query = nullptr;
