@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr double c_pi = std::numbers::pi;
-
 bool HeadsLeft(const LeaderPoints& leader) {
   return leader.size() > 1 && leader.back().x < leader[leader.size() - 2].x;
 }
@@ -98,7 +96,7 @@ Figure DatumTargetSymbol(const LeaderPoints& leader, const WString& area, const 
   if (leader.empty()) return {};
   const double height = style.font.height, radius = 2 * height;
   const OlGePoint3d centre = leader.back();
-  const OlGeVector3d across(radius, 0, 0), up(0, 0.8 * height, 0), arm = Heading(c_pi / 4) * (0.6 * height);
+  const OlGeVector3d across(radius, 0, 0), up(0, 0.8 * height, 0), arm = Heading(std::numbers::pi / 4) * (0.6 * height);
   DraftStyle headless = style;
   headless.head = DraftStyle::NoHead;
   Figure symbol = Shortened(leader, radius, headless).Circle(centre, radius).Line(centre - across, centre + across);
@@ -113,7 +111,7 @@ Figure DatumTargetSymbol(const LeaderPoints& leader, const WString& area, const 
 Figure SurfaceSymbol(const OlGePoint3d& tip, const OlGeVector3d& outwards, SurfaceProcess process,
                      const WString& requirement, const DraftStyle& style) {
   const OlGeVector3d up = Unit(outwards), right = -LeftOf(up);
-  const double low = 1.4 * style.font.height, high = 3 * style.font.height, slant = std::tan(c_pi / 6);
+  const double low = 1.4 * style.font.height, high = 3 * style.font.height, slant = std::tan(std::numbers::pi / 6);
   const auto at = [&](double along, double above) { return tip + right * along + up * above; };
   const double bar = requirement.empty() ? 0 : style.TextWidth(requirement) + 1.5 * style.textGap;
 
@@ -128,12 +126,12 @@ Figure SurfaceSymbol(const OlGePoint3d& tip, const OlGeVector3d& outwards, Surfa
 
 Figure GeneralSurfaceSymbol(const OlGePoint3d& tip, SurfaceProcess process, const WString& requirement,
                             const DraftStyle& style) {
-  constexpr double c_bend = c_pi / 6;  // of half a bracket
+  constexpr double c_bend = std::numbers::pi / 6;  // of half a bracket
   Figure bare = SurfaceSymbol({}, OlGeVector3d::kYAxis, SurfaceProcess::Any, {}, style);
   const BBox box = bare.Box();
   const double gap = style.textGap, middle = box.max.y / 2, radius = (middle + gap) / std::sin(c_bend);
   const double inwards = radius * std::cos(c_bend) - gap;
-  bare.Arc({box.min.x + inwards, middle, 0}, radius, c_pi - c_bend, 2 * c_bend)
+  bare.Arc({box.min.x + inwards, middle, 0}, radius, std::numbers::pi - c_bend, 2 * c_bend)
       .Arc({box.max.x - inwards, middle, 0}, radius, -c_bend, 2 * c_bend);
 
   Figure symbol = SurfaceSymbol(tip, OlGeVector3d::kYAxis, process, requirement, style);
@@ -186,9 +184,10 @@ Figure BalloonSymbol(const LeaderPoints& leader, const WString& text, BalloonSha
   double facing = sides ? 0.5 : 1;
   std::vector<OlGePoint3d> corners;
   for (int i = 0; i < sides; ++i) {
-    const double normal = -c_pi / 2 + 2 * c_pi * i / sides;
+    const double normal = -std::numbers::pi / 2 + 2 * std::numbers::pi * i / sides;
     facing = std::max(facing, Heading(normal).dotProduct(back));
-    corners.push_back(centre + Heading(normal + c_pi / sides) * (radius / std::cos(c_pi / sides)));
+    corners.push_back(centre +
+                      Heading(normal + std::numbers::pi / sides) * (radius / std::cos(std::numbers::pi / sides)));
   }
   if (shape == BalloonShape::Circle) balloon.Circle(centre, radius);
   return balloon.Polygon(corners)

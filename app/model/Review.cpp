@@ -72,8 +72,8 @@ void ReviewPicture::Show() {
 
 namespace {
 
-constexpr double c_side = 4, c_top = 0.5;  // of the plate
-constexpr OlGePoint2d c_middle{c_side / 2, c_side / 2};
+constexpr double c_plateSide = 4, c_plateTop = 0.5;  // of the plate
+constexpr OlGePoint2d c_middle{c_plateSide / 2, c_plateSide / 2};
 constexpr double c_holesAround = 1.3, c_holeRadius = 0.35;
 
 OlGePoint2d Hole(int number) {
@@ -86,7 +86,7 @@ class LoadPicture : public GRxImageFilter {
   void Apply(std::uint32_t* pixels, std::int32_t width, std::int32_t height) override {
     for (std::int32_t y = 0; y < height; ++y)
       for (std::int32_t x = 0; x < width; ++x) {
-        const OlGePoint2d point{c_side * (x + 0.5) / width, c_side * (y + 0.5) / height};
+        const OlGePoint2d point{c_plateSide * (x + 0.5) / width, c_plateSide * (y + 0.5) / height};
         double load = 0;
         bool isHole = false;
         for (int hole = 0; hole < 6; ++hole) {
@@ -123,15 +123,15 @@ Review MakeReview(Document& document) {
   KWxComponentNode* part = review.part.GetTarget();
 
   auto* picture = RSe::New<ReviewPicture>(part, DrawLoads(document.Graphics()));
-  picture->SetWidth(c_side);
-  picture->SetHeight(c_side);
-  picture->SetMatrix(OlGeMatrix3d::translation({0, c_side, c_top}));
+  picture->SetWidth(c_plateSide);
+  picture->SetHeight(c_plateSide);
+  picture->SetMatrix(OlGeMatrix3d::translation({0, c_plateSide, c_plateTop}));
   part->AddChild(picture);
   review.picture = picture;
 
   auto* body = RSe::New<RDxBody>(document.Model());
-  body->SetBody(
-      mix::make_cone(document.Partition(), 0.6, 0.35, 1.1, OlGeMatrix3d::translation({c_middle.x, c_middle.y, c_top})));
+  body->SetBody(mix::make_cone(document.Partition(), 0.6, 0.35, 1.1,
+                               OlGeMatrix3d::translation({c_middle.x, c_middle.y, c_plateTop})));
   review.body = KWxClientFeatureNode::BuildSceneNode(part->GetLogicalComponent(), &document.SceneDoc(),
                                                      RSe::New<ReviewBody>(document.Model(), body), true);
   part->AddChild(review.body);
@@ -145,6 +145,6 @@ Review MakeReview(Document& document) {
   review.frame = frame;
 
   for (const auto& [hole, state] : {std::pair{5, ReviewPin::Open}, {4, ReviewPin::Open}, {0, ReviewPin::Settled}})
-    part->AddChild(RSe::New<ReviewPin>(part, OlGePoint3d(Hole(hole).x, Hole(hole).y, c_top), state));
+    part->AddChild(RSe::New<ReviewPin>(part, OlGePoint3d(Hole(hole).x, Hole(hole).y, c_plateTop), state));
   return review;
 }

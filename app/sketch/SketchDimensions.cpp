@@ -142,7 +142,7 @@ Figure MinorRadius(const Measured& m) {
   return p.empty() ? Figure() : HalfAxis(m, p[0], LeftOf(Unit(p[1] - p[0])) * m.Curve().radius);
 }
 
-Figure InSpace(const Measured& m) { return m.Point(0) ? Distance(m) : m.Line(0) ? Angle(m) : Radius(m); }
+Figure DistanceInSpace(const Measured& m) { return m.Point(0) ? Distance(m) : m.Line(0) ? Angle(m) : Radius(m); }
 
 // The plane of a dimension in space: it faces the reader, and its x axis is level.
 OlGeMatrix3d PlaneOf(const SketchDimension& dimension) {
@@ -234,7 +234,7 @@ HOOK(KWxDiameterDimensionItem, GetDiameterConstraint, Diameter);
 HOOK(KWxRadialDimensionItem, GetRadiusConstraint, Radius);
 HOOK(KWxMajorRadiusDimensionItem, GetDistanceConstraint, MajorRadius);
 HOOK(KWxMinorRadiusDimensionItem, GetDistanceConstraint, MinorRadius);
-HOOK(KWxConstraint3DimensionItem, GetDimStateAttr, InSpace);
+HOOK(KWxConstraint3DimensionItem, GetDimStateAttr, DistanceInSpace);
 
 }  // namespace
 

@@ -279,7 +279,7 @@ bool IsSound(const Content& content, std::size_t fileSize) {
 
 // --- Between the records and the cache -------------------------------------------------------------------------------
 
-StoredDatum Stored(const UFRxPassiveOccPath& path, const CacheMetaDatum& datum) {
+StoredDatum StoredDatumOf(const UFRxPassiveOccPath& path, const CacheMetaDatum& datum) {
   const auto listed = []<class Map>(const Map& map) {
     return std::vector<std::pair<UFRxPassiveOccPath, typename Map::mapped_type>>(map.begin(), map.end());
   };
@@ -351,7 +351,7 @@ std::vector<std::uint8_t> CacheFile::ToBytes() const {
   Content content{property, documents, {}, {}, {}, {}, applicationData};
   StoreItems(items, content);
   for (const auto& [path, datum] : metaData)
-    if (datum) content.metaData.push_back(Stored(path, *datum));
+    if (datum) content.metaData.push_back(StoredDatumOf(path, *datum));
 
   Writer writer;
   writer(c_mark, CacheStorage::GetCurrentSchemaRevisionNumber(), content);

@@ -21,7 +21,7 @@ struct SlotChunk {
   RSeSlot slots[c_slots];
 };
 
-constinit std::mutex s_pool;  // any thread may make the first reference to an object
+constinit std::mutex s_slotsMutex;  // any thread may make the first reference to an object
 constinit SlotChunk* s_chunks = nullptr;
 constinit RSeSlot* s_free = nullptr;
 
@@ -37,7 +37,7 @@ void AddChunk() {
 }  // namespace
 
 RSeSlot* RSeSlots::Take(std::uintptr_t target) {
-  const std::lock_guard lock(s_pool);
+  const std::lock_guard lock(s_slotsMutex);
   if (!s_free) AddChunk();
   RSeSlot* slot = s_free;
   s_free = std::exchange(slot->next, nullptr);
@@ -49,7 +49,7 @@ RSeSlot* RSeSlots::Take(std::uintptr_t target) {
 void RSeSlots::GiveBack(RSeSlot* slot) {
   const std::uint64_t next = slot->identity.load(std::memory_order_relaxed) + RSeSlot::c_generation;
   const bool isWornOut = next < RSeSlot::c_generation;  // the oldest references would come to life again
-  const std::lock_guard lock(s_pool);
+  const std::lock_guard lock(s_slotsMutex);
   slot->identity.store(isWornOut ? 0 : next, std::memory_order_relaxed);
   if (!isWornOut) slot->next = std::exchange(s_free, slot);
 }

@@ -10,7 +10,9 @@
 
 namespace {
 
-std::uint32_t Packed(const GRxColor& color) { return color.ToGdi() | GRxPackColor(GRxFloat4{0, 0, 0, color.alpha}); }
+std::uint32_t PackedPixel(const GRxColor& color) {
+  return color.ToGdi() | GRxPackColor(GRxFloat4{0, 0, 0, color.alpha});
+}
 
 // Copies a rectangle of a buffer out of a frame, or back into it.
 template <class T, class Copy>
@@ -24,7 +26,7 @@ void EachRow(const CRect& pixels, const GRxFrame& frame, std::vector<T>& buffer,
 // mixes them with that, by their opacity.
 void TakeOut(const GRxColor& background, std::span<std::uint8_t> image) {
   if (background.alpha >= 1) return;
-  const GRxFloat4 behind = GRxUnpackColor(Packed(background));
+  const GRxFloat4 behind = GRxUnpackColor(PackedPixel(background));
   for (std::size_t i = 0; i < image.size(); i += 4) {
     std::uint32_t pixel;
     std::memcpy(&pixel, &image[i], 4);
@@ -45,7 +47,7 @@ GRxSoftwareTarget::GRxSoftwareTarget(GRxDisplay* display, EEdges edges, std::int
   const std::int32_t smoothing = edges == Smooth ? 2 : 1, samples = std::max(dotsPerPixel, 1) * smoothing;
   const CRect screen = GetViewport();
   m_frame = GRxFrame(std::max(screen.Width(), 0) * samples, std::max(screen.Height(), 0) * samples,
-                     Packed(answers.background));
+                     PackedPixel(answers.background));
   m_frame.samples = samples;
   m_frame.smoothing = smoothing;
 }
@@ -92,7 +94,7 @@ void GRxSoftwareTarget::Emit(const GRxPrimitive& primitive, const View& view, co
 
 void GRxSoftwareTarget::ClearBuffers(std::uint32_t buffers) {
   Finish();
-  if (buffers & GRxBuffer::Color) std::ranges::fill(Frame().colors, Packed(answers.background));
+  if (buffers & GRxBuffer::Color) std::ranges::fill(Frame().colors, PackedPixel(answers.background));
   if (buffers & GRxBuffer::Depth) std::ranges::fill(Frame().depths, 0.0f);
 }
 

@@ -20,7 +20,7 @@ const OlGePoint2d& EndOf(Polygon polygon, std::size_t side) {
 double Cross(const OlGeVector2d& a, const OlGeVector2d& b) { return a.x * b.y - a.y * b.x; }
 double Length(const OlGeVector2d& v) { return std::sqrt(v.x * v.x + v.y * v.y); }
 
-bool IsNear(const OlGePoint2d& p) {
+bool IsInReach(const OlGePoint2d& p) {
   return std::abs(p.x) < MIxRecipe::c_largest && std::abs(p.y) < MIxRecipe::c_largest;  // false for NaN
 }
 
@@ -32,7 +32,7 @@ bool Separates(const OlGePoint2d& a, const OlGePoint2d& b, const OlGePoint2d& c,
 }
 
 bool IsSimple(Polygon polygon) {
-  if (polygon.size() < 3 || polygon.size() > c_mostCorners || !std::ranges::all_of(polygon, IsNear)) return false;
+  if (polygon.size() < 3 || polygon.size() > c_mostCorners || !std::ranges::all_of(polygon, IsInReach)) return false;
   for (std::size_t side = 0; side < polygon.size(); ++side) {
     const OlGePoint2d &a = polygon[side], &b = EndOf(polygon, side);
     const double left = std::min(a.x, b.x) - c_gap, right = std::max(a.x, b.x) + c_gap;
@@ -69,7 +69,7 @@ bool Encloses(Polygon polygon, const MIxHole& hole) {
 bool AreApart(std::span<const MIxHole> holes) {
   if (holes.size() > c_mostHoles) return false;
   for (std::size_t i = 0; i < holes.size(); ++i) {
-    if (!IsNear(holes[i].centre) || !MIxRecipe::IsLength(holes[i].radius)) return false;
+    if (!IsInReach(holes[i].centre) || !MIxRecipe::IsLength(holes[i].radius)) return false;
     for (const MIxHole& other : holes.first(i))
       if (Length(holes[i].centre - other.centre) <= holes[i].radius + other.radius + c_gap) return false;
   }

@@ -71,7 +71,7 @@ void KWxWeldSymbolNode::AddToXML(TGxXMLContext* xml) const { XmlLevel(this, xml)
 namespace {
 
 // The stored versions that first had something.
-enum Since : std::uint16_t { Constraint = 2, Annotation = 4, AnnotationView = 5, TodaysList = 6 };
+enum SinceOfWeld : std::uint16_t { Constraint = 2, Annotation = 4, AnnotationView = 5, TodaysList = 6 };
 
 constexpr UTxLiteralStr c_viewMigrator = u"KWxMoveWeldSymbolNodeTo3daViewNodeMigrator";
 

@@ -25,7 +25,7 @@ RSE_REGISTER_TRANSIENT(KWxCachedGraphicsComponentNode, KWxComponentNode)
 namespace {
 
 using Component = KWxCachedGraphicsComponentNode;
-using Leaf = RSeRef<TGxCachedGraphicsSceneNode>;
+using LeafRef = RSeRef<TGxCachedGraphicsSceneNode>;
 
 // The id is asked first: among the thousand bodies of a part that costs far less than the class.
 template <class T>
@@ -149,14 +149,14 @@ void Component::LoadCache(KWxCachedGraphicsSceneBuilder& builder, TGxGraphicsCon
 
 // --- Leaves ----------------------------------------------------------------------------------------------------------
 
-Leaf Component::GetOrAddCachedBodyNode(std::int32_t id, ENodeType kind, bool announce,
-                                       const TGxCustomNodeIds& customIds, const TGxMeshNodeIds& meshIds) {
-  const Leaf found = GetCachedBodyNode(id, kind, customIds, meshIds);
+LeafRef Component::GetOrAddCachedBodyNode(std::int32_t id, ENodeType kind, bool announce,
+                                          const TGxCustomNodeIds& customIds, const TGxMeshNodeIds& meshIds) {
+  const LeafRef found = GetCachedBodyNode(id, kind, customIds, meshIds);
   return found.HasTarget() ? found : AddCachedBodyNode(id, kind, announce, customIds, meshIds);
 }
 
-Leaf Component::GetCachedBodyNode(std::int32_t id, ENodeType kind, const TGxCustomNodeIds& customIds,
-                                  const TGxMeshNodeIds& meshIds) {
+LeafRef Component::GetCachedBodyNode(std::int32_t id, ENodeType kind, const TGxCustomNodeIds& customIds,
+                                     const TGxMeshNodeIds& meshIds) {
   const auto nodeId = static_cast<std::uint32_t>(id);
   KWxCachedGraphicsSceneBuilder* builder = GetSceneBuilder();
   if (IsWorkFeature(kind)) return ChildWithId<KWxCachedGraphicsGeometrySceneNode>(*this, nodeId);
@@ -191,10 +191,10 @@ RSeRef<Component> Component::GetCachedMeshFeatureNode(std::int32_t id) {
   return {};
 }
 
-Leaf Component::AddCachedBodyNode(std::int32_t id, ENodeType kind, bool announce, const TGxCustomNodeIds& customIds,
-                                  const TGxMeshNodeIds& meshIds) {
+LeafRef Component::AddCachedBodyNode(std::int32_t id, ENodeType kind, bool announce, const TGxCustomNodeIds& customIds,
+                                     const TGxMeshNodeIds& meshIds) {
   KWxCachedGraphicsSceneBuilder* builder = GetSceneBuilder();
-  const Leaf leaf = builder ? MakeLeaf(*builder, kind, announce, customIds, meshIds) : nullptr;
+  const LeafRef leaf = builder ? MakeLeaf(*builder, kind, announce, customIds, meshIds) : nullptr;
   if (!leaf.HasTarget()) return {};
   leaf->SetNodeId(static_cast<std::uint32_t>(id));
   leaf->SetCacheId(PassivePathStr() + CachedKey::BeforeLeaf + FromUtf8(std::to_string(id)));
@@ -202,8 +202,8 @@ Leaf Component::AddCachedBodyNode(std::int32_t id, ENodeType kind, bool announce
   return leaf;
 }
 
-Leaf Component::MakeLeaf(KWxCachedGraphicsSceneBuilder& builder, ENodeType kind, bool announce,
-                         const TGxCustomNodeIds& customIds, const TGxMeshNodeIds& meshIds) {
+LeafRef Component::MakeLeaf(KWxCachedGraphicsSceneBuilder& builder, ENodeType kind, bool announce,
+                            const TGxCustomNodeIds& customIds, const TGxMeshNodeIds& meshIds) {
   switch (kind) {
     case CustomBody:
       return builder.MakeCachedGraphicsCustomBodyNode(this, customIds, announce);

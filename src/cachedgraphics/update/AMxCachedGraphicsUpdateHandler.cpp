@@ -19,7 +19,7 @@
 
 namespace {
 
-using Handler = AMxCachedGraphicsUpdateHandler;
+using AssemblyHandler = AMxCachedGraphicsUpdateHandler;
 using Collector = AMxCachedGraphicsDataCollector;
 using Entry = CGx::CacheMetaDataMap::value_type;
 using Type = CGx::InstanceType;
@@ -37,26 +37,26 @@ std::vector<RSeRef<TGxSceneNode>> ClientFeaturesOf(const TGxGroupNode& group) {
 
 }  // namespace
 
-bool Handler::ResolveLiveNode() {
+bool AssemblyHandler::ResolveLiveNode() {
   m_liveNode = m_sceneDoc ? RSe::Cast<AMxAssmNode>(m_sceneDoc->SceneRoot().GetTarget()) : nullptr;
   return m_liveNode != nullptr;
 }
 
-UFRxPassiveOccPath Handler::FullPath(const UFRxPassiveOccPath& entry) const { return Joined(m_path, entry); }
+UFRxPassiveOccPath AssemblyHandler::FullPath(const UFRxPassiveOccPath& entry) const { return Joined(m_path, entry); }
 
-UFRxPassiveOccPath Handler::FullPath(const UFRxInstance& instance) const {
+UFRxPassiveOccPath AssemblyHandler::FullPath(const UFRxInstance& instance) const {
   UFRxPassiveOccPath full = m_path;
   instance.AppendPath(full);
   return full;
 }
 
-Handler::Instance Handler::InstanceNodeAt(const UFRxPassiveOccPath& full) const {
+AssemblyHandler::Instance AssemblyHandler::InstanceNodeAt(const UFRxPassiveOccPath& full) const {
   return Instance(m_builder->Find(full));
 }
 
 // --- What has changed ------------------------------------------------------------------------------------------------
 
-bool Handler::CollectMetadata() {
+bool AssemblyHandler::CollectMetadata() {
   if (!m_isFull) return true;
   if (!m_component) return false;
 
@@ -78,7 +78,7 @@ bool Handler::CollectMetadata() {
   return !m_oldMetadata.empty() || !m_newMetadata.empty();
 }
 
-void Handler::DropOverridesOfEdited() {
+void AssemblyHandler::DropOverridesOfEdited() {
   std::erase_if(m_bodyOverrides,
                 [&](const auto& replaced) { return !m_builder->HasSayWithin(m_path, FullPath(replaced.first)); });
   std::erase_if(m_positionOverrides, [&](const auto& moved) {
@@ -88,18 +88,18 @@ void Handler::DropOverridesOfEdited() {
   });
 }
 
-bool Handler::CollectChanges() {
+bool AssemblyHandler::CollectChanges() {
   if (!CollectMetadata()) return false;
   CompareOccurrences();
   ComparePatterns();
   return true;
 }
 
-void Handler::NoteInstance(std::vector<UFRxInstance*>& list, const UFRxPassiveOccPath& entry) const {
+void AssemblyHandler::NoteInstance(std::vector<UFRxInstance*>& list, const UFRxPassiveOccPath& entry) const {
   if (UFRxInstance* instance = m_component->FindInstance(entry.Back())) list.push_back(instance);
 }
 
-bool Handler::ShowsAnotherDocument(const UFRxPassiveOccPath& entry) const {
+bool AssemblyHandler::ShowsAnotherDocument(const UFRxPassiveOccPath& entry) const {
   const Instance node = InstanceNodeAt(FullPath(entry));
   const UFRxInstance* instance = m_component->FindInstance(entry.Back());
   return node.HasTarget() && instance && node->ShownDocument() && node->ShownDocument() != instance->RefdDocument();
@@ -107,7 +107,7 @@ bool Handler::ShowsAnotherDocument(const UFRxPassiveOccPath& entry) const {
 
 // An occurrence whose id has come to mean another component is gone, and one is added.
 template <class Gone, class Added, class Kept>
-void Handler::CompareMetadata(Gone gone, Added added, Kept kept) const {
+void AssemblyHandler::CompareMetadata(Gone gone, Added added, Kept kept) const {
   DiffMaps(m_oldMetadata, m_newMetadata, gone, added, [&](const Entry& old, const Entry& now) {
     if (!IsOfAnInstance(old) || !ShowsAnotherDocument(old.first)) return kept(old, now);
     gone(old);
@@ -115,7 +115,7 @@ void Handler::CompareMetadata(Gone gone, Added added, Kept kept) const {
   });
 }
 
-void Handler::CompareOccurrences() {
+void AssemblyHandler::CompareOccurrences() {
   const auto gone = [this](const Entry& old) {
     if (!IsOfAnInstance(old)) return;
     const UFRxPassiveOccPath full = FullPath(old.first);
@@ -134,7 +134,7 @@ void Handler::CompareOccurrences() {
 
 // An instance that joins its first pattern is moved there with the rest of the metadata. One that changes its element
 // at the same depth stays where it hangs.
-void Handler::ComparePatterns() {
+void AssemblyHandler::ComparePatterns() {
   const auto compare = [this](const Entry& old, const PatternPath& to, bool staysInAssembly) {
     const PatternPath& from = old.second->GetPatternPath();
     if (IsOfAnInstance(old) && !from.empty() && from.size() != to.size()) Rehang(old.first, from, to, staysInAssembly);
@@ -145,8 +145,8 @@ void Handler::ComparePatterns() {
 
 // Takes a pattern instance out of its element. It then waits for another one, or for its removal; if it has only left
 // its pattern, it comes back as a plain instance.
-void Handler::Rehang(const UFRxPassiveOccPath& entry, const PatternPath& from, const PatternPath& to,
-                     bool staysInAssembly) {
+void AssemblyHandler::Rehang(const UFRxPassiveOccPath& entry, const PatternPath& from, const PatternPath& to,
+                             bool staysInAssembly) {
   const UFRxPassiveOccPath full = FullPath(entry);
   const RSeRef<AMxCachedGraphicsPatternInstanceNode> node(m_builder->Find(full));
   bool isTakenOut = false;
@@ -172,7 +172,8 @@ void Handler::Rehang(const UFRxPassiveOccPath& entry, const PatternPath& from, c
 }
 
 // A nested pattern is looked for in the element around it first: those of other elements may have the same id.
-AMxCachedGraphicsPatternNode* Handler::PatternToLeave(AMxCachedGraphicsPatternElementNode* outer, std::uint32_t id) {
+AMxCachedGraphicsPatternNode* AssemblyHandler::PatternToLeave(AMxCachedGraphicsPatternElementNode* outer,
+                                                              std::uint32_t id) {
   if (AMxCachedGraphicsPatternNode* nested = m_builder->FindPattern(outer, id, false)) return nested;
   const auto [known, isNew] = m_patternsById.try_emplace(id);
   if (isNew) known->second = m_builder->FindPattern(m_node.GetTarget(), id, true);
@@ -181,7 +182,7 @@ AMxCachedGraphicsPatternNode* Handler::PatternToLeave(AMxCachedGraphicsPatternEl
 
 // --- Removing. Destroy takes a node out of its group, and does so for thousands in one pass --------------------------
 
-void Handler::RemoveStaleNodes() {
+void AssemblyHandler::RemoveStaleNodes() {
   RemoveStaleLeaves();
   RemoveOccurrences();
   DestroyEmptiedPatterns();
@@ -190,12 +191,12 @@ void Handler::RemoveStaleNodes() {
   KWxCachedGraphicsUpdateHandler::RemoveStaleNodes();
 }
 
-void Handler::RemoveIfStale(const Node& cached) {
+void AssemblyHandler::RemoveIfStale(const Node& cached) {
   const auto* assembly = RSe::Cast<AMxCachedGraphicsComponentNode>(m_node.GetTarget());
   RemoveLeaf(cached, assembly && assembly->ForceDelete());
 }
 
-void Handler::RemoveOccurrences() {
+void AssemblyHandler::RemoveOccurrences() {
   for (const auto& [path, node] : std::exchange(m_toRemove, {})) {
     m_node->RemoveNodeAtOccPath(path);
     if (node.HasTarget()) node->Destroy(true);
@@ -203,7 +204,7 @@ void Handler::RemoveOccurrences() {
 }
 
 // Each is judged once, after all that hung below it.
-void Handler::DestroyEmptiedPatterns() {
+void AssemblyHandler::DestroyEmptiedPatterns() {
   std::unordered_set<RSeRef<TGxGroupNode>> seen;
   std::erase_if(m_leftGroups, [&](const RSeRef<TGxGroupNode>& group) { return !seen.insert(group).second; });
   for (const RSeRef<TGxGroupNode>& group : m_leftGroups | std::views::reverse)
@@ -211,7 +212,7 @@ void Handler::DestroyEmptiedPatterns() {
   m_leftGroups.clear();
 }
 
-void Handler::Suppress(const UFRxInstance& instance) {
+void AssemblyHandler::Suppress(const UFRxInstance& instance) {
   const UFRxPassiveOccPath full = FullPath(instance);
   const Instance node = InstanceNodeAt(full);
   if (!node.HasTarget()) return;
@@ -222,7 +223,7 @@ void Handler::Suppress(const UFRxInstance& instance) {
 
 // --- Adding ----------------------------------------------------------------------------------------------------------
 
-void Handler::AddNewNodes() {
+void AssemblyHandler::AddNewNodes() {
   Reparent();
   for (UFRxInstance* instance : m_toAdd)
     if (!instance->IsInstanceToFactory()) m_builder->AddInstance(instance, m_node.GetTarget(), m_path);
@@ -231,7 +232,7 @@ void Handler::AddNewNodes() {
   KWxCachedGraphicsUpdateHandler::AddNewNodes();
 }
 
-void Handler::Reparent() {
+void AssemblyHandler::Reparent() {
   for (const auto& [path, move] : std::exchange(m_toReparent, {})) {
     if (!move.node.HasTarget()) continue;
     TGxGroupNode* element = m_builder->GetOrCreatePathToElement(m_node.GetTarget(), move.patternPath);
@@ -239,7 +240,7 @@ void Handler::Reparent() {
   }
 }
 
-void Handler::Unsuppress(UFRxInstance& instance) {
+void AssemblyHandler::Unsuppress(UFRxInstance& instance) {
   const UFRxPassiveOccPath full = FullPath(instance);
   if (const Instance suppressed = InstanceNodeAt(full); suppressed.HasTarget()) {
     m_node->RemoveNodeAtOccPath(full);
@@ -251,7 +252,7 @@ void Handler::Unsuppress(UFRxInstance& instance) {
 
 // --- Refreshing ------------------------------------------------------------------------------------------------------
 
-void Handler::RefreshNodes() {
+void AssemblyHandler::RefreshNodes() {
   KWxCachedGraphicsUpdateHandler::RefreshNodes();
   ApplyLiveMetadata();
 
@@ -263,7 +264,7 @@ void Handler::RefreshNodes() {
 }
 
 // A node whose instance was deleted, and another placed with its id, finds that one here and hears what it has missed.
-void Handler::ApplyLiveMetadata() {
+void AssemblyHandler::ApplyLiveMetadata() {
   m_builder->SetLocalRootOccPath(m_path.MakePassiveKey());
   for (const Entry& entry : m_newMetadata) {
     AMxCachedGraphicsInstanceNode* node = m_builder->ApplyStructure(FullPath(entry.first), *entry.second);
@@ -276,7 +277,7 @@ void Handler::ApplyLiveMetadata() {
 }
 
 // Occurrences that have new nodes, or hang elsewhere, need the design view's looks again.
-bool Handler::Finish() {
+bool AssemblyHandler::Finish() {
   const bool isFinished = KWxCachedGraphicsUpdateHandler::Finish();
   std::vector<UFRxPassiveOccPath> touched;
   for (const UFRxInstance* instance : m_toAdd)

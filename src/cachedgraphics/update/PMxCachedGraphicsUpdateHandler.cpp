@@ -12,20 +12,20 @@
 #include "modelnodes/part/PMxBodyNode.h"
 #include "modelnodes/part/PMxPartNode.h"
 
-using Handler = PMxCachedGraphicsUpdateHandler;
+using PartHandler = PMxCachedGraphicsUpdateHandler;
 
-Handler::PMxCachedGraphicsUpdateHandler(RSeRef<KWxCachedGraphicsComponentNode> node, UFRxComponent* component,
-                                        const UFRxPassiveOccPath& path, bool full, bool appliesBodyOverrides,
-                                        bool appliesDesignView)
+PartHandler::PMxCachedGraphicsUpdateHandler(RSeRef<KWxCachedGraphicsComponentNode> node, UFRxComponent* component,
+                                            const UFRxPassiveOccPath& path, bool full, bool appliesBodyOverrides,
+                                            bool appliesDesignView)
     : KWxCachedGraphicsUpdateHandler(node, component, path, full),
       m_appliesBodyOverrides(appliesBodyOverrides),
       m_appliesDesignView(appliesDesignView) {}
 
-bool Handler::NeedsFullGraphics() {
+bool PartHandler::NeedsFullGraphics() {
   return m_appliesBodyOverrides ? KWxCachedGraphicsUpdateHandler::NeedsFullGraphics() : m_isFull;
 }
 
-bool Handler::ResolveLiveNode() {
+bool PartHandler::ResolveLiveNode() {
   m_liveNode = FindPartSceneNode(m_sceneDoc).GetTarget();
   return m_liveNode;
 }
@@ -41,7 +41,7 @@ bool KWxCachedGraphicsWeldUpdateHandler::ResolveLiveNode() {
   return false;
 }
 
-bool Handler::PrepareComponent() {
+bool PartHandler::PrepareComponent() {
   if (!m_builder) return false;
   m_key = m_node->PassivePathStr();
   m_wasDeferred = m_builder->IsDeferred(m_key);
@@ -51,7 +51,7 @@ bool Handler::PrepareComponent() {
 }
 
 // From its first update on the part may show live bodies, which know nothing of the design view.
-bool Handler::Finish() {
+bool PartHandler::Finish() {
   KWxCachedGraphicsUpdateHandler::Finish();
   m_builder->SetDeferred(m_key, true);
   auto* part = RSe::Cast<PMxCachedGraphicsPartNode>(m_node.GetTarget());
@@ -63,7 +63,7 @@ bool Handler::Finish() {
 
 // --- Bodies ----------------------------------------------------------------------------------------------------------
 
-void Handler::RefreshNodes() {
+void PartHandler::RefreshNodes() {
   if (m_appliesBodyOverrides) {
     LoadTextureImages(m_sceneDoc->RenderingStyle());
     m_node->SetColor(m_node, m_sceneDoc->RenderingStyle());
@@ -71,7 +71,7 @@ void Handler::RefreshNodes() {
   KWxCachedGraphicsUpdateHandler::RefreshNodes();
 }
 
-void Handler::RefreshBodyNode(const Node& cached, const Node& live) {
+void PartHandler::RefreshBodyNode(const Node& cached, const Node& live) {
   if (!ApplyFullGraphics(cached, live)) return;
   const auto* part = m_appliesBodyOverrides ? RSe::Cast<PMxCachedGraphicsPartNode>(m_node.GetTarget()) : nullptr;
   if (const Node other = part ? part->GetOverrideBody(live->GetNodeId()) : nullptr; other.HasTarget())

@@ -18,12 +18,12 @@ RSE_REGISTER(MBxBodyDLNode)
 KWTG_HOOK(MBxBodyDLNode, c_pExtra)
 
 // The nodes of the first version pass through it, and need no mending.
-static constexpr UTxLiteralStr c_migrator = u"MBxBodyDLNodeMigrator";
+static constexpr UTxLiteralStr c_formerBodyDLNodes = u"MBxBodyDLNodeMigrator";
 static void LeaveAsItIs(MBxBodyDLNode&) {}
-static Migrator<MBxBodyDLNode, LeaveAsItIs> s_migrator(c_migrator);
+static Migrator<MBxBodyDLNode, LeaveAsItIs> s_formerBodyDLNodes(c_formerBodyDLNodes);
 
 UTxResult MBxBodyDLNode::PostRestoreMigrate(RSeMetaContext& context) {
-  if (context.GetMT()->Version() == 0) QueueForMigration(this, RSe::SegmentOf(this), c_migrator);
+  if (context.GetMT()->Version() == 0) QueueForMigration(this, RSe::SegmentOf(this), c_formerBodyDLNodes);
   return {};
 }
 

@@ -14,11 +14,11 @@ struct RSeRow<MBxSketchPlaneNode> {
 };
 RSE_REGISTER(MBxSketchPlaneNode)
 
-static constexpr UTxLiteralStr c_migrator = u"MBxSketchPlaneNodeMigrator";
+static constexpr UTxLiteralStr c_formerSketchPlaneNodes = u"MBxSketchPlaneNodeMigrator";
 static void Delete(MBxSketchPlaneNode& node) { node.Destroy(false); }
-static Migrator<MBxSketchPlaneNode, Delete> s_migrator(c_migrator);
+static Migrator<MBxSketchPlaneNode, Delete> s_formerSketchPlaneNodes(c_formerSketchPlaneNodes);
 
 UTxResult MBxSketchPlaneNode::PostRestoreMigrate(RSeMetaContext& context) {
-  if (context.GetMT()->Version() == 0) QueueForMigration(this, RSe::SegmentOf(this), c_migrator);
+  if (context.GetMT()->Version() == 0) QueueForMigration(this, RSe::SegmentOf(this), c_formerSketchPlaneNodes);
   return {};
 }

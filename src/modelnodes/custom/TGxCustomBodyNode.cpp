@@ -33,7 +33,7 @@ KWTG_HOOK(TGxCustomBodyNode, c_pCustomBodyGraphicsExtra)
 
 // Known by its name, with nothing left to mend.
 static void LeaveAsItIs(TGxCustomBodyNode&) {}
-static Migrator<TGxCustomBodyNode, LeaveAsItIs> s_migrator(u"TGxCustomBodyNodeMigrator");
+static Migrator<TGxCustomBodyNode, LeaveAsItIs> s_formerCustomBodyNodes(u"TGxCustomBodyNodeMigrator");
 
 // --- Making one ------------------------------------------------------------------------------------------------------
 
