@@ -69,15 +69,15 @@ class BodyCollector : public TGxVisitor {
   // A body that an assembly puts in another's place stands in no part, and takes the colour of that one.
   void Take(TGxSceneNode& node) {
     auto* body = RSe::Cast<PMxBodyNode>(&node);
-    PMxBodyNode* replacing = body ? body->GetOverrideBodyNode(&m_context) : nullptr;
-    if (replacing) visited.insert(replacing);  // to be watched, hidden or not
-    const bool isReplaced = replacing && replacing != body && replacing->IsVisible();
-    TGxSceneNode* shown = isReplaced ? replacing : &node;
+    if (PMxBodyNode* replacing = body ? body->GetOverrideBodyNode(&m_context) : nullptr)
+      visited.insert(replacing);  // to be watched, hidden or not
+    PMxBodyNode* other = body ? body->ShownInstead(m_context) : nullptr;
+    TGxSceneNode* shown = other ? other : &node;
     auto* solid = RSe::Cast<PMxBodyNode>(shown);
     const auto* leaf = RSe::Cast<TGxCachedGraphicsSceneNode>(&node);
     const SmartPtr<PMxPartDrawAttr> look = FindAttr<PMxPartDrawAttr>(&m_context);
     const auto isOf = [&](const TGxSceneNode* owner) {
-      return !isReplaced && owner && FindAttr<PMxPartDrawAttr>(*owner).get() == look.get();
+      return !other && owner && FindAttr<PMxPartDrawAttr>(*owner).get() == look.get();
     };
     const RSeRef<FWxRenderingStyle> color = look ? look->GetPartMaterial() : nullptr;
     bodies.push_back({.node = shown,

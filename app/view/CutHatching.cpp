@@ -258,8 +258,8 @@ Solid SolidOf(TGxSceneNode& node, TGxRenderContext& context) {
   }
   auto* body = RSe::Cast<PMxBodyNode>(shown);
   if (!body || body->GetType() == FBx::Surface) return {};
-  PMxBodyNode* other = body->GetOverrideBodyNode(&context);
-  return SolidOf((other && other->IsVisible() ? other : body)->GetModelerBody());
+  PMxBodyNode* other = body->ShownInstead(context);
+  return SolidOf((other ? other : body)->GetModelerBody());
 }
 
 void HatchNode(TGxSceneNode& node, TGxRenderContext& context, std::int32_t& number) {

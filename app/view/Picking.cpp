@@ -84,8 +84,7 @@ void Selection::OnRenderScene(TGxGraphicsContext* view) {
     if (!TGxDataUtil::EnterOccurrence(hit.path, *view)) continue;
     TGxSceneContext occurrence(view);
     occurrence.Path(hit.path);
-    PMxBodyNode* other = body->GetOverrideBodyNode(&occurrence);  // which the assembly shows in its place
-    if (other && other->IsVisible()) body = other;
+    if (PMxBodyNode* other = body->ShownInstead(occurrence)) body = other;
 
     TGxFaceCullingPrimAttr likeTheBody(HiddenSides(*body, occurrence), 100);
     TGxPrimAttrCtx::Scope sides(*view->GetPrimAttrCtx(), view->GetDrawTarget());

@@ -148,7 +148,7 @@ class Scales {
     if (node.GetType() == FBx::Surface) return;
     const OlGeMatrix3d& place = m_context.NetXform();
     const double growth = VolumeOfUnitCube(place);
-    PMxBodyNode* other = node.GetOverrideBodyNode(&m_context);  // which the assembly shows in its place
+    PMxBodyNode* other = node.ShownInstead(m_context);
     for (const MIxBODY& body : BodiesOf(other ? *other : node)) {
       const auto [known, isNew] = m_bodies.try_emplace(body);
       if (isNew) known->second = BodyMass::Of(body);

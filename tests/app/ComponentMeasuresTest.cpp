@@ -2,6 +2,7 @@
 
 #include "app/glyphs/Freedoms.h"
 #include "app/work/WorkGeometry.h"
+#include "framework/attributes/VisibilityAttributes.h"
 #include "modelnodes/assembly/AMxDOFNode.h"
 #include "sketchnodes/work/KWxCOGNode.h"
 #include "tests/modelnodes/assembly/AssemblyFixture.h"
@@ -54,8 +55,12 @@ TEST_F(Measured, AShownCentreFollowsWhatItsAssemblyMovesAndReplaces) {
   top.RestorePosition({left, second});
   EXPECT_NEAR(height(), 0.5, 1e-6);
 
-  top.ReplaceBody({left, second}, body.GetNodeId(), mix::make_box(document.Partition(), {1, 1, 10}));
+  PMxBodyNode* tall =
+      top.ReplaceBody({left, second}, body.GetNodeId(), mix::make_box(document.Partition(), {1, 1, 10}));
   EXPECT_NEAR(height(), 3, 1e-6);
+  KWxUserVisibilityAttr::ShowNode(*tall, false);
+  EXPECT_NEAR(CentroidOf(top.Node())->z, 0.5, 1e-6) << "as long as the part's own shows again";
+  KWxUserVisibilityAttr::ShowNode(*tall, true);
   top.RestoreBodies({left, second});
   EXPECT_NEAR(height(), 0.5, 1e-6);
 

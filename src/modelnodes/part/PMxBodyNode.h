@@ -185,8 +185,10 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
   void SetSurrogateBodyDL(const std::vector<MIxBODY>& bodies);
   void SetSurrogateBodyDL(const MIxBODY& body);
 
-  // The node that an assembly shows in place of this one where the context stands; null without.
+  // The node that an assembly has for the place of this one where the context stands, hidden or not; null without.
   PMxBodyNode* GetOverrideBodyNode(TGxSceneContext* context);
+  // The one that shows there instead; null: this node itself.
+  PMxBodyNode* ShownInstead(TGxSceneContext& context);
 
   // --- Drawing and picking ------------------------------------------------------------------------------------------
   void Compile(TGxCompileContext* context) override;
@@ -309,7 +311,6 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
     AnalysisSettingsKept m_analysis;
     bool m_refacetsAtWill;
   };
-  PMxBodyNode* ShownInstead(TGxSceneContext& context);  // null: this node itself
   PMxBodyNode* ShownInstead(TGxSceneContext* context, TGxCompiledAttribute* compiled, PMxBodyNode*& found);
   void DrawInLook(TGxRenderContext& render, const BodyLook& look, BodyCut* cut, BodyAnalyses& analyses);
   void RenderInLook(TGxRenderContext& render, const PMxCompiledBodyAttribute& inputs, const BodyLook& look,
