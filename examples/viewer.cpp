@@ -22,6 +22,7 @@
 #include "host/scene/view/TGxPrimAttrCtx.h"
 #include "host/scene/walk/TGxSceneViewObserver.h"
 #include "host/scene/walk/TGxSceneWalk.h"
+#include "modelnodes/body/BodyDrawing.h"
 #include "modelnodes/part/PMxBodyNode.h"
 #include "modelnodes/part/PMxPartNode.h"
 
@@ -87,14 +88,6 @@ Picked PickAt(const GRxCamera::Ray& ray, TGxSceneWalk& walk, TGxGraphicsContext&
   return picked;
 }
 
-// Only bodies that are cut show the inner sides of their faces.
-GRxCulling::EMode HiddenSides(const TGxScenePath& path, TGxGraphicsContext& view) {
-  TGxSceneContext occurrence(&view);
-  occurrence.Path(path);
-  const TGxSceneSliceCapAttr* section = occurrence.SliceAttribute();
-  return section && section->GetSlicingMode() ? GRxCulling::Off : GRxCulling::HidesBackFaces;
-}
-
 // Draws a face once more, on top of the picture, as far as it shows there.
 class Highlight : public TGxSceneViewObserver {
  public:
@@ -106,7 +99,9 @@ class Highlight : public TGxSceneViewObserver {
     TGxDepthPriorityPrimAttr onTop(1, c_aboveTheBodys);
     const GRxPushedState state(view->GetDrawTarget());
     if (!TGxDataUtil::EnterOccurrence(m_picked.path, *view)) return;  // hidden meanwhile
-    TGxFaceCullingPrimAttr likeTheBody(HiddenSides(m_picked.path, *view), c_aboveTheBodys);
+    TGxSceneContext occurrence(view);
+    occurrence.Path(m_picked.path);
+    TGxFaceCullingPrimAttr likeTheBody(HiddenSides(*m_picked.body->GetBodyDL(), occurrence), c_aboveTheBodys);
     TGxPrimAttrCtx::Scope scope(*view->GetPrimAttrCtx(), view->GetDrawTarget());
     scope.Apply(blue);
     scope.Apply(onTop);

@@ -1,9 +1,6 @@
 #pragma once
 
-#include <cstdint>
-
 class TGxBodyDisplayList;
-class TGxSceneContext;
 class TGxSelection;
 class TGxSelectionContextBase;
 
@@ -13,6 +10,3 @@ void PickBody(TGxBodyDisplayList& list, TGxSelectionContextBase& pick);
 
 // How far away a hit is, less for an edge: under the cursor it comes before the faces that it bounds.
 double DepthOf(const TGxSelection& hit, const TGxSelectionContextBase& pick);
-
-// At which priority the part's style shows the backs of faces too; 0 for one that does not.
-std::int32_t PriorityOfBackFaces(const TGxSceneContext& occurrence);

@@ -6,10 +6,10 @@
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/nodes/TGxDataUtil.h"
-#include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
+#include "modelnodes/body/BodyDrawing.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
 OlGePoint3d WindowPoint(const GRxWorldCamera& camera, const Place& place) {
@@ -56,17 +56,6 @@ std::vector<TGxSelectionContextBase::Hit> PickAt(CanvasView& view, const Place& 
   return {nearest, nearest + (nearest != pick.Hits().end())};
 }
 
-// Which sides of its faces the body hides where the context stands.
-static std::int32_t HiddenSides(PMxBodyNode& body, TGxSceneContext& occurrence) {
-  const TGxSceneSliceCapAttr* section = occurrence.SliceAttribute();
-  if (section && section->CutInWorld(&occurrence).Sort(body.BoundingBox(&occurrence)) == TGxCut::Cut)
-    return GRxCulling::Off;
-  const SmartPtr<TGxPrimAttrStack> faces = body.GetBodyDL()->GetAttributes(BodyGroup::Faces, false);
-  const auto own = faces ? faces->Find(TGxPrimitiveAttrType::FaceCulling) : nullptr;
-  if (!own || PriorityOfBackFaces(occurrence) > own->GetPriority()) return GRxCulling::Off;
-  return static_cast<TGxFaceCullingPrimAttr&>(*own).GetMode();
-}
-
 void Selection::OnRenderScene(TGxGraphicsContext* view) {
   const FWxColorScheme& scheme = CurrentScheme();
   const GRxPushedState state(view->GetDrawTarget());
@@ -86,7 +75,7 @@ void Selection::OnRenderScene(TGxGraphicsContext* view) {
     occurrence.Path(hit.path);
     if (PMxBodyNode* other = body->ShownInstead(occurrence)) body = other;
 
-    TGxFaceCullingPrimAttr likeTheBody(HiddenSides(*body, occurrence), 100);
+    TGxFaceCullingPrimAttr likeTheBody(HiddenSides(*body->GetBodyDL(), occurrence), 100);
     TGxPrimAttrCtx::Scope sides(*view->GetPrimAttrCtx(), view->GetDrawTarget());
     sides.Apply(likeTheBody);
     const MIxDualCurrency picked = IdentityOf(*hit.selection);

@@ -4,10 +4,13 @@
 #include "app/model/Part.h"
 #include "app/model/Places.h"
 #include "app/view/Picking.h"
+#include "bodydl/analysis/TGxAnalysisAttributes.h"
+#include "bodydl/analysis/TGxDraftAnalysisStyle.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/geometry/BBox.h"
 #include "host/modeler/bodies/MIxMake.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 
 #include <gtest/gtest.h>
@@ -162,7 +165,7 @@ TEST(CanvasView, AClickTakesTheFacesThatAreSeenFromInside) {
 
 // The eye is in the wall of a drilled block, and a click beside the pin in the hole goes through the wall's near side,
 // as long as the block hides the backs of its faces.
-TEST(CanvasView, ASelectedFaceShowsTheSidesThatItsBodyShows) {
+TEST(CanvasView, ASelectedOrAnalysedFaceShowsTheSidesThatItsBodyShows) {
   WideView wide;
   PMxBodyNode& block = wide.part.Add(mix::make_box(wide.document.Partition(), {4, 4, 4}, At(-2, -0.2, -2)));
   Part::SetHole(block, 1.6);
@@ -171,6 +174,8 @@ TEST(CanvasView, ASelectedFaceShowsTheSidesThatItsBodyShows) {
   section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
   const SmartPtr<PMxPartDrawAttr> look = FindAttr<PMxPartDrawAttr>(wide.part.Node());
   look->SetPriority(2);
+  const RSeRef<TGxAnalysisStyle> draft =
+      RSe::New<TGxDraftAnalysisStyle>(wide.document.Graphics(), u"draft", FWxStyle::FWxStyleEditFlag{}, nullptr);
 
   const struct {
     const char* what;
@@ -185,13 +190,23 @@ TEST(CanvasView, ASelectedFaceShowsTheSidesThatItsBodyShows) {
     wide.Look(OlGeVector3d::kYAxis, 1);
     const auto colorAt = [&](std::int32_t x) { return wide.canvas.Target().GetPixel(x, 200); };
     const GRxColor pin = colorAt(200), beside = colorAt(230);
+    const auto expectLikeTheBody = [&] {
+      wide.view.Draw();
+      EXPECT_NE(colorAt(230), beside);
+      EXPECT_EQ(colorAt(200) != pin, isInnerSideLit);
+    };
+    const auto picked = PickAt(wide.view, {230 / 400.0, 0.5});
     Selection selection(wide.document.SceneRoot());
-    selection.Add(PickAt(wide.view, {230 / 400.0, 0.5}));
+    selection.Add(picked);
     wide.view.Walk().AddObserver(&selection);
-    wide.view.Draw();
+    expectLikeTheBody();
     wide.view.Walk().RemoveObserver(&selection);
-    EXPECT_NE(colorAt(230), beside);
-    EXPECT_EQ(colorAt(200) != pin, isInnerSideLit);
+
+    const TGxAnalysisSetup::Faces bore{IdentityOf(*picked.at(0).selection)};
+    const auto analysis = PushAttr<TGxAnalysisStyleAttribute>(wide.part.Node(), draft, nullptr, bore);
+    wide.part.Node().Invalidate(true, TGxSceneNode::Appearance);
+    expectLikeTheBody();
+    wide.part.Node().DetachAttribute(analysis);
   }
 }
 
@@ -215,6 +230,33 @@ TEST(CanvasView, ASelectedFaceIsCutAsItsBodyIs) {
     const GRxColor left = canvas.Target().GetPixel(20, 30), right = canvas.Target().GetPixel(40, 30);
     EXPECT_EQ(left == canvas.Target().GetPixel(0, 0), isCut);
     EXPECT_LT(right.red, 0.9f);  // lit up
+  }
+}
+
+// Of a box whose left half is cut away, as seen from above.
+TEST(CanvasView, AnAnalysisOfOneFaceIsCutAndStaysOnIt) {
+  Document document;
+  Part part(document);
+  PMxBodyNode& box = part.Add(mix::make_box(document.Partition(), {4, 4, 4}, At(-2, -2)), {1, 0, 0, 1});
+  const auto section = PushAttr<TGxSceneSliceCapAttr>(part.Node());
+  section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+  section->SetPlane(0, OlGePlane({}, OlGeVector3d::kXAxis));
+  Canvas canvas(1, 1, 60, 60);
+  CanvasView view(canvas, 0, document.SceneRoot());
+  view.From(OlGeVector3d::kZAxis, OlGeVector3d::kYAxis).Draw();
+  const auto colorAt = [&](std::int32_t x) { return canvas.Target().GetPixel(x, 30); };
+  const GRxColor left = colorAt(20), right = colorAt(40);
+
+  const RSeRef<TGxAnalysisStyle> draft =
+      RSe::New<TGxDraftAnalysisStyle>(document.Graphics(), u"draft", FWxStyle::FWxStyleEditFlag{}, nullptr);
+  for (const MIxFACE& face : mix::get_all_faces(box.GetModelerBody())) {
+    const TGxAnalysisSetup::Faces analysed{{face, MIxDualCurrency::c_anyType}};
+    const auto analysis = PushAttr<TGxAnalysisStyleAttribute>(part.Node(), draft, nullptr, analysed);
+    part.Node().Invalidate(true, TGxSceneNode::Appearance);
+    view.Draw();
+    EXPECT_EQ(colorAt(20), left);
+    EXPECT_EQ(colorAt(40) != right, mix::get_entity_box(face).min.z > 3);
+    part.Node().DetachAttribute(analysis);
   }
 }
 

@@ -2,10 +2,14 @@
 
 #include "bodydl/analysis/TGxAnalysisAttributes.h"
 #include "bodydl/solid/TGxBodyDisplayList.h"
-#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "modelnodes/body/BodyDrawing.h"
 #include "modelnodes/body/BodySectionCaps.h"
 #include "modelnodes/body/PMxCompiledBodyAttribute.h"
+
+static constexpr std::int32_t c_aboveBodysLook = 100;  // priority; above that of its single faces, too
 
 BodyAnalyses AnalysesInForce(const PMxCompiledBodyAttribute& inputs, const TGxSceneContext& context) {
   if (!inputs.GetAnalysisStyleAttr() || !inputs.IsActivePart()) return {};
@@ -27,8 +31,7 @@ bool AskForAnalysisMeshes(TGxBodyDisplayList& list, TGxGraphicsContext& view, co
 }
 
 void BeginPlainFaces(TGxBodyDisplayList& list) {
-  constexpr std::int32_t c_priority = 100;  // above the passes of single faces
-  const SmartPtr<TGxMultiPassPrimAttr> onePass = new TGxMultiPassPrimAttr(c_priority);
+  const SmartPtr<TGxMultiPassPrimAttr> onePass = new TGxMultiPassPrimAttr(c_aboveBodysLook);
   onePass->AddPass(new TGxPrimAttrStack);
   onePass->SetMode(TGxMultiPassPrimAttr::PlainFirst);
   const SmartPtr<TGxPrimAttrStack> faces = list.GetAttributes(BodyGroup::Faces, true);
@@ -45,11 +48,25 @@ PlainFacesEnd::~PlainFacesEnd() {
   if (m_faces) m_faces->Pop();
 }
 
-void DrawAnalyses(TGxBodyDisplayList& list, TGxGraphicsContext& view, const BodyAnalyses& analyses, BodyCut* cut) {
+FacesLikeBody::FacesLikeBody(TGxBodyDisplayList& list, const TGxRenderContext& render,
+                             const TGxSceneSliceCapAttr* section)
+    : m_state(render.GraphicsContext()->GetDrawTarget()),
+      m_sides(HiddenSides(list, render), c_aboveBodysLook),
+      m_attributes(*render.GraphicsContext()->GetPrimAttrCtx(), render.GraphicsContext()->GetDrawTarget()) {
+  m_attributes.Apply(m_sides);
+  if (!section || !PMxCompiledBodyAttribute::Of(render)->IsCapped()) return;
+  const TGxCut cut = section->CutInWorld(&render);
+  render.GraphicsContext()->GetDrawTarget()->AddSlicingPlanes(cut.Planes(), cut.mode == TGxCut::ByBoth);
+}
+
+void DrawAnalyses(TGxBodyDisplayList& list, const TGxRenderContext& render, const BodyAnalyses& analyses,
+                  BodyCut* cut) {
   if (analyses.empty()) return;
   constexpr std::int32_t c_aboveBody = 3;
+  TGxGraphicsContext& view = *render.GraphicsContext();
   AnalysisPass(analyses).Draw(view, c_aboveBody, [&](TGxAnalysisStyleAttribute& analysis) {
-    if (cut) return cut->Draw(list, BodyDrawMask::Faces);
+    if (cut && !analysis.UseFaceList()) return cut->Draw(list, BodyDrawMask::Faces);
+    const FacesLikeBody likeBody(list, render, cut ? render.SliceAttribute() : nullptr);
     if (!analysis.UseFaceList()) return list.DrawFaces(&view, view.GetPrimAttrCtx());
     for (const MIxDualCurrency& face : analysis.GetFaceList()) list.DrawFace(face, &view, view.GetPrimAttrCtx());
   });

@@ -1,11 +1,16 @@
 #pragma once
 
 #include "bodydl/analysis/AnalysisPass.h"
+#include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/view/TGxPrimAttrCtx.h"
 #include "host/scene/view/TGxPrimAttrStack.h"
 
 class BodyCut;
 class PMxCompiledBodyAttribute;
 class TGxBodyDisplayList;
+class TGxRenderContext;
+class TGxSceneSliceCapAttr;
 
 // The analyses of a solid body, in the steps that a node's BeginAnalysisHandling and EndAnalysisHandling are made of:
 //
@@ -13,7 +18,7 @@ class TGxBodyDisplayList;
 //   if (AskForAnalysisMeshes(list, view, analyses)) ... activate the body ...
 //   BeginPlainFaces(list);
 //   { const PlainFacesEnd end(&list); ... draw the body ... }
-//   DrawAnalyses(list, view, analyses, cut);
+//   DrawAnalyses(list, render, analyses, cut);
 
 using BodyAnalyses = AnalysisPass::Attributes;  // each a TGxAnalysisStyleAttribute
 
@@ -38,6 +43,20 @@ class KWTG_API PlainFacesEnd {
   SmartPtr<TGxPrimAttrStack> m_faces;
 };
 
+// While it lives, faces that are drawn by themselves show no more than on the body: not the sides that it hides, nor
+// what the section cuts away. Null: nothing cuts it.
+class KWTG_API FacesLikeBody {
+ public:
+  FacesLikeBody(TGxBodyDisplayList& list, const TGxRenderContext& render, const TGxSceneSliceCapAttr* section);
+  FacesLikeBody(const FacesLikeBody&) = delete;
+  FacesLikeBody& operator=(const FacesLikeBody&) = delete;
+
+ private:
+  const GRxPushedState m_state;
+  TGxFaceCullingPrimAttr m_sides;
+  TGxPrimAttrCtx::Scope m_attributes;
+};
+
 // Draws the faces once more for each analysis, sliced when there is a cut. The view then asks for ordinary meshes.
-KWTG_API void DrawAnalyses(TGxBodyDisplayList& list, TGxGraphicsContext& view, const BodyAnalyses& analyses,
+KWTG_API void DrawAnalyses(TGxBodyDisplayList& list, const TGxRenderContext& render, const BodyAnalyses& analyses,
                            BodyCut* cut);

@@ -1,14 +1,17 @@
 #include "modelnodes/body/BodyDrawing.h"
 
+#include "bodydl/engine/PMxPartDrawAttr.h"
 #include "bodydl/solid/TGxBodyDisplayList.h"
 #include "host/scene/lists/TGxSilhouettes.h"
 #include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxTextureStyleManager.h"
 #include "host/scene/view/TGxVisualStyle.h"
 #include "modelnodes/body/BodyFilter.h"
 #include "modelnodes/body/BodyLook.h"
 #include "modelnodes/body/BodySectionCaps.h"
+#include "modelnodes/body/PMxCompiledBodyAttribute.h"
 
 #include <utility>
 
@@ -76,6 +79,20 @@ static void ShowWhatIsHidden(const TGxGraphicsContext& view, GRxDrawTarget& targ
   target.SetDepthFunction(GRxDepthFunction::Farther);
   target.EnableDepthModify(false);
   if (HasDashedHiddenLines(view)) target.SetLineStyle(Dashed(view.GetVisualStyle()->GetHiddenLinePattern(), 1));
+}
+
+std::int32_t HiddenSides(TGxBodyDisplayList& list, const TGxSceneContext& occurrence) {
+  const SmartPtr<TGxPrimAttrStack> faces = list.GetAttributes(BodyGroup::Faces, false);
+  const SmartPtr<TGxPrimitiveAttr> own = faces ? faces->Find(TGxPrimitiveAttrType::FaceCulling) : nullptr;
+  if (!own) return GRxCulling::Off;
+  const SmartPtr<PMxCompiledBodyAttribute> inputs = PMxCompiledBodyAttribute::Of(occurrence);
+  const PMxPartDrawAttr* look = inputs->GetDrawAttr();
+  const FWxRenderingStyle* style = look ? look->GetPartMaterial().GetTarget() : nullptr;
+  if (style && style->IsShowBackFaces() && look->GetPriority().value > own->GetPriority()) return GRxCulling::Off;
+  const TGxSceneSliceCapAttr* section = inputs->IsCapped() ? inputs->GetSCAttr() : nullptr;
+  const BBox box = list.GetBoundingBox().TransformedBy(occurrence.NetXform());
+  const bool isCut = section && section->CutInWorld(&occurrence).Sort(box) == TGxCut::Cut;
+  return isCut ? GRxCulling::Off : static_cast<TGxFaceCullingPrimAttr&>(*own).GetMode();
 }
 
 void DrawBody(TGxBodyDisplayList& list, const BodyLook& look, TGxGraphicsContext& view, BodyCut* cut) {

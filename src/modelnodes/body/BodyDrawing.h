@@ -14,6 +14,7 @@
 class BodyCut;
 class TGxBodyDisplayList;
 class TGxRenderContext;
+class TGxSceneContext;
 struct BodyLook;
 
 // How a node of any kind draws a body's display list, in a frame or into a render list:
@@ -65,6 +66,10 @@ class KWTG_API BodyLookInForce {
 // What the look's mask asks for, in as many steps as it takes: faces that only hide, lines behind them, lines before
 // them. Whole without a cut.
 KWTG_API void DrawBody(TGxBodyDisplayList& list, const BodyLook& look, TGxGraphicsContext& view, BodyCut* cut);
+
+// Which sides of its faces (GRxCulling) the body hides where the context stands. What draws faces by themselves, and so
+// both their sides, has to hide the same ones, or it covers the picture when the eye stands inside a wall.
+KWTG_API std::int32_t HiddenSides(TGxBodyDisplayList& list, const TGxSceneContext& occurrence);
 
 // Tells receivers that the opacity of a body stands in place of what its faces say.
 class PMxBodyTransparencyOverrideLogicContext : public GRxLogicalContext {

@@ -226,7 +226,7 @@ void AGxMultiBodyNode::EndAnalysisHandling(TGxRenderContext* render, BodyAnalyse
   if (analyses.empty() || !render || !render->GraphicsContext()) return;
   std::optional<BodyCut> cut;
   if (section && section->GetSlicingMode()) cut.emplace(section, nullptr, FaceMatAndEdgeCol{faces}, true, *render);
-  DrawAnalyses(m_bodyDL, *render->GraphicsContext(), analyses, cut ? &*cut : nullptr);
+  DrawAnalyses(m_bodyDL, *render, analyses, cut ? &*cut : nullptr);
 }
 
 // Lines that are drawn by themselves, to be highlighted, follow the faces as they are.

@@ -29,7 +29,7 @@ void PMxBodyNode::EndAnalysisHandling(TGxRenderContext* render, BodyAnalyses& an
   if (analyses.empty() || !render || !render->GraphicsContext()) return;
   std::optional<BodyCut> cut;
   if (section && section->GetSlicingMode()) cut.emplace(section, sectionView, FaceMatAndEdgeCol{faces}, false, *render);
-  DrawAnalyses(m_bodyDL, *render->GraphicsContext(), analyses, cut ? &*cut : nullptr);
+  DrawAnalyses(m_bodyDL, *render, analyses, cut ? &*cut : nullptr);
 }
 
 // --- The state of tolerances -----------------------------------------------------------------------------------------
@@ -54,7 +54,7 @@ bool PMxBodyNode::HasToleranceAnalysis() const {
   return part && FindAttr<TGxToleranceAnalysisAttribute>(*part);
 }
 
-void PMxBodyNode::ToleranceAnalysisHandling(TGxRenderContext* render, TGxSceneSliceCapAttr*, GRxMaterial&,
+void PMxBodyNode::ToleranceAnalysisHandling(TGxRenderContext* render, TGxSceneSliceCapAttr* section, GRxMaterial&,
                                             TGxSectionViewAttr*) {
   TGxGraphicsContext* view = render ? render->GraphicsContext() : nullptr;
   if (!view || !HasToleranceAnalysis() || !IsEditedInAssembly(render->Path())) return;
@@ -69,6 +69,7 @@ void PMxBodyNode::ToleranceAnalysisHandling(TGxRenderContext* render, TGxSceneSl
   TGxMultiPassPrimAttr onePass(c_priority);
   onePass.AddPass(new TGxPrimAttrStack);
   TGxDepthPriorityPrimAttr above(c_depth, c_priority);
+  const FacesLikeBody likeBody(m_bodyDL, *render, section);
   for (const MIxDualCurrency& face : faces) {
     TGxColorMaterialPrimAttr status(TGxToleranceAnalysisAttribute::GetColor(analysis->GetFaceStatus(face), showUnheld),
                                     c_priority);

@@ -37,11 +37,14 @@ TEST(ToleranceStatus, ColoursTheFacesOfThePartThatIsEditedInItsAssembly) {
   analysis->AddFaceStatus(annotations.faces[0], Status(0));
   analysis->AddFaceStatus(annotations.faces[1], Status(1));
 
-  const auto countFaces = [&](std::int32_t status) {
+  const auto countFaces = [&](std::int32_t status, bool isCut = false) {
     const GRxColor wanted = TGxToleranceAnalysisAttribute::GetColor(Status(status), false);
     shown.document.SceneRoot()->Invalidate(true, TGxSceneNode::Appearance);
-    return std::ranges::count_if(shown.view.Frame(GRxPrimitive::Triangles),
-                                 [&](const GRxPrimitive& faces) { return faces.state->material.GetColor() == wanted; });
+    return std::ranges::count_if(shown.view.Frame(GRxPrimitive::Triangles), [&](const GRxPrimitive& faces) {
+      const std::int32_t hidden = isCut ? GRxCulling::Off : GRxCulling::HidesBackFaces;
+      return faces.state->material.GetColor() == wanted && faces.state->faceCulling == hidden &&
+             faces.view->slices.empty() != isCut;
+    });
   };
   EXPECT_EQ(countFaces(0), 0);
 
@@ -49,6 +52,11 @@ TEST(ToleranceStatus, ColoursTheFacesOfThePartThatIsEditedInItsAssembly) {
   edited.Push(&shown.part.Node());
   PushAttr<TGxEditTargetAttr>(*shown.document.SceneRoot().GetTarget(), edited);
   for (const auto& [status, count] : {std::pair{0, 1}, {1, 1}, {2, 4}}) EXPECT_EQ(countFaces(status), count) << status;
+  const auto section = PushAttr<TGxSceneSliceCapAttr>(shown.part.Node());
+  section->SetPlane(0, OlGePlane({1, 0, 0}, OlGeVector3d::kXAxis));
+  section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+  EXPECT_EQ(countFaces(2, true), 4);
+  section->SetSlicingMode(TGxSceneSliceCapAttr::Off);
   const CachedEditTarget cached(*shown.document.SceneRoot().GetTarget(), edited);
   EXPECT_EQ(countFaces(0), 1);
   services.Remove(UTxGuidForIFxDocument);
