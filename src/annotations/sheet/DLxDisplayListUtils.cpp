@@ -10,9 +10,9 @@
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayListItem.h"
+#include "host/scene/lists/TGxMarkedItem.h"
 #include "host/scene/view/DLxHilitedDraw.h"
 #include "host/scene/view/TGxGraphicsContext.h"
-#include "host/scene/view/TGxMarkedStack.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
 #include "host/scene/view/TGxTextStyleManager.h"
 
@@ -44,7 +44,7 @@ void DrawHilited(TGxGraphicsContext* graphics, RSeRef<TGxDisplayListItem> item, 
   if (fonts.GetTextStyleManager()) scope.Apply(fonts);
   if (!highlight || !color) return item->Draw(graphics, attributes);
 
-  const TGxMarkedStack marked(item->GetAttributes(true));
+  const TGxMarkedItem marked(*item.GetTarget());
   const GRxPushedState state(nested ? nullptr : graphics->GetDrawTarget(), GRxState::DepthTest);
   if (!nested) graphics->GetDrawTarget()->EnableDepthTest(false);
   marked.Push(RSe::New<TGxColorMaterialPrimAttr>(item, *color, 1));

@@ -7,8 +7,8 @@
 #include "host/runtime/RSeNew.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/lists/TGxDisplayList.h"
+#include "host/scene/lists/TGxMarkedItem.h"
 #include "host/scene/view/TGxGraphicsContext.h"
-#include "host/scene/view/TGxMarkedStack.h"
 
 #include <algorithm>
 #include <limits>
@@ -65,7 +65,7 @@ void DrawBorder(TGxGraphicsContext* graphics, DLxAnnotationInstanceNode& node, c
     GRxColor color = GetPreSelectionColor(border.view);
     DrawHilited(graphics, border.item, hiliteDraw, &color, false);
   } else {
-    const TGxMarkedStack marked(border.item->GetAttributes(true));
+    const TGxMarkedItem marked(*border.item.GetTarget());
     marked.Push(RSe::New<TGxColorMaterialPrimAttr>(border.item, GetScreenColor(border.view), 1));
     border.item->Draw(graphics, graphics->GetPrimAttrCtx());
   }

@@ -9,10 +9,10 @@
 #include "host/graphics/values/GRxDevice.h"
 #include "host/platform/CWnd.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
+#include "host/scene/lists/TGxMarkedItem.h"
 #include "host/scene/nodes/TGxCompileContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/TGxGraphicsContext.h"
-#include "host/scene/view/TGxMarkedStack.h"
 #include "modelnodes/mesh/MeshAttributes.h"
 #include "modelnodes/mesh/MeshItems.h"
 #include "modelnodes/mesh/MeshLooks.h"
@@ -62,17 +62,17 @@ bool HasColorMap(TGxDisplayList& list, TGxDisplayListIndexedMesh& mesh) {
 
 // While the answer lives, the indexed meshes of a list have these colours on top of their own attributes. The colours
 // of a map are multiplied with those of the material, so they get its opacity alone.
-std::vector<TGxMarkedStack> Colored(TGxDisplayList* list, const FaceMatAndEdgeCol& colors) {
+std::vector<TGxMarkedItem> Colored(TGxDisplayList* list, const FaceMatAndEdgeCol& colors) {
   GRxMaterial neutral;
   neutral.SetTransparency(colors.faceMaterial.GetTransparency());
   const SmartPtr<TGxPrimitiveAttr> faces = new TGxColorMaterialPrimAttr(colors.faceMaterial, colors.facePriority);
   const SmartPtr<TGxPrimitiveAttr> mapped = new TGxColorMaterialPrimAttr(neutral, colors.facePriority);
   const SmartPtr<TGxPrimitiveAttr> lines = new TGxColorMaterialPrimAttr(colors.edgeColor, colors.edgePriority);
-  std::vector<TGxMarkedStack> marked;
+  std::vector<TGxMarkedItem> marked;
   for (TGxDisplayListIndexedMesh* mesh : IndexedMeshesOf(list)) {
     const bool isLineMesh = mesh->GetStyle() == TGxDisplayListIndexedMesh::LineMesh;
     const SmartPtr<TGxPrimitiveAttr>& color = isLineMesh ? lines : HasColorMap(*list, *mesh) ? mapped : faces;
-    marked.emplace_back(mesh->GetAttributes(true)).Push(color);
+    marked.emplace_back(*mesh).Push(color);
   }
   return marked;
 }

@@ -15,6 +15,7 @@
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/attributes/TGxTexturePrimAttr.h"
 #include "host/scene/lists/TGxDLContext.h"
+#include "host/scene/lists/TGxMarkedItem.h"
 #include "host/scene/nodes/TGxCapperContext.h"
 #include "host/scene/nodes/TGxCompileContext.h"
 #include "host/scene/nodes/TGxDataUtil.h"
@@ -34,6 +35,8 @@
 #include "modelnodes/mesh/TGxMeshBodyNode.h"
 #include "modelnodes/mesh/TGxMeshFeatureNode.h"
 #include "modelnodes/mesh/TGxMeshGroupNode.h"
+
+#include <optional>
 
 namespace {
 
@@ -144,7 +147,9 @@ void TGxMeshBodyNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx*) {
     BindColors(*list, inputs.look);
     SetTextures(*list);
   }
-  const OwnColorKept own(hasItems ? list->GetAttributes(true) : nullptr);
+  std::optional<TGxMarkedItem> marked;
+  if (hasItems) marked.emplace(*list);
+  const OwnColorKept own(hasItems ? list->GetAttributes() : nullptr);
   if (hasItems) SetMaterial(*list, colors);
   PMxColorStylePrimAttr style(colors.renderingStyle, 0);
   TGxMeshAspectsPrimAttr withoutFaces(false, true, 0);

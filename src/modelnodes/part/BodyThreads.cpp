@@ -10,7 +10,7 @@
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/attributes/TGxTexturePrimAttr.h"
 #include "host/scene/lists/TGxDisplayListMesh.h"
-#include "host/scene/view/TGxMarkedStack.h"
+#include "host/scene/lists/TGxMarkedItem.h"
 #include "host/scene/view/TGxTextureStyleManager.h"
 
 #include <cmath>
@@ -156,7 +156,7 @@ bool DrawThreadedFace(TGxBodyDisplayList& list, const MIxDualCurrency& face, con
   if (!entity) return false;
   const SmartPtr<TGxMultiPassPrimAttr> onePass = new TGxMultiPassPrimAttr(1);
   onePass->AddPass(new TGxPrimAttrStack);
-  const TGxMarkedStack marked(entity->GetAttributes(true));
+  const TGxMarkedItem marked(*entity);
   marked.Push(onePass);
   if (entity->IsActive()) MakeTextured(list, *entity);
   if (entity->IsActive() && IsThread(*thread)) Attach(list, *entity, *thread, *onePass->At(0));

@@ -80,25 +80,14 @@ FadedSketch::~FadedSketch() {
   SeeThroughList().Remove(m_own, false);
 }
 
-ImposedLook::Marked::Marked(TGxDisplayListItem& item)
-    : m_item(&item), m_hadStack(item.GetAttributes()), m_stack(item.GetAttributes(true)) {
-  m_stack->Mark();
-}
-
-ImposedLook::Marked::~Marked() {
-  if (!m_stack) return;  // moved from
-  m_stack->Pop();
-  if (!m_hadStack && m_item.HasTarget()) m_item->SetAttributes(nullptr);
-}
-
 ImposedLook::ImposedLook(TGxDisplayList& list, std::span<const SmartPtr<Imposed>> outermostFirst) {
   if (outermostFirst.empty()) return;
   Imposed merged;
   Merge(outermostFirst, merged);
 
-  const Marked& whole = m_marked.emplace_back(list);
-  if (merged.IsColorOn()) whole->Push(ColorOf(merged));
-  if (merged.Flags() & Imposed::Line) whole->Push(LineStyleOf(merged));
+  const TGxMarkedItem& whole = m_marked.emplace_back(list);
+  if (merged.IsColorOn()) whole.Push(ColorOf(merged));
+  if (merged.Flags() & Imposed::Line) whole.Push(LineStyleOf(merged));
   if (!merged.IsColorOn() && merged.InConstraintInferenceScope()) DimItems(list);
 }
 
@@ -110,7 +99,7 @@ void ImposedLook::DimItems(TGxDisplayList& list) {
     if (!item || IsHidden(*item) || dimmed.contains(item->GetAttributes().get())) continue;
     TGxColorMaterialPrimAttr* color = OwnColor(*item) ? OwnColor(*item) : OwnColor(list);
     if (!color) continue;
-    m_marked.emplace_back(*item)->Push(Dimmed(color->GetColor(), c_aboveTheItem));
+    m_marked.emplace_back(*item).Push(Dimmed(color->GetColor(), c_aboveTheItem));
     dimmed.insert(item->GetAttributes().get());
   }
 }

@@ -1,15 +1,12 @@
 #pragma once
 
-#include "host/runtime/RSeRef.h"
-#include "host/runtime/SmartPtr.h"
+#include "host/scene/lists/TGxMarkedItem.h"
 
 #include <span>
 #include <vector>
 
 class KWxOccGraphicsAttribute;
 class TGxDisplayList;
-class TGxDisplayListItem;
-class TGxPrimAttrStack;
 
 // What is done to the list of a planar sketch while one of its occurrences is drawn. Nothing of it stays.
 
@@ -33,22 +30,7 @@ class ImposedLook {
   ImposedLook(TGxDisplayList& list, std::span<const SmartPtr<KWxOccGraphicsAttribute>> outermostFirst);
 
  private:
-  // An item's stack, marked until this goes; one that was made for it goes too.
-  class Marked {
-   public:
-    explicit Marked(TGxDisplayListItem& item);
-    Marked(Marked&&) = default;
-    ~Marked();
-
-    TGxPrimAttrStack* operator->() const { return m_stack.get(); }
-
-   private:
-    RSeRef<TGxDisplayListItem> m_item;
-    bool m_hadStack;
-    SmartPtr<TGxPrimAttrStack> m_stack;
-  };
-
   void DimItems(TGxDisplayList& list);
 
-  std::vector<Marked> m_marked;
+  std::vector<TGxMarkedItem> m_marked;
 };

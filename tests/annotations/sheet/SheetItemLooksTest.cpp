@@ -74,7 +74,7 @@ TEST_F(ItemLookTest, AHighlightWinsOverEveryColourAndLeavesNone) {
     EXPECT_EQ(drawn[2].writing->style.height, 0.35f);
   }
   EXPECT_EQ(graphics.GetDrawTarget(), &target);
-  EXPECT_TRUE(list->GetAttributes()->IsEmpty());
+  EXPECT_FALSE(list->GetAttributes());
   const auto plain = Drawn([&] { DLxDisplayListUtils::DrawHilited(&graphics, list, false, nullptr, false); });
   EXPECT_EQ(plain.back().state->material.GetColor(), c_red);
 }

@@ -130,7 +130,7 @@ TEST_F(MeshTest, BodiesAndClientMeshesFollowTheirRoleEachInTheirOwnWay) {
         EXPECT_EQ(drawn.state->color, expected.clientLines);
       }
     }
-    EXPECT_TRUE(client->GetDisplayList()->GetItem(0)->GetAttributes()->IsEmpty());
+    EXPECT_FALSE(client->GetDisplayList()->GetItem(0)->GetAttributes());
   }
   client->Destroy(false);
   PushAttr<KWxBodyTransparencyAttr>(cube, TGxAttributePriority(1), 0.6f);
