@@ -10,17 +10,16 @@ namespace {
 
 using Base = KWxPointCloudBaseNode;
 
-// Whoever moves a project takes its scans along, so they are looked for beside the document first.
-void FindMoved(PointCloudFile& file) {
+// Whoever moves a project takes its scans along, so they are looked for beside the document first. Empty when the file
+// is in none of the folders.
+WString FindMoved(const PointCloudFile& file) {
   std::vector<WString> folders = PointCloudFile::SearchFolders();
   const FWxSceneDoc* document = SVxDocUtil::DocumentOf(&file);
   if (const WString path = document ? document->GetPath() : WString(); !path.empty())
     folders.insert(folders.begin(), path.substr(0, path.size() - UTxPath::FileName(path).size()));
   for (const WString& folder : folders)
-    if (const WString moved = folder + UTxPath::FileName(file.path); UTx::DoesFileExist(moved)) {
-      file.path = moved;
-      return;
-    }
+    if (const WString moved = folder + UTxPath::FileName(file.path); UTx::DoesFileExist(moved)) return moved;
+  return {};
 }
 
 template <class Node>
@@ -32,12 +31,12 @@ class PointCloudNodes : public Node::Extra {
   }
 
   void RefreshData(Node* node, RSeRef<RSeIDed> holder) override {
-    auto* file = RSe::Cast<PointCloudFile>(holder.GetTarget());
+    const auto* file = RSe::Cast<PointCloudFile>(holder.GetTarget());
     if (!file) return;
-    if (!UTx::DoesFileExist(file->path)) FindMoved(*file);
-    node->SetSourceFileName(file->path);
-    const bool wasMissing = node->IsSourceMissing();
-    node->SetSourceMissing(!UTx::DoesFileExist(file->path));
+    const bool isThere = UTx::DoesFileExist(file->path), wasMissing = node->IsSourceMissing();
+    const WString moved = isThere ? WString() : FindMoved(*file);
+    node->SetSourceFileName(file->path, moved);
+    node->SetSourceMissing(!isThere && moved.empty());
     if (wasMissing && !node->IsSourceMissing()) OnSourceFound(node);
   }
 

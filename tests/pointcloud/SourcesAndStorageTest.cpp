@@ -19,6 +19,7 @@ TEST_F(CloudSources, AMissingFileIsLookedForAndMayBeFoundElsewhere) {
       Document own;
       PointCloudFile::SearchFolders().clear();
       PointCloud cloud(own, folder + u"gone/scan.pts", engine);
+      const RSeBytes attached = own.Save();
       CloudView view(own, c_scatter);
       EXPECT_TRUE(view.Settled(cloud).empty());
       EXPECT_TRUE(cloud.Node().IsSourceMissing());
@@ -30,6 +31,9 @@ TEST_F(CloudSources, AMissingFileIsLookedForAndMayBeFoundElsewhere) {
       EXPECT_EQ(cloud.Node().GetTotalPoints(), source.size());
       EXPECT_EQ(view.Settled(cloud).size(), source.size());
       EXPECT_FALSE(cloud.Node().IsSourceMissing());
+      const RSeBytes found = own.Save();
+      EXPECT_TRUE(std::ranges::equal(std::span<const std::uint8_t>(found), std::span<const std::uint8_t>(attached)))
+          << "where it lies today is no edit";
     }
 }
 

@@ -20,9 +20,12 @@ struct RSeRow<KWxPointCloudBaseNode> {
   using Node = KWxPointCloudBaseNode;
   using Parent = TGxSceneNode;
   static constexpr UTxLiteralStr name = u"KWxPointCloudBaseNode";
-  static constexpr std::tuple fields{RSeField(&Node::m_holder),         RSeField(&Node::m_nodeId),
-                                     RSeField(&Node::m_component),      RSeField(&Node::m_transform),
-                                     RSeField(&Node::m_sourceFileName), RSeField(&Node::m_isSourceMissing)};
+  static constexpr std::tuple fields{RSeField(&Node::m_holder),
+                                     RSeField(&Node::m_nodeId),
+                                     RSeField(&Node::m_component),
+                                     RSeField(&Node::m_transform),
+                                     RSeField(&Node::m_sourceFileName).StoredAs(&Node::StoredFileName),
+                                     RSeField(&Node::m_isSourceMissing).StoredAs(&Node::StoredAsMissing)};
   // Crops are bare records, without the marks of a stored container.
   static constexpr auto Save = &Node::SaveCrops;
   static constexpr auto Load = &Node::LoadCrops;
@@ -233,6 +236,7 @@ void KWxPointCloudBaseNode::LoadCrops(RSeStream& stream) {
 }
 
 UTxResult KWxPointCloudBaseNode::CloneCrops(KWxPointCloudBaseNode* target, RSeCloneCommander* commander) {
+  target->m_attachedFileName = m_attachedFileName;
   m_cropBox.Clone(target->m_cropBox, commander);
   for (const Frustum& crop : m_cropList) crop.Clone(target->m_cropList.emplace_back(), commander);
   return {};

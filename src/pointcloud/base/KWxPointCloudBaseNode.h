@@ -83,8 +83,12 @@ class KWTG_API KWxPointCloudBaseNode : public TGxSceneNode {
   virtual double GetUnitsToFeetConversionFactor() { return 0.0; }
   virtual bool IsLVSMissing() { return false; }  // a scan of the project is
 
-  void SetSourceFileName(const WString& fileName) { m_sourceFileName = fileName; }
-  void SetSourceMissing(bool missing) { m_isSourceMissing = missing; }  // only stored, for the application
+  // The name is stored. Where the file was found instead, and whether it is missing, hold for this session.
+  void SetSourceFileName(const WString& fileName, const WString& foundAs = {}) {
+    m_attachedFileName = fileName;
+    m_sourceFileName = foundAs.empty() ? fileName : foundAs;
+  }
+  void SetSourceMissing(bool missing) { m_isSourceMissing = missing; }
   bool IsSourceMissing() const { return m_isSourceMissing; }
 
   OlGePoint3d SelectedPt() const { return m_selectedPoint; }  // picked last; in the local frame
@@ -138,9 +142,12 @@ class KWTG_API KWxPointCloudBaseNode : public TGxSceneNode {
   KWxPointCloudCropFrustum m_previewBox;  // of a crop that is being placed
 
  private:
+  WString StoredFileName() const { return m_attachedFileName.empty() ? m_sourceFileName : m_attachedFileName; }
+  bool StoredAsMissing() const { return false; }
   void SaveCrops(RSeStream& stream);
   UTxResult CloneCrops(KWxPointCloudBaseNode* target, RSeCloneCommander* commander);
 
+  WString m_attachedFileName;  // empty until the application has named the source
   CountedSel m_wholeSelections, m_pointSelections, m_planeSelections;
   OlGePoint3d m_selectedPoint;
 };

@@ -19,8 +19,9 @@ struct RSeRow<KWxPointCloudNode> {
   static constexpr UTxLiteralStr name = u"KWxPointCloudNode";
   static constexpr std::uint16_t version = 1;
   static constexpr std::tuple fields{RSeField(&Node::m_density), RSeField(&Node::m_forcesDensity),
-                                     RSeField(&Node::m_reservedPoint), RSeField(&Node::m_secondCount),
-                                     RSeField(&Node::m_firstCount)};
+                                     RSeField(&Node::m_reservedPoint),
+                                     RSeField(&Node::m_secondCount).StoredAs(&Node::StoredSecondCount),
+                                     RSeField(&Node::m_firstCount).StoredAs(&Node::StoredFirstCount)};
   static constexpr auto Load = &Node::Load;
   static constexpr auto PostRestore = &Node::InitializeRestored;
   // Version 0 had no base node, whose fields stood among its own.
