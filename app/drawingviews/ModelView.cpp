@@ -10,7 +10,7 @@
 #include <set>
 
 RSE_REGISTER_FIELDS(sheet::ModelView, DLxViewInstance, RSeField(&Self::m_content), RSeField(&Self::m_bodies),
-                    RSeField(&Self::m_edgeStyles))
+                    RSeField(&Self::m_edgeStyles).StoredAs(&Self::StoredEdgeStyles))
 
 RSE_REGISTER_FIELDS(sheet::ViewedBody, DLxBodySurrogateRef, RSeField(&Self::m_view), RSeField(&Self::m_index))
 
@@ -108,7 +108,7 @@ RSeRef<FBxLayerStyle> ModelView::StyleOf(EEdges edges) {
   }
   m_edgeStyles.resize(std::size(c_layers));
   RSeRef<FBxLayerStyle>& style = m_edgeStyles[edges];
-  if (!style.HasTarget()) style = RSe::New<FBxLayerStyle>(this, WString(u"Edges of a view"));
+  if (!style.HasTarget()) style = RSe::New<FBxLayerStyle>(RSe::Unsaved(this), WString(u"Edges of a view"));
   style->Color(layer->Color());
   style->Visible(layer->Visible());
   style->LineStyle(line);

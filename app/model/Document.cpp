@@ -24,12 +24,17 @@ Document::Document(IFxDocument::EType type) : m_sceneDoc(&m_database, type) {
   if (type == IFxDocument::Part) graphics->AddRoot(RSe::New<TGxGroupNode>(graphics));
   RSeSegment* model = m_database.CreateSegment(ModelName());
   model->AddRoot(RSe::New<MIxPartition>(model));
+  MakeTextStyles();
 }
 
 Document::Document(std::span<const std::uint8_t> stored, IFxDocument::EType type) : m_sceneDoc(&m_database, type) {
   OfferServices();
   m_restored = m_database.Restore(stored);
   if (!Graphics() || !Model() || !SceneRoot().HasTarget() || !Partition().HasTarget()) UTX_THROW_BAD_DATA();
+  MakeTextStyles();
 }
+
+// Or the first view that asks for them would.
+void Document::MakeTextStyles() { TextStylesOf(*Partition().GetTarget()); }
 
 RSeRef<MIxPartition> Document::Partition() const { return RSeRef<MIxPartition>(Model()->Root(1)); }

@@ -35,6 +35,7 @@ class Document {
   WString GraphicsName() const { return m_sceneDoc.IsPartDocument() ? u"PmGraphicsSegment" : u"AmGraphicsSegment"; }
   WString ModelName() const { return m_sceneDoc.IsPartDocument() ? u"PmModelSegment" : u"AmModelSegment"; }
   void OfferServices();  // to everything in the database
+  void MakeTextStyles();
 
   RSeDatabase m_database;
   FWxSceneDoc m_sceneDoc;

@@ -5,9 +5,10 @@
 #include "app/cached/CachedWorkspace.h"
 #include "app/drawing/Drawing.h"
 #include "app/drawing/Printer.h"
+#include "app/drawing/SheetView.h"
 #include "app/drawingviews/ViewedModel.h"
+#include "app/model/Part.h"
 #include "app/view/Picking.h"
-#include "framework/attributes/NodeAttributes.h"
 #include "host/cachedgraphics/CGxCacheFile.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/values/GRxDevice.h"
@@ -39,6 +40,9 @@ class Window {
   explicit Window(RSeRef<TGxSceneNode> root, CachedAssembly* cached = nullptr) : m_root(root), m_walk(root, &m_view) {
     if (cached) cached->ShowIn(m_walk, m_view);
   }
+  ~Window() {
+    if (m_section && m_root.HasTarget()) m_root->DetachAttribute(m_section);
+  }
 
   // What lies on no sheet looks the same in every print pass, but pictures show only in theirs.
   void Look(Manner manner = Manner::Plain, std::uint32_t printPasses = PrintImages1) {
@@ -49,6 +53,27 @@ class Window {
     m_walk.Frame();
     Pick();
     if (manner == Manner::InLines) PrintPasses(m_walk, m_view, printPasses);
+  }
+
+  void LookCloser() {
+    m_view.SetModelTolerance(1e-3);
+    m_walk.Frame();
+  }
+
+  // Faces and edges, and whatever stands on a sheet.
+  void Highlight() {
+    TGxSelectionContextBase pick(&m_view);
+    AimAt(pick, {0.5, 0.5}, 8);
+    m_walk.Select(&pick);
+    Selection faces(m_root);
+    SheetHighlight nodes(m_root);
+    faces.Add(pick.Hits());
+    for (const TGxSelectionContextBase::Hit& hit : pick.Hits()) nodes.Add(hit.path);
+    m_walk.AddObserver(&faces);
+    m_walk.AddObserver(&nodes);
+    m_walk.Frame();
+    m_walk.RemoveObserver(&nodes);
+    m_walk.RemoveObserver(&faces);
   }
 
  private:
@@ -63,9 +88,11 @@ class Window {
   }
 
   void Cut() {
-    const auto section = PushAttr<TGxSceneSliceCapAttr>(*m_root.GetTarget());
+    auto* section = RSe::New<TGxSceneSliceCapAttr>(RSe::Unsaved(m_root));
+    m_section = section;
     section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
     section->SetPlane(0, OlGePlane({0.4, 0, 0}, OlGeVector3d::kXAxis));
+    m_root->AttachAttribute(m_section);
   }
 
   // Under the cursor, and all on one side of a plane.
@@ -80,6 +107,7 @@ class Window {
   }
 
   RSeRef<TGxSceneNode> m_root;
+  SmartPtr<TGxAttribute> m_section;
   GRxDisplay m_display{{0, 0, 32, 24}};
   GRxSoftwareTarget m_target{&m_display};
   TGxVisualStyle m_style;
@@ -180,6 +208,17 @@ void PlaceAndCache(const WString& name) {
 }
 
 template <class AnyDocument>
+void OnlyLook(AnyDocument& document, std::span<const Manner> looks) {
+  for (const Manner look : looks) {
+    Window window(document.SceneRoot());
+    window.Look(look, c_allPrintPasses);
+    window.LookCloser();
+    window.Highlight();
+    Describe(document.Database());
+  }
+}
+
+template <class AnyDocument>
 std::unique_ptr<AnyDocument> LoadOrRefuse(Bytes bytes) {
   try {
     return std::make_unique<AnyDocument>(bytes);
@@ -275,4 +314,27 @@ Verdict Try(std::span<const std::uint8_t> bytes, Manner manner) {
   if (bytes.size() >= 8 && !std::memcmp(bytes.data(), "CGX1", 4)) return TryCache(bytes, manner);
   if (Mentions(bytes, u"AmGraphicsSegment")) return TryAssembly(bytes, manner);
   return Mentions(bytes, u"DLSheet1") ? TryAlone<Drawing>(bytes, manner) : TryPart(bytes, manner);
+}
+
+Sample StoredAfterLooks(std::span<const std::uint8_t> bytes, std::span<const Manner> looks) {
+  ScanProject();
+  if (Mentions(bytes, u"AmGraphicsSegment")) {
+    const WString name = u"looked-at.assembly";
+    Workspace workspace(ComponentFolder());
+    WriteQuickly(workspace.PathOf(name), bytes);
+    OnlyLook(*workspace.Open(name), looks);
+    Sample sample;
+    if (workspace.Save(name)) ReadWholeFile(workspace.PathOf(name), sample.bytes);
+    return sample;
+  }
+  if (Mentions(bytes, u"DLSheet1")) {
+    Drawing drawing(bytes);
+    OnlyLook(drawing, looks);
+    drawing.Save();  // brings its views up to date
+    return Sample(drawing.Database());
+  }
+  Document document(bytes);
+  OnlyLook(document, looks);
+  Part(document).Save();  // makes its triangles
+  return Sample(document);
 }

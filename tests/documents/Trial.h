@@ -1,5 +1,7 @@
 #pragma once
 
+#include "tests/documents/Samples.h"
+
 #include <cstdint>
 #include <span>
 
@@ -21,3 +23,7 @@ inline constexpr Manner c_manners[] = {Manner::Plain, Manner::InLines, Manner::C
 //
 // Bytes that begin like a graphics cache get the right checksum, and are tried as the cache of "cached.assembly".
 Verdict Try(std::span<const std::uint8_t> bytes, Manner manner = Manner::Plain);
+
+// What is stored of such a document when somebody has loaded it, looked at it in these manners, and edited nothing. Of
+// an assembly it is the file that is there then, without a layout.
+Sample StoredAfterLooks(std::span<const std::uint8_t> bytes, std::span<const Manner> looks);

@@ -36,6 +36,7 @@ struct RSeRow<DLxSketchRegionFillNode> {
   static constexpr std::uint16_t version = 2;
   static constexpr std::tuple fields{RSeField(&N::m_edgesUseFillColor), RSeField(&N::m_color), RSeField(&N::m_region),
                                      RSeField(&N::m_regionBox), RSeField(&N::m_transform)};
+  static void BeforeSave(N* node, RSeStream&) { node->BoundingBox(nullptr); }  // not that of the last view's occurrence
   static constexpr auto LoadMigrate = &N::LoadMigrate;
   static constexpr auto PostRestore = &N::PostRestore;
   static constexpr auto PostClone = &N::PostClone;

@@ -20,7 +20,7 @@ struct RSeRow<DLxBodyDisplayList> {
   static constexpr UTxLiteralStr name = u"DLxBodyDisplayList";
   static constexpr std::uint16_t version = 5;
   static constexpr std::tuple fields{RSeField(&L::m_bodySurrogate), RSeField(&L::m_bListFlag)};
-  static constexpr auto Save = &L::Save;  // these three drop what the hook has answered
+  static constexpr auto BeforeSave = &L::BeforeSave;  // these three drop what the hook has answered
   static constexpr auto Load = &L::Load;
   static constexpr auto Clone = &L::Clone;
   static constexpr auto LoadMigrate = &L::LoadMigrate;  // the oldest versions name their body in another way

@@ -129,7 +129,7 @@ class KWTG_API DLxBodyDisplayList : public TGxDisplayList {
                    TGxRealizationContext& realization);
   ISpatialLODNode* SharedDrawingOf(TGxSceneNode& node, TGxGraphicsContext* graphics, std::uint32_t hash);
 
-  void Save(RSeStream&) { DestroyTransientData(); }
+  void BeforeSave(RSeStream&) { DestroyTransientData(); }
   void Load(RSeStream&) { ResetTransientData(); }
   void LoadMigrate(RSeStream& stream);
   void FixPtrsMigrate(RSeMetaContext& context);

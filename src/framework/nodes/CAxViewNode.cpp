@@ -14,6 +14,7 @@ struct RSeRow<CAxViewNode> {
   static constexpr UTxLiteralStr name = u"CAxViewNode";
   static constexpr std::tuple fields{RSeField(&CAxViewNode::m_model), RSeField(&CAxViewNode::m_matrix),
                                      RSeField(&CAxViewNode::m_hookFlag)};
+  static void BeforeSave(CAxViewNode* node, RSeStream&) { node->Matrix(nullptr); }  // asks the hook for it
   static constexpr auto Load = &CAxViewNode::Load;
   static constexpr auto PostRestore = &CAxViewNode::InitializeRestored;
 };

@@ -70,6 +70,7 @@ void AMxDOFNode::Populate(TGxSceneContext* context) {
 
 void AMxDOFNode::Empty() {
   ClearDisplayList();
+  m_displayList->SetTransform({});  // the hook places each glyph anew
   UnsetFlag(DLPopulated);
 }
 

@@ -24,6 +24,9 @@ struct RSeRow<TGxMeshBodyNode> {
                                      RSeField(&T::m_allowsSlicing).NotCloned(),
                                      RSeField(&T::m_nodeId),
                                      RSeField(&T::m_itemTextures)};
+  static void BeforeSave(T* node, RSeStream&) {
+    if (TGxDisplayList* list = node->m_displayList.GetTarget()) node->SetTextures(*list);  // as each draw does
+  }
   static constexpr auto LoadMigrate = &T::LoadMigrate;
   static constexpr auto PostRestore = &T::InitializeRestored;
   static constexpr auto PostRestoreMigrate = &T::PostRestoreMigrate;

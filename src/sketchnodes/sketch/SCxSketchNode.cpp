@@ -268,6 +268,7 @@ static constexpr std::uint16_t c_firstWithConstraintList = 2, c_firstWithFlags =
 void SCxSketchNode::BeforeSave(RSeStream&) {
   if (!m_sketch.IsLoaded()) return;
   RebuildDisplayListIfNecessary(false, nullptr);  // a hidden one waits until it is shown
+  FillDimensions();
   c_pExtra->UpdateSketchCache(this, m_sketch);
 }
 

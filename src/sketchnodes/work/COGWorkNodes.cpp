@@ -1,5 +1,6 @@
 #include "sketchnodes/work/COGWorkNodes.h"
 
+#include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Registry.h"
 #include "framework/nodes/FilledOnce.h"
 #include "host/scene/nodes/TGxRenderContext.h"
@@ -9,10 +10,15 @@
 
 using namespace workglyph;
 
-RSE_REGISTER_FIELDS(KWxCOGWorkplaneNode, TGxDisplayListNode, RSeField(&Self::m_cog), RSeField(&Self::m_flags),
-                    RSeField(&Self::m_lowerLeft), RSeField(&Self::m_upperRight), RSeField(&Self::m_matrix))
-RSE_REGISTER_FIELDS(KWxCOGWorkpointNode, TGxDisplayListNode, RSeField(&Self::m_cog), RSeField(&Self::m_flags),
-                    RSeField(&Self::m_matrix))
+RSE_REGISTER_ROW(KWxCOGWorkplaneNode, TGxDisplayListNode,
+                 static constexpr std::tuple fields{RSeField(&Self::m_cog), RSeField(&Self::m_flags),
+                                                    RSeField(&Self::m_lowerLeft), RSeField(&Self::m_upperRight),
+                                                    RSeField(&Self::m_matrix)};
+                 static constexpr auto BeforeSave = &Self::BeforeSave)
+RSE_REGISTER_ROW(KWxCOGWorkpointNode, TGxDisplayListNode,
+                 static constexpr std::tuple fields{RSeField(&Self::m_cog), RSeField(&Self::m_flags),
+                                                    RSeField(&Self::m_matrix)};
+                 static constexpr auto BeforeSave = &Self::BeforeSave)
 KWTG_HOOK(KWxCOGWorkplaneNode, c_pExtra)
 KWTG_HOOK(KWxCOGWorkpointNode, c_pExtra)
 
@@ -20,6 +26,13 @@ COGWorkNode::COGWorkNode(RSeRef<KWxCOGNode> cog, std::int32_t depth, std::int32_
   Enable2DComponent(true);  // its box does not tell how far it reaches on the screen
   StandInFront(depth, priority);
   PushScreenSize(*m_displayList.GetTarget());
+}
+
+// As a view has it. Most centres stay hidden, and need no items.
+void COGWorkNode::BeforeSave(RSeStream&) {
+  Matrix(nullptr);
+  const auto visibility = m_cog.HasTarget() ? FindAttr<KWxCOGAttribute>(*m_cog.GetTarget()) : nullptr;
+  if (visibility && visibility->IsVisible()) EnsureBuilt(nullptr);
 }
 
 const OlGeMatrix3d& COGWorkNode::Matrix(TGxSceneContext*) {
@@ -83,10 +96,7 @@ void KWxCOGWorkpointNode::Select(TGxSelectionContextBase* context) {
   WorkGlyphNode::Select(context);
 }
 
-BBox KWxCOGWorkpointNode::BoundingBox(TGxSceneContext* context) {
-  EnsureBuilt(context);
-  return AnchorBox(*this, context);
-}
+BBox KWxCOGWorkpointNode::BoundingBox(TGxSceneContext* context) { return AnchorBox(*this, context); }
 
 void KWxCOGWorkpointNode::OnTranslateAttributes(TGxSceneContext*, TGxDLNodePrimAttrStack* stack) {
   if (stack) ColorByScheme(*stack, FWxColorScheme::WorkPoint);

@@ -13,6 +13,7 @@ class KWTG_API COGWorkNode : public WorkGlyphNode {
 
  protected:
   COGWorkNode(RSeRef<KWxCOGNode> cog, std::int32_t depth, std::int32_t priority);
+  void BeforeSave(RSeStream&);
 
   RSeRef<KWxCOGNode> m_cog;
   OlGeMatrix3d m_matrix;

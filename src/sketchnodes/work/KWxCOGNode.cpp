@@ -92,6 +92,7 @@ void KWxCOGNode::GenArrowhead(RSeRef<TGxDisplayList> list, const OlGePoint3d& ti
 
 void KWxCOGNode::DropGlyph() {
   ClearDisplayList();
+  m_displayList->SetTransform({});  // the hook places each glyph anew
   UnsetFlag(DLPopulated);
 }
 
