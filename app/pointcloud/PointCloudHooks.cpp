@@ -36,7 +36,7 @@ class PointCloudNodes : public Node::Extra {
     const bool isThere = UTx::DoesFileExist(file->path), wasMissing = node->IsSourceMissing();
     const WString moved = isThere ? WString() : FindMoved(*file);
     node->SetSourceFileName(file->path, moved);
-    node->SetSourceMissing(!isThere && moved.empty());
+    node->SetMissingToday(!isThere && moved.empty());
     if (wasMissing && !node->IsSourceMissing()) OnSourceFound(node);
   }
 

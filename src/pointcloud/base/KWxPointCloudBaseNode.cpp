@@ -25,7 +25,7 @@ struct RSeRow<KWxPointCloudBaseNode> {
                                      RSeField(&Node::m_component),
                                      RSeField(&Node::m_transform),
                                      RSeField(&Node::m_sourceFileName).StoredAs(&Node::StoredFileName),
-                                     RSeField(&Node::m_isSourceMissing).StoredAs(&Node::StoredAsMissing)};
+                                     RSeField(&Node::m_isSourceMissing)};
   // Crops are bare records, without the marks of a stored container.
   static constexpr auto Save = &Node::SaveCrops;
   static constexpr auto Load = &Node::LoadCrops;
@@ -99,7 +99,7 @@ KWxPointCloudBaseNode::KWxPointCloudBaseNode(RSeRef<KWxComponentNode> component,
 void KWxPointCloudBaseNode::PushVisibilityAttr() { PushAttr<KWxUserVisibilityAttr>(*this); }
 
 void KWxPointCloudBaseNode::ResetPlacement() {
-  m_isSourceMissing = false;
+  SetSourceMissing(false);
   m_nodeId = 0;
   m_transform = {};
 }

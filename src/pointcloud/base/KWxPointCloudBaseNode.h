@@ -4,6 +4,8 @@
 #include "host/utility/UTxResult.h"
 #include "pointcloud/base/KWxPointCloudCropFrustum.h"
 
+#include <optional>
+
 struct GRxColor;
 class KWxComponentNode;
 class RDxPointCloudHolder;
@@ -83,13 +85,14 @@ class KWTG_API KWxPointCloudBaseNode : public TGxSceneNode {
   virtual double GetUnitsToFeetConversionFactor() { return 0.0; }
   virtual bool IsLVSMissing() { return false; }  // a scan of the project is
 
-  // The name is stored. Where the file was found instead, and whether it is missing, hold for this session.
+  // Stored. Where the file was found instead, and whether it is missing today, hold for this session.
   void SetSourceFileName(const WString& fileName, const WString& foundAs = {}) {
     m_attachedFileName = fileName;
     m_sourceFileName = foundAs.empty() ? fileName : foundAs;
   }
-  void SetSourceMissing(bool missing) { m_isSourceMissing = missing; }
-  bool IsSourceMissing() const { return m_isSourceMissing; }
+  void SetSourceMissing(bool missing) { m_isSourceMissing = missing, m_isMissingToday.reset(); }
+  void SetMissingToday(bool missing) { m_isMissingToday = missing; }
+  bool IsSourceMissing() const { return m_isMissingToday.value_or(m_isSourceMissing); }
 
   OlGePoint3d SelectedPt() const { return m_selectedPoint; }  // picked last; in the local frame
   void SelectedPt(OlGePoint3d point) { m_selectedPoint = point; }
@@ -143,11 +146,11 @@ class KWTG_API KWxPointCloudBaseNode : public TGxSceneNode {
 
  private:
   WString StoredFileName() const { return m_attachedFileName.empty() ? m_sourceFileName : m_attachedFileName; }
-  bool StoredAsMissing() const { return false; }
   void SaveCrops(RSeStream& stream);
   UTxResult CloneCrops(KWxPointCloudBaseNode* target, RSeCloneCommander* commander);
 
   WString m_attachedFileName;  // empty until the application has named the source
+  std::optional<bool> m_isMissingToday;
   CountedSel m_wholeSelections, m_pointSelections, m_planeSelections;
   OlGePoint3d m_selectedPoint;
 };
