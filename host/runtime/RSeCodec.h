@@ -87,7 +87,7 @@ struct RSeCodec<RSeOwningRef<T>> : RSeCodecSteps {
   static constexpr std::uint32_t c_leastBytes = 4;
 
   static void Save(const RSeOwningRef<T>& ref, RSeStream& stream) {
-    const RSeFollowing following(stream.GetMetaContext().Links());
+    const Held following = stream.GetMetaContext().Links().Following();
     stream.Write(ref);
   }
   static void Load(RSeOwningRef<T>& ref, RSeStream& stream) {
@@ -96,7 +96,7 @@ struct RSeCodec<RSeOwningRef<T>> : RSeCodecSteps {
     ref.Reset(stored);
   }
   static void Fix(RSeOwningRef<T>& ref, RSeMetaContext& context) {
-    const RSeFollowing following(context.Links());
+    const Held following = context.Links().Following();
     RSeRef<T> target = ref;
     context.AddrVector().Fix(target);
     context.AddrVector().ClaimEnd(target);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "host/utility/Held.h"
+
 #include <cstdint>
 #include <vector>
 
@@ -29,9 +31,15 @@ class RSeLinks {
   void AddHeld(std::uint32_t index) {
     if (index) m_links.push_back({m_holder, index});
   }
-  // A link only while an RSeFollowing says so.
+  // A link only while the answer of `Following` lives.
   void AddReferred(std::uint32_t index) {
     if (m_follow == RSeFollow::Always || (m_follow == RSeFollow::ExceptToItself && index != m_holder)) AddHeld(index);
+  }
+
+  // While the answer lives, the references that are saved or fixed are ones that walks follow. A field says
+  // `Followed()`; steps that are written by hand call this, in `Save` and in `FixPtrs`.
+  [[nodiscard]] auto Following(RSeFollow follow = RSeFollow::Always) {
+    return Held(m_follow, follow == RSeFollow::Never ? m_follow : follow);
   }
 
   struct Findings {
@@ -44,7 +52,6 @@ class RSeLinks {
   Findings Examine(const std::vector<const RSeMetaType*>& classes) const;
 
  private:
-  friend class RSeFollowing;
   struct Link {
     std::uint32_t from, to;
   };
@@ -52,21 +59,4 @@ class RSeLinks {
   std::vector<Link> m_links;
   std::uint32_t m_holder = 0;
   RSeFollow m_follow = RSeFollow::Never;
-};
-
-// While it lives, the references that are saved or fixed are ones that walks follow. A field says `Followed()`; steps
-// that are written by hand hold one of these, in `Save` and in `FixPtrs`.
-class RSeFollowing {
- public:
-  explicit RSeFollowing(RSeLinks& links, RSeFollow follow = RSeFollow::Always)
-      : m_links(links), m_outer(links.m_follow) {
-    if (follow != RSeFollow::Never) links.m_follow = follow;
-  }
-  ~RSeFollowing() { m_links.m_follow = m_outer; }
-  RSeFollowing(const RSeFollowing&) = delete;
-  RSeFollowing& operator=(const RSeFollowing&) = delete;
-
- private:
-  RSeLinks& m_links;
-  RSeFollow m_outer;
 };

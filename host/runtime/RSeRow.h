@@ -26,9 +26,10 @@
 // A step may also be a static function of the row, which gets the object first.
 //
 // A field says what makes it safe to load: `Followed()` of references that walks go on through, `Within(least, most)`
-// or `Finite()` of numbers and enumerations. Steps by hand say the same with `RSeFollowing` and `RSeStream::Require`.
-// `WithoutGaps()` of lists that take no empty entry, neither for what is never stored nor for what is unknown here.
-// `FixPtrs` walks nowhere: only from the first `PostRestore` on is the document known to be free of circles.
+// or `Finite()` of numbers and enumerations. Steps by hand say the same with `RSeLinks::Following` and
+// `RSeStream::Require`. `WithoutGaps()` of lists that take no empty entry, neither for what is never stored nor for
+// what is unknown here. `FixPtrs` walks nowhere: only from the first `PostRestore` on is the document known to be free
+// of circles.
 //
 // `StoredAs(&T::Answer)`: of a value that holds in this session alone, or for the view that was drawn last, what the
 // operation answers is stored.

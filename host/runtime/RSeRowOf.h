@@ -109,7 +109,7 @@ struct RSeField {
   }
 
   void Fix(M& value, RSeMetaContext& context) const requires RSeIsFixed<M> {
-    const RSeFollowing following(context.Links(), follow);
+    const Held following = context.Links().Following(follow);
     Codec::Fix(value, context);
     if constexpr (RSeIsReferring<M>)
       if (clonedAlong) ForEachRef(value, [&](const RSeRefBase& ref) { context.AddrVector().ClaimEnd(ref); });
@@ -262,7 +262,7 @@ struct RSeOwnSteps {
 
   static void Save(void* object, RSeStream& stream) {
     Of::ForEachField([&](const auto& field) {
-      const RSeFollowing following(stream.GetMetaContext().Links(), field.follow);
+      const Held following = stream.GetMetaContext().Links().Following(field.follow);
       if (field.stored) field.Save((static_cast<T*>(object)->*field.stored)(), stream);
       else field.Save(Member(object, field), stream);
     });

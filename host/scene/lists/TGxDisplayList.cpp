@@ -249,7 +249,7 @@ void TGxDisplayList::Save(RSeStream& stream) {
     own.push_back(isStored && Owns(*child));
   }
   while (KeepsSlots() && !slots.empty() && !slots.back().HasTarget()) slots.pop_back(), own.pop_back();
-  const RSeFollowing following(stream.GetMetaContext().Links());
+  const Held following = stream.GetMetaContext().Links().Following();
   RSeCodec<StoredSlots>::Save(slots, stream);
   RSeCodec<decltype(own)>::Save(own, stream);
 }
@@ -273,7 +273,7 @@ void TGxDisplayList::Load(RSeStream& stream) {
 
 // No stored reference leads to a list that lies inside a node, so each list tells its children whose they are.
 void TGxDisplayList::FixPtrs(RSeMetaContext& context) {
-  const RSeFollowing following(context.Links());
+  const Held following = context.Links().Following();
   for (RSeRef<TGxDisplayListItem>& item : m_slots) context.AddrVector().Fix(item);
   const auto own = std::exchange(m_storedOwn, {});
   for (std::size_t i = 0; i < m_slots.size(); ++i) {

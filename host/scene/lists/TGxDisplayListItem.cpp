@@ -79,7 +79,7 @@ void TGxDisplayListItem::Draw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attr
   if (!graphics) return;
 
   GRxDrawTarget* target = graphics->GetDrawTarget();
-  const TGxPrimAttrCtx::DrawScope running(*attributes, graphics);
+  const Held running = attributes->BeginDraw(graphics);
   TGxPrimAttrCtx::Scope scope(*attributes, target);
   EnterAttributes(scope);
   if (AsList()) OnDraw(graphics, attributes);
@@ -117,7 +117,7 @@ void TGxDisplayListItem::DrawInContext(TGxGraphicsContext* graphics, TGxPrimAttr
 
   GRxDrawTarget* target = graphics->GetDrawTarget();
   const GRxPushedState placed(target, GRxState::ModelingMatrix);
-  const TGxPrimAttrCtx::DrawScope running(*attributes, graphics);
+  const Held running = attributes->BeginDraw(graphics);
   TGxPrimAttrCtx::Scope scope(*attributes, target);
   EnterLists(m_parent.GetTarget(), scope, *target);
   Draw(graphics, attributes);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "host/scene/view/TGxPrimitiveAttr.h"
+#include "host/utility/Held.h"
 
 #include <array>
 #include <utility>
@@ -50,6 +51,10 @@ class TGxPrimAttrCtx {
 
   // The context's owner, else that of the running Draw. May be null.
   TGxGraphicsContext* GraphicsContext() const { return m_graphicsContext; }
+  // Names that of a Draw while the answer lives, where there is none.
+  [[nodiscard]] auto BeginDraw(TGxGraphicsContext* running) {
+    return Held(m_graphicsContext, m_graphicsContext ? m_graphicsContext : running);
+  }
 
   // What keeps cached geometry while a body is drawn; null outside. Not owned.
   GRxGeometryResourceList* FaceResources() const { return m_faceResources; }
@@ -99,22 +104,6 @@ class TGxPrimAttrCtx {
     TGxPrimAttrCtx& m_context;
     const TGxDLNodePrimAttrStack* m_outer;
     Scope m_scope;
-  };
-
-  // Names the graphics context of a running draw where the context has none.
-  class DrawScope {
-   public:
-    DrawScope(TGxPrimAttrCtx& context, TGxGraphicsContext* running)
-        : m_context(context), m_outer(context.m_graphicsContext) {
-      if (!m_outer) context.m_graphicsContext = running;
-    }
-    ~DrawScope() { m_context.m_graphicsContext = m_outer; }
-    DrawScope(const DrawScope&) = delete;
-    DrawScope& operator=(const DrawScope&) = delete;
-
-   private:
-    TGxPrimAttrCtx& m_context;
-    TGxGraphicsContext* m_outer;
   };
 
  private:

@@ -8,6 +8,7 @@
 #include "host/scene/lists/TGxDisplayListPolyLine.h"
 #include "host/scene/lists/TGxDisplayListSymbols.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
+#include "host/utility/Held.h"
 
 #include <algorithm>
 #include <iterator>
@@ -112,41 +113,24 @@ bool BodyEntity::GetVertexPoint(const TGxDisplayListItem* item, OlGePoint3d& poi
   return true;
 }
 
-namespace {
-
-// The cached geometry of the level that is drawn, in place of the body's.
-class LevelResources {
- public:
-  LevelResources(TGxPrimAttrCtx& context, std::int32_t level)
-      : m_context(context), m_faces(context.FaceResources()), m_edges(context.EdgeResources()) {
-    using Resources = GRxGeometryResourceList;
-    if (m_faces && m_faces->GetFlags() & Resources::Faces)
-      context.SetFaceResources(OfLevel(m_faces, level, Resources::FaceLevel));
-    if (m_edges && m_edges->GetFlags() & Resources::Edges)
-      context.SetEdgeResources(OfLevel(m_edges, level, Resources::EdgeLevel));
-  }
-  ~LevelResources() {
-    m_context.SetFaceResources(m_faces);
-    m_context.SetEdgeResources(m_edges);
-  }
-
- private:
-  static GRxGeometryResourceList* OfLevel(GRxGeometryResourceList* body, std::int32_t level, std::uint32_t flag) {
-    GRxGeometryResourceList* resources = body->EnsureList(level);
-    if (resources) resources->SetFlags(resources->GetFlags() | flag);
-    return resources;
-  }
-
-  TGxPrimAttrCtx& m_context;
-  GRxGeometryResourceList *m_faces, *m_edges;
-};
-
-}  // namespace
+// What is cached of the level that is drawn, in place of the body's.
+static GRxGeometryResourceList* OfLevel(GRxGeometryResourceList* cached, std::int32_t level) {
+  using Resources = GRxGeometryResourceList;
+  const std::uint32_t ofBody = cached ? cached->GetFlags() & (Resources::Faces | Resources::Edges) : 0;
+  if (!ofBody) return cached;
+  Resources* ofLevel = cached->EnsureList(level);
+  if (ofLevel)
+    ofLevel->SetFlags(ofLevel->GetFlags() | (ofBody & Resources::Faces ? Resources::FaceLevel : Resources::EdgeLevel));
+  return ofLevel;
+}
 
 void BodyEntity::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
   const auto* shown = static_cast<TGxSwitchCasePrimAttr*>(attributes->Find(TGxPrimitiveAttrType::SwitchCase));
   TGxDisplayListItem* item = shown ? ItemAt(shown->GetCase()) : nullptr;
   if (!item) return;
-  const LevelResources resources(*attributes, shown->GetCase());
+  const Held faces(attributes->FaceResources(), OfLevel(attributes->FaceResources(), shown->GetCase()),
+                   [&](auto* cached) { attributes->SetFaceResources(cached); });
+  const Held edges(attributes->EdgeResources(), OfLevel(attributes->EdgeResources(), shown->GetCase()),
+                   [&](auto* cached) { attributes->SetEdgeResources(cached); });
   item->Draw(graphics, attributes);
 }

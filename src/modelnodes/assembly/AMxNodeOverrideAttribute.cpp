@@ -89,7 +89,7 @@ void AMxNodeOverrideAttribute::FixPtrsMigrate(RSeMetaContext& context) {
   const std::unique_ptr<AMxNodeOverrideAttributePacket> packet(
       RSeMigrationPacket::RSeMigrationPacketManager::Get().Find<AMxNodeOverrideAttributePacket>(this));
   if (packet) {
-    const RSeFollowing following(context.Links());
+    const Held following = context.Links().Following();
     context.AddrVector().Fix(packet->node);
     m_node.Target(packet->node);
   }
