@@ -3,7 +3,8 @@
 option(KWTG_TOGETHER "Compile the sources of one folder together: quick for a first build, slow after an edit" OFF)
 
 function(compile_together target)
-  if(NOT KWTG_TOGETHER)
+  # Clang wants each class to be registered before the row of another names it, and so never several in one source.
+  if(NOT KWTG_TOGETHER OR NOT CMAKE_CXX_COMPILER_ID STREQUAL GNU)
     return()
   endif()
   get_target_property(sources ${target} SOURCES)
@@ -26,6 +27,5 @@ function(compile_together target)
     endforeach()
   endforeach()
   set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
-  # What one source keeps to itself may be part of its classes.
-  target_compile_options(${target} PRIVATE $<$<CXX_COMPILER_ID:GNU>:-Wno-subobject-linkage>)
+  target_compile_options(${target} PRIVATE -Wno-subobject-linkage)  # classes may hold what a source keeps to itself
 endfunction()
