@@ -17,7 +17,7 @@
 
 namespace {
 
-using Pixels = std::vector<std::uint32_t>;
+using PicturePixels = std::vector<std::uint32_t>;
 using namespace sheet;
 constexpr GRxColor c_white{1, 1, 1, 1}, c_black{0, 0, 0, 1};
 
@@ -44,11 +44,11 @@ TEST_P(PictureTest, EveryEditShowsInTheNextFrameAsInADrawingThatWasNeverShown) {
       [](Drawing& d) { d.Items<Weld>()[0]->Node()->Destroy(false); }};
   DrawFlange(drawing);
   SheetScreen screen(drawing);
-  Pixels before = screen.Frame();
+  PicturePixels before = screen.Frame();
   for (const auto& edit : edits) {
     EXPECT_TRUE(screen.Frame() == before) << "from optimised copies";
     edit(drawing);
-    const Pixels after = screen.Frame();
+    const PicturePixels after = screen.Frame();
     EXPECT_FALSE(after == before) << &edit - edits;
 
     const Drawing loaded(drawing.Save());
@@ -64,7 +64,7 @@ TEST_P(PictureTest, PrintingLeavesNoTraceOnTheScreen) {
     Drawing shownFirst, printedFirst;
     draw(shownFirst), draw(printedFirst);
     SheetScreen screen(shownFirst), other(printedFirst);
-    const Pixels plain = screen.Frame();
+    const PicturePixels plain = screen.Frame();
     for (SheetScreen* each : {&screen, &other}) {
       PrintPasses(each->view.Walk(), each->view.Context());
       EXPECT_TRUE(each->Frame() == plain);
@@ -100,13 +100,13 @@ TEST_P(PictureTest, AHighlightCoversItsWholeNodeAndLeavesNoTrace) {
   DrawAllSymbols(drawing);
   drawing.Add<RegionFill>({{{38, 2}, {40, 2}, {40, 4}}});
   SheetScreen screen(drawing);
-  const Pixels plain = screen.Frame();
+  const PicturePixels plain = screen.Frame();
   for (TGxSceneNode* node : drawing.Nodes()) {
     TGxSceneContext context;
     Enter(context, *node);
     screen.view.Highlight().Add(context.Path());
   }
-  const Pixels highlighted = screen.Frame();
+  const PicturePixels highlighted = screen.Frame();
   EXPECT_EQ(std::set(highlighted.begin(), highlighted.end()).size(), 3u) << "screen, paper and highlight";
   screen.view.Highlight().Clear();
   EXPECT_TRUE(screen.Frame() == plain);
@@ -211,7 +211,7 @@ TEST_F(DrawingTest, RegionsAreFilledHoweverTheirOutlinesWereMade) {
     sheet.Add<RegionFill>({outline, {1, 0, 0, 1}});
     return SheetScreen(sheet).Frame();
   };
-  const Pixels expected = filledWith({{1, 1}, {3, 1}, {3, 2}});
+  const PicturePixels expected = filledWith({{1, 1}, {3, 1}, {3, 2}});
   EXPECT_FALSE(expected == filledWith({{0, 0}, {1, 1}, {2, 2}})) << "nothing to fill";
   EXPECT_TRUE(expected == filledWith({{1, 1}, {3, 1}, {3, 2}, {1, 1}}));
   EXPECT_TRUE(expected == filledWith({{3, 2}, {3, 1}, {1, 1}}));
@@ -239,7 +239,7 @@ TEST_F(DrawingTest, AHiddenSheetBoundaryIsStillHiddenAfterPrinting) {
     } else {
       DLxDisplayListUtils::SetItemVisibility(boundary, false, 1, true);
     }
-    const Pixels before = SheetScreen(sheet).Frame();
+    const PicturePixels before = SheetScreen(sheet).Frame();
     PrintedPage(sheet, 20);
     EXPECT_TRUE(SheetScreen(Drawing(sheet.Save())).Frame() == before) << isHiddenByLayer;
   }
@@ -296,7 +296,7 @@ TEST(SavedSheet, ShowsTheSameInAnotherProcess) {
   }
   Drawing drawing;
   DrawFlange(drawing);
-  const Pixels picture = SheetScreen(drawing).Frame();
+  const PicturePixels picture = SheetScreen(drawing).Frame();
   HandedOver::RunAgainWith(drawing.Save(), picture);
 }
 

@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr double c_pi = std::numbers::pi;
 constexpr double c_skin = 1e-7;  // solids are this much smaller to a ray, so that one along a face passes
 
 // Of a ray's length.
@@ -59,8 +58,10 @@ Curve Straight(const OlGePoint3d& a, const OlGeVector3d& way) {
 }
 
 Curve Round(const OlGePoint3d& centre, const OlGeVector3d& u, const OlGeVector3d& v) {
-  return {[=](double t) { return centre + u * std::cos(2 * c_pi * t) + v * std::sin(2 * c_pi * t); },
-          2 * c_pi * u.length()};
+  return {[=](double t) {
+            return centre + u * std::cos(2 * std::numbers::pi * t) + v * std::sin(2 * std::numbers::pi * t);
+          },
+          2 * std::numbers::pi * u.length()};
 }
 
 // The sine is that between the line and the direction of view.
@@ -133,8 +134,8 @@ std::vector<OlGeMatrix3d> ExactDirections() {
   for (int i = 1; angles.size() < 20; ++i) angles.emplace_back(16.3 * i, 137.5 * i);
   std::vector<OlGeMatrix3d> directions;
   for (const auto& [tilt, turn] : angles)
-    directions.push_back(OlGeMatrix3d::rotation(-tilt * c_pi / 180, OlGeVector3d::kXAxis) *
-                         OlGeMatrix3d::rotation(-turn * c_pi / 180, OlGeVector3d::kZAxis));
+    directions.push_back(OlGeMatrix3d::rotation(-tilt * std::numbers::pi / 180, OlGeVector3d::kXAxis) *
+                         OlGeMatrix3d::rotation(-turn * std::numbers::pi / 180, OlGeVector3d::kZAxis));
   return directions;
 }
 

@@ -12,6 +12,8 @@
 #include <cstdlib>
 #include <filesystem>
 
+inline constexpr GRxColor c_green{0.1f, 0.8f, 0.2f, 1};
+
 // The test rig in files, with its caches.
 struct SavedRig {
   static const SavedRig& Shared() {  // for those who write nothing there

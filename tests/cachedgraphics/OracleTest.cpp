@@ -35,8 +35,6 @@ struct Edit {
   friend void PrintTo(const Edit& edit, std::ostream* out) { *out << edit.name; }
 };
 
-constexpr GRxColor c_green{0.1f, 0.8f, 0.2f, 1};
-
 const Edit c_edits[] = {
     {"AddPart", {[](const Documents& d) { d.Rig().Place(u"gear.part", At(-24, -6, 1)); }}, {"gear.part"}},
     {"AddPartWithBlocks", {[](const Documents& d) { d.Rig().Place(TestRig::c_bed, At(0, 5, 12)); }}, {"bed.part"}},

@@ -90,7 +90,7 @@ RSeBytes WithSegmentsForLevels() {
   return bytes;
 }
 
-RSeBytes EveryClass() {
+RSeBytes WithEveryClass() {
   Document document;
   AddEveryClass(document);
   return document.Save();
@@ -301,12 +301,12 @@ bool LoadAndUse(std::span<const std::uint8_t> stored) {
   return true;
 }
 
-struct Sample {
+struct Specimen {
   const char* name;
   RSeBytes (*make)();
 };
-constexpr Sample c_samples[] = {
-    {"reviewed part", [] { return ReviewedPart(1); }},          {"every class", EveryClass},
+constexpr Specimen c_samples[] = {
+    {"reviewed part", [] { return ReviewedPart(1); }},          {"every class", WithEveryClass},
     {"levels in segments of their own", WithSegmentsForLevels}, {"parts of version 0", [] { return OldParts(0, 0); }},
     {"parts of version 3", [] { return OldParts(3, 4); }},      {"parts of version 4", [] { return OldParts(4, 5); }},
     {"parts of version 5", [] { return OldParts(5, 7); }},

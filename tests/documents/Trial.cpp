@@ -31,7 +31,7 @@
 
 namespace {
 
-using Bytes = std::span<const std::uint8_t>;
+using ByteSpan = std::span<const std::uint8_t>;
 
 // --- Looking ---------------------------------------------------------------------------------------------------------
 
@@ -131,14 +131,14 @@ void Dump(IDumpObj& object, std::unordered_set<const IDumpObj*>& opened) {
 
 // Whether the scene shows them or not.
 template <class F>
-void ForEachObject(RSeDatabase& database, F f) {
+void ForEachPlaced(RSeDatabase& database, F f) {
   for (const auto& segment : database.Segments())
     for (segment->StartWalk(); const RSePlacement* placement = segment->NextPlacement();) f(*placement->Object());
 }
 
 std::vector<RSeRef<TGxSceneNode>> NodesIn(RSeDatabase& database) {
   std::vector<RSeRef<TGxSceneNode>> nodes;
-  ForEachObject(database, [&](RSeVMeta& object) {
+  ForEachPlaced(database, [&](RSeVMeta& object) {
     if (auto* node = dynamic_cast<TGxSceneNode*>(&object)) nodes.push_back(node);
   });
   return nodes;
@@ -146,7 +146,7 @@ std::vector<RSeRef<TGxSceneNode>> NodesIn(RSeDatabase& database) {
 
 void Describe(RSeDatabase& database) {
   std::unordered_set<const IDumpObj*> opened;
-  ForEachObject(database, [&](RSeVMeta& object) {
+  ForEachPlaced(database, [&](RSeVMeta& object) {
     if (opened.insert(&object).second) Dump(object, opened);
   });
   for (const RSeRef<TGxSceneNode>& node : NodesIn(database)) {
@@ -219,7 +219,7 @@ void OnlyLook(AnyDocument& document, std::span<const Manner> looks) {
 }
 
 template <class AnyDocument>
-std::unique_ptr<AnyDocument> LoadOrRefuse(Bytes bytes) {
+std::unique_ptr<AnyDocument> LoadOrRefuse(ByteSpan bytes) {
   try {
     return std::make_unique<AnyDocument>(bytes);
   } catch (const UTxException&) {
@@ -229,7 +229,7 @@ std::unique_ptr<AnyDocument> LoadOrRefuse(Bytes bytes) {
 
 // Views find their model while the document is changed; otherwise they show what they have stored.
 template <class AnyDocument>
-Verdict TryAlone(Bytes bytes, Manner manner) {
+Verdict TryAlone(ByteSpan bytes, Manner manner) {
   Workspace workspace(ComponentFolder());
   std::optional<ViewedModel> model;
   if (manner == Manner::Changed) model.emplace(u"block", *workspace.Open(u"box.part"));
@@ -239,7 +239,7 @@ Verdict TryAlone(Bytes bytes, Manner manner) {
   return Verdict::Loaded;
 }
 
-Verdict TryPart(Bytes bytes, Manner manner) {
+Verdict TryPart(ByteSpan bytes, Manner manner) {
   const Verdict verdict = TryAlone<Document>(bytes, manner);
   if (verdict == Verdict::Loaded && manner == Manner::Placed) {
     WriteQuickly(ComponentFolder() + u"tried.part", bytes);
@@ -248,7 +248,7 @@ Verdict TryPart(Bytes bytes, Manner manner) {
   return verdict;
 }
 
-Verdict TryAssembly(Bytes bytes, Manner manner) {
+Verdict TryAssembly(ByteSpan bytes, Manner manner) {
   const WString name = u"tried.assembly";
   Workspace workspace(ComponentFolder());
   WriteQuickly(workspace.PathOf(name), bytes);
@@ -262,7 +262,7 @@ Verdict TryAssembly(Bytes bytes, Manner manner) {
 // --- Caches ----------------------------------------------------------------------------------------------------------
 
 // A document without a stamp gets that of its file.
-bool Forge(Bytes bytes, const CachedWorkspace& workspace) {
+bool Forge(ByteSpan bytes, const CachedWorkspace& workspace) {
   std::vector<std::uint8_t> mended(bytes.begin(), bytes.end());
   MendChecksum(mended);
   CGx::CacheFile cache;
@@ -288,7 +288,7 @@ void Edit(CachedAssembly& cached, Window& window) {
   window.Look();
 }
 
-Verdict TryCache(Bytes bytes, Manner manner) {
+Verdict TryCache(ByteSpan bytes, Manner manner) {
   CachedWorkspace workspace(ComponentFolder());
   if (!Forge(bytes, workspace)) return Verdict::Refused;
   const std::unique_ptr<CachedAssembly> cached = workspace.OpenLightWeight(CachedSample::c_name);
@@ -303,7 +303,7 @@ Verdict TryCache(Bytes bytes, Manner manner) {
   return Verdict::Loaded;
 }
 
-bool Mentions(Bytes bytes, std::u16string_view text) {
+bool Mentions(ByteSpan bytes, std::u16string_view text) {
   return !bytes.empty() && memmem(bytes.data(), bytes.size(), text.data(), text.size() * sizeof(char16_t));
 }
 

@@ -16,7 +16,7 @@ using Vector = OlGeVector3d;
 
 // A box, an upright cylinder and a sphere, which stand around each other without touching.
 constexpr Point c_boxLow{-2.5, -1, -1.5}, c_boxHigh{0, 1, 0.5}, c_foot{1.2, 0.4, -2}, c_centre{-0.6, 0.3, 1.9};
-constexpr double c_cylinderRadius = 0.8, c_height = 3, c_sphereRadius = 1;
+constexpr double c_cylinderRadius = 0.8, c_cylinderHeight = 3, c_sphereRadius = 1;
 
 // The part of a ray that lies in a solid.
 struct Span {
@@ -43,7 +43,7 @@ bool IsHidden(const Point& p, const Vector& toEye) {
                        .Between(p.y, toEye.y, c_boxLow.y, c_boxHigh.y)
                        .Between(p.z, toEye.z, c_boxLow.z, c_boxHigh.z);
   const Span cylinder = Span()
-                            .Between(p.z, toEye.z, c_foot.z, c_foot.z + c_height)
+                            .Between(p.z, toEye.z, c_foot.z, c_foot.z + c_cylinderHeight)
                             .Within({p.x - c_foot.x, p.y - c_foot.y, 0}, {toEye.x, toEye.y, 0}, c_cylinderRadius);
   return box.Exists() || cylinder.Exists() || Span().Within(p - c_centre, toEye, c_sphereRadius).Exists();
 }
@@ -61,9 +61,9 @@ std::vector<Point> Samples(const Vector& toEye) {
       for (const double b : {0, 1})
         for (const Vector& at : {Vector(t, a, b), Vector(a, t, b), Vector(a, b, t)})
           samples.push_back(c_boxLow + Vector(at.x * size.x, at.y * size.y, at.z * size.z));
-      samples.push_back(c_foot + Vector(c * c_cylinderRadius, s * c_cylinderRadius, a * c_height));
+      samples.push_back(c_foot + Vector(c * c_cylinderRadius, s * c_cylinderRadius, a * c_cylinderHeight));
       if (side.length() > 1e-6)
-        samples.push_back(c_foot + u * ((2 * a - 1) * c_cylinderRadius) + Vector(0, 0, t * c_height));
+        samples.push_back(c_foot + u * ((2 * a - 1) * c_cylinderRadius) + Vector(0, 0, t * c_cylinderHeight));
     }
     samples.push_back(c_centre + (u * c + v * s) * c_sphereRadius);
   }
@@ -94,7 +94,7 @@ TEST_F(RasterOracle, AgreesFromTwentyDirectionsInEitherOrderOfTheBodies) {
   const RSeRef<MIxPartition> partition = model.Partition();
   std::vector<std::pair<PMxBodyNode*, Vector>> bodies{
       {&Box(c_boxHigh - c_boxLow), c_boxLow - Point()},
-      {&part.Add(mix::make_cone(partition, c_cylinderRadius, c_cylinderRadius, c_height)), c_foot - Point()},
+      {&part.Add(mix::make_cone(partition, c_cylinderRadius, c_cylinderRadius, c_cylinderHeight)), c_foot - Point()},
       {&part.Add(mix::make_torus(partition, 0, c_sphereRadius)), c_centre - Point(0, 0, c_sphereRadius)}};
   view.SetCachedScale(4);
   hook.hiddenLayer->LineStyle({GRxLineStyle::DrawingSolid, 3});

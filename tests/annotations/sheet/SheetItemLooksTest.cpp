@@ -7,13 +7,12 @@
 #include "host/scene/lists/TGxDisplayListOptimizer.h"
 #include "host/scene/lists/TGxDisplayListPolyLine.h"
 #include "tests/annotations/SheetFixture.h"
+#include "tests/support/Colors.h"
 
 #include <memory>
 #include <random>
 
 namespace {
-
-constexpr GRxColor c_red{1, 0, 0, 1}, c_green{0, 1, 0, 1}, c_blue{0, 0, 1, 1};
 
 class ItemLookTest : public SheetTest {
  protected:

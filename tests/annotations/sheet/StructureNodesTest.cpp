@@ -13,12 +13,12 @@
 #include "host/scene/view/TGxXMLContext.h"
 #include "host/utility/UTxUtil.h"
 #include "tests/annotations/SheetFixture.h"
+#include "tests/support/Colors.h"
 
 namespace {
 
 using Heights = std::vector<double>;
 using StructureTest = SheetTest;
-constexpr GRxColor c_red{1, 0, 0, 1}, c_green{0, 1, 0, 1};
 
 // --- What all have in common -----------------------------------------------------------------------------------------
 

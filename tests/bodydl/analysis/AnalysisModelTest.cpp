@@ -12,6 +12,7 @@
 #include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeNew.h"
 #include "host/runtime/RSeTransactions.h"
+#include "tests/bodydl/analysis/StyleFlags.h"
 #include "tests/support/Objects.h"
 #include "tests/support/OldVersion.h"
 
@@ -21,8 +22,6 @@
 #include <deque>
 
 namespace {
-
-constexpr FWxStyle::FWxStyleEditFlag c_noFlag{};
 
 // A document with a box, whose entities can be marked.
 struct MarkedPart {

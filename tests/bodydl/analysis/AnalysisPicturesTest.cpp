@@ -18,6 +18,7 @@
 #include "host/scene/view/TGxSceneManager.h"
 #include "host/scene/view/TGxTextureStyleManager.h"
 #include "host/scene/walk/TGxSceneWalk.h"
+#include "tests/bodydl/analysis/StyleFlags.h"
 
 #include <gtest/gtest.h>
 
@@ -27,7 +28,6 @@
 namespace {
 
 constexpr double c_degree = std::numbers::pi / 180;
-constexpr FWxStyle::FWxStyleEditFlag c_noFlag{};
 
 // Bodies seen without light, and the colours that show at places on them.
 struct Picture {

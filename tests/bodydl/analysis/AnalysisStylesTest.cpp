@@ -14,6 +14,7 @@
 #include "host/scene/view/TGxSceneManager.h"
 #include "host/scene/view/TGxTextureStyleManager.h"
 #include "host/utility/UTxTextCommand.h"
+#include "tests/bodydl/analysis/StyleFlags.h"
 
 #include <gtest/gtest.h>
 
@@ -21,7 +22,6 @@
 
 namespace {
 
-constexpr FWxStyle::FWxStyleEditFlag c_noFlag{};
 const GRxColor c_red(1, 0, 0, 1), c_green(0, 1, 0, 0.5f), c_blue(0, 0, 1, 1), c_none(0, 0, 0, 0);
 
 // --- Mappers ---------------------------------------------------------------------------------------------------------

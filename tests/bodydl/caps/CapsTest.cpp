@@ -29,7 +29,7 @@ using View = TGxGraphicsContext;
 
 class CapsTest : public SettingsTest {};
 
-GRxSlicerCapper1Q1H3Q Cutting(Slicing slicing, std::vector<OlGePlane> planes) {
+GRxSlicerCapper1Q1H3Q CutBy(Slicing slicing, std::vector<OlGePlane> planes) {
   GRxSlicerCapper1Q1H3Q capper;
   capper.SetPlanes(slicing, planes);
   return capper;
@@ -132,19 +132,19 @@ TEST_F(CapsTest, CloseTheCutAndLeaveHolesOpen) {
     double area;
     double tolerance;
   } cases[] = {
-      {"box", box, Cutting(Slicing::Half, {{{1, 0, 0}, x}}), 2, 1e-5},
-      {"box, along a face", box, Cutting(Slicing::Half, {{{0, 0, 0}, x}}), 0, 1e-5},
-      {"box, askew", box, Cutting(Slicing::Half, {{{0, 0, 0.5}, x * -1.0 + z * 3.0}}), std::sqrt(10), 1e-5},
-      {"box, beside the plane", box, Cutting(Slicing::Half, {{{-1, 0, 0}, x}}), 0, 0},
-      {"box, gone", box, Cutting(Slicing::Half, {{{4, 0, 0}, x}}), 0, 0},
-      {"box, a quarter", box, Cutting(Slicing::QuarterStays, {{{1, 0, 0}, x}, {{0, 0.5, 0}, y}}), 3.5, 1e-5},
-      {"box, three quarters", box, Cutting(Slicing::ThreeQuartersStay, {{{1, 0, 0}, x}, {{0, 0.5, 0}, y}}), 1.5, 1e-5},
-      {"box, a slab", box, Cutting(Slicing::QuarterStays, {{{1, 0, 0}, x}, {{2, 0, 0}, -x}}), 4, 1e-5},
-      {"plate through the hole", plate, Cutting(Slicing::Half, {{{4, 0, 0}, x}}), 2, 0.02},
-      {"plate across the hole", plate, Cutting(Slicing::Half, {{{0, 0, 0.5}, -z}}), 48 - 4 * disc, 0.2},
-      {"torus through its axis", torus, Cutting(Slicing::Half, {{{0, 0, 0}, y}}), 2 * disc, 0.1},
-      {"torus across its axis", torus, Cutting(Slicing::Half, {{{0, 0, 1}, z}}), 12 * disc, 0.4},
-      {"half a torus", torus, Cutting(Slicing::QuarterStays, {{{0, 0, 0}, y}, {{0, 0, 1}, z}}), 7 * disc, 0.4},
+      {"box", box, CutBy(Slicing::Half, {{{1, 0, 0}, x}}), 2, 1e-5},
+      {"box, along a face", box, CutBy(Slicing::Half, {{{0, 0, 0}, x}}), 0, 1e-5},
+      {"box, askew", box, CutBy(Slicing::Half, {{{0, 0, 0.5}, x * -1.0 + z * 3.0}}), std::sqrt(10), 1e-5},
+      {"box, beside the plane", box, CutBy(Slicing::Half, {{{-1, 0, 0}, x}}), 0, 0},
+      {"box, gone", box, CutBy(Slicing::Half, {{{4, 0, 0}, x}}), 0, 0},
+      {"box, a quarter", box, CutBy(Slicing::QuarterStays, {{{1, 0, 0}, x}, {{0, 0.5, 0}, y}}), 3.5, 1e-5},
+      {"box, three quarters", box, CutBy(Slicing::ThreeQuartersStay, {{{1, 0, 0}, x}, {{0, 0.5, 0}, y}}), 1.5, 1e-5},
+      {"box, a slab", box, CutBy(Slicing::QuarterStays, {{{1, 0, 0}, x}, {{2, 0, 0}, -x}}), 4, 1e-5},
+      {"plate through the hole", plate, CutBy(Slicing::Half, {{{4, 0, 0}, x}}), 2, 0.02},
+      {"plate across the hole", plate, CutBy(Slicing::Half, {{{0, 0, 0.5}, -z}}), 48 - 4 * disc, 0.2},
+      {"torus through its axis", torus, CutBy(Slicing::Half, {{{0, 0, 0}, y}}), 2 * disc, 0.1},
+      {"torus across its axis", torus, CutBy(Slicing::Half, {{{0, 0, 1}, z}}), 12 * disc, 0.4},
+      {"half a torus", torus, CutBy(Slicing::QuarterStays, {{{0, 0, 0}, y}, {{0, 0, 1}, z}}), 7 * disc, 0.4},
   };
   for (const auto& test : cases) {
     SCOPED_TRACE(test.name);
@@ -158,7 +158,7 @@ TEST_F(CapsTest, CloseTheCutAndLeaveHolesOpen) {
 
 TEST_F(CapsTest, FollowTheBody) {
   CappedBody box;
-  const auto capper = Cutting(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}});
+  const auto capper = CutBy(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}});
   EXPECT_NEAR(box.DrawnArea(capper), 2, 1e-5);
   box.list.ClearAll();
   for (const MIxFACE& face : mix::get_all_faces(mix::make_box(box.part.Partition(), {3, 3, 3})))
@@ -171,7 +171,7 @@ TEST_F(CapsTest, CloseSubdividedLevels) {
   preferences.SetFacetingOptions(TGxDisplayPreferences::ChecksCribbingMemory);
   machine.memoryTotal = 1000;
   CappedBody torus([](const auto& partition) { return mix::make_torus(partition, 3, 1); });
-  const auto capper = Cutting(Slicing::Half, {{{0, 0.3, 0}, OlGeVector3d::kYAxis}});
+  const auto capper = CutBy(Slicing::Half, {{{0, 0.3, 0}, OlGeVector3d::kYAxis}});
   const std::int32_t source = torus.builder.AddLevel({0.01, 0, 0}, true);
   torus.builder.GetLODs().At(source)->isEnhanced = true;
   torus.builder.PopulateLevelOfDetail(source);
@@ -184,7 +184,7 @@ TEST_F(CapsTest, CloseSubdividedLevels) {
 TEST_F(CapsTest, AreCutFromWhatIsDrawn) {
   preferences.SetMinIcosaWrapTolerance(0.05);
   CappedBody ball([](const auto& partition) { return mix::make_torus(partition, 0, 1); });
-  const auto capper = Cutting(Slicing::Half, {{ball.list.GetBoundingBox().Center(), OlGeVector3d(1, 2, 3)}});
+  const auto capper = CutBy(Slicing::Half, {{ball.list.GetBoundingBox().Center(), OlGeVector3d(1, 2, 3)}});
   ball.Prepare(0.001);
   ASSERT_TRUE(ball.builder.Levels().At(ball.Prepare(0.2))->isSimplified);
   ASSERT_GT(ball.DrawnArea(capper), 1);
@@ -253,7 +253,7 @@ TEST_F(CapsTest, TheFirstPassTellsTheCapperWhereTheBodyLies) {
     SCOPED_TRACE(&test - cases);
     CappedBody box;
     constexpr std::uint32_t c_own = 0x100;
-    auto capper = Cutting(Slicing::Half, {{{test.plane, 0, 0}, OlGeVector3d::kXAxis}});
+    auto capper = CutBy(Slicing::Half, {{{test.plane, 0, 0}, OlGeVector3d::kXAxis}});
     capper.SetFlags(c_own);
     box.Draw(View::FirstCappingPass, &capper, test.state);
     EXPECT_TRUE(box.Drawn(false).empty());
@@ -276,7 +276,7 @@ TEST_F(CapsTest, TheSecondPassTellsTheViewWhatItFound) {
   BodyDLSliceCapObject::InterimMIMeshContext ofView, ofOthers;
   box.context.MeshContext(0, &ofView);
   box.context.OverrideMeshContext(&ofOthers);
-  EXPECT_NEAR(box.CollectedArea(Cutting(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}})), 2, 1e-5);
+  EXPECT_NEAR(box.CollectedArea(CutBy(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}})), 2, 1e-5);
   EXPECT_EQ(box.context.State(), Context::CapsDone | Context::AlwaysClearsMesh);
   EXPECT_EQ(ofView.GetBlendrixContext()->GetMeshContextMap()->Size(), 0u);
   EXPECT_EQ(ofOthers.GetBlendrixContext()->GetMeshContextMap()->Size(), 1u);
@@ -298,7 +298,7 @@ TEST_F(CapsTest, ACapperThatIsHandedOnClosesTheCut) {
   for (const auto& test : cases) {
     SCOPED_TRACE(&test - cases);
     CappedBody box;
-    auto capper = Cutting(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}});
+    auto capper = CutBy(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}});
     capper.SetCapState(test.capState);
     box.context.SetOutlineMaterial(red);
     box.Draw(View::CapperTakesMatrix | test.section, &capper, test.state);
@@ -313,7 +313,7 @@ TEST_F(CapsTest, ACapperThatIsHandedOnClosesTheCut) {
 
 TEST_F(CapsTest, KeepTheirMeshUntilItIsStale) {
   CappedBody box;
-  const auto capper = Cutting(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}});
+  const auto capper = CutBy(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}});
   box.DrawnArea(capper);
   QMTxBlendrixBody* body = box.CapBody();
   box.builder.CleanupCachedQMTSourceMesh();
@@ -331,7 +331,7 @@ TEST_F(CapsTest, KeepTheirMeshUntilItIsStale) {
 
 TEST_F(CapsTest, DrawnAtOnceHaveOutlinesOnlyWithoutFaces) {
   CappedBody box;
-  const auto capper = Cutting(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}});
+  const auto capper = CutBy(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}});
   box.DrawnArea(capper);
   BodyDLSliceCapObject::InterimMIMeshContext service;
   BodyDLSliceCapObject object(nullptr, box.builder.GetFaceList(), &box.view, box.view.GetPrimAttrCtx(),
@@ -353,7 +353,7 @@ TEST_F(CapsTest, DrawnAtOnceHaveOutlinesOnlyWithoutFaces) {
 
 TEST_F(CapsTest, AreLeftToTheGraphicsSystemOrLeftOut) {
   CappedBody box;
-  const auto capper = Cutting(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}});
+  const auto capper = CutBy(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}});
 
   box.view.EnableFeature(TGxGraphicsContext::MakesCaps, true);
   EXPECT_EQ(box.DrawnArea(capper), 0);
@@ -383,7 +383,7 @@ TEST_F(CapsTest, AreLeftToTheGraphicsSystemOrLeftOut) {
 
 TEST_F(CapsTest, ThatAreMuchSmallerThanTheReferenceAreLeftOut) {
   CappedBody box;
-  const auto capper = Cutting(Slicing::QuarterStays, {{{1, 0, 0}, OlGeVector3d::kXAxis}, {{0, 1, 0}, {0, 1, 0}}});
+  const auto capper = CutBy(Slicing::QuarterStays, {{{1, 0, 0}, OlGeVector3d::kXAxis}, {{0, 1, 0}, {0, 1, 0}}});
   box.DrawnArea(capper);
 
   QMTxBlendrixContext cutting;
@@ -418,7 +418,7 @@ TEST_F(CapsTest, GoToTheRetainedNodeOfTheirBody) {
     std::size_t indices = 0;
   } retained;
   CappedBody box;
-  const auto capper = Cutting(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}});
+  const auto capper = CutBy(Slicing::Half, {{{1, 0, 0}, OlGeVector3d::kXAxis}});
   box.DrawnArea(capper);
   QMTxBlendrixContext cutting;
   ListSliceCapObject object(box.builder.GetFaceList(), &box.view, box.view.GetPrimAttrCtx(), box.builder.GetBBox());
@@ -439,7 +439,7 @@ TEST_F(CapsTest, CanBeCollectedByManyThreads) {
     list->GetBuilder()->ShowLevel(TGxBodyDisplayList::ChooseCappingLevel(*list->GetBuilder(), &first.view));
   }
 
-  const auto capper = Cutting(Slicing::QuarterStays, {{{0, 0, 0}, OlGeVector3d::kXAxis}, {{0, 0, 0}, {0, 1, 0}}});
+  const auto capper = CutBy(Slicing::QuarterStays, {{{0, 0, 0}, OlGeVector3d::kXAxis}, {{0, 0, 0}, {0, 1, 0}}});
   IFxMeshContext* service = RSe::Service<IFxMeshContext>(&first.part.Database());
   const auto collect = [&](int threads) {
     TGxRealizationContext realization(&first.render);

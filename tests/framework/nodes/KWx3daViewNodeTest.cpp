@@ -12,7 +12,7 @@
 
 namespace {
 
-struct Hook : KWx3daViewNode::Extra {
+struct SpatialViewHook : KWx3daViewNode::Extra {
   mutable int initialized = 0, terminated = 0;
   void OnInitialize(KWx3daViewNode&, RSeRef<RSeIDed>) const override { ++initialized; }
   void OnTerminate(KWx3daViewNode&) const override { ++terminated; }
@@ -23,7 +23,7 @@ class KWx3daViewNodeTest : public testing::Test {
   Document document;
   RSeRef<KWxComponentNode> component = RSeRef<KWxComponentNode>::UncheckedCast(document.SceneRoot());
   DUx3daView* view = RSe::New<DUx3daView>(document.Model());
-  Hook hook;
+  SpatialViewHook hook;
 };
 
 TEST_F(KWx3daViewNodeTest, StandsBelowItsComponent) {

@@ -11,7 +11,7 @@
 
 namespace {
 
-struct Hook : KWxClientFeatureNode::Extra {
+struct FeatureHook : KWxClientFeatureNode::Extra {
   std::string log;
   void SetVisible(RSeRef<RDxClientFeature>) override { log += "visible "; }
   void SetSelector(KWxClientFeatureNode*) override { log += "selector "; }
@@ -54,7 +54,7 @@ class KWxClientFeatureNodeTest : public testing::Test {
   Document document;
   RDxClientFeature* feature = RSe::New<RDxClientFeature>(document.Model());
   FWxMeshUtil& util = FWxMeshUtil::Get();
-  Hook hook;
+  FeatureHook hook;
 };
 
 TEST_F(KWxClientFeatureNodeTest, IsVisibleAndInitializedFromTheStart) {

@@ -9,9 +9,9 @@
 
 namespace {
 
-constexpr std::uint32_t c_black = 0xff000000;
+constexpr std::uint32_t c_blackPixel = 0xff000000;
 
-GRxRasterVertex At(double x, double y, double z = -0.5) {
+GRxRasterVertex VertexAt(double x, double y, double z = -0.5) {
   GRxRasterVertex vertex;
   vertex.x = x, vertex.y = y, vertex.z = z;
   return vertex;
@@ -31,7 +31,7 @@ TEST(GRxRaster, SharedEdgesLeaveNoGapsAndBlendNothingTwice) {
   std::mt19937 random(7);
   std::uniform_int_distribution<int> half(0, 2), place(8, 40);  // many corners and edges meet pixel centres
   for (int round = 0; round < 200; ++round) {
-    GRxFrame frame(48, 48, c_black);
+    GRxFrame frame(48, 48, c_blackPixel);
     GRxRasterPaint paint = Everywhere(frame, GRxFloat4{1, 1, 1, 0.5f});
     paint.blends = true;
     paint.depthTest = false;
@@ -39,9 +39,9 @@ TEST(GRxRaster, SharedEdgesLeaveNoGapsAndBlendNothingTwice) {
 
     const double left = 2 + half(random) * 0.5, top = 3 + half(random) * 0.5;
     const double right = 44 + half(random) * 0.5, bottom = 43 + half(random) * 0.5;
-    const GRxRasterVertex middle = At(place(random) + half(random) * 0.5, place(random) + half(random) * 0.5);
-    const GRxRasterVertex corners[] = {At(left, top), At(place(random), top), At(right, top), At(right, bottom),
-                                       At(left, bottom)};
+    const GRxRasterVertex middle = VertexAt(place(random) + half(random) * 0.5, place(random) + half(random) * 0.5);
+    const GRxRasterVertex corners[] = {VertexAt(left, top), VertexAt(place(random), top), VertexAt(right, top),
+                                       VertexAt(right, bottom), VertexAt(left, bottom)};
     for (int i = 0; i < 5; ++i) {
       const GRxRasterVertex &from = corners[i], &to = corners[(i + 1) % 5];
       i % 2 ? raster.Triangle(middle, from, to) : raster.Triangle(to, from, middle);
@@ -62,11 +62,15 @@ TEST(GRxRaster, SharedEdgesLeaveNoGapsAndBlendNothingTwice) {
 
 TEST(GRxRaster, TheNearerTriangleWinsInEitherOrder) {
   for (const bool nearFirst : {true, false}) {
-    GRxFrame frame(16, 16, c_black);
+    GRxFrame frame(16, 16, c_blackPixel);
     const GRxRasterPaint red = Everywhere(frame, GRxFloat4{1, 0, 0, 1}),
                          blue = Everywhere(frame, GRxFloat4{0, 0, 1, 1});
-    const auto near = [&] { GRxRaster(frame, red).Triangle(At(0, 0, -0.8), At(16, 0, -0.8), At(0, 16, -0.8)); };
-    const auto far = [&] { GRxRaster(frame, blue).Triangle(At(0, 0, -0.6), At(16, 0, -0.6), At(0, 16, -0.6)); };
+    const auto near = [&] {
+      GRxRaster(frame, red).Triangle(VertexAt(0, 0, -0.8), VertexAt(16, 0, -0.8), VertexAt(0, 16, -0.8));
+    };
+    const auto far = [&] {
+      GRxRaster(frame, blue).Triangle(VertexAt(0, 0, -0.6), VertexAt(16, 0, -0.6), VertexAt(0, 16, -0.6));
+    };
     nearFirst ? (near(), far()) : (far(), near());
     EXPECT_EQ(frame.colors[frame.At(3, 3)], 0xff0000ffu);
   }
@@ -77,32 +81,32 @@ TEST(GRxRaster, CopesWithAnyCoordinate) {
   constexpr double c_infinite = std::numeric_limits<double>::infinity(),
                    c_none = std::numeric_limits<double>::quiet_NaN();
   const double values[] = {0, 15, -1e9, 1e9, 1e300, -1e300, c_infinite, -c_infinite, c_none};
-  GRxFrame frame(16, 16, c_black);
+  GRxFrame frame(16, 16, c_blackPixel);
   const GRxRasterPaint paint = Everywhere(frame, GRxFloat4{1, 1, 1, 1});
   GRxRaster raster(frame, paint);
   for (const double x : values) {
     for (const double y : values) {
-      raster.Triangle(At(3, 1), At(x, y), At(y, 7));
-      raster.Line(At(x, 5), At(4, y));
-      raster.Square(At(x, y), 5);
+      raster.Triangle(VertexAt(3, 1), VertexAt(x, y), VertexAt(y, 7));
+      raster.Line(VertexAt(x, 5), VertexAt(4, y));
+      raster.Square(VertexAt(x, y), 5);
     }
   }
-  frame = GRxFrame(16, 16, c_black);
-  raster.Triangle(At(-1e9, -1e9), At(1e9, -1e9), At(0, 1e9));
+  frame = GRxFrame(16, 16, c_blackPixel);
+  raster.Triangle(VertexAt(-1e9, -1e9), VertexAt(1e9, -1e9), VertexAt(0, 1e9));
   EXPECT_EQ(std::ranges::count(frame.colors, 0xffffffffu), 256);
 }
 
 // A line along whole pixel borders stays in one row, and polylines hit no pixel twice.
 TEST(GRxRaster, ThinLinesAreOnePixelWide) {
-  GRxFrame frame(32, 32, c_black);
+  GRxFrame frame(32, 32, c_blackPixel);
   GRxRasterPaint paint = Everywhere(frame, GRxFloat4{1, 1, 1, 0.5f});
   paint.blends = true;
   GRxRaster raster(frame, paint);
-  raster.Line(At(2, 10 - 1e-9), At(20, 10 + 1e-9));
-  raster.Line(At(20, 10), At(28, 10));
+  raster.Line(VertexAt(2, 10 - 1e-9), VertexAt(20, 10 + 1e-9));
+  raster.Line(VertexAt(20, 10), VertexAt(28, 10));
   for (std::int32_t x = 0; x < 32; ++x) {
     EXPECT_EQ(frame.colors[frame.At(x, 10)] & 255, x >= 2 && x < 28 ? 128u : 0u) << x;
-    EXPECT_EQ(frame.colors[frame.At(x, 9)], c_black);
+    EXPECT_EQ(frame.colors[frame.At(x, 9)], c_blackPixel);
   }
 }
 

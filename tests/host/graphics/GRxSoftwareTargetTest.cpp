@@ -6,6 +6,7 @@
 #include "host/graphics/targets/GRxOffScreen.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/platform/ImageFile.h"
+#include "tests/support/Colors.h"
 #include "tests/support/LastThreads.h"
 
 #include <gtest/gtest.h>
@@ -16,8 +17,6 @@
 #include <random>
 
 namespace {
-
-constexpr GRxColor c_red{1, 0, 0, 1}, c_green{0, 1, 0, 1}, c_blue{0, 0, 1, 1}, c_black{0, 0, 0, 1}, c_white{1, 1, 1, 1};
 
 testing::AssertionResult IsAbout(const GRxColor& color, const GRxColor& expected) {
   const float off = std::max({std::abs(color.red - expected.red), std::abs(color.green - expected.green),

@@ -9,14 +9,13 @@
 #include "host/graphics/values/GRxCurveCache.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/graphics/values/GRxGeometryResource.h"
+#include "tests/support/Colors.h"
 
 #include <gtest/gtest.h>
 
 #include <array>
 
 namespace {
-
-constexpr GRxColor c_red{1, 0, 0, 1};
 
 class NamedContext : public GRxLogicalContext {
  public:

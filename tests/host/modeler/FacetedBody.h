@@ -98,6 +98,10 @@ inline double VolumeOfClosed(const std::vector<FacetedFace>& faces) {
   return volume;
 }
 
+// Somewhere askew.
+inline const OlGeMatrix3d c_place =
+    OlGeMatrix3d::translation({2, -3, 5}) * OlGeMatrix3d::rotation(0.7, OlGeVector3d(1, 2, 3).normalize());
+
 // One of each kind of body, with its true volume where there is a formula.
 struct SampleBody {
   const char* name;

@@ -6,9 +6,6 @@
 
 namespace {
 
-const OlGeMatrix3d c_place =
-    OlGeMatrix3d::translation({2, -3, 5}) * OlGeMatrix3d::rotation(0.7, OlGeVector3d(1, 2, 3).normalize());
-
 class Faceting : public testing::TestWithParam<SampleBody> {
  protected:
   MIxPartition partition;

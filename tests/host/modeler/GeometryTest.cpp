@@ -8,9 +8,6 @@
 
 namespace {
 
-const OlGeMatrix3d c_place =
-    OlGeMatrix3d::translation({2, -3, 5}) * OlGeMatrix3d::rotation(0.7, OlGeVector3d(1, 2, 3).normalize());
-
 TEST(Faces, KnowTheirKind) {
   MIxPartition partition;
   bool (*const kinds[])(const MIxFACE&) = {mix::is_PlanarFace,  mix::is_CylindricalFace, mix::is_StronglyConicalFace,

@@ -20,8 +20,8 @@
 
 namespace {
 
-const std::vector<GRxPoint3f> c_corners{{0, 0, 0}, {4, 0, 0}, {0, 4, 0}};
-const std::vector<std::uint32_t> c_triangle{0, 1, 2};
+const std::vector<GRxPoint3f> c_pickedCorners{{0, 0, 0}, {4, 0, 0}, {0, 4, 0}};
+const std::vector<std::uint32_t> c_pickedTriangle{0, 1, 2};
 
 class PickTest : public testing::Test {
  protected:
@@ -62,7 +62,7 @@ class PickTest : public testing::Test {
 TEST_F(PickTest, EachKindOfItemIsHitWhereItIs) {
   const auto indexed = [&](std::int32_t style, const std::vector<std::uint32_t>& indices) {
     auto* mesh = New<TGxDisplayListIndexedMesh>();
-    mesh->SetCoordinateSet(RSe::New<TGxCoordinateSet>(segment, c_corners));
+    mesh->SetCoordinateSet(RSe::New<TGxCoordinateSet>(segment, c_pickedCorners));
     mesh->SetCoordinateIndexSet(RSe::New<TGxCoordinateIndexSet>(segment, indices));
     mesh->SetStyle(style);
   };
@@ -78,18 +78,23 @@ TEST_F(PickTest, EachKindOfItemIsHitWhereItIs) {
     OlGePoint2d outside;  // one that does not, though inside its box or next to it
   } cases[] = {
       {"mesh",
-       [&] { TGxDisplayListBuilder::GenItemMesh(list, c_corners, c_triangle, {}); },
+       [&] { TGxDisplayListBuilder::GenItemMesh(list, c_pickedCorners, c_pickedTriangle, {}); },
        {1, 1, 0},
        {3, 3},
        {2, 1},
        {3, 3}},
-      {"polyline", [&] { New<TGxDisplayListPolyLine>()->SetPoints(c_corners); }, {2, 2, 0}, {1, 1}, {2, 0}, {1, 1}},
+      {"polyline",
+       [&] { New<TGxDisplayListPolyLine>()->SetPoints(c_pickedCorners); },
+       {2, 2, 0},
+       {1, 1},
+       {2, 0},
+       {1, 1}},
       {"polyline set",
        [&] {
          auto* set = New<TGxDisplayListPolyLineSet>();
-         set->AddPolyline(std::span(c_corners).first(2));
+         set->AddPolyline(std::span(c_pickedCorners).first(2));
          set->AddPoint({9, 0, 0});
-         set->AddPolyline(std::span(c_corners).last(1));
+         set->AddPolyline(std::span(c_pickedCorners).last(1));
          set->AddPoint({0, 9, 0});
        },
        {6, 0, 0},
@@ -216,11 +221,11 @@ TEST_F(PickTest, ASliceIsHitAsTheWholeMeshWasAlsoAtItsCorners) {
 }
 
 TEST_F(PickTest, TheNearestOfAllItemsCounts) {
-  TGxDisplayListBuilder::GenItemMesh(list, c_corners, c_triangle, {});
+  TGxDisplayListBuilder::GenItemMesh(list, c_pickedCorners, c_pickedTriangle, {});
   auto near = RSe::New<TGxDisplayList>(segment);
   list->Add(near);
   near->SetTransform(OlGeMatrix3d::translation({0, 0, 5}) * OlGeMatrix3d::scaling(0.5));
-  const auto item = TGxDisplayListBuilder::GenItemMesh(near, c_corners, c_triangle, {});
+  const auto item = TGxDisplayListBuilder::GenItemMesh(near, c_pickedCorners, c_pickedTriangle, {});
   EXPECT_EQ(*Ray(0.5, 0.5), OlGePoint3d(0.5, 0.5, 5));
   EXPECT_EQ(*Ray(1.5, 1.5), OlGePoint3d(1.5, 1.5, 0));  // past the half-sized one
 
@@ -231,7 +236,7 @@ TEST_F(PickTest, TheNearestOfAllItemsCounts) {
 }
 
 TEST_F(PickTest, WhatIsHiddenOrNotSelectableIsNotPicked) {
-  auto item = TGxDisplayListBuilder::GenItemMesh(list, c_corners, c_triangle, {});
+  auto item = TGxDisplayListBuilder::GenItemMesh(list, c_pickedCorners, c_pickedTriangle, {});
   const auto pickedUnder = [&](TGxDisplayListItem* where, TGxPrimitiveAttr* attribute) {
     where->MarkAttributes();
     where->PushAttribute(attribute);

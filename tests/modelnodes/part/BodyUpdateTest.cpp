@@ -21,10 +21,10 @@ namespace {
 
 // The triangles and lines of a frame, in whatever order they were drawn.
 using Corner = std::array<float, 3>;
-using Picture = std::multiset<std::array<Corner, 3>>;
+using ShownTriangles = std::multiset<std::array<Corner, 3>>;
 
-Picture Shown(RecordedView& view) {
-  Picture picture;
+ShownTriangles Shown(RecordedView& view) {
+  ShownTriangles picture;
   for (const GRxPrimitive& primitive : view.Frame()) {
     const bool isFilled = primitive.kind == GRxPrimitive::Triangles;
     const std::size_t corners = isFilled ? 3 : 2, step = primitive.kind == GRxPrimitive::LineStrip ? 1 : corners;
@@ -64,9 +64,9 @@ TEST_F(BodyUpdateTest, OnlyTheFacesThatAHoleTouchesAreTessellated) {
     shown.part.SetHole(shown.box, radius);
     return Shown(shown.view);
   };
-  const Picture plain = Shown(shown.view);
+  const ShownTriangles plain = Shown(shown.view);
   EXPECT_EQ(TessellatedFaces(), 6);
-  const Picture drilled = pictureWithHole(0.3);
+  const ShownTriangles drilled = pictureWithHole(0.3);
   EXPECT_EQ(TessellatedFaces(), 3);
   EXPECT_NE(drilled, plain);
   EXPECT_NE(pictureWithHole(0.6), drilled);
@@ -266,7 +266,7 @@ TEST_F(BodyUpdateTest, ABodyIsConsumedAsItsBodyManagerSays) {
 
 TEST_F(BodyUpdateTest, ALoadedPartLooksTheSameWithoutTheModeller) {
   RSeBytes stored;
-  Picture picture;
+  ShownTriangles picture;
   double tolerance = 0;
   {
     ShownPart shown;
