@@ -218,9 +218,14 @@ Workspace::EOutcome Workspace::Write(Entry& entry, bool mayReplaceOthers) {
   std::vector<std::uint8_t> file;
   const bool hasFile = ReadWholeFile(path, file);
   std::size_t& held = m_held[entry.name];  // 0 for a new document
-  const bool isOthers = hasFile && HashOf(file) != held;
+  const std::size_t holds = HashOf(file);
+  const bool isOthers = hasFile && holds != held;
   try {
     const std::size_t stored = HashOf(BytesOf(*entry.document, entry.boxes));
+    if (hasFile && stored == holds) {  // also when somebody else has made the same edit
+      entry.stored = held = holds;
+      return Saved;
+    }
     if (hasFile && !isOthers && !entry.stored && stored != held)  // another release may have written other bytes
       if (const std::unique_ptr<Document> asRead = DocumentFrom(file, type)) entry.stored = HashOf(BytesOf(*asRead));
     const bool isEdited = stored != entry.stored.value_or(held);

@@ -431,8 +431,7 @@ void CachedWorkspace::WriteCache(const WString& name) {
       scans.insert(document.path);
     }
   }
-  // What is not saved here, because somebody else has saved it meanwhile, must not cost others the cache that they
-  // have.
+  // What cannot be saved here, since somebody else has saved it meanwhile, must not cost others the cache they have.
   const auto fitsTheFiles = [&](const CGx::CacheFile& of) {
     return !of.documents.empty() && std::ranges::all_of(of.documents, [&](const CGx::CacheFile::Document& document) {
       return scans.contains(document.path) || document.stamp == FileStamp(PathOf(FileOf(document.path)));

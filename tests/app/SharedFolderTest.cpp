@@ -120,7 +120,7 @@ const Deed c_looks[] = {
 const Deed c_edits[] = {
     {"a body", [](Workspace& in, int n) { AddCube(in, 2 + n); }, c_cube},
     {"a hole", [](Workspace& in, int n) { Part::SetHole(BodyIn(*in.Open(c_cube)), 0.2 + 0.001 * n); }, c_cube},
-    {"a note", [](Workspace& in, int) { Notebook(*in.Open(c_cube)).Pin(u"Check the fit", {}); }, c_cube},
+    {"a note", [](Workspace& in, int n) { Notebook(*in.Open(c_cube)).Pin(Format(u"Check %d", n), {}); }, c_cube},
     {"the colour of what stands beside the part",
      [](Workspace& in, int n) {
        ShellIn(*in.Open(c_cube)).SetFaceColor(GRxColor(0.001f * static_cast<float>(n), 1, 0, 1), 0);
@@ -135,8 +135,8 @@ const Deed c_edits[] = {
      },
      c_cube},
     {"a place", [](Workspace& in, int n) { in.OpenAssembly(c_top)->Move(1, At(0, 0, 7 + n)); }, c_top},
-    {"a positional state", [](Workspace& in, int) { in.OpenAssembly(c_top)->Model().AddPositionalState(u"Open"); },
-     c_top},
+    {"a positional state",
+     [](Workspace& in, int n) { in.OpenAssembly(c_top)->Model().AddPositionalState(Format(u"Open %d", n)); }, c_top},
     {"a component", [](Workspace& in, int n) { in.OpenAssembly(c_plant)->Place(c_pin, At(0, n)); }, c_plant},
 };
 
@@ -200,6 +200,14 @@ TEST_F(SharedFolder, HasTheOthersFilesAfterASaveOfWhatWasOnlyLookedAt) {
   ASSERT_TRUE(ReplaceFile(folder.path + c_cube, std::span(saved).first(saved.size() / 2)));
   EXPECT_TRUE(mine.Save(c_cube)) << "a damaged one is better replaced";
   EXPECT_TRUE(Workspace(folder.path).Open(c_cube));
+}
+
+TEST_F(SharedFolder, TakesTheSameEditFromBoth) {
+  Workspace mine(folder.path), theirs(folder.path);
+  for (Workspace* workspace : {&mine, &theirs}) {
+    Part::SetHole(BodyIn(*workspace->Open(c_cube)), 0.2);
+    EXPECT_TRUE(workspace->SaveAll());
+  }
 }
 
 // A colleague has a plug-in with a class that is unknown here, or a newer release of it.
