@@ -57,6 +57,7 @@ void Pictures::Save(const std::function<bool(const WString&)>& write, const WStr
 }
 
 int main(int count, char** names) {
+  std::setvbuf(stdout, nullptr, _IOFBF, BUFSIZ);  // `./run` draws side by side: what one scene tells stays together
   Canvas::SetFinish(Canvas::Presentable);
   UserSettings settings;
   settings.SetLeastCircleSides(16);

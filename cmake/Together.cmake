@@ -27,5 +27,7 @@ function(compile_together target)
     endforeach()
   endforeach()
   set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
-  target_compile_options(${target} PRIVATE -Wno-subobject-linkage)  # classes may hold what a source keeps to itself
+  target_compile_options(${target} PRIVATE
+    -Wno-subobject-linkage  # classes may hold what a source keeps to itself
+    --param=ggc-min-heapsize=400000)  # kilobytes: looking for garbage any sooner takes a tenth of the time
 endfunction()

@@ -4,7 +4,6 @@
 #include "host/runtime/RSeRowOf.h"
 
 #include <algorithm>
-#include <tuple>
 #include <utility>
 
 // In a struct: these members are what documents hold of it, in this order. One that comes later says so, and keeps its
@@ -13,8 +12,11 @@
 //   STORES(text, height, Since<1>(color))
 //
 // That is the version of every class that holds the struct, so take a number above those in use.
-#define STORES(...) \
-  auto Members() { return StoredMembers(__VA_ARGS__); }
+#define STORES(...)                       \
+  template <class Act>                    \
+  auto WithMembers(Act act) {             \
+    return ActOnStored(act, __VA_ARGS__); \
+  }
 
 template <class M, std::uint16_t Version = 0>
 struct StoredMember {
@@ -33,46 +35,61 @@ template <class M, std::uint16_t Version>
 StoredMember<M, Version> AsStored(StoredMember<M, Version>&& member) {
   return member;
 }
-template <class... M>
-auto StoredMembers(M&&... member) {
-  return std::tuple(AsStored(std::forward<M>(member))...);
+template <class Act, class... M>
+auto ActOnStored(Act act, M&&... member) {
+  return act(AsStored(std::forward<M>(member))...);
 }
 
+// What is known of a struct from its members' types.
+template <std::uint16_t Newest, bool Refers>
+struct StoredTraits {
+  static constexpr std::uint16_t newest = Newest;  // version of a member
+  static constexpr bool refers = Refers;           // to objects
+};
+struct ToStoredTraits {
+  template <class... M, std::uint16_t... Version>
+  auto operator()(StoredMember<M, Version>...) const {
+    return StoredTraits<std::max({Version..., RSeNewestPart<M>()...}), (RSeIsFixed<M> || ...)>();
+  }
+};
+
 template <class V>
-requires requires(V value) { value.Members(); }
+requires requires(V value) { value.WithMembers(ToStoredTraits()); }
 struct RSeCodec<V> : RSeCodecSteps {
-  static constexpr std::uint16_t c_newestPart =
-      []<class... M, std::uint16_t... Version>(const std::tuple<StoredMember<M, Version>...>*) {
-        return std::max({Version..., RSeNewestPart<M>()...});
-      }(static_cast<decltype(std::declval<V>().Members())*>(nullptr));
+  using Traits = decltype(std::declval<V>().WithMembers(ToStoredTraits()));
+  static constexpr std::uint16_t c_newestPart = Traits::newest;
 
   static void Save(const V& value, RSeStream& stream) {
-    Each(const_cast<V&>(value), [&]<class M>(M& member, std::uint16_t) { RSeCodec<M>::Save(member, stream); });
+    const_cast<V&>(value).WithMembers([&]<class... M, std::uint16_t... Version>(StoredMember<M, Version>... stored) {
+      (RSeCodec<M>::Save(stored.member, stream), ...);
+    });
   }
   static void Load(V& value, RSeStream& stream) {
-    const std::uint16_t stored = stream.GetMetaContext().GetMT()->Version();
-    Each(value, [&]<class M>(M& member, std::uint16_t since) {
-      if (since <= stored) RSeCodec<M>::Load(member, stream);
+    const std::uint16_t version = stream.GetMetaContext().GetMT()->Version();
+    value.WithMembers([&]<class... M, std::uint16_t... Version>(StoredMember<M, Version>... stored) {
+      ((Version <= version ? RSeCodec<M>::Load(stored.member, stream) : void()), ...);
     });
   }
-  static void Fix(V& value, RSeMetaContext& context) {
-    Each(value, [&]<class M>([[maybe_unused]] M& member, std::uint16_t) {
-      if constexpr (RSeIsFixed<M>) RSeCodec<M>::Fix(member, context);
+  static void Fix(V& value, RSeMetaContext& context) requires Traits::refers {
+    value.WithMembers([&]<class... M, std::uint16_t... Version>(StoredMember<M, Version>... stored) {
+      (FixMember(stored.member, context), ...);
     });
   }
-  static void Clone(const V& source, V& target, RSeCloneCommander& commander) {
+  static void Clone(const V& source, V& target, [[maybe_unused]] RSeCloneCommander& commander) {
     target = source;
-    Each(target, [&]<class M>([[maybe_unused]] M& member, std::uint16_t) {
-      if constexpr (RSeIsFixed<M>) RSeCodec<M>::Clone(M(member), member, commander);
-    });
+    if constexpr (Traits::refers)
+      target.WithMembers([&]<class... M, std::uint16_t... Version>(StoredMember<M, Version>... stored) {
+        (CloneMember(stored.member, commander), ...);
+      });
   }
 
  private:
-  template <class F>
-  static void Each(V& value, F f) {
-    const auto each = [&]<class... M, std::uint16_t... Version>(StoredMember<M, Version>... stored) {
-      (f(stored.member, Version), ...);
-    };
-    std::apply(each, value.Members());
+  template <class M>
+  static void FixMember([[maybe_unused]] M& member, [[maybe_unused]] RSeMetaContext& context) {
+    if constexpr (RSeIsFixed<M>) RSeCodec<M>::Fix(member, context);
+  }
+  template <class M>
+  static void CloneMember([[maybe_unused]] M& member, [[maybe_unused]] RSeCloneCommander& commander) {
+    if constexpr (RSeIsFixed<M>) RSeCodec<M>::Clone(M(member), member, commander);
   }
 };

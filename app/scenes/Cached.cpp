@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr std::int32_t c_width = 800, c_height = 560;
+constexpr std::int32_t c_panelWidth = 800, c_panelHeight = 560;
 const BBox c_whole({-31, -20, -2}, {31, 20, 10});
 
 void SaveRig(const WString& folder) {
@@ -76,7 +76,7 @@ void DrawPick(Canvas& canvas, std::int32_t panel, Session& session) {
 SCENE(cached, "a test rig from its models and from its graphics cache, also when the files of its parts have gone") {
   const WString folder = u"out/cached";
   SaveRig(folder);
-  Canvas canvas(2, 2, c_width, c_height);
+  Canvas canvas(2, 2, c_panelWidth, c_panelHeight);
   DrawLive(canvas, 0, folder, c_whole, [](AMxAssmNode&) {});
   Session(folder).Draw(canvas, 1, u"from the cache");
 
@@ -93,7 +93,7 @@ SCENE(cachededit, "one part of a cached assembly is drilled twice; while it is b
   const WString folder = u"out/cachededit";
   SaveRig(folder);
   Session session(folder);
-  Canvas canvas(2, 2, c_width, c_height);
+  Canvas canvas(2, 2, c_panelWidth, c_panelHeight);
   const BBox pads({4, -19, -1}, {31, 2, 4});
 
   session.Draw(canvas, 0, u"as cached: the assembly has drilled one pad", pads);
@@ -113,7 +113,7 @@ SCENE(cachededit, "one part of a cached assembly is drilled twice; while it is b
 SCENE(cachedsection, "a cached assembly is cut and capped by one plane and by two, beside the live one") {
   const WString folder = u"out/cachedsection";
   SaveRig(folder);
-  Canvas canvas(2, 2, c_width, c_height);
+  Canvas canvas(2, 2, c_panelWidth, c_panelHeight);
   const BBox gearbox({-28, -2, -2}, {-4, 16, 10});
   const OlGeMatrix3d turned = OlGeMatrix3d::rotation(std::numbers::pi / 9, OlGeVector3d::kZAxis);
   std::string read;
@@ -137,7 +137,7 @@ SCENE(cachedpreview, "a third gearbox follows the pointer and is placed, drawn f
   const WString folder = u"out/cachedpreview";
   SaveRig(folder);
   Session session(folder);
-  Canvas canvas(2, 2, c_width, c_height);
+  Canvas canvas(2, 2, c_panelWidth, c_panelHeight);
   const BBox room({-31, -34, -2}, {31, 20, 20});
   const auto at = [](double x, double y, double z, double turn) {
     return OlGeMatrix3d::translation({x, y, z}) * OlGeMatrix3d::rotation(turn, OlGeVector3d::kZAxis);

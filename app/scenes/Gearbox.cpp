@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr OlGeVector3d c_from{0.5, -1.5, 0.62};
+constexpr OlGeVector3d c_gearboxFrom{0.5, -1.5, 0.62};
 constexpr double c_zoom = 1.08;
 
 // "instance 7 in instance 2"
@@ -23,7 +23,7 @@ WString NameOf(const InstanceIds& occurrence) {
 
 void DrawWithPick(Canvas& canvas, std::int32_t panel, Assembly& gearbox) {
   CanvasView view(canvas, panel, &gearbox.Node());
-  view.From(c_from).Zoom(c_zoom).Draw();
+  view.From(c_gearboxFrom).Zoom(c_zoom).Draw();
   const auto hits = PickAt(view, {0.335, 0.745});
   Selection selection(&gearbox.Node());
   selection.Add(hits);
@@ -36,7 +36,7 @@ void DrawCut(Canvas& canvas, std::int32_t panel, Assembly& gearbox) {
   const auto section = PushAttr<TGxSceneSliceCapAttr>(gearbox.Node());
   section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
   section->SetPlane(0, OlGePlane({}, OlGeVector3d::kYAxis));
-  CanvasView(canvas, panel, &gearbox.Node()).From(c_from, gearbox.KnownBounds()).Zoom(c_zoom).Draw();
+  CanvasView(canvas, panel, &gearbox.Node()).From(c_gearboxFrom, gearbox.KnownBounds()).Zoom(c_zoom).Draw();
   canvas.Caption(panel, u"one plane cuts the whole");
   gearbox.Node().DetachAttribute(section);
 }
@@ -47,7 +47,7 @@ void DrawFromFiles(Canvas& canvas, std::int32_t panel, const WString& folder) {
   const std::optional<Assembly> gearbox = workspace.OpenAssembly(Gearbox::c_name);
   if (!gearbox) throw std::runtime_error(ToUtf8(workspace.Messages().back()));
   CanvasView view(canvas, panel, &gearbox->Node());
-  view.From(c_from, gearbox->KnownBounds()).Zoom(c_zoom);
+  view.From(c_gearboxFrom, gearbox->KnownBounds()).Zoom(c_zoom);
   const auto toOpen = static_cast<std::uint32_t>(workspace.FilesRead().size());
   view.Draw();
   const auto toDraw = static_cast<std::uint32_t>(workspace.FilesRead().size()) - toOpen;

@@ -19,7 +19,7 @@ namespace {
 using enum ConstraintModel::EKind;
 
 constexpr const char16_t* c_name = u"table.assembly";
-constexpr OlGeVector3d c_plate{24, 13, 1}, c_from{0.45, -1.3, 1};
+constexpr OlGeVector3d c_plate{24, 13, 1}, c_glyphsFrom{0.45, -1.3, 1};
 constexpr Flange c_flange;
 constexpr Bush c_bush{.bore = 1.1, .diameter = 1.6, .length = 2, .collar = 2.6};
 constexpr OlGeVector3d c_up{0, 0, 1}, c_down{0, 0, -1};
@@ -77,7 +77,7 @@ struct Table {
 class Panel : public CanvasView {
  public:
   Panel(Canvas& canvas, std::int32_t number, const Assembly& assembly) : CanvasView(canvas, number, &assembly.Node()) {
-    From(c_from, {{0, -5, 0}, {c_plate.x, c_plate.y, 4}}).Zoom(1.15, {0.02, 0});
+    From(c_glyphsFrom, {{0, -5, 0}, {c_plate.x, c_plate.y, 4}}).Zoom(1.15, {0.02, 0});
   }
 
   // So many pixels right of and above where the point shows.

@@ -16,7 +16,7 @@
 namespace {
 
 constexpr double c_pitch = 0.22, c_warp = 0.03;  // centimetres
-const OlGeVector3d c_from{0.55, -1, 0.5};
+const OlGeVector3d c_meshFrom{0.55, -1, 0.5};
 
 // On its feet, with the bore along y.
 MIxBODY MakeBracket(Document& document, double x) {
@@ -68,7 +68,7 @@ void DrawDeviationScale(Canvas& canvas, std::int32_t panel) {
 }
 
 void Show(Canvas& canvas, std::int32_t panel, Document& document, const WString& caption,
-          const OlGeVector3d& from = c_from) {
+          const OlGeVector3d& from = c_meshFrom) {
   CanvasView(canvas, panel, document.SceneRoot()).From(from).Draw();
   canvas.Caption(panel, caption);
 }
@@ -147,7 +147,7 @@ void DrawPicking(Pictures& pictures, const Scan& casting) {
     FacetSelection selection(document.SceneRoot());
     CanvasView view(canvas, panel, document.SceneRoot());
     view.Walk().AddObserver(&selection);
-    view.From(c_from).Zoom(0.85).Draw();
+    view.From(c_meshFrom).Zoom(0.85).Draw();
     act(selection, view);
     view.Draw();
     canvas.Caption(panel, caption);

@@ -18,10 +18,9 @@ namespace {
 
 using Base = KWxPointCloudBaseNode;
 
-constexpr std::int32_t c_width = 560, c_height = 400;
+constexpr std::int32_t c_cloudWidth = 560, c_cloudHeight = 400;
 constexpr OlGeVector3d c_fromTheGate{0.5, -1, 0.62};
 const BBox c_hall({0, 0, 0}, {18, 12, 6});
-constexpr GRxColor c_red{0.85f, 0.1f, 0.1f, 1};
 
 // A winch that is planned for the middle of the hall: a drum and its gear on a shaft between two brackets.
 void AddMachine(Document& document) {
@@ -47,7 +46,7 @@ void Mark(CanvasView& view, const std::vector<OlGePoint3d>& line) {
   target.SetCamera(view.Context().GetCamera());
   target.SetModelingMatrix({});
   target.EnableDepthTest(false);
-  target.SetColor(c_red);
+  target.SetColor({0.85f, 0.1f, 0.1f, 1});
   target.SetLineStyle(GRxLineStyle(GRxLineStyle::Solid, 2));
   target.DrawLineStrip(line);
 }
@@ -83,7 +82,7 @@ SCENE(pointcloud, "a scanned hall around a modelled winch: it opens at once and 
   AddMachine(document);
   PointCloud cloud(document, ScannedHall::WriteProject(folder.path, 4'000'000));
 
-  Canvas canvas(3, 2, c_width, c_height);
+  Canvas canvas(3, 2, c_cloudWidth, c_cloudHeight);
   CanvasView(canvas, 0, document.SceneRoot()).From(c_fromTheGate).Draw();
   canvas.Caption(0, Drawn(cloud, u"first frame"));
   const auto show = [&](std::int32_t panel, const BBox& box, const WString& what) {
@@ -119,7 +118,7 @@ SCENE(crop, "cropping a scan: the tool's box, its preview, keeping the inside an
   AddMachine(document);
   PointCloud cloud(document, ScannedHall::WriteProject(folder.path, 2'000'000));
 
-  Canvas canvas(3, 2, c_width, c_height);
+  Canvas canvas(3, 2, c_cloudWidth, c_cloudHeight);
   const auto show = [&](std::int32_t panel, Document& shown, const OlGeMatrix3d* box, const WString& caption) {
     CanvasView view(canvas, panel, shown.SceneRoot());
     DrawSettled(view.From(c_fromTheGate, c_hall), PointCloud::AllIn(shown).front());
@@ -152,7 +151,7 @@ SCENE(pointpick, "picking in a scan: a point, the whole cloud, and the planes of
   Document document;
   const PointCloud cloud(document, ScannedHall::WriteProject(folder.path, 2'000'000));
 
-  Canvas canvas(3, 2, c_width, c_height);
+  Canvas canvas(3, 2, c_cloudWidth, c_cloudHeight);
   double worst = 0;
   for (const std::int32_t projection : {GRxCamera::Parallel, GRxCamera::Perspective}) {
     const auto show = [&](std::int32_t column, const auto& pick) {

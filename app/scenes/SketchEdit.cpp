@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr std::int32_t c_width = 820, c_height = 600;
-
 // Two bolt holes on the low front face of the wedge.
 Sketch& BoltHoles(Document& document) {
   const OlGeMatrix3d front = OlGeMatrix3d().setCoordSystem({}, OlGeVector3d::kXAxis, OlGeVector3d::kZAxis, {0, -1, 0});
@@ -58,7 +56,7 @@ SCENE(sketchedit,
   SCxSketchNode& holes = Show(BoltHoles(document), part.Node());
   SCxSketchNode& bore = Show(Bore(document), part.Node());
 
-  Canvas canvas(2, 2, c_width, c_height);
+  Canvas canvas(2, 2, 820, 600);
   {
     const EditedSketch editing(part.Node(), PathTo(profile));
     Draw(canvas, 0, document.SceneRoot(), u"editing the profile");

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr GRxColor c_steel{0.66f, 0.7f, 0.74f, 1}, c_brass{0.85f, 0.7f, 0.35f, 1};
+constexpr GRxColor c_steelBolt{0.66f, 0.7f, 0.74f, 1}, c_brassBolt{0.85f, 0.7f, 0.35f, 1};
 
 // Between two heights.
 NMxThreadData ThreadFrom(double low, double high, double pitch, bool rightHanded = true) {
@@ -35,9 +35,9 @@ void AddBolt(Document& document, Part& part, const OlGePoint3d& place, double ti
 SCENE(thread, "screw threads on shafts and in holes") {
   Document document;
   Part part(document);
-  AddBolt(document, part, {0, 0, 0}, 1, c_steel, ThreadFrom(3, 6.5, 0.4));
-  AddBolt(document, part, {4.5, 0, 0}, 1, c_brass, ThreadFrom(1.5, 6.9, 0.6, false));
-  AddBolt(document, part, {9, 0, 0}, 0.7, c_steel, ThreadFrom(2, 6.9, 0.4));
+  AddBolt(document, part, {0, 0, 0}, 1, c_steelBolt, ThreadFrom(3, 6.5, 0.4));
+  AddBolt(document, part, {4.5, 0, 0}, 1, c_brassBolt, ThreadFrom(1.5, 6.9, 0.6, false));
+  AddBolt(document, part, {9, 0, 0}, 0.7, c_steelBolt, ThreadFrom(2, 6.9, 0.4));
 
   Canvas canvas(3, 2);
   const OlGeVector3d from(0.1, -1, 0.15);
@@ -52,7 +52,7 @@ SCENE(thread, "screw threads on shafts and in holes") {
 
   Document nut;
   Part threaded(nut);
-  threaded.Add(MakeBody(nut.Partition(), HexNut{3.4}, OlGeMatrix3d::translation({3, 3, 0})), c_steel);
+  threaded.Add(MakeBody(nut.Partition(), HexNut{3.4}, OlGeMatrix3d::translation({3, 3, 0})), c_steelBolt);
   draw(3, nut, {0.5, -1, 1.5}, {{0, 0, 0}, {6, 6, 3}}, u"in a nut");
   const auto section = PushAttr<TGxSceneSliceCapAttr>(threaded.Node());
   section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);

@@ -9,7 +9,7 @@
 #include <numbers>
 #include <stdexcept>
 
-static const OlGeVector3d c_from(1, -1.5, 0.85);
+static const OlGeVector3d c_workFrom(1, -1.5, 0.85);
 
 // As the user does it: with the cursor on the plane's upper border.
 static WorkHit PickBorder(CanvasView& view, WorkFeature& plane) {
@@ -31,14 +31,14 @@ static void DrawPart(Pictures& pictures) {
   const BBox all({-4.5, -4.5, -1}, {4.5, 5.5, 4.6});
   Canvas canvas(3, 2, 560, 460);
 
-  CanvasView(canvas, 0, document.SceneRoot()).From(c_from, all).Draw();
+  CanvasView(canvas, 0, document.SceneRoot()).From(c_workFrom, all).Draw();
   canvas.Caption(0, u"origin, two more planes, an axis through a hole");
   CanvasView(canvas, 1, document.SceneRoot()).From({-1, 1.5, -0.6}, all).Draw();
   canvas.Caption(1, u"from behind and below");
   {
     CanvasView view(canvas, 2, document.SceneRoot());
     view.Context().SetRenderStyle(TGxRenderStyle::Faces | TGxRenderStyle::Shaded, false);
-    view.From(c_from, all).Draw();
+    view.From(c_workFrom, all).Draw();
     canvas.Caption(2, u"wireframe");
   }
 
@@ -47,7 +47,7 @@ static void DrawPart(Pictures& pictures) {
     WorkSelection selection(document.SceneRoot());
     CanvasView view(canvas, 3, document.SceneRoot());
     view.Walk().AddObserver(&selection);
-    view.From(c_from, all).Draw();
+    view.From(c_workFrom, all).Draw();
     selection.Add(PickBorder(view, *flange.offset));
     selection.Hover(PickBorder(view, *flange.slanted));
     view.Draw();
@@ -55,13 +55,13 @@ static void DrawPart(Pictures& pictures) {
   }
 
   CanvasView view(canvas, 4, document.SceneRoot());
-  view.From(c_from, all).Zoom(0.77, {0.02, 0.01}).Draw();
+  view.From(c_workFrom, all).Zoom(0.77, {0.02, 0.01}).Draw();
   flange.Grow();
   view.Draw();
   canvas.Caption(4, u"the body has grown");
 
   const Document loaded(flange.part.Save());
-  CanvasView(canvas, 5, loaded.SceneRoot()).From(c_from, all).Zoom(0.77, {0.02, 0.01}).Draw();
+  CanvasView(canvas, 5, loaded.SceneRoot()).From(c_workFrom, all).Zoom(0.77, {0.02, 0.01}).Draw();
   canvas.Caption(5, u"saved and loaded");
   pictures.Save(canvas, u"work", std::to_string(flange.work.Features().size()) + " work features");
 }

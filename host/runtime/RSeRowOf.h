@@ -89,15 +89,12 @@ struct RSeField {
   constexpr RSeField Finite() const requires RSeIsNumeric<M> { return Within(-DBL_MAX, DBL_MAX); }
 
   void Save(const M& value, RSeStream& stream) const {
-    if constexpr (RSeIsObjectList<M>) {
-      const auto isStored = [&](const auto& entry) { return stream.Stores(entry); };
-      if (!hasGaps && !std::ranges::all_of(value, isStored)) {
-        M stored;
-        std::ranges::copy_if(value, std::back_inserter(stored), isStored);
-        return Codec::Save(stored, stream);
-      }
+    if constexpr (RSeIsFixed<M>) {
+      const Held following = stream.GetMetaContext().Links().Following(follow);
+      SaveEntries(value, stream);
+    } else {
+      Codec::Save(value, stream);
     }
-    Codec::Save(value, stream);
   }
 
   void Seed([[maybe_unused]] M& value, [[maybe_unused]] RSeAddrMap& map) const {
@@ -131,6 +128,18 @@ struct RSeField {
   }
 
  private:
+  void SaveEntries(const M& value, RSeStream& stream) const {
+    if constexpr (RSeIsObjectList<M>) {
+      const auto isStored = [&](const auto& entry) { return stream.Stores(entry); };
+      if (!hasGaps && !std::ranges::all_of(value, isStored)) {
+        M stored;
+        std::ranges::copy_if(value, std::back_inserter(stored), isStored);
+        return Codec::Save(stored, stream);
+      }
+    }
+    Codec::Save(value, stream);
+  }
+
   template <class F>
   static void ForEachRef(const M& value, F f) {
     if constexpr (std::is_base_of_v<RSeRefBase, M>) f(value);
@@ -173,17 +182,7 @@ struct RSeRowOf {
 
   static constexpr std::uint16_t Version() {
     if constexpr (requires { Row::version; }) return Row::version;
-    else return NewestField();
-  }
-  static constexpr std::uint16_t NewestField() {
-    std::uint16_t newest = 0;
-    if constexpr (hasFields)
-      std::apply(
-          [&]<class... C, class... M>(const RSeField<C, M>&... field) {
-            ((newest = std::max({newest, field.since, RSeNewestPart<M>()})), ...);
-          },
-          Row::fields);
-    return newest;
+    else return OfFields().newest;
   }
   static constexpr std::uint32_t Flags() {
     if constexpr (requires { Row::flags; }) return Row::flags;
@@ -203,25 +202,31 @@ struct RSeRowOf {
     else return std::array<RSeRegistration*, 0>{};
   }
 
-  // Whether the test holds for some field.
-  template <class Test>
-  static constexpr bool AnyField(Test test) {
-    if constexpr (hasFields) return std::apply([&](const auto&... field) { return (test(field) || ...); }, Row::fields);
-    else return false;
-  }
-  static constexpr bool HasRanges() {
-    return AnyField([](const auto& field) { return field.hasRange; });
+  template <class F>
+  static constexpr void ForEachField(F f) {
+    if constexpr (hasFields) [&]<std::size_t... I>(std::index_sequence<I...>) {
+        (f(std::get<I>(Row::fields)), ...);
+      }
+    (std::make_index_sequence<std::tuple_size_v<decltype(Row::fields)>>());
   }
 
-  template <class F>
-  static void ForEachField(F f) {
-    if constexpr (hasFields)
-      std::apply(
-          [&]<class... C, class... M>(const RSeField<C, M>&... field) {
-            static_assert((isOwn<C> && ...), "the row lists a field of the parent");
-            (f(field), ...);
-          },
-          Row::fields);
+  // What holds for some field.
+  struct FieldsSummary {
+    std::uint16_t newest = 0;  // version
+    bool seeded = false, fixed = false, postRestored = false, postCloned = false, ranged = false;
+  };
+  static constexpr FieldsSummary OfFields() {
+    FieldsSummary all;
+    ForEachField([&]<class C, class M>(const RSeField<C, M>& field) {
+      static_assert(isOwn<C>, "the row lists a field of the parent");
+      all.newest = std::max({all.newest, field.since, RSeNewestPart<M>()});
+      all.seeded |= RSeIsSeeded<M> || field.clonedAlong;
+      all.fixed |= RSeIsFixed<M>;
+      all.postRestored |= RSeIsPostRestored<M>;
+      all.postCloned |= RSeIsPostCloned<M>;
+      all.ranged |= field.hasRange;
+    });
+    return all;
   }
 
   // What the row names is the class's own, or comes from a template base of it: never the parent's, which is dealt with
@@ -262,7 +267,6 @@ struct RSeOwnSteps {
 
   static void Save(void* object, RSeStream& stream) {
     Of::ForEachField([&](const auto& field) {
-      const Held following = stream.GetMetaContext().Links().Following(field.follow);
       if (field.stored) field.Save((static_cast<T*>(object)->*field.stored)(), stream);
       else field.Save(Member(object, field), stream);
     });
@@ -336,7 +340,7 @@ struct RSeOwnSteps {
     static_assert(Of::saysWhatItStores,
                   "the row names neither fields nor Save; a class with nothing of its own says basePartOnly");
     static_assert(Of::loadsWhatItSaves, "the row names Save but not Load");
-    static_assert(Of::NewestField() <= Of::Version(), "a field is newer than the row's version");
+    static_assert(Of::OfFields().newest <= Of::Version(), "a field is newer than the row's version");
     RSeClassRow row{.name = Row::name, .size = sizeof(T), .flags = Of::Flags()};
     if constexpr (Of::hasParent) row.parent = &RSeMeta<typename Of::Parent>::c_registration;
     if constexpr (Of::transient) {
@@ -354,27 +358,21 @@ struct RSeOwnSteps {
       row.finishesNewer = requires { requires Row::finishesNewer; };
       row.readsNewerAsOldest = requires { requires Row::readsNewerAsOldest; };
       if constexpr (!Of::abstract) row.construct = &Construct;
-      constexpr bool seeds = Of::AnyField(
-          []<class C, class M>(const RSeField<C, M>& field) { return RSeIsSeeded<M> || field.clonedAlong; });
-      constexpr bool fixes = Of::AnyField([]<class C, class M>(const RSeField<C, M>&) { return RSeIsFixed<M>; });
-      constexpr bool postRestores =
-          Of::AnyField([]<class C, class M>(const RSeField<C, M>&) { return RSeIsPostRestored<M>; });
-      constexpr bool postClones =
-          Of::AnyField([]<class C, class M>(const RSeField<C, M>&) { return RSeIsPostCloned<M>; });
-      if constexpr (seeds || requires { Row::SeedPtrs; }) row.seedPtrs = &SeedPtrs;
+      constexpr auto fields = Of::OfFields();
+      if constexpr (fields.seeded || requires { Row::SeedPtrs; }) row.seedPtrs = &SeedPtrs;
       if constexpr (requires { Row::BeforeSave; }) row.beforeSave = &BeforeSave;
       if constexpr (Of::hasFields || requires { Row::Save; }) row.save = &Save;
       if constexpr (
           Of::hasFields || requires { Row::Load; } || requires { Row::LoadMigrate; })
         row.load = &Load;
       if constexpr (
-          fixes || requires { Row::FixPtrs; } || requires { Row::FixPtrsMigrate; })
+          fields.fixed || requires { Row::FixPtrs; } || requires { Row::FixPtrsMigrate; })
         row.fixPtrs = &FixPtrs;
       if constexpr (
-          postRestores || requires { Row::PostRestore; } || requires { Row::PostRestoreMigrate; })
+          fields.postRestored || requires { Row::PostRestore; } || requires { Row::PostRestoreMigrate; })
         row.postRestore = &PostRestore;
       if constexpr (Of::hasFields || requires { Row::Clone; }) row.clone = &Clone;
-      if constexpr (postClones || requires { Row::PostClone; }) row.postClone = &PostClone;
+      if constexpr (fields.postCloned || requires { Row::PostClone; }) row.postClone = &PostClone;
     }
     return row;
   }
@@ -389,7 +387,7 @@ struct RSeOwnSteps {
   static bool IsOlder(const RSeMetaContext& context) { return context.GetMT()->Version() < Of::Version(); }
 
   static void CheckRanges([[maybe_unused]] void* object, [[maybe_unused]] RSeStream& stream) {
-    if constexpr (Of::HasRanges())
+    if constexpr (Of::OfFields().ranged)
       Of::ForEachField([&](const auto& field) { field.CheckRange(Member(object, field), stream); });
   }
 
