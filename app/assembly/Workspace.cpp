@@ -226,7 +226,7 @@ Workspace::EOutcome Workspace::Write(Entry& entry, bool mayReplaceOthers) {
       entry.stored = held = holds;
       return Saved;
     }
-    if (hasFile && !isOthers && !entry.stored && stored != held)  // another release may have written other bytes
+    if (hasFile && !isOthers && !entry.stored)  // another release may have written other bytes
       if (const std::unique_ptr<Document> asRead = DocumentFrom(file, type)) entry.stored = HashOf(BytesOf(*asRead));
     const bool isEdited = stored != entry.stored.value_or(held);
     const bool isWanted = isEdited || !hasFile || (isOthers && mayReplaceOthers && !DocumentFrom(file, type));

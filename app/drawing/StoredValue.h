@@ -18,9 +18,24 @@
     return ActOnStored(act, __VA_ARGS__); \
   }
 
+// One of them, at each step of a document.
 template <class M, std::uint16_t Version = 0>
 struct StoredMember {
+  static constexpr std::uint16_t newest = std::max(Version, RSeNewestPart<M>());
+  static constexpr bool refers = RSeIsFixed<M>;  // to objects
+
   M& member;
+
+  void Save(RSeStream& stream) const { RSeCodec<M>::Save(member, stream); }
+  void Load(RSeStream& stream, std::uint16_t stored) const {
+    if (Version <= stored) RSeCodec<M>::Load(member, stream);
+  }
+  void Fix([[maybe_unused]] RSeMetaContext& context) const {
+    if constexpr (refers) RSeCodec<M>::Fix(member, context);
+  }
+  void Clone([[maybe_unused]] RSeCloneCommander& commander) const {  // was copied, and refers to what the source does
+    if constexpr (refers) RSeCodec<M>::Clone(M(member), member, commander);
+  }
 };
 template <std::uint16_t Version, class M>
 StoredMember<M, Version> Since(M& member) {
@@ -40,56 +55,37 @@ auto ActOnStored(Act act, M&&... member) {
   return act(AsStored(std::forward<M>(member))...);
 }
 
-// What is known of a struct from its members' types.
+// The same of a whole struct.
 template <std::uint16_t Newest, bool Refers>
-struct StoredTraits {
-  static constexpr std::uint16_t newest = Newest;  // version of a member
-  static constexpr bool refers = Refers;           // to objects
+struct StoredSummary {
+  static constexpr std::uint16_t newest = Newest;
+  static constexpr bool refers = Refers;
 };
-struct ToStoredTraits {
-  template <class... M, std::uint16_t... Version>
-  auto operator()(StoredMember<M, Version>...) const {
-    return StoredTraits<std::max({Version..., RSeNewestPart<M>()...}), (RSeIsFixed<M> || ...)>();
+struct SummarizeStored {
+  template <class... Member>
+  auto operator()(Member...) const {
+    return StoredSummary<std::max({Member::newest...}), (Member::refers || ...)>();
   }
 };
 
 template <class V>
-requires requires(V value) { value.WithMembers(ToStoredTraits()); }
+requires requires(V value) { value.WithMembers(SummarizeStored()); }
 struct RSeCodec<V> : RSeCodecSteps {
-  using Traits = decltype(std::declval<V>().WithMembers(ToStoredTraits()));
-  static constexpr std::uint16_t c_newestPart = Traits::newest;
+  using Summary = decltype(std::declval<V>().WithMembers(SummarizeStored()));
+  static constexpr std::uint16_t c_newestPart = Summary::newest;
 
   static void Save(const V& value, RSeStream& stream) {
-    const_cast<V&>(value).WithMembers([&]<class... M, std::uint16_t... Version>(StoredMember<M, Version>... stored) {
-      (RSeCodec<M>::Save(stored.member, stream), ...);
-    });
+    const_cast<V&>(value).WithMembers([&](auto... each) { (each.Save(stream), ...); });
   }
   static void Load(V& value, RSeStream& stream) {
-    const std::uint16_t version = stream.GetMetaContext().GetMT()->Version();
-    value.WithMembers([&]<class... M, std::uint16_t... Version>(StoredMember<M, Version>... stored) {
-      ((Version <= version ? RSeCodec<M>::Load(stored.member, stream) : void()), ...);
-    });
+    const std::uint16_t stored = stream.GetMetaContext().GetMT()->Version();
+    value.WithMembers([&](auto... each) { (each.Load(stream, stored), ...); });
   }
-  static void Fix(V& value, RSeMetaContext& context) requires Traits::refers {
-    value.WithMembers([&]<class... M, std::uint16_t... Version>(StoredMember<M, Version>... stored) {
-      (FixMember(stored.member, context), ...);
-    });
+  static void Fix(V& value, RSeMetaContext& context) requires Summary::refers {
+    value.WithMembers([&](auto... each) { (each.Fix(context), ...); });
   }
   static void Clone(const V& source, V& target, [[maybe_unused]] RSeCloneCommander& commander) {
     target = source;
-    if constexpr (Traits::refers)
-      target.WithMembers([&]<class... M, std::uint16_t... Version>(StoredMember<M, Version>... stored) {
-        (CloneMember(stored.member, commander), ...);
-      });
-  }
-
- private:
-  template <class M>
-  static void FixMember([[maybe_unused]] M& member, [[maybe_unused]] RSeMetaContext& context) {
-    if constexpr (RSeIsFixed<M>) RSeCodec<M>::Fix(member, context);
-  }
-  template <class M>
-  static void CloneMember([[maybe_unused]] M& member, [[maybe_unused]] RSeCloneCommander& commander) {
-    if constexpr (RSeIsFixed<M>) RSeCodec<M>::Clone(M(member), member, commander);
+    if constexpr (Summary::refers) target.WithMembers([&](auto... each) { (each.Clone(commander), ...); });
   }
 };

@@ -52,10 +52,10 @@ class ModelView : public ItemOf<DLxViewInstance, Projection> {
  private:
   ViewedModel* ModelToDraw() const;  // with solids, if this draws lines; may be null
   void AddBodies(DLxHLRViewNode& node);
+  std::vector<RSeRef<FBxLayerStyle>> StoredEdgeStyles() const { return {}; }
 
   std::vector<RSeRef<ViewedBody>> m_bodies;         // by their indices; made when first needed, and kept
   std::vector<RSeRef<FBxLayerStyle>> m_edgeStyles;  // as they were last drawn
-  std::vector<RSeRef<FBxLayerStyle>> StoredEdgeStyles() const { return {}; }
 };
 
 // What a body's display list keeps of it. A drawing refers to nothing in the model, so that it loads alone.

@@ -91,7 +91,15 @@ struct RSeField {
   void Save(const M& value, RSeStream& stream) const {
     if constexpr (RSeIsFixed<M>) {
       const Held following = stream.GetMetaContext().Links().Following(follow);
-      SaveEntries(value, stream);
+      if constexpr (RSeIsObjectList<M>) {
+        const auto isStored = [&](const auto& entry) { return stream.Stores(entry); };
+        if (!hasGaps && !std::ranges::all_of(value, isStored)) {
+          M stored;
+          std::ranges::copy_if(value, std::back_inserter(stored), isStored);
+          return Codec::Save(stored, stream);
+        }
+      }
+      Codec::Save(value, stream);
     } else {
       Codec::Save(value, stream);
     }
@@ -128,18 +136,6 @@ struct RSeField {
   }
 
  private:
-  void SaveEntries(const M& value, RSeStream& stream) const {
-    if constexpr (RSeIsObjectList<M>) {
-      const auto isStored = [&](const auto& entry) { return stream.Stores(entry); };
-      if (!hasGaps && !std::ranges::all_of(value, isStored)) {
-        M stored;
-        std::ranges::copy_if(value, std::back_inserter(stored), isStored);
-        return Codec::Save(stored, stream);
-      }
-    }
-    Codec::Save(value, stream);
-  }
-
   template <class F>
   static void ForEachRef(const M& value, F f) {
     if constexpr (std::is_base_of_v<RSeRefBase, M>) f(value);
@@ -204,10 +200,11 @@ struct RSeRowOf {
 
   template <class F>
   static constexpr void ForEachField(F f) {
-    if constexpr (hasFields) [&]<std::size_t... I>(std::index_sequence<I...>) {
-        (f(std::get<I>(Row::fields)), ...);
-      }
-    (std::make_index_sequence<std::tuple_size_v<decltype(Row::fields)>>());
+    if constexpr (hasFields) ForEachOf(f, std::make_index_sequence<std::tuple_size_v<decltype(Row::fields)>>());
+  }
+  template <class F, std::size_t... I>
+  static constexpr void ForEachOf(F& f, std::index_sequence<I...>) {
+    (f(std::get<I>(Row::fields)), ...);
   }
 
   // What holds for some field.

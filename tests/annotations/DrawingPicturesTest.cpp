@@ -11,6 +11,7 @@
 #include "tests/annotations/SheetFixture.h"
 #include "tests/annotations/SheetScreen.h"
 #include "tests/support/AnotherProcess.h"
+#include "tests/support/Colors.h"
 
 #include <ctime>
 #include <set>
@@ -19,7 +20,6 @@ namespace {
 
 using PicturePixels = std::vector<std::uint32_t>;
 using namespace sheet;
-constexpr GRxColor c_white{1, 1, 1, 1}, c_black{0, 0, 0, 1};
 
 // With 2D graphics retained, and without.
 class PictureTest : public SheetTest, public testing::WithParamInterface<bool> {
@@ -114,8 +114,6 @@ TEST_P(PictureTest, AHighlightCoversItsWholeNodeAndLeavesNoTrace) {
 
 class DrawingTest : public SheetTest {
  protected:
-  static constexpr GRxColor c_red{1, 0, 0, 1};
-
   // With a border at 5, which looks like the other line at 10.
   template <class View>
   void HighlightBorderOf(bool isHiddenBefore, bool isEditedMeanwhile) {

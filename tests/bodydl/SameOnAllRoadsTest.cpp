@@ -9,6 +9,7 @@
 #include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxToleranceList.h"
 #include "tests/support/BodyDL.h"
+#include "tests/support/Colors.h"
 #include "tests/support/PartFixture.h"
 #include "tests/support/Settings.h"
 
@@ -62,8 +63,6 @@ std::pair<Shapes, Shapes> MergedAndSingle(BodyDLEngine& engine, std::int32_t lev
 }
 
 class SameOnAllRoads : public SettingsTest {};
-
-constexpr GRxColor c_red{1, 0, 0, 1}, c_green{0, 1, 0, 1}, c_blue{0, 0, 1, 1};
 
 }  // namespace
 

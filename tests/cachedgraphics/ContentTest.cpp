@@ -24,7 +24,6 @@
 namespace {
 
 constexpr const char16_t *c_part = u"block.part", *c_unit = u"unit.assembly";
-constexpr GRxColor c_red{0.9f, 0.1f, 0.1f, 1};
 
 // The part stands in the rig, and again in a sub-assembly that is turned.
 struct BlockRig : ScratchFolder {

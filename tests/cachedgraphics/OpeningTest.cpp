@@ -91,7 +91,7 @@ TEST_F(OpeningTest, SubAssemblyThatWasSavedLaterIsLoaded) {
     Assembly box = other.OpenAssembly(Gearbox::c_name).value();
     box.Delete(ids.housing);
     box.Move(ids.shafts[0], At(-4, 0, 3));
-    box.SetColor({ids.shafts[1]}, Machine::c_red);
+    box.SetColor({ids.shafts[1]}, c_red);
     box.Place(u"hinge.assembly", At(0, -7, 2));
     box.Place(u"spacer.part", At(0, 0, 7));
   });
@@ -216,7 +216,7 @@ TEST_F(OpeningTest, SimulationShowsAlsoWhenItIsPickedBeforeTheNextFrame) {
   CachedSession cached(folder.path);
   const Sight before = cached.window.Look();
   Document& rig = *cached.workspace.Find(TestRig::c_name);
-  cached.rig->Edit().AddSimulation({mix::make_box(rig.Partition(), {9, 5, 9}, At(-24, -15))}, Machine::c_red);
+  cached.rig->Edit().AddSimulation({mix::make_box(rig.Partition(), {9, 5, 9}, At(-24, -15))}, c_red);
   PickAt(cached.window.view, {0.5, 0.5});
   EXPECT_GT(cached.window.Look().PixelsOtherThan(before), 1000);
 }
@@ -389,7 +389,7 @@ TEST_F(OpeningTest, ClosingLeavesNothingInTheTransientSegment) {
     const CachedPreview preview(*cached.rig, Gearbox::c_name);
     cached.rig->Edit().Place(Gearbox::c_name, At(0, -8, 9));
     cached.rig->Edit().SetCount(ids.pads, 2);
-    Part(*cached.workspace.Open(TestRig::c_bed)).SetColor(Machine::c_red);
+    Part(*cached.workspace.Open(TestRig::c_bed)).SetColor(c_red);
     cached.window.Draw();
     Part(*cached.workspace.Open(TestRig::c_bed)).SetColor({0, 1, 0, 1});
     cached.window.Draw();

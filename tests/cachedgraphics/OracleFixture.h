@@ -8,11 +8,10 @@
 #include "host/graphics/targets/GRxDrawTargetSurrogate.h"
 #include "host/graphics/targets/GRxFiltered.h"
 #include "tests/modelnodes/assembly/AssemblyFixture.h"
+#include "tests/support/Colors.h"
 
 #include <cstdlib>
 #include <filesystem>
-
-inline constexpr GRxColor c_green{0.1f, 0.8f, 0.2f, 1};
 
 // The test rig in files, with its caches.
 struct SavedRig {

@@ -12,14 +12,13 @@
 #include "host/modeler/bodies/MIxPartition.h"
 #include "host/modeler/bodies/mix.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
+#include "tests/support/Colors.h"
 
 #include <gtest/gtest.h>
 
 #include <functional>
 
 namespace {
-
-constexpr GRxColor c_red(1, 0, 0, 1), c_green(0, 1, 0, 1);
 
 MIxBODY Cube(Document& document) { return mix::make_box(document.Partition(), {1, 1, 1}); }
 

@@ -21,6 +21,7 @@
 #include "host/scene/walk/TGxSceneWalk.h"
 #include "modelnodes/part/PMxBodyNode.h"
 #include "modelnodes/part/PMxPartNode.h"
+#include "tests/support/Colors.h"
 #include "tests/support/Settings.h"
 
 #include <functional>
@@ -149,7 +150,6 @@ class ViewTest : public SettingsTest {
  protected:
   using View = DLxHLRViewNode;
   using Realization = TGxRealizationContext;
-  static constexpr GRxColor c_black{0, 0, 0, 1}, c_red{1, 0, 0, 1}, c_green{0, 1, 0, 1}, c_white{1, 1, 1, 1};
 
   ViewAnswers hook;
   BodyAnswers bodyHook;

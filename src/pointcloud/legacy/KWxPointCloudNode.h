@@ -85,14 +85,14 @@ class KWTG_API KWxPointCloudNode : public PointCloudNode<KWxPointCloudNode> {
   void Load(RSeStream& stream);
   void LoadMigrate(RSeStream& stream);
   void FixPtrsMigrate(RSeMetaContext& context);
+  std::uint64_t StoredSecondCount() const { return IsCropped() ? m_secondCount : 0; }
+  std::uint64_t StoredFirstCount() const { return IsCropped() ? m_firstCount : 0; }
 
   double m_density = 0;
   OlGePoint3d m_reservedPoint;  // only stored
   bool m_forcesDensity = false;
   std::uint64_t m_secondCount = 0, m_firstCount = 0;  // of the last query, which a view narrows unless crops do
-  std::uint64_t StoredSecondCount() const { return IsCropped() ? m_secondCount : 0; }
-  std::uint64_t StoredFirstCount() const { return IsCropped() ? m_firstCount : 0; }
-  std::uint64_t m_pointBudget = 2'000'000;  // unless Init sets it
+  std::uint64_t m_pointBudget = 2'000'000;            // unless Init sets it
   std::uint64_t m_renderedPoints = 0;
   WString m_localCopyPath, m_croppedCachePath;  // empty without
   WString m_copiedSource;                       // that the local copy is of

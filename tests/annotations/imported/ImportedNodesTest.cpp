@@ -21,6 +21,7 @@
 #include "modelnodes/assembly/AMxPositionOverrideAttribute.h"
 #include "tests/annotations/SheetFixture.h"
 #include "tests/annotations/SheetScreen.h"
+#include "tests/support/Colors.h"
 
 #include <algorithm>
 #include <limits>
@@ -30,7 +31,6 @@ namespace {
 
 using namespace imported;
 using Orla = KWxOrlaEntityNode;
-constexpr GRxColor c_red{1, 0, 0, 1}, c_green{0, 1, 0, 1}, c_black{0, 0, 0, 1};
 
 Linework Stroke() { return {.lines = {{P(1, 2), P(3, 2)}}, .color = c_red}; }
 GRxImage* ImageOf(KWxOleImageNode& node) { return node.GetImageProvider()->GetImage(); }

@@ -24,7 +24,7 @@ class ShadedL : public Base {
  protected:
   ShadedL() {
     this->hook.isRaster = false, this->hook.isShaded = true;
-    this->part.SetColor(Base::c_red);
+    this->part.SetColor(c_red);
     this->Add(this->Box({4, 2, 1}));
     this->Add(this->Box({1, 2, 3}));
   }
@@ -36,7 +36,7 @@ class ShadedL : public Base {
   }
   static void ExpectL(GRxSoftwareTarget& screen) {
     EXPECT_TRUE(IsRed(screen.GetPixel(210, 100)) && IsRed(screen.GetPixel(270, 140)));
-    EXPECT_EQ(screen.GetPixel(270, 100), Base::c_white);
+    EXPECT_EQ(screen.GetPixel(270, 100), c_white);
   }
 };
 

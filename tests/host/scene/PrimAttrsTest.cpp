@@ -10,12 +10,11 @@
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
 #include "host/scene/view/TGxTextStyleManager.h"
+#include "tests/support/Colors.h"
 
 #include <gtest/gtest.h>
 
 namespace {
-
-constexpr GRxColor c_red{1, 0, 0, 1}, c_green{0, 1, 0, 1}, c_blue{0, 0, 1, 1};
 
 // outer list > inner list > line
 class PrimAttrsTest : public testing::Test {

@@ -7,6 +7,7 @@
 #include "host/platform/CStringArray.h"
 #include "host/platform/Files.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
+#include "tests/support/Colors.h"
 #include "tests/support/PartFixture.h"
 #include "tests/support/Settings.h"
 
@@ -59,7 +60,6 @@ inline std::string DumpedAttribute(IDumpObj& object, const WString& name) {
 // "pair.assembly" the second cube stands 2 behind the first.
 class Machine {
  public:
-  static constexpr GRxColor c_red{1, 0, 0, 1};
   static inline const Cubes c_asPlaced{"0 0", "10 0", "10 2", "20 0", "20 2", "0 10", "2 10", "0 20", "2 20"};
 
   ScratchFolder folder;

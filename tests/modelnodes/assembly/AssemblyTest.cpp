@@ -69,10 +69,10 @@ const Edit c_edits[] = {
      },
      {},
      {}},
-    {"ColorInPattern", [](Machine& m) { m.top.SetColor({m.repeated[2]}, m.c_red); }, {"0 20"}, {"0 20 red"}},
+    {"ColorInPattern", [](Machine& m) { m.top.SetColor({m.repeated[2]}, c_red); }, {"0 20"}, {"0 20 red"}},
     {"OuterColorWins",
      [](Machine& m) {
-       m.pair.SetColor({m.first}, m.c_red), m.top.SetColor({m.left, m.first}, {0, 1, 0, 1});
+       m.pair.SetColor({m.first}, c_red), m.top.SetColor({m.left, m.first}, {0, 1, 0, 1});
      },
      {"20 0"},
      {"20 0 red"}},
@@ -105,7 +105,7 @@ const Edit c_edits[] = {
     {"PositionOfDrilledAndRed",
      [](Machine& m) {
        const InstanceIds one{m.left, m.second};
-       m.top.SetPosition(one, At(3)), m.top.SetColor(one, m.c_red), m.Drill(one);
+       m.top.SetPosition(one, At(3)), m.top.SetColor(one, c_red), m.Drill(one);
      },
      {"10 2"},
      {"13 0 red drilled"}},
@@ -465,7 +465,7 @@ TEST_F(AssemblyTest, SavingAllKeepsWhatOthersHaveSavedMeanwhile) {
 
 TEST_F(AssemblyTest, ALookChangesNoFile) {
   Part::SetHole(body, 0.3);
-  cube.SetColor(Machine::c_red), cube.SetColor({0, 0, 1, 1});
+  cube.SetColor(c_red), cube.SetColor({0, 0, 1, 1});
   cubeDocument.Database().Interfaces().Remove(RSeStoredWhileUsed::c_guid);  // the former colour stays, as it used to
   const auto lookFrom = [](Workspace& in, double distance) {
     RecordedView view(*in.Open(u"top.assembly"));
@@ -584,7 +584,7 @@ TEST(GearboxDeathTest, ShowsTheSameInANewProcessWithoutTheFaceter) {
     Workspace workspace(folder.emplace().path);
     Gearbox gearbox(workspace);
     gearbox.assembly.SetHidden({gearbox.assembly.InstancesOf(gearbox.bolts)[5]}, true);
-    gearbox.assembly.SetColor({gearbox.shafts[1], gearbox.gear}, Machine::c_red);
+    gearbox.assembly.SetColor({gearbox.shafts[1], gearbox.gear}, c_red);
     ASSERT_TRUE(workspace.SaveAll());
     setenv("GEARBOX_FOLDER", ToUtf8(folder->path).c_str(), 1);
     setenv("GEARBOX_PICTURE", PictureOf(*workspace.Find(Gearbox::c_name)).c_str(), 1);

@@ -8,6 +8,7 @@
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "modelnodes/custom/TGxCustomBodyRef.h"
 #include "tests/modelnodes/OtherBodiesFixture.h"
+#include "tests/support/Colors.h"
 #include "tests/support/OldVersion.h"
 
 #include <numbers>
@@ -15,7 +16,7 @@
 namespace {
 
 using Role = PMxPartRoleAttr;
-constexpr GRxColor c_red{1, 0, 0, 1}, c_green{0, 1, 0, 1}, c_grey{0.7529f, 0.7529f, 0.7529f, 1};
+constexpr GRxColor c_grey{0.7529f, 0.7529f, 0.7529f, 1};
 
 class CustomBodyTest : public OtherBodiesTest {
  protected:

@@ -15,13 +15,12 @@
 #include "modelnodes/mesh/TGxMeshDLNode.h"
 #include "tests/modelnodes/mesh/MeshFixture.h"
 #include "tests/support/CachedEditTarget.h"
+#include "tests/support/Colors.h"
 
 namespace {
 
 using Mesh = TGxDisplayListIndexedMesh;
 using Role = PMxPartRoleAttr;
-
-constexpr GRxColor c_green{0, 1, 0, 1};
 
 TEST_F(MeshTest, HasFacetColorsAndSharpEdgesUnlessColouredAsOneFeature) {
   part.SetColor(c_green);

@@ -3,13 +3,12 @@
 #include "host/modeler/bodies/mix.h"
 #include "modelnodes/assembly/AMxNodeOverrideAttribute.h"
 #include "modelnodes/part/ModelAttributes.h"
+#include "tests/support/Colors.h"
 #include "tests/support/PartFixture.h"
 
 #include <gtest/gtest.h>
 
 namespace {
-
-constexpr GRxColor c_red(1, 0, 0, 1), c_blue(0, 0, 1, 1);
 
 std::size_t Triangles(const std::vector<GRxPrimitive>& shown) {
   std::size_t count = 0;

@@ -5,6 +5,7 @@
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "sketchnodes/sketch/SketchAttributes.h"
 #include "tests/sketchnodes/sketch/SketchFixture.h"
+#include "tests/support/Colors.h"
 
 #include <array>
 #include <map>
@@ -13,7 +14,6 @@
 namespace {
 
 using Imposed = KWxOccGraphicsAttribute;
-constexpr GRxColor c_red{1, 0, 0, 1}, c_green{0, 1, 0, 1};
 
 // A solid line, a dashed one and a dimension, shown twice.
 class SketchLookTest : public SketchTest {
