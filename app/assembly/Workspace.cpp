@@ -29,8 +29,13 @@ struct Workspace::Entry : IFxInterface {
   std::unique_ptr<Document> document;
   std::optional<ContentWatch> content;  // once the document is whole
   bool hasContentNews = false;
-  std::optional<std::size_t> stored;  // a hash of what it is stored as while nobody edits it; none: of its file
-  Assembly::Boxes boxes;              // and those of its components then
+  std::size_t held = 0;  // a hash of what its file held when it was last read or written here; 0: it has had none
+
+  // What it is stored as while nobody edits it: a hash, and the boxes of its components then. The first save learns the
+  // hash from what the document was read from, since somebody else may have replaced the file by then.
+  std::size_t stored = 0;
+  Assembly::Boxes boxes;
+  std::optional<std::vector<std::uint8_t>> readFrom;  // until then
 };
 
 // None for a name that would lead out of the folder: assemblies from anywhere may hold any.
@@ -131,15 +136,13 @@ Document* Workspace::Find(const WString& name) const {
   return found == m_documents.end() ? nullptr : found->second->document.get();
 }
 
-std::unique_ptr<Document> Workspace::Read(const WString& name) {
+std::unique_ptr<Document> Workspace::Read(const WString& name, std::vector<std::uint8_t>& bytes) {
   const std::optional<IFxDocument::EType> type = TypeOf(name);
-  std::vector<std::uint8_t> bytes;
   if (!type || !ReadWholeFile(PathOf(name), bytes)) {
     Tell(name, type ? u"cannot be found" : u"is not the name of a document");
     return nullptr;
   }
   m_filesRead.push_back(name);
-  m_held[name] = HashOf(bytes);
   std::unique_ptr<Document> document = DocumentFrom(bytes, *type);
   if (!document) Tell(name, u"is damaged");
   else
@@ -149,11 +152,12 @@ std::unique_ptr<Document> Workspace::Read(const WString& name) {
 
 Document* Workspace::Open(const WString& name) {
   if (Document* open = Find(name)) return open;
-  std::unique_ptr<Document> read = Read(name);
+  std::vector<std::uint8_t> bytes;
+  std::unique_ptr<Document> read = Read(name, bytes);
   if (!read) return nullptr;
-  const std::size_t stored = read->IsWhole() ? 0 : HashOf(BytesOf(*read));
   Entry& entry = Enter(name, std::move(read));
-  if (stored) entry.stored = stored;  // without what is unknown here
+  entry.held = HashOf(bytes);
+  entry.readFrom = std::move(bytes);
   Document& document = *entry.document;
   m_sizes.Measure(name, *ComponentIn(document), document.Repeats());
   document.SceneDoc().SetComponent(ComponentIn(document)->GetLogicalComponent());
@@ -217,26 +221,26 @@ Workspace::EOutcome Workspace::Write(Entry& entry, bool mayReplaceOthers) {
   const IFxDocument::EType type = *TypeOf(entry.name);
   std::vector<std::uint8_t> file;
   const bool hasFile = ReadWholeFile(path, file);
-  std::size_t& held = m_held[entry.name];  // 0 for a new document
   const std::size_t holds = HashOf(file);
-  const bool isOthers = hasFile && holds != held;
+  const bool isOthers = hasFile && holds != entry.held;
   try {
     const std::size_t stored = HashOf(BytesOf(*entry.document, entry.boxes));
+    if (entry.readFrom) {  // another release may have written other bytes
+      entry.stored = stored == entry.held ? stored : HashOf(BytesOf(*DocumentFrom(*entry.readFrom, type)));
+      entry.readFrom.reset();
+    }
     if (hasFile && stored == holds) {  // also when somebody else has made the same edit
-      entry.stored = held = holds;
+      entry.stored = entry.held = holds;
       return Saved;
     }
-    if (hasFile && !isOthers && !entry.stored)  // another release may have written other bytes
-      if (const std::unique_ptr<Document> asRead = DocumentFrom(file, type)) entry.stored = HashOf(BytesOf(*asRead));
-    const bool isEdited = stored != entry.stored.value_or(held);
+    const bool isEdited = stored != entry.stored;
     const bool isWanted = isEdited || !hasFile || (isOthers && mayReplaceOthers && !DocumentFrom(file, type));
     if (!isWanted) return isOthers ? LeftToOthers : Saved;
     if (isOthers && !mayReplaceOthers) return fail(u"was saved by somebody else meanwhile, and stays so");
 
     const RSeBytes bytes = BytesOf(*entry.document);
     if (!CreateFolder(m_folder) || !ReplaceFile(path, bytes)) return fail(u"cannot be written");
-    held = HashOf(bytes);
-    entry.stored = held;
+    entry.stored = entry.held = HashOf(bytes);
     entry.NoteBoxes();
     return Saved;
   } catch (const RSeRefusal& refusal) {

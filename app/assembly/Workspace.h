@@ -74,7 +74,7 @@ class Workspace {
   static Entry* EntryOf(const RSeIDed& object);
   Entry& Enter(const WString& name, std::unique_ptr<Document> document);
   void Welcome(Entry& entry, bool isNew);  // once its document is whole
-  std::unique_ptr<Document> Read(const WString& name);
+  std::unique_ptr<Document> Read(const WString& name, std::vector<std::uint8_t>& bytes);
 
   enum EOutcome { Saved, LeftToOthers, Failed };
   bool Save(const std::vector<WString>& names, bool mayReplaceOthers);
@@ -87,7 +87,6 @@ class Workspace {
   WString m_folder;
   std::map<WString, std::unique_ptr<UFRxDocument>> m_records;  // outlive the documents
   std::map<WString, std::unique_ptr<Entry>> m_documents;
-  std::map<WString, std::size_t> m_held;  // hashes of what the files held when they were last read or written here
   ShownSizes m_sizes;
   std::vector<WString> m_filesRead, m_messages;
 };

@@ -19,7 +19,6 @@ class Document {
 
   // Of objects that were stored and are unknown here: they are missing, also from what is saved.
   const std::vector<WString>& SkippedClasses() const { return m_restored.skippedClasses; }
-  bool IsWhole() const { return m_restored.isWhole; }           // see RSeRestoreResult
   std::uint64_t Repeats() const { return m_restored.repeats; }  // as it was loaded; see RSeRestoreResult
 
   RSeBytes Save(RSeLayout* layout = nullptr) { return m_database.Save(layout); }  // see there

@@ -17,8 +17,6 @@ struct RSeRestoreResult : UTxResult {
   // Classes that are unknown here, as when their library is not loaded; sorted. Their objects are missing, also from
   // what is saved next.
   std::vector<WString> skippedClasses;
-  // All of it is known here: no class was skipped, and none was stored by a newer release.
-  bool isWhole = true;
   // How many times over a walk goes through the document (RSeLinks.h), for whoever shows it many times in another.
   std::uint64_t repeats = 0;
 };

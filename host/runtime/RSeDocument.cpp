@@ -126,7 +126,6 @@ class RSeRestore {
       const std::uint64_t repeats = CheckLinks(m_context, m_classes, RSeRefusal::Loading).repeats;
       m_mayBeWalked = true;
       RSeRestoreResult result{PostRestore(), SkippedClasses()};
-      result.isWhole = result.skippedClasses.empty() && !m_index.HoldsNewerClasses();
       result.repeats = repeats;
       EndLoading();
       RSe::RunMigrators(&m_database);

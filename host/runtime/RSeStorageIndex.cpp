@@ -153,7 +153,6 @@ RSeMetaType* RSeStorageIndex::FormOf(const StoredClass& stored, RSeMetaType* par
   const bool hasSameParent = (parent ? parent->CurrentInst() : nullptr) == current->Parent();
   if (stored.version == current->Version() && hasSameParent) return current;
   if (!MayBeParent(parent, *current)) UTX_THROW_BAD_DATA();
-  m_holdsNewerClasses |= stored.version > current->Version();
   const auto types = static_cast<std::uint16_t>(current->ContainedTypes().size());
   RSeMetaType* copy =
       m_owned.emplace_back(std::unique_ptr<RSeMetaType>(current->MigrateInst(stored.version, types))).get();

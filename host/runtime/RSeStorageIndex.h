@@ -38,7 +38,6 @@ class RSeStorageIndex {
 
   // Makes the stand-ins for classes in another version than today's, and for unknown ones.
   void LoadClasses(RSeStream& stream);
-  bool HoldsNewerClasses() const { return m_holdsNewerClasses; }
   // As stored in this document; throws for an unknown code.
   RSeMetaType* ClassOf(RSeTypeCode code) const;
 
@@ -68,7 +67,6 @@ class RSeStorageIndex {
   std::vector<StoredClass> m_table;
   std::unordered_map<const RSeMetaType*, const RSeDatabase::LevelWriter*> m_writers;
 
-  bool m_holdsNewerClasses = false;
   std::vector<RSeMetaType*> m_classes;  // by code - 1, as stored
   std::unordered_set<const RSeMetaType*> m_known;
   std::vector<std::unique_ptr<RSeMetaType>> m_owned;  // the stand-ins among them

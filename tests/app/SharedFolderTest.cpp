@@ -154,6 +154,7 @@ class SharedFolder : public SettingsTest {
                     Placed({0.3, 0, 0.5}, OlGeVector3d::kXAxis, OlGeVector3d::kZAxis, 0.5), false);
     body.Invalidate(false, TGxSceneNode::Rebuild);
     WorkGeometry(part.Node()).AddPlane(u"Lid", At(0, 0, 1)).SetVisible(false);  // a shown one follows the parts' size
+    WorkGeometry(part.Node()).AddSystem(u"Seat", At(1));  // stored otherwise once it was loaded, though nobody edits it
     Sketch& sketch = *RSe::New<Sketch>(cube.Model());
     for (int i = 0; i < 8; ++i) sketch.Line(sketch.Point({0.1 * i, 0, 0}), sketch.Point({0.1 * i, 1, 0}));
     Show(sketch, part.Node());
@@ -189,12 +190,13 @@ TEST_F(SharedFolder, HasTheSameFilesWhoeverLooks) {
 }
 
 TEST_F(SharedFolder, HasTheOthersFilesAfterASaveOfWhatWasOnlyLookedAt) {
-  Workspace mine(folder.path), theirs(folder.path);
-  Look(mine), Look(theirs);
+  Workspace mine(folder.path), others(folder.path), theirs(folder.path);
+  Look(mine), Look(others), Look(theirs);
   AddCube(theirs, 3);
   ASSERT_TRUE(theirs.SaveAll());
   const std::vector<std::uint8_t> saved = Read(folder.path + c_cube);
   EXPECT_TRUE(mine.Save(c_cube));
+  EXPECT_TRUE(others.SaveAll());
   EXPECT_TRUE(Read(folder.path + c_cube) == saved);
 
   ASSERT_TRUE(ReplaceFile(folder.path + c_cube, std::span(saved).first(saved.size() / 2)));
