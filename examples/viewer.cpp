@@ -22,7 +22,6 @@
 #include "host/scene/view/TGxPrimAttrCtx.h"
 #include "host/scene/walk/TGxSceneViewObserver.h"
 #include "host/scene/walk/TGxSceneWalk.h"
-#include "modelnodes/body/BodyDrawing.h"
 #include "modelnodes/part/PMxBodyNode.h"
 #include "modelnodes/part/PMxPartNode.h"
 
@@ -101,11 +100,11 @@ class Highlight : public TGxSceneViewObserver {
     if (!TGxDataUtil::EnterOccurrence(m_picked.path, *view)) return;  // hidden meanwhile
     TGxSceneContext occurrence(view);
     occurrence.Path(m_picked.path);
-    TGxFaceCullingPrimAttr likeTheBody(HiddenSides(*m_picked.body->GetBodyDL(), occurrence), c_aboveTheBodys);
+    TGxFaceCullingPrimAttr hidden(m_picked.body->HiddenSidesOfHighlight(occurrence), c_aboveTheBodys);
     TGxPrimAttrCtx::Scope scope(*view->GetPrimAttrCtx(), view->GetDrawTarget());
     scope.Apply(blue);
     scope.Apply(onTop);
-    scope.Apply(likeTheBody);
+    scope.Apply(hidden);
     m_picked.body->DrawFace(m_picked.face, view, view->GetPrimAttrCtx());
   }
 

@@ -9,7 +9,6 @@
 #include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
-#include "modelnodes/body/BodyDrawing.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
 OlGePoint3d WindowPoint(const GRxWorldCamera& camera, const Place& place) {
@@ -75,9 +74,9 @@ void Selection::OnRenderScene(TGxGraphicsContext* view) {
     occurrence.Path(hit.path);
     if (PMxBodyNode* other = body->ShownInstead(occurrence)) body = other;
 
-    TGxFaceCullingPrimAttr likeTheBody(HiddenSides(*body->GetBodyDL(), occurrence), 100);
+    TGxFaceCullingPrimAttr hidden(body->HiddenSidesOfHighlight(occurrence), 100);
     TGxPrimAttrCtx::Scope sides(*view->GetPrimAttrCtx(), view->GetDrawTarget());
-    sides.Apply(likeTheBody);
+    sides.Apply(hidden);
     const MIxDualCurrency picked = IdentityOf(*hit.selection);
     if (picked.Type() == static_cast<std::int32_t>(MIxKind::Face)) body->DrawFace(picked, view, view->GetPrimAttrCtx());
     else body->DrawEdge(picked, view, view->GetPrimAttrCtx());

@@ -210,6 +210,51 @@ TEST(CanvasView, ASelectedOrAnalysedFaceShowsTheSidesThatItsBodyShows) {
   }
 }
 
+// Of a wireframe and of glass it lies in plain sight from both sides, but a sheet of metal covers it, however thin.
+TEST(CanvasView, ASelectedFaceIsLitUpFromBehindWhereItsBodyCanBeSeenThrough) {
+  using Style = TGxRenderStyle;
+  constexpr std::uint32_t c_shaded = Style::Faces | Style::Shaded | Style::Edges;
+  const struct {
+    const char* what;
+    std::uint32_t styles;
+    float opacity;
+    double thickness;
+    bool isLitFromBehind;
+  } cases[] = {
+      {"wireframe", Style::Edges, 1, 4, true}, {"glass", c_shaded, 0.4f, 4, true}, {"sheet", c_shaded, 1, 1e-3, false}};
+  for (const auto& [what, styles, opacity, thickness, isLitFromBehind] : cases) {
+    SCOPED_TRACE(what);
+    Document document;
+    Part part(document);
+    part.Add(mix::make_box(document.Partition(), {4, thickness, 4}, At(-2, 0, -2)), {0.5f, 0.6f, 0.7f, opacity});
+    Canvas canvas(1, 1, 60, 60);
+    CanvasView view(canvas, 0, document.SceneRoot());
+    view.Context().SetRenderStyle(~0u, false);
+    view.Context().SetRenderStyle(styles, true);
+    view.From(-OlGeVector3d::kYAxis).Draw();
+    Selection selection(document.SceneRoot());
+    selection.Add(PickAt(view, {0.5, 0.5}));
+    const auto isLit = [&] {
+      view.Draw();
+      const GRxColor plain = canvas.Target().GetPixel(30, 30);
+      view.Walk().AddObserver(&selection);
+      view.Draw();
+      view.Walk().RemoveObserver(&selection);
+      return canvas.Target().GetPixel(30, 30) != plain;
+    };
+    EXPECT_TRUE(isLit());
+    view.From(OlGeVector3d::kYAxis);
+    EXPECT_EQ(isLit(), isLitFromBehind);
+
+    GRxWorldCamera& camera = view.Context().GetCamera();  // in the body, where it would cover the picture
+    camera.SetProjectionType(GRxCamera::Perspective);
+    camera.SetPositionTargetUpVector({0, thickness / 2, 0}, {0, thickness / 2 - 1, 0}, OlGeVector3d::kZAxis);
+    camera.SetFieldOfView(-0.5, 0.5, -0.5, 0.5);
+    camera.SetDepthLimits(-1e-4, -10);
+    EXPECT_FALSE(isLit());
+  }
+}
+
 // Also when the section comes after the selection. The left half is cut away, in the window's left half.
 TEST(CanvasView, ASelectedFaceIsCutAsItsBodyIs) {
   Document document;

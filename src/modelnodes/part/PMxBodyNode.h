@@ -221,6 +221,9 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
   }
   bool DrawEdges(const MIxDualCurrency& face, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes);
   bool DrawSilhouettes(const MIxDualCurrency& face, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes);
+  // Which sides of its faces (GRxCulling) a highlight of some of them has to hide: those that the body hides, unless it
+  // can be seen through and the eye stands outside its box.
+  std::int32_t HiddenSidesOfHighlight(const TGxSceneContext& occurrence);
 
   // Threads of cylindrical and conical faces: see BodyThreads.h.
   static bool GetThreadData(std::int32_t index, const MIxFACE& face, NMxThreadData* thread, bool);

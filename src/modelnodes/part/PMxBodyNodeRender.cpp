@@ -156,6 +156,20 @@ void PMxBodyNode::RenderInLook(TGxRenderContext& render, const PMxCompiledBodyAt
   DrawInLook(render, look, cut ? &*cut : nullptr, analyses);
 }
 
+static bool IsEyeWithin(const BBox& box, const TGxSceneContext& occurrence) {
+  const GRxCamera& camera = occurrence.GraphicsContext()->GetCamera();
+  const OlGePoint3d eye = occurrence.NetXform().inverse() * camera.GetPosition();
+  return camera.GetProjectionType() == GRxCamera::Perspective && box.Contains({eye, eye});
+}
+
+std::int32_t PMxBodyNode::HiddenSidesOfHighlight(const TGxSceneContext& occurrence) {
+  const SmartPtr<PMxCompiledBodyAttribute> inputs = PMxCompiledBodyAttribute::Of(occurrence);
+  const BodyLook look = PartBodyLook::InView(Kind(), *inputs, *occurrence.GraphicsContext());
+  const bool isSeenThrough = !look.HasFaces() || !look.HasOpaqueFaces();
+  const bool isInPlainSight = isSeenThrough && !IsEyeWithin(m_bodyDL.GetBoundingBox(), occurrence);
+  return isInPlainSight ? GRxCulling::Off : HiddenSides(m_bodyDL, occurrence);
+}
+
 void PMxBodyNode::DrawEdges(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
   if (ShouldDrawBodyOutline() && m_outline) m_outline->Draw(graphics, {});
   else m_bodyDL.DrawEdges(graphics, attributes);
