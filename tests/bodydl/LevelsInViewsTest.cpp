@@ -1,5 +1,7 @@
 // What a view shows of a body depends on how close it looks, not on what it saw before.
 #include "app/custom/ConstructionBodies.h"
+#include "app/model/Freeform.h"
+#include "bodydl/tspline/TGxTSBodyDLNode.h"
 #include "host/modeler/bodies/MIxMake.h"
 #include "tests/modelnodes/assembly/AssemblyFixture.h"
 
@@ -11,6 +13,15 @@ std::size_t TrianglesAt(RecordedView& view, double tolerance) {
   std::size_t corners = 0;
   for (const GRxPrimitive& faces : view.Frame(GRxPrimitive::Triangles)) corners += faces.indices.size();
   return corners / 3;
+}
+
+// Of a look down in perspective from that height, which asks for it ten units below the eye.
+std::size_t TrianglesFrom(RecordedView& view, double height, double tolerance) {
+  GRxWorldCamera& camera = view.context.GetCamera();
+  camera.SetProjectionType(GRxCamera::Perspective);
+  camera.SetPositionTargetUpVector({0, 0, height}, {0, 0, height - 10}, OlGeVector3d::kYAxis);
+  camera.SetFieldOfView(-10, 10, -10, 10);
+  return TrianglesAt(view, tolerance);
 }
 
 // Between two of the standard levels, and nearer to the coarser one.
@@ -52,6 +63,24 @@ TEST_F(LevelsInViews, APartDeepInAnAssembly) {
 TEST_F(LevelsInViews, ConstructionBodies) {
   ConstructionBodies(ring).Add(torus);
   ExpectTheSameAfterALookFromNear(ring);
+}
+
+// Half of the ring is behind the eye then, and the rest so near that it is wanted far finer than its middle would be.
+TEST_F(LevelsInViews, APartAfterALookFromWithin) {
+  part.Add(torus);
+  RecordedView view(ring), other(ring);
+  TrianglesFrom(view, 1, 0.03);
+  TrianglesFrom(view, 11, 0.002);
+  EXPECT_EQ(TrianglesFrom(view, 11, 0.004), TrianglesFrom(other, 11, 0.004));
+}
+
+// It has no standard levels: one is made between two others, and takes over some of their looks.
+TEST_F(LevelsInViews, AFreeformBodyAfterAnotherLevelWasMade) {
+  ring.SceneRoot()->AddChild(RSe::New<TGxTSBodyDLNode>(ring.Graphics(), MakeMouseShell(ring.Partition()), false, false,
+                                                       false, TGxTSBodyDLBuilder::VertexWeights()));
+  RecordedView view(ring), other(ring);
+  for (const double tolerance : {0.02, 0.008, 0.0003, 0.005}) TrianglesFrom(view, 10, tolerance);
+  EXPECT_EQ(TrianglesFrom(view, 10, 0.01), TrianglesFrom(other, 10, 0.01));
 }
 
 // Also among others that share its drawings in sizes of their own.

@@ -3,6 +3,7 @@
 #include "host/scene/view/TGxGraphicsContext.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -28,6 +29,8 @@ void TGxDrawing::Add(const Level& recording) {
   if (const Level& former = Find(recording->level)) {
     recording->finest = former->finest;
     recording->coarsest = former->coarsest;
+  } else {
+    for (const Level& other : m_levels) other->ForgetRange();  // the node may choose the new one in its place
   }
   Drop({&recording->level, 1});
   m_levels.push_back(recording);
@@ -36,7 +39,7 @@ void TGxDrawing::Add(const Level& recording) {
 
 // A node that has got a new level may choose otherwise than before: what was learnt against that is forgotten.
 void TGxDrawing::Learn(TGxRecording& recording, double tolerance) {
-  if (isOutOfTime) return;
+  if (isOutOfTime || std::isnan(tolerance)) return;
   recording.finest = std::min(recording.finest, tolerance);
   recording.coarsest = std::max(recording.coarsest, tolerance);
   for (const Level& other : m_levels) {

@@ -66,7 +66,7 @@ class TGxDrawing {
   const Level& Find(std::int32_t level) const;   // null for one that is not recorded
 
   void Add(const Level& recording);                       // in place of the former one of its level
-  void Learn(TGxRecording& recording, double tolerance);  // unless it is out of time
+  void Learn(TGxRecording& recording, double tolerance);  // unless it is out of time or no number
   void Drop(std::span<const std::int32_t> levels);
 
   std::map<std::int32_t, CompactLODInfo>* LevelMap() { return &m_map; }

@@ -38,5 +38,5 @@ TGxViewSight::TGxViewSight(const TGxGraphicsContext& view)
 
   if (camera.GetProjectionType() != GRxCamera::Perspective || !(camera.GetDistance() > 0)) return;
   m_near = -m_camera[13];
-  m_growth = m_tolerance / camera.GetDistance() / 2;
+  m_growth = m_tolerance / camera.GetDistance();
 }

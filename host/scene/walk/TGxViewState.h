@@ -7,6 +7,7 @@
 
 #include <array>
 #include <cstdint>
+#include <limits>
 #include <optional>
 
 class TGxGraphicsContext;
@@ -38,11 +39,12 @@ class TGxViewSight {
   }
   bool HasSameTolerance(const TGxViewSight& other) const { return m_tolerance == other.m_tolerance; }
 
-  // How fine what lies within a sphere is wanted. In perspective that grows with its distance.
+  // How fine what lies within a sphere is wanted. In perspective that grows with its distance; where the sphere reaches
+  // the eye it depends on what is in it, and the answer is no number.
   double ToleranceAt(const OlGePoint3d& centre, double radius) const {
     if (m_growth == 0) return m_tolerance;
     const double depth = (centre - m_eye).dotProduct(m_direction);
-    return m_growth * (std::max(m_near, depth - radius) + std::max(m_near, depth + radius));
+    return depth - radius < m_near ? std::numeric_limits<double>::quiet_NaN() : m_growth * depth;
   }
 
  private:
