@@ -25,19 +25,19 @@ static bool IsCode(const GRxLogicalContext* context, GRxContextCode code) {
   return reinterpret_cast<std::intptr_t>(context) == code;
 }
 
-void TGxOpaqueSurfaceDrawtarget::ApplyLogicalContext(GRxLogicalContext* context) {
-  if (IsCode(context, GRxOpensContent)) m_passesTransparent = true;
-  else if (IsCode(context, GRxClosesContent)) m_passesTransparent = false;
+void OpaqueContentFilter::ApplyLogicalContext(GRxLogicalContext* context) {
+  if (IsCode(context, GRxOpensContent)) m_isInOpaqueContent = true;
+  else if (IsCode(context, GRxClosesContent)) m_isInOpaqueContent = false;
   else PrimitiveFilter::ApplyLogicalContext(context);
 }
 
-void TGxOpaqueSurfaceDrawtarget::UnApplyLogicalContext(GRxLogicalContext* context) {
+void OpaqueContentFilter::UnApplyLogicalContext(GRxLogicalContext* context) {
   if (!IsCode(context, GRxOpensContent) && !IsCode(context, GRxClosesContent))
     PrimitiveFilter::UnApplyLogicalContext(context);
 }
 
 bool TGxOpaqueSurfaceDrawtarget::Passes() {
-  if (m_passesTransparent || !IsBlending()) return true;
+  if (IsInOpaqueContent() || !IsBlending()) return true;
   m_hasSeenTransparency = true;
   return false;
 }

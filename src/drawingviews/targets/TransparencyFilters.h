@@ -27,21 +27,30 @@ class KWTG_API PrimitiveFilter : public GRxDrawTargetSurrogate {
   virtual bool Passes() = 0;  // a primitive in the state of the moment
 };
 
-// Drops what blends, and notes that there was some. What stands between GRxOpensContent and GRxClosesContent passes.
-class KWTG_API TGxOpaqueSurfaceDrawtarget : public PrimitiveFilter {
+// Knows what stands between GRxOpensContent and GRxClosesContent: an opaque body with what blends on it, or a cap.
+class KWTG_API OpaqueContentFilter : public PrimitiveFilter {
  public:
-  bool HasSeenTransparency() const { return m_hasSeenTransparency; }
-
   using GRxDrawTargetSurrogate::ApplyLogicalContext;
   void ApplyLogicalContext(GRxLogicalContext* context) override;
   void UnApplyLogicalContext(GRxLogicalContext* context) override;
+
+ protected:
+  bool IsInOpaqueContent() const { return m_isInOpaqueContent; }
+
+ private:
+  bool m_isInOpaqueContent = false;
+};
+
+// Drops what blends, and notes that there was some. Opaque content passes.
+class KWTG_API TGxOpaqueSurfaceDrawtarget : public OpaqueContentFilter {
+ public:
+  bool HasSeenTransparency() const { return m_hasSeenTransparency; }
 
  protected:
   bool Passes() override;
 
  private:
   bool m_hasSeenTransparency = false;
-  bool m_passesTransparent = false;
 };
 
 // The same, but the picture of a raster view gets the visible lines of see-through bodies.
@@ -58,4 +67,9 @@ class KWTG_API TGxOpaqueSurfaceDrawtargetEX : public TGxOpaqueSurfaceDrawtarget 
 // Drops all that does not blend.
 class KWTG_API TGxBlendedTransparentDrawtargetEX : public PrimitiveFilter {
   bool Passes() override { return IsBlending(); }
+};
+
+// Drops opaque content, such as the thread that blends on a bolt: the other filter has let it pass already.
+class KWTG_API NoOpaqueContentFilter : public OpaqueContentFilter {
+  bool Passes() override { return !IsInOpaqueContent(); }
 };

@@ -291,6 +291,7 @@ void DLxHLRViewPassContext::TransparentPass() {
   m_target.SetBlendedTransparency(c_sourceAlpha, c_restOfSourceAlpha);
 
   const StackedFilter<TGxBlendedTransparentDrawtargetEX> blended(m_graphics.GetDrawTargetStack());
+  const StackedFilter<NoOpaqueContentFilter> unpainted(m_graphics.GetDrawTargetStack());
   const GCRenderStyleSetter pass(&m_graphics, Style::TransparentPass);
   SetStyle(Style::Faces, true);
   SetStyle(Style::Edges | Style::Silhouettes, false);

@@ -1,5 +1,7 @@
 #include "app/mesh/MeshFolder.h"
 #include "app/mesh/Scanner.h"
+#include "host/framework/model/NMxThreadUtil.h"
+#include "host/modeler/bodies/mix.h"
 #include "modelnodes/mesh/TGxMeshBodyNode.h"
 #include "tests/drawingviews/ViewFixture.h"
 
@@ -118,6 +120,22 @@ TEST_F(ViewPasses, DrawWhatCanBeSeenThroughLastAndOnlyWhenThereIsSome) {
   EXPECT_EQ(Passes(), "FhVT");
   EXPECT_FALSE(Drawn().back().state->depthModify);
   EXPECT_EQ(view.GetPrevDrawBodiesCase(), View::VisibleLinePass);
+}
+
+// Such as a thread, whether or not something else can be seen through.
+TEST_F(ViewPasses, DrawWhatBlendsOnAnOpaqueBodyOnce) {
+  hook.isShaded = true;
+  PMxBodyNode& bolt = part.Add(mix::make_cone(model.Partition(), 1, 1, 3));
+  NMxThreadUtil::SetThreads(mix::get_all_faces(bolt.GetModelerBody()).front(), {{0.3, 0, {}, {}, {}, {}, true, true}});
+  bolt.Invalidate(false, TGxSceneNode::Rebuild);
+  Add(bolt);
+  const auto blending = [&] {
+    DrawBodies();
+    return std::ranges::count(Drawn(), 'T', LetterOf);
+  };
+  EXPECT_EQ(blending(), 1);
+  Add(Box({1, 1, 1}, 0.5f), {0, -2, 0});
+  EXPECT_EQ(blending(), 2);
 }
 
 TEST_F(ViewPasses, LeaveEverythingAsItWasWithNothingToDraw) {
