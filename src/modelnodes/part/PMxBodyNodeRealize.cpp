@@ -300,13 +300,15 @@ void PMxBodyNode::_RealizeCappingPlanes(TGxRealizationContext* context, TGxRende
   const BodyFilter filter{GenerateFilter(graphics, inputs->GetRoleAttr()),
                           DoBlankFace(graphics, inputs->GetRoleAttr())};
   const std::int32_t mask = filter.mask | (filter.WantsSliceOutline(*graphics) ? BodyDrawMask::SliceOutline : 0);
+  const FaceMatAndEdgeCol colors = PartBodyLook::ColorsInCappingPass(Kind(), *inputs, *graphics);
   if (!withCapper) {
+    const OwnColorKept own(m_bodyDL.GetAttributes(BodyGroup::Faces, true));
+    m_bodyDL.SetFaceMaterial(colors.faceMaterial, colors.facePriority);  // tells whether the caps show inner sides
     const CuttingPass cutting(*graphics, context);
     return m_bodyDL.Draw(mask, graphics, graphics->GetPrimAttrCtx(), nullptr);
   }
   if (!render->CompiledAttribute() || !inputs->IsSliced()) return;
 
-  const FaceMatAndEdgeCol colors = PartBodyLook::ColorsInCappingPass(Kind(), *inputs, *graphics);
   BodyCut(inputs->GetSCAttr(), inputs->GetSectionViewAttr(), colors, GetType() != FBx::Surface, *render, context)
       .Draw(m_bodyDL, mask);
   if (!inputs->IsCapped()) context->GetCapperInfo()[Realization::CapState] |= Realization::c_cappingIsOff;

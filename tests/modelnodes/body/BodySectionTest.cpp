@@ -151,6 +151,21 @@ TEST(BodySection, EachPassDoesItsOwnWork) {
   }
 }
 
+TEST(BodySection, CollectedCapsOfASeeThroughBodyShowTheirInnerSides) {
+  for (const float opacity : {0.4f, 1.0f}) {
+    CutPart cut;
+    cut.part.SetColor({1, 0, 0, opacity});
+    cut.view.Frame();
+    BodyRequest request(cut);
+    for (const std::uint8_t pass : {View::FirstCappingPass, View::SecondCappingPass}) {
+      cut.view.context.SectionState(View::SlicingOn | pass);
+      request.Ask(Realization::Realize);
+    }
+    const TGxCapperContext& caps = *request.context.CapperContext();
+    EXPECT_EQ(bool(caps.State() & TGxCapperContext::InnerSidesShow), opacity < 1) << opacity;
+  }
+}
+
 TEST(BodySection, TheOutlineHasTheBodysColourWhateverWasDrawnBefore) {
   CutPart cut;
   cut.part.SetColor({1, 0, 0, 1});
