@@ -29,6 +29,7 @@ static void SelectWhatShows(TGxBodyDisplayList& list, TGxSelectionContextBase& p
 }
 
 void PickBody(TGxBodyDisplayList& list, TGxSelectionContextBase& pick) {
+  if (!pick.GraphicsContext()) return;  // nothing shows without a view
   TGxDisplayListSelector selector;
   SelectWhatShows(list, pick, selector);
   SmartPtr<TGxSelection> nearest;

@@ -8,6 +8,7 @@
 #include "host/modeler/bodies/mix.h"
 #include "host/scene/nodes/TGxCompiledSceneNode.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
+#include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxToleranceList.h"
 #include "host/scene/view/TGxVisualStyle.h"
 #include "modelnodes/assembly/AMxNodeOverrideAttribute.h"
@@ -131,6 +132,12 @@ TEST_F(BodyRenderTest, NeedsAContextAndAView) {
   shown.box.Select(nullptr);
   shown.box.RealizeNode(nullptr);
   EXPECT_EQ(withoutView.GetStatistics()->drawnBodies, 0u);
+
+  TGxSelectionContextBase pick(nullptr);
+  pick.PickPoint({1, 1, 9});
+  pick.PickDirection(-OlGeVector3d::kZAxis);
+  shown.box.Select(&pick);
+  EXPECT_TRUE(pick.Hits().empty());
 }
 
 TEST_F(BodyRenderTest, ShadowsAreUpToTheUser) {
