@@ -35,7 +35,7 @@ struct Workspace::Entry : IFxInterface {
   // hash from what the document was read from, since somebody else may have replaced the file by then.
   std::size_t stored = 0;
   Assembly::Boxes boxes;
-  std::optional<std::vector<std::uint8_t>> readFrom;  // until then
+  std::optional<std::vector<std::uint8_t>> readFrom;  // until that save
 };
 
 // None for a name that would lead out of the folder: assemblies from anywhere may hold any.

@@ -69,7 +69,8 @@ class KWTG_API TGxBlendedTransparentDrawtargetEX : public PrimitiveFilter {
   bool Passes() override { return IsBlending(); }
 };
 
-// Drops opaque content, such as the thread that blends on a bolt: the other filter has let it pass already.
+// Drops opaque content with what blends on it, such as the thread of a bolt: TGxOpaqueSurfaceDrawtarget has let all of
+// that pass before.
 class KWTG_API NoOpaqueContentFilter : public OpaqueContentFilter {
   bool Passes() override { return !IsInOpaqueContent(); }
 };
