@@ -71,14 +71,19 @@ Document& New(const WString& name) {
 Document& Open(const WString& name) {
   const auto [entry, isFirst] = s_documents.try_emplace(name, name);
   Document& document = entry->second;
-  if (isFirst) {
-    std::vector<std::uint8_t> bytes;
-    if (!ReadWholeFile(s_folder + name, bytes)) throw std::runtime_error("cannot read " + ToUtf8(name));
-    document.database.Restore(bytes);
-  } else if (document.database.Segments().front()->IsLoading()) {
-    throw std::runtime_error(ToUtf8(name) + " contains itself");
+  if (!isFirst) {
+    if (document.database.Segments().front()->IsLoading()) throw std::runtime_error(ToUtf8(name) + " contains itself");
+    return document;
   }
-  return document;
+  try {
+    std::vector<std::uint8_t> bytes;
+    if (!ReadWholeFile(s_folder + name, bytes)) throw std::runtime_error("cannot be read");
+    document.database.Restore(bytes);
+    return document;
+  } catch (const std::exception& error) {
+    s_documents.erase(entry);  // or an empty one would be saved
+    throw std::runtime_error(ToUtf8(name) + ": " + error.what());
+  }
 }
 
 // --- A part with bodies ----------------------------------------------------------------------------------------------
@@ -232,12 +237,17 @@ class Component : public RDxComponentInstance {
 RSE_REGISTER_FIELDS(Component, RDxComponentInstance, RSeField(&Self::m_id), RSeField(&Self::m_name))
 
 class InstanceNodes : public AMxComponentInstanceNode::Extra {
-  // To show anything: opens the component's document. Called for new instances and for loaded ones.
+  // To show anything: opens the component's document. Called for new instances and for loaded ones; what it threw
+  // would cost the whole assembly.
   void OnInitialize(AMxComponentInstanceNode* node) override {
     const auto* component = RSe::Cast<Component>(node->ComponentInstance().GetTarget());
     if (!component) return;
     node->SetId(component->Id());
-    node->SetInstancedNode(Open(component->Name()).Root());
+    try {
+      node->SetInstancedNode(Open(component->Name()).Root());
+    } catch (const std::exception& error) {
+      std::fprintf(stderr, "left out: %s\n", error.what());
+    }
   }
 
   // To be found by what is said of single occurrences, such as another place.
@@ -298,8 +308,8 @@ void MakeJoint(Document& document) {
 // --- The program -----------------------------------------------------------------------------------------------------
 
 int main(int count, char** arguments) try {
-  if (count < 3) return 2;
-  const bool isNew = count > 3;
+  if (count < 3 || count > 4) throw std::runtime_error("usage: assembly FOLDER PICTURE [MESH.off]");
+  const bool isNew = count == 4;
   s_folder = FromUtf8(arguments[1]) + u"/";
   FWxMeshUtil::Get().model.meshBodyOf = &ToolkitMeshOf;
   if (isNew) {
@@ -309,7 +319,6 @@ int main(int count, char** arguments) try {
     MakeJoint(New(u"joint.assembly"));
   }
   TGxGroupNode* joint = Open(u"joint.assembly").Root();
-  auto* bolt = RSe::Cast<PMxPartNode>(Open(u"bolt.part").Root());
 
   GRxDisplay display({0, 0, 800, 520});
   GRxSoftwareTarget target(&display, GRxSoftwareTarget::Smooth);
@@ -335,7 +344,7 @@ int main(int count, char** arguments) try {
     draw();
     // The bolts were too short. All of them are one body, which is filled anew; the nuts stay.
     std::vector<RSeRef<PMxBodyNode>> bodies;
-    bolt->GetBodyNodes(bodies);
+    RSe::Cast<PMxPartNode>(Open(u"bolt.part").Root())->GetBodyNodes(bodies);
     mix::resize(bodies[0]->GetBody()->GetBody(), Bolt(62));
     bodies[0]->Invalidate(true, TGxSceneNode::Rebuild);
     draw();
@@ -343,11 +352,12 @@ int main(int count, char** arguments) try {
       if (!ReplaceFile(s_folder + name, document.database.Save()))
         throw std::runtime_error("cannot write " + ToUtf8(name));
   } else {
-    bolt->Activate();  // else its triangles stay those that were saved
+    for (auto& [name, document] : s_documents)  // or their triangles stay those that were saved
+      if (auto* part = RSe::Cast<PMxPartNode>(document.Root())) part->Activate();
     camera.Fit({{72, 0, -25}, {150, 75, 45}}, 800.0 / 520);
     draw();
   }
-  return target.SaveImage(FromUtf8(arguments[2])) ? 0 : 1;
+  if (!target.SaveImage(FromUtf8(arguments[2]))) throw std::runtime_error(std::string("cannot write ") + arguments[2]);
 } catch (const std::exception& error) {
   std::fprintf(stderr, "%s\n", error.what());
   return 1;

@@ -10,24 +10,33 @@
 #include "host/scene/walk/TGxSceneWalk.h"
 
 #include <cstdio>
+#include <stdexcept>
+#include <string>
 
-int main(int count, char** arguments) {
+int main(int count, char** arguments) try {
+  if (count != 3) throw std::runtime_error("usage: loader DOCUMENT PICTURE");
   std::vector<std::uint8_t> bytes;
-  if (count != 3 || !ReadWholeFile(FromUtf8(arguments[1]), bytes)) return 2;
+  if (!ReadWholeFile(FromUtf8(arguments[1]), bytes))
+    throw std::runtime_error(std::string("cannot read ") + arguments[1]);
   RSeDatabase document;
   for (const WString& name : document.Restore(bytes).skippedClasses) std::printf("skipped %s\n", ToUtf8(name).c_str());
-  const RSeSegment* graphics = document.FindSegment(u"PmGraphicsSegment");
-  if (!graphics) return 1;
+  RSeRef<TGxSceneNode> scene;  // the first root that is a node
+  for (const auto& segment : document.Segments())
+    if (!scene.HasTarget()) scene = RSeRef<TGxSceneNode>(segment->Root(1));
+  if (!scene.HasTarget()) throw std::runtime_error(std::string("there is no scene in ") + arguments[1]);
 
   GRxDisplay display({0, 0, 400, 300});
   GRxSoftwareTarget target(&display);
   TGxGraphicsContext view(&target);
-  TGxSceneWalk walk(RSeRef<TGxSceneNode>(graphics->Root(1)), &view);
+  TGxSceneWalk walk(scene, &view);
   const BBox bounds = walk.Bounds();
   std::printf("%g wide\n", bounds.max.x - bounds.min.x);
   view.GetCamera().SetPositionTargetUpVector({3, -7, 6}, {0, 0, 0}, {0, 0, 1});
   view.GetCamera().Fit(bounds, 4.0 / 3);
   target.Clear(GRxBuffer::ColorAndDepth);
   walk.Frame();
-  return target.SaveImage(FromUtf8(arguments[2])) ? 0 : 1;
+  if (!target.SaveImage(FromUtf8(arguments[2]))) throw std::runtime_error(std::string("cannot write ") + arguments[2]);
+} catch (const std::exception& error) {
+  std::fprintf(stderr, "%s\n", error.what());
+  return 1;
 }

@@ -26,6 +26,8 @@
 #include <cstdio>
 #include <map>
 #include <numbers>
+#include <stdexcept>
+#include <string>
 #include <utility>
 
 // --- The modeller ----------------------------------------------------------------------------------------------------
@@ -193,7 +195,7 @@ class BodyNodes : public PMxBodyNode::Extra {
   }
 } s_bodyNodes;
 
-bool Draw(TGxSceneNode* part, const BBox& what, const char* path) {
+void Draw(TGxSceneNode* part, const BBox& what, const char* path) {
   GRxDisplay display({0, 0, 400, 400});
   GRxSoftwareTarget target(&display, GRxSoftwareTarget::Smooth);
   TGxGraphicsContext view(&target);
@@ -203,11 +205,11 @@ bool Draw(TGxSceneNode* part, const BBox& what, const char* path) {
   target.Clear(GRxBuffer::ColorAndDepth);
   walk.Frame();
   std::printf("%d faces made\n", std::exchange(s_facesMade, 0));
-  return target.SaveImage(FromUtf8(path));
+  if (!target.SaveImage(FromUtf8(path))) throw std::runtime_error(std::string("cannot write ") + path);
 }
 
-int main(int count, char** arguments) {
-  if (count < 3) return 2;
+int main(int count, char** arguments) try {
+  if (count != 3) throw std::runtime_error("usage: modeller PICTURE CLOSER_PICTURE");
   DisplayPreferences().SetMaxFacetingMagnification(100);
 
   RSeDatabase document;
@@ -216,12 +218,15 @@ int main(int count, char** arguments) {
   graphics->AddRoot(part);
   auto* body = RSe::New<ColumnBody>(model, RSe::New<MIxPartition>(model), Column{30, 1.5});
   part->AddChild(RSe::New<PMxBodyNode>(graphics, part, body, true, PMxBodyNode::None));
-  if (!Draw(part, {{-12, -12, 0}, {12, 12, 30}}, arguments[1])) return 1;
+  Draw(part, {{-12, -12, 0}, {12, 12, 30}}, arguments[1]);
 
   RSeDatabase loaded;
   FWxSceneDoc scene(&loaded, IFxDocument::Part);
   loaded.Restore(document.Save());
   auto* again = RSe::Cast<PMxPartNode>(scene.SceneRoot().GetTarget());
   again->Activate();
-  return Draw(again, {{-2, -12, 26}, {4, -6, 32}}, arguments[2]) ? 0 : 1;
+  Draw(again, {{-2, -12, 26}, {4, -6, 32}}, arguments[2]);
+} catch (const std::exception& error) {
+  std::fprintf(stderr, "%s\n", error.what());
+  return 1;
 }

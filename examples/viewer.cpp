@@ -1,5 +1,7 @@
 // A part viewer: models a drilled plate, cuts it open, picks the face under a pixel, and writes a picture in which that
 // face is lit up.
+//
+//   viewer plate.png plate.document
 
 #include "bodydl/solid/TGxBodyDLEntity.h"
 #include "framework/attributes/NodeAttributes.h"
@@ -27,6 +29,8 @@
 
 #include <cmath>
 #include <cstdio>
+#include <stdexcept>
+#include <string>
 
 // Null for a node that shows no body of the model.
 MIxBODY ModelerBodyOf(RSeRef<RDxBody> model) { return model.HasTarget() ? model->GetBody() : MIxBODY(); }
@@ -62,7 +66,7 @@ class BodyNodes : public PMxBodyNode::Extra {
 } s_bodyNodes;
 
 struct Picked {
-  PMxBodyNode* body = nullptr;
+  PMxBodyNode* body = nullptr;  // null on a mesh
   MIxDualCurrency face;
   TGxScenePath path;  // to the occurrence
 };
@@ -81,8 +85,8 @@ Picked PickAt(const GRxCamera::Ray& ray, TGxSceneWalk& walk, TGxGraphicsContext&
     const double distance = selection->GetPoint().distanceTo(ray.origin);
     if (distance >= nearest) continue;
     nearest = distance;
-    picked = {RSe::Cast<PMxBodyNode>(path.Top().GetTarget()),
-              static_cast<TGxBodyDLEntity*>(selection->GetItem().GetTarget())->GetEntity(), path};
+    const auto* entity = dynamic_cast<TGxBodyDLEntity*>(selection->GetItem().GetTarget());  // null on a mesh
+    picked = {RSe::Cast<PMxBodyNode>(path.Top().GetTarget()), entity ? entity->GetEntity() : MIxDualCurrency(), path};
   }
   return picked;
 }
@@ -112,7 +116,9 @@ class Highlight : public TGxSceneViewObserver {
   Picked m_picked;
 };
 
-int main(int count, char** arguments) {
+int main(int count, char** arguments) try {
+  if (count != 3) throw std::runtime_error("usage: viewer PICTURE DOCUMENT");
+
   // A document with a body in its model.
   RSeDatabase document;
   RSeSegment* model = document.CreateSegment(u"PmModelSegment");
@@ -144,7 +150,7 @@ int main(int count, char** arguments) {
 
   // A click into the hole.
   const Picked picked = PickAt(view.GetCamera().GetRayThrough(200, 120, window), walk, view);
-  if (!picked.body) return 1;
+  if (!picked.body) throw std::runtime_error("the click has met no body");
   std::printf("face %d of body %u\n", picked.face.GetId(), picked.body->GetNodeId());
   Highlight highlight(part, picked);
   walk.AddObserver(&highlight);
@@ -154,6 +160,10 @@ int main(int count, char** arguments) {
   // The document, with the triangles that a viewer without a modeller needs.
   graphics->AddRoot(part);
   part->ReFacetBeforeSaving();
-  if (count > 2 && !ReplaceFile(FromUtf8(arguments[2]), document.Save())) return 1;
-  return target.SaveImage(FromUtf8(count > 1 ? arguments[1] : "part.png")) ? 0 : 1;
+  if (!ReplaceFile(FromUtf8(arguments[2]), document.Save()))
+    throw std::runtime_error(std::string("cannot write ") + arguments[2]);
+  if (!target.SaveImage(FromUtf8(arguments[1]))) throw std::runtime_error(std::string("cannot write ") + arguments[1]);
+} catch (const std::exception& error) {
+  std::fprintf(stderr, "%s\n", error.what());
+  return 1;
 }

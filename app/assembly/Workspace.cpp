@@ -31,11 +31,10 @@ struct Workspace::Entry : IFxInterface {
   bool hasContentNews = false;
   std::size_t held = 0;  // a hash of what its file held when it was last read or written here; 0: it has had none
 
-  // What it is stored as while nobody edits it: a hash, and the boxes of its components then. The first save learns the
-  // hash from what the document was read from, since somebody else may have replaced the file by then.
+  // What it is stored as while nobody edits it: a hash, and the boxes of its components then. Another release may have
+  // written other bytes than `held`.
   std::size_t stored = 0;
   Assembly::Boxes boxes;
-  std::optional<std::vector<std::uint8_t>> readFrom;  // until that save
 };
 
 // None for a name that would lead out of the folder: assemblies from anywhere may hold any.
@@ -81,6 +80,15 @@ static RSeBytes BytesOf(Document& document, const Assembly::Boxes& boxes = {}) {
   return document.Save();
 }
 
+// 0 for one that would be refused.
+static std::size_t StoredHashOf(Document& document) {
+  try {
+    return HashOf(BytesOf(document));
+  } catch (const UTxException&) {
+    return 0;
+  }
+}
+
 Workspace::Workspace(const WString& folder) : m_folder(folder) {}
 Workspace::~Workspace() = default;
 
@@ -123,7 +131,7 @@ void Workspace::Welcome(Entry& entry, bool isNew) {
 Document& Workspace::New(const WString& name) {
   const std::optional<IFxDocument::EType> type = TypeOf(name);
   if (!type || Find(name) || UTx::DoesFileExist(PathOf(name)))
-    throw std::invalid_argument("no name for a new document: " + ToUtf8(name));
+    throw std::invalid_argument("no free name for a new document: " + ToUtf8(name));
   Entry& entry = Enter(name, std::make_unique<Document>(*type));
   if (*type == IFxDocument::Part) Part{*entry.document};
   else Assembly::In(*entry.document);
@@ -155,9 +163,10 @@ Document* Workspace::Open(const WString& name) {
   std::vector<std::uint8_t> bytes;
   std::unique_ptr<Document> read = Read(name, bytes);
   if (!read) return nullptr;
+  const std::size_t stored = StoredHashOf(*read);
   Entry& entry = Enter(name, std::move(read));
   entry.held = HashOf(bytes);
-  entry.readFrom = std::move(bytes);
+  entry.stored = stored;
   Document& document = *entry.document;
   m_sizes.Measure(name, *ComponentIn(document), document.Repeats());
   document.SceneDoc().SetComponent(ComponentIn(document)->GetLogicalComponent());
@@ -218,23 +227,19 @@ Workspace::EOutcome Workspace::Write(Entry& entry, bool mayReplaceOthers) {
     return Failed;
   };
   const WString path = PathOf(entry.name);
-  const IFxDocument::EType type = *TypeOf(entry.name);
   std::vector<std::uint8_t> file;
   const bool hasFile = ReadWholeFile(path, file);
   const std::size_t holds = HashOf(file);
   const bool isOthers = hasFile && holds != entry.held;
   try {
     const std::size_t stored = HashOf(BytesOf(*entry.document, entry.boxes));
-    if (entry.readFrom) {  // another release may have written other bytes
-      entry.stored = stored == entry.held ? stored : HashOf(BytesOf(*DocumentFrom(*entry.readFrom, type)));
-      entry.readFrom.reset();
-    }
     if (hasFile && stored == holds) {  // also when somebody else has made the same edit
       entry.stored = entry.held = holds;
       return Saved;
     }
     const bool isEdited = stored != entry.stored;
-    const bool isWanted = isEdited || !hasFile || (isOthers && mayReplaceOthers && !DocumentFrom(file, type));
+    const bool isWanted =
+        isEdited || !hasFile || (isOthers && mayReplaceOthers && !DocumentFrom(file, *TypeOf(entry.name)));
     if (!isWanted) return isOthers ? LeftToOthers : Saved;
     if (isOthers && !mayReplaceOthers) return fail(u"was saved by somebody else meanwhile, and stays so");
 

@@ -4,6 +4,8 @@
 #include "host/pointcloud/capture/LVProjectFile.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <system_error>
 
 using namespace scanned;
 
@@ -61,6 +63,13 @@ LVRegionInfo Region(ScannedHall::ERegion region, const WString& name, std::uint8
   return {LVIdOf(ScannedHall::RegionId(region)), name, red, green, blue, true, true, region};
 }
 
+// Writes a scan or a project.
+template <class File>
+WString Written(File&& file, const WString& path) {
+  if (!file.Save(path)) throw std::system_error(errno, std::generic_category(), "cannot write " + ToUtf8(path));
+  return path;
+}
+
 }  // namespace
 
 UTxGUID ScannedHall::ScanId(std::int32_t scan) { return UTxGUID::FromName(Format(u"hall scan %d", scan)); }
@@ -81,8 +90,7 @@ std::vector<CellPoint> ScannedHall::Points(std::size_t count) {
 }
 
 WString ScannedHall::WriteScan(const WString& folder, std::size_t count) {
-  const WString path = folder + u"hall.pts";
-  return OlPointFile{.id = ScanId(0), .points = Points(count)}.Save(path) ? path : WString();
+  return Written(OlPointFile{.id = ScanId(0), .points = Points(count)}, folder + u"hall.pts");
 }
 
 WString ScannedHall::WriteProject(const WString& folder, std::size_t count) {
@@ -97,9 +105,8 @@ WString ScannedHall::WriteProject(const WString& folder, std::size_t count) {
     const auto [x, y, z] = c_stations[scan];
     const WString name = Format(u"station%d.pts", scan + 1);
     files[scan].id = ScanId(scan);
-    if (!files[scan].Save(folder + name)) return {};
+    Written(files[scan], folder + name);
     project.scans.push_back({LVIdOf(ScanId(scan)), Format(u"Station %d", scan + 1), name, true, false, {x, y, z}});
   }
-  const WString path = folder + u"hall.lvp";
-  return project.Save(path) ? path : WString();
+  return Written(project, folder + u"hall.lvp");
 }

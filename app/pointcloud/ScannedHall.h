@@ -18,7 +18,8 @@ struct ScannedHall {
 
   static std::vector<CellPoint> Points(std::size_t count);
 
-  // Both write into the folder, which ends with a separator, and answer the file to open; empty when writing fails.
+  // Both write into the folder, which ends with a separator, and answer the file to open. They throw std::system_error
+  // without room.
   static WString WriteScan(const WString& folder, std::size_t count);
   static WString WriteProject(const WString& folder, std::size_t count);  // each point in the scan nearest to it
 };

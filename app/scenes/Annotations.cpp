@@ -25,7 +25,7 @@ static void ShowLegible(const TGxGroupNode& group, const OlGeVector3d& toEye) {
 }
 
 static void DrawPlaced(Pictures& pictures) {
-  Workspace workspace(u"out");
+  Workspace workspace(u"out/annotations");
   const AnnotatedFlange flange(workspace.New(u"flange.part"));
   Assembly pair = workspace.NewAssembly(u"flanges.assembly");
   pair.Place(u"flange.part");

@@ -69,7 +69,7 @@ SCENE(views, "precise and raster views side by side: hidden lines, shading, glas
                   GRxColor(0.7f, 0.7f, 0.72f, 1));
   const ViewedModel shaftModel(u"shaft", shaft);
 
-  Workspace workspace(u"out");
+  Workspace workspace(u"out/views");
   const Gearbox gearbox(workspace);
   const ViewedModel gearboxModel(Gearbox::c_name, *workspace.Find(Gearbox::c_name));
 

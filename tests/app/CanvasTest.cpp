@@ -220,8 +220,10 @@ TEST(CanvasView, ASelectedFaceIsLitUpFromBehindWhereItsBodyCanBeSeenThrough) {
     float opacity;
     double thickness;
     bool isLitFromBehind;
-  } cases[] = {
-      {"wireframe", Style::Edges, 1, 4, true}, {"glass", c_shaded, 0.4f, 4, true}, {"sheet", c_shaded, 1, 1e-3, false}};
+  } cases[] = {{"wireframe", Style::Edges, 1, 4, true},
+               {"glass", c_shaded, 0.4f, 4, true},
+               {"smoked glass", c_shaded, 0.9f, 4, true},
+               {"sheet", c_shaded, 1, 1e-3, false}};
   for (const auto& [what, styles, opacity, thickness, isLitFromBehind] : cases) {
     SCOPED_TRACE(what);
     Document document;

@@ -14,6 +14,7 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
+#include "host/scene/view/FWxColorScheme.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
 #include "tests/modelnodes/assembly/AssemblyFixture.h"
 
@@ -110,6 +111,12 @@ const Deed c_looks[] = {
        drag.MoveTo(At(1, 2, 3));
        Look(in);
      }},
+    {"in other colours",
+     [](Workspace& in, int n) {
+       Look(in);
+       CurrentScheme().SetWorkPlaneColor({0.001f * static_cast<float>(n), 1, 0, 0.2f});
+       Look(in);
+     }},
     {"at a component on the cursor",
      [](Workspace& in, int) {
        const Placing placing(*in.OpenAssembly(c_top), c_pin);
@@ -142,6 +149,7 @@ const Deed c_edits[] = {
 
 class SharedFolder : public SettingsTest {
  protected:
+  const FWxColorScheme colors = CurrentScheme();
   const ScratchFolder folder;
 
   SharedFolder() {
@@ -170,6 +178,7 @@ class SharedFolder : public SettingsTest {
     Look(author, 0.0005);
     EXPECT_TRUE(author.SaveAll());
   }
+  ~SharedFolder() override { CurrentScheme() = colors; }
 
   std::map<WString, std::vector<std::uint8_t>> Files() const {
     std::map<WString, std::vector<std::uint8_t>> files;
@@ -235,6 +244,17 @@ TEST_F(SharedFolder, KeepsWhatIsUnknownToOneWhoOnlyLooks) {
     EXPECT_TRUE(later.SaveAll());
     EXPECT_TRUE(Read(path) == bytes);
   }
+}
+
+TEST_F(SharedFolder, KeepsWhatAnAddInBringsThatIsLoadedLater) {
+  const std::vector<std::uint8_t> before = Read(folder.path + c_cube);
+  Workspace workspace(folder.path);
+  RSeMeta<Decal>::Get()->Unregister();
+  workspace.Open(c_cube);
+  RSeMeta<Decal>::Get()->Register();
+  EXPECT_EQ(workspace.Messages().size(), 1u);
+  EXPECT_TRUE(workspace.SaveAll());
+  EXPECT_TRUE(Read(folder.path + c_cube) == before);
 }
 
 // --- Days ------------------------------------------------------------------------------------------------------------

@@ -21,7 +21,8 @@ std::int32_t NearestWeight(std::int32_t weight) {
   return weight <= 0 ? 400 : (std::clamp(weight, 100, 900) + 50) / 100 * 100;
 }
 
-// By how much strokes grow. Bold ones are half as wide again as the tenth of the height that normal ones have.
+// By how much strokes grow. Bold ones are half as wide again as normal ones.
+constexpr double c_normalStroke = 0.1;
 double Boldness(std::int32_t weight) { return (weight - 400) / 300.0 * 0.05; }
 
 // What fonts for drawings have at another place, and the characters of word processors that look like simpler ones.
@@ -235,6 +236,8 @@ GRxFont::Outline GRxFont::ReadOutline(char32_t character, std::int32_t weight) {
   const std::lock_guard lock(m_mutex);
   return m_file->Read(character, Boldness(NearestWeight(weight))).value_or(Box(character));
 }
+
+double GRxFont::StrokeOf(std::int32_t weight) { return c_normalStroke + Boldness(NearestWeight(weight)); }
 
 bool GRxFont::Has(char32_t character) {
   const std::lock_guard lock(m_mutex);

@@ -31,6 +31,8 @@ class GRxFont {
   // Made when first asked for, and kept. A box for a character that the font lacks. Weight 400 is normal, 700 bold.
   const GRxGlyph& Glyph(char32_t character, std::int32_t weight);
 
+  static double StrokeOf(std::int32_t weight);  // how wide strokes are, in heights of a capital
+
   // What a glyph is made from: loops that may overlap.
   struct Outline {
     std::vector<OlGeLoop> loops;

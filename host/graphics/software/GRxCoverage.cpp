@@ -30,3 +30,34 @@ void GRxCoverage::AddInRow(std::int32_t row, double left, double right, double h
     x = next;
   }
 }
+
+void GRxStrokePixels::AddSide(const OlGePoint2d& from, const OlGePoint2d& to) {
+  if (!std::isfinite(from.x + from.y + to.x + to.y)) return;
+  const auto cross = [](std::vector<Crossing>& crossings, double a, double b, double atA, double atB, std::int32_t low,
+                        std::int32_t high) {
+    const std::int32_t end = FirstPixel(std::max(a, b), low, high);
+    for (std::int32_t line = FirstPixel(std::min(a, b), low, high); line < end; ++line)
+      crossings.push_back({line, atA + (line + 0.5 - a) * (atB - atA) / (b - a)});
+  };
+  cross(m_inRows, from.y, to.y, from.x, to.x, m_pixels.top, m_pixels.bottom);
+  cross(m_inColumns, from.x, to.x, from.y, to.y, m_pixels.left, m_pixels.right);
+}
+
+std::vector<bool> GRxStrokePixels::Cover() {
+  std::vector<bool> covered(static_cast<std::size_t>(m_pixels.Width()) * m_pixels.Height());
+  const auto cover = [](std::vector<Crossing>& crossings, std::int32_t low, std::int32_t high, auto mark) {
+    std::ranges::sort(crossings);
+    for (std::size_t i = 0; i + 1 < crossings.size(); i += 2) {  // a closed loop crosses each line as often back
+      const double from = crossings[i].at, to = crossings[i + 1].at, middle = (from + to) / 2;
+      const std::int32_t first = FirstPixel(from, low, high), end = FirstPixel(to, low, high);
+      if (first == end && middle >= low && middle < high) mark(crossings[i].line, static_cast<std::int32_t>(middle));
+      for (std::int32_t pixel = first; pixel < end; ++pixel) mark(crossings[i].line, pixel);
+    }
+  };
+  const auto mark = [&](std::int32_t x, std::int32_t y) {
+    covered[static_cast<std::size_t>(y - m_pixels.top) * m_pixels.Width() + (x - m_pixels.left)] = true;
+  };
+  cover(m_inRows, m_pixels.left, m_pixels.right, [&](std::int32_t y, std::int32_t x) { mark(x, y); });
+  cover(m_inColumns, m_pixels.top, m_pixels.bottom, mark);
+  return covered;
+}

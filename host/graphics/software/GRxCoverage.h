@@ -7,6 +7,15 @@
 #include <cmath>
 #include <vector>
 
+// The first pixel, from low to high, whose centre does not lie before the position. Low for a number that is none.
+inline std::int32_t FirstPixel(double position, std::int32_t low, std::int32_t high) {
+  const double pixel = position - 0.5;
+  if (!(pixel > low)) return low;
+  if (pixel >= high) return high;
+  const auto whole = static_cast<std::int32_t>(pixel);
+  return whole + (pixel > whole);
+}
+
 // How much of each pixel of a rectangle lies within closed loops that do not overlap. Each side shades all to its
 // right, and those on the way back take that off again.
 class GRxCoverage {
@@ -33,4 +42,33 @@ class GRxCoverage {
 
   CRect m_pixels;
   std::vector<float> m_changes;  // from the pixel on the left; each row has one to spare
+};
+
+// The pixels of such loops without shades between: those whose centres lie within. Where a stroke is so thin that it
+// runs between two centres, it gets the pixel that its middle is in.
+class GRxStrokePixels {
+ public:
+  explicit GRxStrokePixels(const CRect& pixels) : m_pixels(pixels) {}
+
+  void AddSide(const OlGePoint2d& from, const OlGePoint2d& to);
+
+  template <class F>  // (x, y)
+  void ForEach(F use) {
+    const std::vector<bool> covered = Cover();
+    for (std::int32_t y = m_pixels.top, i = 0; y < m_pixels.bottom; ++y)
+      for (std::int32_t x = m_pixels.left; x < m_pixels.right; ++x, ++i)
+        if (covered[i]) use(x, y);
+  }
+
+ private:
+  // Where a side crosses the line through the centres of a row, or of a column.
+  struct Crossing {
+    std::int32_t line;
+    double at;
+    auto operator<=>(const Crossing&) const = default;
+  };
+  std::vector<bool> Cover();
+
+  CRect m_pixels;
+  std::vector<Crossing> m_inRows, m_inColumns;
 };

@@ -632,12 +632,16 @@ void GRxPainter::Text(GRxRaster& raster, const GRxPrimitive& primitive) {
     return Project(at);
   };
 
-  // The strokes of small letters would get one sample or two by chance, and those of tiny ones none.
-  constexpr double c_small = 64, c_tiny = 9;  // samples
+  // The strokes of small letters would get one sample or two by chance, and those of thin ones none.
+  constexpr double c_small = 64, c_thin = 1.05;  // samples
   const double size = writing.style.height;
   const std::array plane{project({0, 0}), project({size, 0}), project({0, size})};
-  const double height = std::hypot(plane[2].x - plane[0].x, plane[2].y - plane[0].y);
-  const bool isWeighed = raster.IsSmooth() && height < c_small;
+  const double right = plane[1].x - plane[0].x, down = plane[1].y - plane[0].y;
+  const double upRight = plane[2].x - plane[0].x, upDown = plane[2].y - plane[0].y;
+  const double width = std::hypot(right, down), height = std::hypot(upRight, upDown), aspect = writing.style.aspect;
+  const double narrowest = std::abs(right * upDown - down * upRight) * aspect / std::max(width * aspect, height);
+  const double stroke = GRxFont::StrokeOf(writing.style.weight) * narrowest;  // also of letters at a slant
+  const bool isWeighed = raster.IsSmooth() ? height < c_small : stroke < c_thin;
 
   for (const GRxTextStyle::Letter& letter : GRxTextStyle(writing.style).Set(writing.text)) {
     const OlGeRegion& ink = letter.glyph->ink;
@@ -651,15 +655,6 @@ void GRxPainter::Text(GRxRaster& raster, const GRxPrimitive& primitive) {
     for (std::size_t i = 0; i < ink.triangles.size(); i += 3) {
       raster.Triangle(m_vertices[ink.triangles[i]], m_vertices[ink.triangles[i + 1]], m_vertices[ink.triangles[i + 2]]);
     }
-    if (height < c_tiny) Outline(raster, ink.loopEnds);
-  }
-}
-
-void GRxPainter::Outline(GRxRaster& raster, std::span<const std::uint32_t> loopEnds) const {
-  std::uint32_t first = 0;
-  for (const std::uint32_t end : loopEnds) {
-    for (std::uint32_t i = first; i < end; ++i) raster.Line(m_vertices[i], m_vertices[i + 1 < end ? i + 1 : first]);
-    first = end;
   }
 }
 

@@ -56,7 +56,6 @@ class GRxPainter {
   void Marker(GRxRaster& raster, const GRxPrimitive& primitive);
   double DepthOfSamples(const OlGePoint3d& point, double samples) const;
   void Text(GRxRaster& raster, const GRxPrimitive& primitive);
-  void Outline(GRxRaster& raster, std::span<const std::uint32_t> loopEnds) const;  // of the projected points
   static void Picture(GRxFrame& frame, const GRxPrimitive& primitive);
 
   static Corner CornerOf(const GRxPrimitive& primitive, std::size_t point, GRxFloat4 color);

@@ -63,13 +63,6 @@ double Within(double value, std::int32_t low, std::int32_t high) {
   return value < high ? value : high;
 }
 
-// The first pixel whose centre does not lie before the position.
-std::int32_t FirstPixel(double position, std::int32_t low, std::int32_t high) {
-  const double pixel = Within(position - 0.5, low, high);
-  const auto whole = static_cast<std::int32_t>(pixel);
-  return whole + (pixel > whole);
-}
-
 // One side of a triangle: a function of the place that is positive inside. The triangle on the other side gets the same
 // numbers with the other sign. Pixel centres on the line itself are moved to one side of it, so that just one of the
 // two owns them: by less than the smallest number that corners on their grid can give.
@@ -577,21 +570,33 @@ void GRxRaster::Area(std::span<const GRxRasterVertex> points, std::span<const st
   const auto [top, bottom] = std::ranges::minmax(points, {}, &GRxRasterVertex::y);
   const CRect pixels = CRect(left.x, top.y, right.x + 1, bottom.y + 1).Intersect(Pixels());
   if (pixels.IsEmpty()) return;
-  GRxCoverage coverage(pixels);
-  std::uint32_t first = 0;
-  for (const std::uint32_t end : loopEnds) {
-    for (std::uint32_t i = first, last = end - 1; i < end; last = i++) {
-      coverage.AddSide({points[last].x, points[last].y}, {points[i].x, points[i].y});
+  const auto depth = [&](std::int32_t x, std::int32_t y) {
+    return a.z + zRight * (x + 0.5 - a.x) + zDown * (y + 0.5 - a.y);
+  };
+  const auto addSides = [&](auto& shape) {
+    std::uint32_t first = 0;
+    for (const std::uint32_t end : loopEnds) {
+      for (std::uint32_t i = first, last = end - 1; i < end; last = i++) {
+        shape.AddSide({points[last].x, points[last].y}, {points[i].x, points[i].y});
+      }
+      first = end;
     }
-    first = end;
-  }
+  };
 
   Filler filler(m_frame, m_paint);
   GRxFloat4 color = m_paint.diffuse;
+  if (!IsSmooth()) {
+    GRxStrokePixels strokes(pixels);
+    addSides(strokes);
+    strokes.ForEach([&](std::int32_t x, std::int32_t y) { filler.Dot(x, y, depth(x, y), color); });
+    return;
+  }
+  GRxCoverage coverage(pixels);
+  addSides(coverage);
   const float opacity = m_paint.blends ? color[3] : 1;
   coverage.ForEach([&](std::int32_t x, std::int32_t y, float share) {
     color[3] = share * opacity;
-    filler.Tint(x, y, a.z + zRight * (x + 0.5 - a.x) + zDown * (y + 0.5 - a.y), color, share >= 0.5f);
+    filler.Tint(x, y, depth(x, y), color, share >= 0.5f);
   });
 }
 

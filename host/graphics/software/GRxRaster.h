@@ -112,7 +112,7 @@ class GRxRaster {
   void Stroke(const GRxRasterStroke& stroke, const GRxRasterStroke* before);
 
   // The same for a small flat area that loops go around, given as in OlGeRegion: all strokes of a letter weigh alike.
-  // Its depth is that of the plane through three points.
+  // With hard edges they are a pixel wide at least. Its depth is that of the plane through three points.
   void Area(std::span<const GRxRasterVertex> points, std::span<const std::uint32_t> loopEnds,
             const std::array<GRxRasterVertex, 3>& plane);
 

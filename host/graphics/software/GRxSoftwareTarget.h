@@ -9,8 +9,8 @@ class GRxDisplay;
 // buffers are cleared, saved or restored, or an off-screen picture begins or ends.
 class GRxSoftwareTarget : public GRxStateTarget {
  public:
-  // Smooth edges take four times the memory and about three times as long. Off-screen pictures never have them: their
-  // background may be a key colour, which must not mix with what is drawn.
+  // Smooth edges take four times the memory and about three times as long, with many lines up to six times. Off-screen
+  // pictures never have them: their background may be a key colour, which must not mix with what is drawn.
   enum EEdges { Hard, Smooth };
 
   // Of the display's size; not owned. For print each of its pixels is several dots wide and high: what is measured in

@@ -59,7 +59,7 @@ class GRxEyepointCamera : public GRxCamera {
   explicit GRxEyepointCamera(const GRxCamera& camera) : GRxCamera(camera) {}
 
   OlGePoint3d ToWorld(const OlGePoint3d& eyePoint) const;
-  void Dolly(const OlGeVector3d& offset);  // moves eye and target
+  void Dolly(const OlGeVector3d& offset);  // moves eye and target, by so much in the world
 };
 
 class GRxWorldCamera : public GRxEyepointCamera {

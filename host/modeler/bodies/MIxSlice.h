@@ -6,6 +6,8 @@
 #include <array>
 #include <vector>
 
+// An application may define this itself, for a modeller of its own. It is seen although it hides its other names.
+#pragma GCC visibility push(default)
 namespace mix {
 
 // Where a plane meets the faces of a body: chords within the tolerance, in no order. Those of a solid body close up,
@@ -13,3 +15,4 @@ namespace mix {
 std::vector<std::array<OlGePoint3d, 2>> slice_body(const MIxBODY& body, const OlGePlane& plane, double tolerance);
 
 }  // namespace mix
+#pragma GCC visibility pop

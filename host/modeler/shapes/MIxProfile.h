@@ -8,7 +8,8 @@
 #include <vector>
 
 // Bodies that are drawn as a polygon. It runs counter-clockwise, closes by itself, and neither crosses nor touches
-// itself. Holes keep clear of each other and of every face that they do not pierce.
+// itself. Holes keep clear of each other and of every face that they do not pierce. With more than 4096 corners, or 256
+// holes of a kind, a body is not possible.
 
 struct MIxHole {
   OlGePoint2d centre;

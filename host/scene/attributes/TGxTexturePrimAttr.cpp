@@ -60,10 +60,14 @@ std::int32_t TGxTexturePrimAttr::LastingTextureID() const {
   return m_styleId == TGxTextureStyleManager::BuiltIn ? m_textureId : -1;
 }
 
+GRxImage* TGxTexturePrimAttr::GetImage() {
+  const TGxTextureStyle* style = Style(m_styleId);
+  return style ? style->GetImage(GetTextureID()) : nullptr;
+}
+
 void TGxTexturePrimAttr::OnApply(GRxDrawTarget* target, TGxPrimAttrCtx*) {
   target->Push(GRxState::Texture | GRxState::TextureMatrix);
-  TGxTextureStyle* style = Style(m_styleId);
-  GRxImage* image = style ? style->GetImage(GetTextureID()) : nullptr;
+  GRxImage* image = GetImage();
   target->EnableTexture(image != nullptr, image, false);
   if (!image) return;
   target->SetTextureMatrix(m_transform);

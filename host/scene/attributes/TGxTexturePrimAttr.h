@@ -35,6 +35,8 @@ class TGxTexturePrimAttr : public TGxPrimitiveAttr {
   std::int32_t GetTexCoordSet() const { return m_texCoordSet; }
   void SetTexCoordSet(std::int32_t set) { m_texCoordSet = set; }
 
+  GRxImage* GetImage();  // null when it is not there, as after loading until somebody gives it again
+
   // Gives an image to the texture style, which owns it from then on. Answers its new number; negative when refused.
   std::int32_t AddTextureImage(GRxImage* image);
 

@@ -3,6 +3,7 @@
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/values/GRxGeometryResource.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/attributes/TGxTexturePrimAttr.h"
 #include "host/scene/lists/TGxDLContext.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
 #include "host/scene/lists/TGxDisplayList.h"
@@ -86,13 +87,20 @@ void TGxDisplayListItem::Draw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attr
   else if (attributes->IsVisible()) DrawLeaf(graphics, attributes, target);
 }
 
+// As in a program that lacks the class which gives decals their pictures: such a pass would paint the face white.
+static bool LacksItsPicture(const TGxPrimAttrStack& pass) {
+  const SmartPtr<TGxPrimitiveAttr> texture = pass.Find(TGxPrimitiveAttrType::Texture);
+  auto* decal = RSe::Cast<TGxDecalTexturePrimAttr>(texture.get());
+  return decal && !decal->GetImage();
+}
+
 void TGxDisplayListItem::DrawLeaf(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes, GRxDrawTarget* target) {
   const auto* passes = RSe::Cast<TGxMultiPassPrimAttr>(attributes->Find(TGxPrimitiveAttrType::MultiPass));
   const bool plainFirst = passes && passes->GetMode() == TGxMultiPassPrimAttr::PlainFirst;
   if (!passes || plainFirst) OnDraw(graphics, attributes);
   for (std::int32_t i = 0; passes && i < passes->Size(); ++i) {
     const TGxPrimAttrStack* pass = passes->At(i).get();
-    if (!pass || (plainFirst && pass->IsEmpty())) continue;
+    if (!pass || (plainFirst && pass->IsEmpty()) || LacksItsPicture(*pass)) continue;
     TGxPrimAttrCtx::Scope scope(*attributes, target);
     scope.Apply(pass);
     OnDraw(graphics, attributes);

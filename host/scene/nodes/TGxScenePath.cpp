@@ -41,11 +41,13 @@ bool TGxScenePath::IsValid() const {
 }
 
 bool TGxScenePath::LeadsToItsEnd() const {
-  const auto showsAnother = [](const Node& node, const Node& next) {
+  const auto hasLost = [](const Node& node, const Node& next) {
     const auto* instance = RSe::Cast<TGxInstanceNode>(node.GetTarget());
-    return instance && instance->InstancedNode().GetTarget() != next.GetTarget();
+    const auto* group = RSe::Cast<TGxGroupNode>(node.GetTarget());
+    return (instance && instance->InstancedNode().GetTarget() != next.GetTarget()) ||
+           (group && !next->StandsIn(*group));
   };
-  return IsValid() && std::adjacent_find(m_nodes.begin(), m_nodes.end(), showsAnother) == m_nodes.end();
+  return IsValid() && std::adjacent_find(m_nodes.begin(), m_nodes.end(), hasLost) == m_nodes.end();
 }
 
 bool TGxScenePath::HasSameRootPath(const TGxScenePath& path) const {

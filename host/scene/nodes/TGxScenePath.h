@@ -34,7 +34,8 @@ class TGxScenePath {
 
   // Not empty, and every node alive.
   bool IsValid() const;
-  // The same, and each instance on it still shows the next node: a suppressed one shows none.
+  // The same, and each node on it still shows the next: a suppressed instance shows none, and a component that was
+  // deleted has left its group.
   bool LeadsToItsEnd() const;
 
   // The shorter of the two is the beginning of the longer; an empty path begins every path.

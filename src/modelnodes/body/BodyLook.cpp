@@ -166,8 +166,7 @@ BodyLook PartBodyLook::InView(const BodyKind& kind, const Inputs& inputs, View& 
   return look;
 }
 
-// As in a list.
-FaceMatAndEdgeCol PartBodyLook::ColorsInCappingPass(const BodyKind& kind, const Inputs& inputs, View& view) {
+FaceMatAndEdgeCol PartBodyLook::ColorsInList(const BodyKind& kind, const Inputs& inputs, View& view) {
   BodyLook look;
   look.colors = ColorsOf(kind, inputs, view);
   SetOpacity(look, inputs, IsEditedPart(inputs));

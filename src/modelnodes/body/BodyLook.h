@@ -62,9 +62,9 @@ KWTG_API BodyLook InList(const BodyKind& kind, const PMxCompiledBodyAttribute& i
 // Drawn at once, as the view's render styles ask.
 KWTG_API BodyLook InView(const BodyKind& kind, const PMxCompiledBodyAttribute& inputs, TGxGraphicsContext& view);
 
-// The body's colours for a pass that only sees to its caps.
-KWTG_API FaceMatAndEdgeCol ColorsInCappingPass(const BodyKind& kind, const PMxCompiledBodyAttribute& inputs,
-                                               TGxGraphicsContext& view);
+// The body's colours there, for what is drawn beside it: its caps, a highlight.
+KWTG_API FaceMatAndEdgeCol ColorsInList(const BodyKind& kind, const PMxCompiledBodyAttribute& inputs,
+                                        TGxGraphicsContext& view);
 
 // The colour that one occurrence of a shared drawing gets.
 KWTG_API void ColorSharedDrawing(const BodyKind& kind, const PMxCompiledBodyAttribute& inputs, GRxChangeData& changes);

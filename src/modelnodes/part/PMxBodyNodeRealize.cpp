@@ -289,7 +289,7 @@ void PMxBodyNode::RealizeCappingMaterial(TGxRealizationContext& context) {
   if (!inputs->IsCapped()) return WantNoCaps(context);
   const CuttingPass cutting(view, &context);
   m_bodyDL.DrawFaces(&view, view.GetPrimAttrCtx());
-  const FaceMatAndEdgeCol colors = PartBodyLook::ColorsInCappingPass(Kind(), *inputs, view);
+  const FaceMatAndEdgeCol colors = PartBodyLook::ColorsInList(Kind(), *inputs, view);
   context.CapperContext()->SetCapperMaterial(CapColorsOf(colors).faces);
 }
 
@@ -300,7 +300,7 @@ void PMxBodyNode::_RealizeCappingPlanes(TGxRealizationContext* context, TGxRende
   const BodyFilter filter{GenerateFilter(graphics, inputs->GetRoleAttr()),
                           DoBlankFace(graphics, inputs->GetRoleAttr())};
   const std::int32_t mask = filter.mask | (filter.WantsSliceOutline(*graphics) ? BodyDrawMask::SliceOutline : 0);
-  const FaceMatAndEdgeCol colors = PartBodyLook::ColorsInCappingPass(Kind(), *inputs, *graphics);
+  const FaceMatAndEdgeCol colors = PartBodyLook::ColorsInList(Kind(), *inputs, *graphics);
   if (!withCapper) {
     const OwnColorKept own(m_bodyDL.GetAttributes(BodyGroup::Faces, true));
     m_bodyDL.SetFaceMaterial(colors.faceMaterial, colors.facePriority);  // tells whether the caps show inner sides

@@ -164,8 +164,10 @@ static bool IsEyeWithin(const BBox& box, const TGxSceneContext& occurrence) {
 
 std::int32_t PMxBodyNode::HiddenSidesOfHighlight(const TGxSceneContext& occurrence) {
   const SmartPtr<PMxCompiledBodyAttribute> inputs = PMxCompiledBodyAttribute::Of(occurrence);
-  const BodyLook look = PartBodyLook::InView(Kind(), *inputs, *occurrence.GraphicsContext());
-  const bool isSeenThrough = !look.HasFaces() || !look.HasOpaqueFaces();
+  TGxGraphicsContext& view = *occurrence.GraphicsContext();
+  const BodyLook look = PartBodyLook::InView(Kind(), *inputs, view);
+  const bool isOpaqueInList = PartBodyLook::ColorsInList(Kind(), *inputs, view).faceMaterial.GetTransparency() >= 1;
+  const bool isSeenThrough = !look.HasFaces() || !look.HasOpaqueFaces() || !(look.onlyHides || isOpaqueInList);
   const bool isInPlainSight = isSeenThrough && !IsEyeWithin(m_bodyDL.GetBoundingBox(), occurrence);
   return isInPlainSight ? GRxCulling::Off : HiddenSides(m_bodyDL, occurrence);
 }

@@ -2,11 +2,10 @@
 #include "cachedgraphics/scene/KwTgCachedGraphicsUtil.h"
 #include "cachedgraphics/scene/PMxCachedGraphicsPartNode.h"
 #include "cachedgraphics/scene/SCxCachedGraphicsSketchNode.h"
+#include "host/platform/Files.h"
 #include "modelnodes/assembly/OwnComponentNodes.h"
 #include "tests/cachedgraphics/scene/CoreFixture.h"
 #include "tests/support/PartFixture.h"
-
-#include <filesystem>
 
 using namespace handmade;
 using Builder = KWxCachedGraphicsSceneBuilder;
@@ -368,8 +367,8 @@ TEST_F(CachedCore, TheFirstFrameLoadsTheCacheAndNoModel) {
 }
 
 TEST_F(CachedCore, ALoadThatFailsIsTriedAgain) {
-  const WString path = (std::filesystem::path(testing::TempDir()) / "CachedCore.cgx").u16string();
-  std::filesystem::remove(path);
+  const ScratchFolder folder;
+  const WString path = folder.path + u"CachedCore.cgx";
   Scene scene(machine);
   auto* node = RSe::New<KWxCachedGraphicsComponentNode>(RSe::TransientSegment(), path, 0u);
   scene.Instance(u"1")->DestroyInstancedNode();
@@ -407,7 +406,6 @@ TEST_F(CachedCore, ALoadThatFailsIsTriedAgain) {
   EXPECT_EQ(observer.events, 1);
   EXPECT_TRUE(compile());
   EXPECT_EQ(node->GetChildren().size(), 2u);
-  std::filesystem::remove(path);
 }
 
 TEST_F(CachedCore, APreviewIsDrawnFromTheCacheAlone) {

@@ -13,6 +13,7 @@
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/nodes/KWxClientFeatureNode.h"
 #include "host/framework/documents/IFxAssemblyUtil.h"
+#include "host/platform/Files.h"
 #include "host/platform/ImageFile.h"
 #include "host/scene/nodes/TGxCustomGraphicsNodes.h"
 #include "host/scene/nodes/TGxDataUtil.h"
@@ -32,7 +33,6 @@
 #include "sketchnodes/work/KWxWorkplaneNode.h"
 #include "tests/cachedgraphics/MetaFixture.h"
 
-#include <filesystem>
 
 namespace {
 
@@ -277,7 +277,8 @@ TEST_F(PartUpdate, OfWeldBeadsTakesNoOverrideAndLoadsOnlyWhenFull) {
 }
 
 TEST(TexturesOfCachedParts, AreLoadedUnlessTheyAreKnown) {
-  const WString file = FromUtf8((std::filesystem::temp_directory_path() / "kwtg-cached-texture.png").string());
+  const ScratchFolder folder;
+  const WString file = folder.path + u"wood.png";
   const std::uint8_t pixel[] = {255, 0, 0, 255};
   ASSERT_TRUE(WriteImageFile(file, 1, 1, pixel, 96));
   FWxRenderingStyle style(u"Wood");
@@ -300,7 +301,6 @@ TEST(TexturesOfCachedParts, AreLoadedUnlessTheyAreKnown) {
   EXPECT_TRUE(textures->GetImage(style.GetTextureSessionID()));
   EXPECT_EQ(style.GetReflectiomMapSessionID(), reflection);
   textures->RemoveImage(style.GetTextureSessionID());
-  std::filesystem::remove(ToUtf8(file));
 }
 
 }  // namespace

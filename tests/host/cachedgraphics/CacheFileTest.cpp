@@ -1,4 +1,5 @@
 #include "SampleCache.h"
+#include "host/platform/Files.h"
 #include "tests/support/ForgedCache.h"
 
 #include <gtest/gtest.h>
@@ -40,7 +41,8 @@ struct Records {
 
 TEST(CacheFile, LoadsWhatWasSavedAndSharesWhatWasShared) {
   const CacheFile saved = FullCache();
-  const WString path = FromUtf8(testing::TempDir() + "sample.cache");
+  const ScratchFolder folder;
+  const WString path = folder.path + u"sample.cache";
   ASSERT_TRUE(saved.Save(path));
   CacheFile loaded;
   ASSERT_TRUE(loaded.Load(path));

@@ -1,6 +1,7 @@
 #include "host/cachedgraphics/UFRxLWNotification.h"
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/framework/model/AssemblyObjects.h"
+#include "host/platform/Files.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
 #include "tests/host/cachedgraphics/SampleCache.h"
@@ -17,7 +18,8 @@ struct DocumentCache : testing::Test, SampleModel {
 }  // namespace
 
 TEST_F(DocumentCache, IsLentUntilTheLastHolderGoes) {
-  const WString path = FromUtf8(testing::TempDir() + "document.cache");
+  const ScratchFolder folder;
+  const WString path = folder.path + u"document.cache";
   ASSERT_TRUE(Cache().Save(path));
   ASSERT_TRUE(document.SetCacheFile(path));
   const UTxHolder<Ns::IStorageBase> storage = document.GraphicsCacheStorage();

@@ -5,6 +5,7 @@
 #include "host/graphics/targets/GRxDrawTargetStack.h"
 #include "host/graphics/targets/GRxOffScreen.h"
 #include "host/graphics/values/GRxDevice.h"
+#include "host/platform/Files.h"
 #include "host/platform/ImageFile.h"
 #include "tests/support/Colors.h"
 #include "tests/support/LastThreads.h"
@@ -601,7 +602,8 @@ TEST_F(GRxSoftwareTargetTest, TexturesAreAddressedByTheirMode) {
 
 TEST_F(GRxSoftwareTargetTest, SavedPicturesAreWhatWasDrawn) {
   Plate(c_red, -5, 0, 5, 5);
-  const WString path = FromUtf8(testing::TempDir()) + u"GRxSoftwareTarget.png";
+  const ScratchFolder folder;
+  const WString path = folder.path + u"plate.png";
   ASSERT_TRUE(target.SaveImage(path));
   std::int32_t width, height;
   std::vector<std::uint8_t> pixels;
@@ -616,17 +618,18 @@ TEST_F(GRxSoftwareTargetTest, NothingOfASeeThroughBackgroundIsInTheColoursOfAPng
   target.Clear(GRxBuffer::ColorAndDepth);
   Plate({0, 0, 1, 0.2f}, -5, -5, 5, 0);
   const auto lowerLeft = [&](const WString& name) {
-    const WString path = FromUtf8(testing::TempDir()) + name;
+    const ScratchFolder folder;
+    const WString path = folder.path + name;
     std::int32_t width, height;
     std::vector<std::uint8_t> pixels;
     EXPECT_TRUE(target.SaveImage(path) && ReadImageFile(path, width, height, pixels));
     return std::array{pixels.at(0) / 255.0f, pixels.at(2) / 255.0f, pixels.at(3) / 255.0f};
   };
-  const auto [red, blue, opacity] = lowerLeft(u"GRxSoftwareTargetGlass.png");
+  const auto [red, blue, opacity] = lowerLeft(u"glass.png");
   EXPECT_NEAR(red, 0, 0.02);
   EXPECT_NEAR(blue, 1, 0.02);
   EXPECT_NEAR(opacity, 0.2, 0.01);
-  EXPECT_NEAR(lowerLeft(u"GRxSoftwareTargetGlass.jpg")[0], 0.8, 0.03);  // nothing shows through there
+  EXPECT_NEAR(lowerLeft(u"glass.jpg")[0], 0.8, 0.03);  // nothing shows through there
 }
 
 // Print has several dots for each pixel: everything takes as much of the picture as on the screen.

@@ -113,9 +113,12 @@ TEST(GRxText, ShowsInItsBoxWithCapitalsOfItsHeight) {
   EXPECT_NEAR(shown.max.y, box.max.y, 1);
 }
 
+// With hard edges a stroke that would be thinner is one pixel wide, wherever it lies.
 TEST(GRxText, SmallLettersKeepTheirStrokes) {
   for (WString text = u"I"; text.size() < 8; text.insert(0, u" ")) {
-    EXPECT_GE(Ink(text, {.height = 5}, GRxSoftwareTarget::Hard).area, 4) << text.size();
+    for (const Font& font : {Font{.height = 5}, Font{.height = 7}, Font{.height = 8.5f}, Font{.height = 9.5f},
+                             Font{.height = 14, .aspect = 0.5f}, Font{.height = 14, .weight = 100}})
+      EXPECT_NEAR(Ink(text, font, GRxSoftwareTarget::Hard).area, font.height, 1) << text.size();
     EXPECT_NEAR(Ink(text, {.height = 7}).area, Ink(u"I", {.height = 70}).area / 100, 0.2) << text.size();
   }
 }

@@ -3,6 +3,7 @@
 #include "host/runtime/RSeNew.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/attributes/TGxTexturePrimAttr.h"
 #include "host/scene/lists/TGxDisplayListBuilder.h"
 #include "host/scene/lists/TGxDisplayListMesh.h"
 #include "host/scene/lists/TGxDisplayListSymbols.h"
@@ -10,6 +11,7 @@
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
 #include "host/scene/view/TGxTextStyleManager.h"
+#include "host/scene/view/TGxTextureStyleManager.h"
 #include "tests/support/Colors.h"
 
 #include <gtest/gtest.h>
@@ -132,6 +134,9 @@ TEST_F(PrimAttrsTest, DrawsOnceForEachPass) {
     passes->AddPass(pass);
   }
   passes->AddPass(new TGxPrimAttrStack);
+  const SmartPtr<TGxPrimAttrStack> lostPicture = new TGxPrimAttrStack;
+  lostPicture->Push(new TGxDecalTexturePrimAttr(-1, TGxTextureStyleManager::Parts, nullptr, 1));
+  passes->AddPass(lostPicture);
   line->PushAttribute(Color(c_blue, 1));
   line->PushAttribute(passes);
 

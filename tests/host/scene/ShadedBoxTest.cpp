@@ -1,5 +1,6 @@
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/values/GRxDevice.h"
+#include "host/platform/Files.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
@@ -70,5 +71,6 @@ TEST(ShadedBox, ShowsItsSidesAsTheLightFallsOnThem) {
   EXPECT_EQ(side, top);
   EXPECT_GT(side.red, 2 * side.green);
   EXPECT_EQ(target.GetPixel(20, 20), target.GetBackgroundColor());
-  EXPECT_TRUE(target.SaveImage(FromUtf8(testing::TempDir() + "box.png")));
+  const ScratchFolder folder;
+  EXPECT_TRUE(target.SaveImage(folder.path + u"box.png"));
 }

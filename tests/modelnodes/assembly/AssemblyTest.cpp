@@ -282,6 +282,8 @@ TEST_F(AssemblyTest, ASelectedFaceIsLitUpAsLongAsItsComponentShows) {
       {"shown", [&] { top.SetHidden({single}, false); }, true},
       {"suppressed", [&] { top.SetSuppressed(single, true); }, false},
       {"brought back", [&] { top.SetSuppressed(single, false); }, true},
+      {"removed", [&] { top.Node().RemoveChild(top.NodeOf(single)); }, false},
+      {"brought back by undo", [&] { top.Node().AddChild(top.NodeOf(single)); }, true},
       {"analysed",
        [&] {
          cube.Node().AttachAttribute(

@@ -41,7 +41,7 @@ TEST_F(BodyLookTest, HardlyTransparentBodiesAreOpaqueInViewsAndInListsOfTheEdite
     shown.part.SetColor({1, 0, 0, opacity});
     EXPECT_FLOAT_EQ(InView().colors.faceMaterial.GetTransparency(), inView) << opacity;
     EXPECT_FLOAT_EQ(InList().colors.faceMaterial.GetTransparency(), inList) << opacity;
-    const FaceMatAndEdgeCol forCaps = PartBodyLook::ColorsInCappingPass({}, BodyRequest(shown).Inputs(), view);
+    const FaceMatAndEdgeCol forCaps = PartBodyLook::ColorsInList({}, BodyRequest(shown).Inputs(), view);
     EXPECT_FLOAT_EQ(CapColorsOf(forCaps).faces.GetTransparency(), inList) << opacity;
   };
   expect(0.661f, 1, 0.661f);
