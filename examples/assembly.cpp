@@ -44,7 +44,9 @@
 #include <locale>
 #include <map>
 #include <numbers>
+#include <set>
 #include <stdexcept>
+#include <string>
 
 // --- Documents -------------------------------------------------------------------------------------------------------
 
@@ -246,7 +248,8 @@ class InstanceNodes : public AMxComponentInstanceNode::Extra {
     try {
       node->SetInstancedNode(Open(component->Name()).Root());
     } catch (const std::exception& error) {
-      std::fprintf(stderr, "left out: %s\n", error.what());
+      static std::set<std::string> s_told;  // a dozen bolts miss the same file
+      if (s_told.insert(error.what()).second) std::fprintf(stderr, "left out: %s\n", error.what());
     }
   }
 

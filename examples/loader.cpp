@@ -30,6 +30,7 @@ int main(int count, char** arguments) try {
   TGxGraphicsContext view(&target);
   TGxSceneWalk walk(scene, &view);
   const BBox bounds = walk.Bounds();
+  if (bounds.IsEmpty()) throw std::runtime_error(std::string("nothing shows of ") + arguments[1]);
   std::printf("%g wide\n", bounds.max.x - bounds.min.x);
   view.GetCamera().SetPositionTargetUpVector({3, -7, 6}, {0, 0, 0}, {0, 0, 1});
   view.GetCamera().Fit(bounds, 4.0 / 3);

@@ -117,7 +117,7 @@ class Highlight : public TGxSceneViewObserver {
 };
 
 int main(int count, char** arguments) try {
-  if (count != 3) throw std::runtime_error("usage: viewer PICTURE DOCUMENT");
+  if (count < 2 || count > 3) throw std::runtime_error("usage: viewer PICTURE [DOCUMENT]");
 
   // A document with a body in its model.
   RSeDatabase document;
@@ -160,7 +160,7 @@ int main(int count, char** arguments) try {
   // The document, with the triangles that a viewer without a modeller needs.
   graphics->AddRoot(part);
   part->ReFacetBeforeSaving();
-  if (!ReplaceFile(FromUtf8(arguments[2]), document.Save()))
+  if (count == 3 && !ReplaceFile(FromUtf8(arguments[2]), document.Save()))
     throw std::runtime_error(std::string("cannot write ") + arguments[2]);
   if (!target.SaveImage(FromUtf8(arguments[1]))) throw std::runtime_error(std::string("cannot write ") + arguments[1]);
 } catch (const std::exception& error) {
