@@ -83,7 +83,7 @@ class TGxGraphicsContext {
   bool IsModelToleranceSet() const { return m_modelTolerance > 0; }
 
   TGX_GET(double, DerivedDeviceTolerance, 1.0)  // pixels; below 1 for output of high quality
-  TGX_GET(double, MaxFacetLength, 0)            // as a fraction of the body's diagonal; 0: no limit
+  TGX_GET(double, MaxFacetLength, 0)            // of bodies drawn anew, as a share of their diagonal; 0: no limit
   TGX_GET(std::int32_t, SpecialHandlerMask, 0)  // bits 0 to 7, while an analysis is drawn
   TGX_GET(bool, OkToFacet, true)                // false during a pick
   TGX_GET(bool, OkToUseGiftWrapped, true)       // simplified levels
