@@ -639,9 +639,10 @@ void GRxPainter::Text(GRxRaster& raster, const GRxPrimitive& primitive) {
   const double right = plane[1].x - plane[0].x, down = plane[1].y - plane[0].y;
   const double upRight = plane[2].x - plane[0].x, upDown = plane[2].y - plane[0].y;
   const double width = std::hypot(right, down), height = std::hypot(upRight, upDown), aspect = writing.style.aspect;
+  // At a slant a letter is narrower one way than the other, and so are the strokes that it has across.
   const double narrowest = std::abs(right * upDown - down * upRight) * aspect / std::max(width * aspect, height);
-  const double stroke = GRxFont::StrokeOf(writing.style.weight) * narrowest;  // also of letters at a slant
-  const bool isWeighed = raster.IsSmooth() ? height < c_small : stroke < c_thin;
+  const double thinnestStroke = GRxFont::StrokeOf(writing.style.weight) * narrowest;
+  const bool isWeighed = raster.IsSmooth() ? height < c_small : thinnestStroke < c_thin;
 
   for (const GRxTextStyle::Letter& letter : GRxTextStyle(writing.style).Set(writing.text)) {
     const OlGeRegion& ink = letter.glyph->ink;

@@ -32,8 +32,8 @@ struct TGxDataUtil {
   static OlGeMatrix3d LeafNetXform(const TGxScenePath& path);
 
   // What is drawn from now on stands where the occurrence does, and may be cut as it is: a face that is lit up, say.
-  // False while the view does not show the occurrence, but for what a walk leaves out by LeaveOut. The caller pushes the
-  // target's state before, and pops it.
+  // False while the view does not show the occurrence, but for what a walk leaves out by LeaveOut. The caller pushes
+  // the target's state before, and pops it.
   [[nodiscard]] static bool EnterOccurrence(const TGxScenePath& path, TGxGraphicsContext& view, bool isCut = true);
 
   // Counts the frames of all views; compare two values by their signed difference.

@@ -33,7 +33,6 @@
 #include "sketchnodes/work/KWxWorkplaneNode.h"
 #include "tests/cachedgraphics/MetaFixture.h"
 
-
 namespace {
 
 using Kind = TGxSceneNode;
