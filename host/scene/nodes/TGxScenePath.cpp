@@ -1,6 +1,7 @@
 #include "host/scene/nodes/TGxScenePath.h"
 
 #include "host/runtime/RSeRow.h"
+#include "host/scene/nodes/TGxGroupNode.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
 
 #include <algorithm>
