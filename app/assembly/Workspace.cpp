@@ -31,8 +31,8 @@ struct Workspace::Entry : IFxInterface {
   bool hasContentNews = false;
   std::size_t held = 0;  // a hash of what its file held when it was last read or written here; 0: it has had none
 
-  // What it is stored as while nobody edits it: a hash, and the boxes of its components then. Another release may have
-  // written other bytes than `held`.
+  // What it is stored as while nobody edits it: a hash, and the boxes of its components then. The hash is another than
+  // that of its file where another release has written that.
   std::size_t stored = 0;
   Assembly::Boxes boxes;
 };

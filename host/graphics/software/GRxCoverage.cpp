@@ -43,21 +43,20 @@ void GRxStrokePixels::AddSide(const OlGePoint2d& from, const OlGePoint2d& to) {
   cross(m_inColumns, from.x, to.x, from.y, to.y, m_pixels.left, m_pixels.right);
 }
 
-std::vector<bool> GRxStrokePixels::Cover() {
-  std::vector<bool> covered(static_cast<std::size_t>(m_pixels.Width()) * m_pixels.Height());
-  const auto cover = [](std::vector<Crossing>& crossings, std::int32_t low, std::int32_t high, auto mark) {
+std::vector<GRxStrokePixels::Pixel> GRxStrokePixels::Take() {
+  std::vector<Pixel> covered;
+  const auto cover = [](std::vector<Crossing>& crossings, std::int32_t low, std::int32_t high, auto add) {
     std::ranges::sort(crossings);
     for (std::size_t i = 0; i + 1 < crossings.size(); i += 2) {  // a closed loop crosses each line as often back
       const double from = crossings[i].at, to = crossings[i + 1].at, middle = (from + to) / 2;
       const std::int32_t first = FirstPixel(from, low, high), end = FirstPixel(to, low, high);
-      if (first == end && middle >= low && middle < high) mark(crossings[i].line, static_cast<std::int32_t>(middle));
-      for (std::int32_t pixel = first; pixel < end; ++pixel) mark(crossings[i].line, pixel);
+      if (first == end && middle >= low && middle < high) add(crossings[i].line, static_cast<std::int32_t>(middle));
+      for (std::int32_t pixel = first; pixel < end; ++pixel) add(crossings[i].line, pixel);
     }
   };
-  const auto mark = [&](std::int32_t x, std::int32_t y) {
-    covered[static_cast<std::size_t>(y - m_pixels.top) * m_pixels.Width() + (x - m_pixels.left)] = true;
-  };
-  cover(m_inRows, m_pixels.left, m_pixels.right, [&](std::int32_t y, std::int32_t x) { mark(x, y); });
-  cover(m_inColumns, m_pixels.top, m_pixels.bottom, mark);
+  cover(m_inRows, m_pixels.left, m_pixels.right, [&](std::int32_t y, std::int32_t x) { covered.push_back({y, x}); });
+  cover(m_inColumns, m_pixels.top, m_pixels.bottom, [&](std::int32_t x, std::int32_t y) { covered.push_back({y, x}); });
+  std::ranges::sort(covered);
+  covered.erase(std::unique(covered.begin(), covered.end()), covered.end());
   return covered;
 }

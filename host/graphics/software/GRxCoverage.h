@@ -45,20 +45,18 @@ class GRxCoverage {
 };
 
 // The pixels of such loops without shades between: those whose centres lie within. Where a stroke is so thin that it
-// runs between two centres, it gets the pixel that its middle is in.
+// runs between two centres, it gets the pixel that its middle is in. It costs what they cover, not the rectangle.
 class GRxStrokePixels {
  public:
   explicit GRxStrokePixels(const CRect& pixels) : m_pixels(pixels) {}
 
   void AddSide(const OlGePoint2d& from, const OlGePoint2d& to);
 
-  template <class F>  // (x, y)
-  void ForEach(F use) {
-    const std::vector<bool> covered = Cover();
-    for (std::int32_t y = m_pixels.top, i = 0; y < m_pixels.bottom; ++y)
-      for (std::int32_t x = m_pixels.left; x < m_pixels.right; ++x, ++i)
-        if (covered[i]) use(x, y);
-  }
+  struct Pixel {
+    std::int32_t y, x;
+    auto operator<=>(const Pixel&) const = default;
+  };
+  std::vector<Pixel> Take();  // each once
 
  private:
   // Where a side crosses the line through the centres of a row, or of a column.
@@ -67,7 +65,6 @@ class GRxStrokePixels {
     double at;
     auto operator<=>(const Crossing&) const = default;
   };
-  std::vector<bool> Cover();
 
   CRect m_pixels;
   std::vector<Crossing> m_inRows, m_inColumns;

@@ -642,14 +642,14 @@ void GRxPainter::Text(GRxRaster& raster, const GRxPrimitive& primitive) {
   // At a slant a letter is narrower one way than the other, and so are the strokes that it has across.
   const double narrowest = std::abs(right * upDown - down * upRight) * aspect / std::max(width * aspect, height);
   const double thinnestStroke = GRxFont::StrokeOf(writing.style.weight) * narrowest;
-  const bool isWeighed = raster.IsSmooth() ? height < c_small : thinnestStroke < c_thin;
+  const bool hasFineStrokes = raster.IsSmooth() ? height < c_small : thinnestStroke < c_thin;
 
   for (const GRxTextStyle::Letter& letter : GRxTextStyle(writing.style).Set(writing.text)) {
     const OlGeRegion& ink = letter.glyph->ink;
     m_vertices.clear();
     for (const OlGePoint2d& point : ink.points) m_vertices.push_back(project(letter.At(point)));
     if (std::ranges::any_of(m_vertices, [](const GRxRasterVertex& v) { return v.normal[3] <= 0; })) continue;
-    if (isWeighed) {
+    if (hasFineStrokes) {
       raster.Area(m_vertices, ink.loopEnds, plane);
       continue;
     }

@@ -588,7 +588,7 @@ void GRxRaster::Area(std::span<const GRxRasterVertex> points, std::span<const st
   if (!IsSmooth()) {
     GRxStrokePixels strokes(pixels);
     addSides(strokes);
-    strokes.ForEach([&](std::int32_t x, std::int32_t y) { filler.Dot(x, y, depth(x, y), color); });
+    for (const auto& [y, x] : strokes.Take()) filler.Dot(x, y, depth(x, y), color);
     return;
   }
   GRxCoverage coverage(pixels);

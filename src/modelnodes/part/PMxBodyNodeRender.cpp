@@ -166,9 +166,10 @@ std::int32_t PMxBodyNode::HiddenSidesOfHighlight(const TGxSceneContext& occurren
   const SmartPtr<PMxCompiledBodyAttribute> inputs = PMxCompiledBodyAttribute::Of(occurrence);
   TGxGraphicsContext& view = *occurrence.GraphicsContext();
   const BodyLook look = PartBodyLook::InView(Kind(), *inputs, view);
-  // Frames draw lists, which count fewer bodies as opaque.
-  const bool isOpaqueInList = PartBodyLook::ColorsInList(Kind(), *inputs, view).faceMaterial.GetTransparency() >= 1;
-  const bool isOpaque = look.HasFaces() && look.HasOpaqueFaces() && (look.onlyHides || isOpaqueInList);
+  const auto isOpaqueInList = [&] {  // which frames draw: there fewer bodies count as opaque
+    return PartBodyLook::ColorsInList(Kind(), *inputs, view).faceMaterial.GetTransparency() >= 1;
+  };
+  const bool isOpaque = look.HasFaces() && look.HasOpaqueFaces() && (look.onlyHides || isOpaqueInList());
   const bool isInPlainSight = !isOpaque && !IsEyeWithin(m_bodyDL.GetBoundingBox(), occurrence);
   return isInPlainSight ? GRxCulling::Off : HiddenSides(m_bodyDL, occurrence);
 }
