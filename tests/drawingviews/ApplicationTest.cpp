@@ -129,20 +129,29 @@ TEST_F(ViewsOfAModel, StandWhereTheyBelongWithLinesOfOneWeightAtEveryScale) {
     }
 }
 
+// For whoever receives the drawing without the model, too.
 TEST_F(ViewsOfAModel, DashWhatIsHiddenOrLeaveItOut) {
+  const auto inkedShareOfBore = [](Window& window) {
+    window.Draw();
+    int inked = 0;
+    for (int i = 0; i < 150; ++i) inked += window.InkAcross(7, 2.6 + i / c_pixels) > 0;
+    return inked / 150.0;
+  };
   for (const Kind& kind : c_kinds) {
+    model.emplace(u"plate", document);
     Drawing drawing(c_paper);
     ModelView& view = drawing.Add<ModelView>(Front(kind, 2));
     Window window(drawing);
-    const auto inkedShareOfBore = [&] {
-      window.Draw();
-      int inked = 0;
-      for (int i = 0; i < 150; ++i) inked += window.InkAcross(7, 2.6 + i / c_pixels) > 0;
-      return inked / 150.0;
-    };
-    EXPECT_NEAR(inkedShareOfBore(), 0.8, 0.1) << kind.name;
+    EXPECT_NEAR(inkedShareOfBore(window), 0.8, 0.1) << kind.name;
+    const Drawing dashed(drawing.Save());
     view.Edit([](Projection& changed) { changed.showsHidden = false; });
-    EXPECT_EQ(inkedShareOfBore(), 0) << kind.name;
+    EXPECT_EQ(inkedShareOfBore(window), 0) << kind.name;
+    const Drawing removed(drawing.Save());
+
+    model.reset();
+    Window withDashes(dashed), without(removed);
+    EXPECT_NEAR(inkedShareOfBore(withDashes), 0.8, 0.1) << kind.name;
+    EXPECT_EQ(inkedShareOfBore(without), 0) << kind.name;
   }
 }
 

@@ -216,7 +216,7 @@ void DLxHLRViewPassContext::AllBodiesPass() {
 }
 
 void DLxHLRViewPassContext::FacesPass(EBodies bodies) {
-  SetStyle(Style::Faces, !m_graphics.TestFlagAny(TGxGraphicsContext::MakesUnshadedImage));
+  SetStyle(Style::Faces, true);
   SetStyle(Style::Edges | Style::HiddenLines, false);
   const GCRenderStyleSetter blank(&m_graphics, Style::BlankFaces, !m_view.IsShaded(&m_graphics));
   m_view.SetDrawBodiesCase(View::FacesPass);

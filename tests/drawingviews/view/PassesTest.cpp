@@ -24,7 +24,7 @@ TEST_F(ViewPasses, FollowTheKindOfView) {
       {"no layers", [&] { hook.hiddenLayer = hook.visibleLayer = nullptr; }, "fbB", View::VisibleLinePass},
       {"hidden layer off", [&] { hook.hiddenLayer->Visible(false); }, "fV", View::VisibleLinePass},
       {"visible layer off", [&] { hook.visibleLayer->Visible(false); }, "fh", View::HiddenLinePass},
-      {"picture without faces", [&] { graphics.SetFlag(TGxGraphicsContext::MakesUnshadedImage, true); }, "hV",
+      {"a picture to be stored", [&] { graphics.SetFlag(TGxGraphicsContext::MakesUnshadedImage, true); }, "fhV",
        View::VisibleLinePass},
       {"printing lines", [&] { graphics.SetFlag(TGxGraphicsContext::Printing, true); }, "", View::NoPass},
       {"printing pictures",
