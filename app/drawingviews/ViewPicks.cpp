@@ -58,11 +58,17 @@ static SmartPtr<TGxSelection> PickOf(const TGxSelectionContextBase::Hit& inModel
 
 ViewPick::ViewPick(const Hit& hit) : TGxSelection(hit.body, hit.onSheet), m_occurrence(hit.occurrence) {}
 
+static bool ShowsHiddenEdges(sheet::ModelView& view) {
+  const RSeRef<FBxLayerStyle> layer = view.StyleOf(sheet::ModelView::HiddenEdges);
+  return view.Get().showsHidden && (!layer.HasTarget() || layer->Visible());
+}
+
 void ViewPick::Pick(DLxHLRViewNode& node, TGxSelectionContextBase& pick) {
-  const sheet::ModelView* item = sheet::ModelView::ShownBy(node);
+  sheet::ModelView* item = sheet::ModelView::ShownBy(node);
   const BBox box = node.GetPersistentShadedModelBBox();
-  TGxSelectionContextBase inModel(pick.GraphicsContext());
+  PickInDrawing inModel(pick.GraphicsContext());
   if (!item || pick.IsAreaPick() || box.IsEmpty() || !AimIntoModel(inModel, pick, item->Get(), box)) return;
+  inModel.showsHiddenEdges = ShowsHiddenEdges(*item);
   node.SelectBodies(&inModel);
 
   const auto& hits = inModel.Hits();

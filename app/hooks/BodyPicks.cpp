@@ -4,7 +4,6 @@
 #include "bodydl/solid/TGxBodyDisplayList.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
-#include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/retained/TGxCacheShape.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
@@ -17,7 +16,11 @@ double DepthOf(const TGxSelection& hit, const TGxSelectionContextBase& pick) {
   const double depth = (hit.GetPoint() - pick.PickPoint()).dotProduct(pick.PickDirection());
   const auto* cached = dynamic_cast<const TGxCachedSelection*>(&hit);
   const bool isEdge = entity ? entity->IsEdge() : cached && cached->IsEdge();
-  return isEdge ? depth - 2 * pick.ApertureAt(hit.GetPoint()) : depth;
+  if (!isEdge) return depth;
+  constexpr double c_nextToTheEye = 1e-9;
+  const auto* inDrawing = dynamic_cast<const PickInDrawing*>(&pick);
+  const bool showsThroughFaces = inDrawing && inDrawing->showsHiddenEdges;
+  return showsThroughFaces ? depth * c_nextToTheEye : depth - 2 * pick.ApertureAt(hit.GetPoint());
 }
 
 static void SelectWhatShows(TGxBodyDisplayList& list, TGxSelectionContextBase& pick, TGxDisplayListSelector& selector) {

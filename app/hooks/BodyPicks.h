@@ -1,8 +1,16 @@
 #pragma once
 
+#include "host/scene/nodes/TGxSelectionContextBase.h"
+
 class TGxBodyDisplayList;
-class TGxSelection;
-class TGxSelectionContextBase;
+
+// A pick in a drawing's view of a model.
+class PickInDrawing : public TGxSelectionContextBase {
+ public:
+  using TGxSelectionContextBase::TGxSelectionContextBase;
+
+  bool showsHiddenEdges = false;  // then edges come before all faces
+};
 
 // Hands over what the pick meets of a body: within an area all that it holds, under a cursor the nearest, where an edge
 // comes before the faces that it bounds.

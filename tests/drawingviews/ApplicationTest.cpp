@@ -739,6 +739,26 @@ TEST_F(ViewsOfAModel, ARasterViewAtHalfSizeFindsTheEdgeAndHighlightsItInPlace) {
   }
 }
 
+TEST_F(ViewsOfAModel, AnEdgeBehindABodyIsPickedWhileItIsDashed) {
+  part.Add(mix::make_box(document.Partition(), {1, 1, 1}, OlGeMatrix3d::translation({0.5, 4, 0.5})));
+  for (const Kind& kind : {c_kinds[1], c_kinds[3]}) {
+    SCOPED_TRACE(kind.name);
+    Drawing drawing(c_paper);
+    ModelView& view = drawing.Add<ModelView>(Front(kind));
+    Window window(drawing);
+    const auto isEdgePicked = [&] {
+      const auto hits = window.view.Pick({4.5, 4.5, 0});
+      return hits.size() == 1 && dynamic_cast<PickedEdge*>(&*hits[0].selection);
+    };
+    EXPECT_TRUE(isEdgePicked());
+    drawing.ShowLayer(Layer::Hidden, false);
+    EXPECT_FALSE(isEdgePicked());
+    drawing.ShowLayer(Layer::Hidden, true);
+    view.Edit([](Projection& changed) { changed.showsHidden = false; });
+    EXPECT_FALSE(isEdgePicked());
+  }
+}
+
 TEST_F(ViewsOfAModel, ReferenceBodiesHideNothingAndHaveNarrowLines) {
   part.Add(
       mix::make_box(document.Partition(), {2, 2, 1}, OlGeMatrix3d::translation({3, 0.5, 3})));  // over the right side
