@@ -14,25 +14,26 @@ bool IsFinite(const OlGePoint3d& point) { return std::isfinite(point.x + point.y
 // Points by the cubes they lie in. A cube is much larger than the distance asked for, so most look-ups take one.
 class PointGrid {
  public:
-  PointGrid(std::span<const OlGePoint3d> points, double distance)
-      : m_points(points), m_distance(distance), m_next(points.size(), c_none) {
+  PointGrid(std::span<const OlGePoint3d> points, double distance)  // may be 0 or infinite
+      : m_points(points), m_distance(std::clamp(distance, 1e-100, 1e100)), m_next(points.size(), c_none) {
     BBox box;
     for (const OlGePoint3d& point : points)
       if (IsFinite(point)) box.Extend(point);
-    m_cube = std::max(16 * distance, box.Diagonal() / (1 << 20));
-    // Flat sides often lie at round coordinates; the shift keeps them off the cubes' sides.
-    m_origin = box.min - OlGeVector3d(0.37, 0.37, 0.37) * m_cube;
+    // Flat sides often lie at round coordinates; the shift from the box keeps them off the cubes' sides. But counting
+    // begins near zero: seen from a stray point far away, all others would lie in one cube.
+    const auto originAt = [&](double least) { return std::fmod(least - 0.37 * m_cube, m_cube); };
+    m_origin = {originAt(box.min.x), originAt(box.min.y), originAt(box.min.z)};
     m_cubes.resize(std::bit_ceil(2 * points.size() + 1));
   }
 
   // An entered point within the distance, or c_none.
   std::uint32_t Find(const OlGePoint3d& p) const {
     const OlGeVector3d reach(m_distance, m_distance, m_distance);
-    const Place low = PlaceOf(p - reach), high = PlaceOf(p + reach);
-    for (std::uint64_t x = low.x; x <= high.x; ++x)
-      for (std::uint64_t y = low.y; y <= high.y; ++y)
-        for (std::uint64_t z = low.z; z <= high.z; ++z)
-          for (std::uint32_t i = m_cubes[SlotOf({x, y, z})].first; i != c_none; i = m_next[i])
+    const Place ends[] = {PlaceOf(p - reach), PlaceOf(p + reach)};  // the same cube, or the next one, each way
+    for (int x = 0; x <= (ends[0].x < ends[1].x); ++x)
+      for (int y = 0; y <= (ends[0].y < ends[1].y); ++y)
+        for (int z = 0; z <= (ends[0].z < ends[1].z); ++z)
+          for (std::uint32_t i = m_cubes[SlotOf({ends[x].x, ends[y].y, ends[z].z})].first; i != c_none; i = m_next[i])
             if (m_points[i].distanceTo(p) <= m_distance) return i;
     return c_none;
   }
@@ -49,8 +50,15 @@ class PointGrid {
 
  private:
   struct Place {
-    std::uint64_t x, y, z;
-    std::uint64_t Key() const { return x << 42 | y << 21 | z; }
+    double x, y, z;  // whole numbers, of any size
+    std::uint64_t Key() const {
+      std::uint64_t key = 0;
+      for (const double number : {x, y, z}) {
+        key = (key ^ std::bit_cast<std::uint64_t>(number)) * 0x9e3779b97f4a7c15ull;
+        key ^= key >> 32;
+      }
+      return key;
+    }
   };
   struct Cube {
     std::uint64_t key = 0;
@@ -59,19 +67,18 @@ class PointGrid {
 
   Place PlaceOf(const OlGePoint3d& p) const {
     const OlGeVector3d offset = (p - m_origin) / m_cube;
-    const auto whole = [](double value) { return static_cast<std::uint64_t>(std::max(0.0, value)); };
-    return {whole(offset.x), whole(offset.y), whole(offset.z)};
+    return {std::floor(offset.x), std::floor(offset.y), std::floor(offset.z)};
   }
   std::size_t SlotOf(const Place& place) const {  // the cube's, or a free one
     const std::uint64_t key = place.Key();
-    std::size_t slot = key * 0x9e3779b97f4a7c15ull >> 20;
+    std::size_t slot = key;
     do slot = (slot + 1) & (m_cubes.size() - 1);
     while (m_cubes[slot].first != c_none && m_cubes[slot].key != key);
     return slot;
   }
 
   std::span<const OlGePoint3d> m_points;
-  double m_distance, m_cube;
+  double m_distance, m_cube = 16 * m_distance;
   OlGePoint3d m_origin;
   std::vector<std::uint32_t> m_next;  // in the same cube
   std::vector<Cube> m_cubes;          // a hash table, at most half full

@@ -9,6 +9,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <ctime>
 #include <fstream>
 
 namespace {
@@ -165,6 +166,23 @@ TEST(MeshService, MergesEqualPointsAndKeepsEveryIndex) {
   IFxMeshUtil::Find()->Prepare(mesh, IFxMeshUtil::c_usualDecimals);
   EXPECT_EQ(mesh.GetValues().size(), 12u);
   EXPECT_EQ(mesh.GetIndices(), (std::vector<std::uint32_t>{3, 1, 1, 0, 2, 5, 1}));
+}
+
+TEST(MeshService, MergesEqualPointsAsQuicklyBesideStrayOnes) {
+  constexpr std::size_t c_places = 15000;
+  const auto merge = [](const std::vector<GRxPoint3f>& strays) {
+    std::vector<GRxPoint3f> points = strays;
+    for (std::size_t i = 0; i < 2 * c_places; ++i)
+      points.emplace_back(float(i / 2 % 100) * 0.1f, float(i / 200) * 0.1f, 0.0f);
+    std::vector<std::uint32_t> indices;
+    const std::clock_t start = std::clock();
+    IFxMeshUtil::Find()->RemoveDuplicateVertices(points, indices, IFxMeshUtil::c_usualDecimals);
+    const std::clock_t end = std::clock();
+    EXPECT_EQ(points.size(), strays.size() + c_places);
+    return end - start;
+  };
+  const std::clock_t usual = merge({});
+  EXPECT_LT(merge({{1e9f, 0, 0}, {-3e38f, 3e38f, 7}, {NAN, 0, 0}, {0, -INFINITY, 0}}), 10 * usual);
 }
 
 TEST_F(MeshTest, AskingAMigratedTreeForAnIdLoadsItsModel) {
