@@ -3,6 +3,7 @@
 #include "host/modeler/bodies/MIxPartition.h"
 #include "host/modeler/bodies/MIxShape.h"
 #include "host/modeler/bodies/mix.h"
+#include "host/modeler/shapes/MIxPatchBorder.h"
 
 #include <algorithm>
 #include <array>
@@ -30,13 +31,16 @@ MIxRecipe RecipeOf(MIxRevolution revolution, const OlGeMatrix3d& placement = {})
 }
 
 bool AreJoinedAlike(const MIxShape& a, const MIxShape& b) {
-  return a.faces.size() == b.faces.size() && a.edges.size() == b.edges.size() &&
+  const auto joinsTheSame = [](const MIxShape::Edge& one, const MIxShape::Edge& other) {
+    return one.start == other.start && one.end == other.end;
+  };
+  return a.faces.size() == b.faces.size() && std::ranges::equal(a.edges, b.edges, joinsTheSame) &&
          a.vertices.size() == b.vertices.size() && a.coedges == b.coedges;
 }
 
-// Lines and circles are told by their ends and the point half way.
+// Lines, circles and cubics are told by their ends and two points between them.
 bool HaveSameCurve(const MIxShape::Edge& a, const MIxShape::Edge& b) {
-  return a.fewestSteps == b.fewestSteps && std::ranges::all_of(std::array{0.0, 0.5, 1.0}, [&](double t) {
+  return a.fewestSteps == b.fewestSteps && std::ranges::all_of(std::array{0.0, 0.25, 0.5, 1.0}, [&](double t) {
            return a.curve->evalPoint(t).distanceTo(b.curve->evalPoint(t)) == 0;
          });
 }
@@ -46,8 +50,16 @@ std::vector<MIxFACE> FacesThatDiffer(const MIxShape& before, const MIxShape& aft
   std::vector<bool> differs(before.faces.size());
   for (const MIxShape::Coedge& coedge : before.coedges) {
     const MIxShape::Edge &was = before.edges[coedge.edge], &is = after.edges[coedge.edge];
-    if (!HaveSameCurve(was, is) || !HaveSameCurve(before.edges[was.leader], after.edges[is.leader]))
+    if (!HaveSameCurve(was, is) || !HaveSameCurve(before.edges[was.leader], after.edges[is.leader]) ||
+        before.EdgeFlags(coedge.edge) != after.EdgeFlags(coedge.edge))
       differs[coedge.face] = true;
+  }
+  // A freeform border takes the steps of the finer of its two faces, and their normals lean towards each other there.
+  const std::vector<bool> ownDiffers = differs;
+  for (const MIxShape::Edge& edge : before.edges) {
+    if (edge.curve->type() != MIxPatchBorder::c_type || edge.coedges[1] < 0) continue;
+    const std::int32_t a = before.coedges[edge.coedges[0]].face, b = before.coedges[edge.coedges[1]].face;
+    if (ownDiffers[a] || ownDiffers[b]) differs[a] = differs[b] = true;
   }
   std::vector<MIxFACE> faces;
   for (std::int32_t i = 0; i < std::ssize(differs); ++i)
@@ -60,13 +72,15 @@ FaceChanges Resize(const MIxBODY& body, MIxRecipe recipe) {
   if (!found.Is(MIxKind::Body) || found.shape->Recipe().kind != recipe.kind) return {};
   MIxShape& shape = *found.shape;
   recipe.placement = shape.Recipe().placement;
-  const MIxShape resized(shape.Partition(), recipe);
-  if (!resized.IsGood() || !AreJoinedAlike(shape, resized)) return {};
+  MIxShape resized(shape.Partition(), std::move(recipe));
+  if (!resized.IsGood()) return {};
+  resized.Build();
+  if (!AreJoinedAlike(shape, resized)) return {};
 
   FaceChanges changes;
   changes.all = get_all_faces(body);
   changes.modified = FacesThatDiffer(shape, resized);
-  return shape.Partition()->Change(shape, std::move(recipe)) ? changes : FaceChanges();
+  return shape.Partition()->Change(shape, std::move(resized)) ? changes : FaceChanges();
 }
 
 }  // namespace
@@ -116,7 +130,7 @@ FaceChanges set_hole(const MIxBODY& box, double radius) {
   MIxRecipe recipe = shape.Recipe();
   if (recipe.holeRadius != radius) {
     recipe.holeRadius = radius;
-    if (!shape.Partition()->Change(shape, std::move(recipe))) return {};
+    if (!shape.Partition()->Change(shape, {shape.Partition(), std::move(recipe)})) return {};
     for (std::int32_t i = 0; i < 2; ++i) changes.modified.emplace_back(shape.HandleOf(MIxKind::Face, i));
     if (radius > 0) (had ? changes.modified : changes.added).push_back(hole());
   }

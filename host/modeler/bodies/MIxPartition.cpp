@@ -118,8 +118,7 @@ MIxShape* MIxPartition::Add(MIxRecipe recipe) {
   return m_shapes.back().get();
 }
 
-bool MIxPartition::Change(MIxShape& shape, MIxRecipe recipe) {
-  MIxShape changed(this, std::move(recipe));
+bool MIxPartition::Change(MIxShape& shape, MIxShape changed) {
   if (!changed.IsGood()) return false;
   std::copy_n(shape.blockStart, MIxShape::c_blocks, changed.blockStart);
   const bool had = shape.BlockSize(1) > 0, has = changed.BlockSize(1) > 0;

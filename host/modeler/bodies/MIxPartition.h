@@ -32,9 +32,9 @@ class MIxPartition : public RSeIDed {
   std::vector<MIxBODY> GetBodies() const;
 
   // What the modeller itself works with. Adding gives null, and changing false, when there is no such body; what stays
-  // after a change keeps its ids.
+  // after a change keeps its ids. A changed shape is one of this partition.
   MIxShape* Add(MIxRecipe recipe);
-  bool Change(MIxShape& shape, MIxRecipe recipe);
+  bool Change(MIxShape& shape, MIxShape changed);
   void Delete(MIxShape& shape);
   MIxShape* Find(std::int32_t id) const;  // the body that an id belongs to, or null
 

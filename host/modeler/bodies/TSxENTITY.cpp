@@ -120,7 +120,8 @@ void set_edge_flags(const TSxEDGE& edge, std::uint32_t flags) {
   MIxRecipe recipe = found.shape->Recipe();
   recipe.edgeFlags.resize(found.shape->edges.size());
   recipe.edgeFlags[found.index] = flags;
-  found.shape->Partition()->Change(*found.shape, std::move(recipe));
+  MIxPartition* partition = found.shape->Partition();
+  partition->Change(*found.shape, {partition, std::move(recipe)});
 }
 
 }  // namespace mix

@@ -1,7 +1,9 @@
 #include "FacetedBody.h"
 #include "host/modeler/bodies/TSxENTITY.h"
 #include "host/modeler/shapes/MIxQuadPatches.h"
+#include "host/modeler/shapes/MIxRecipe.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -102,6 +104,39 @@ TEST(Freeform, EachPatchIsAsFineAsItNeeds) {
     EXPECT_GT(faces[0].indices.size(), 4 * faces[30].indices.size());
     EXPECT_GT(VolumeOfClosed(faces), 0);
   }
+}
+
+// Those that are not named keep their triangles and normals.
+TEST(Freeform, ResizingNamesTheFacesThatChange) {
+  MIxPartition partition;
+  const MIxBODY rod = MakeSpikedRod(partition, 0);
+  MIxRecipe recipe = mix::get_recipe(rod);
+  const mix::Refinement fine{.tolerance = 0.004};
+  const auto expectResized = [&](std::size_t fewest, std::size_t most) {
+    const std::vector<FacetedFace> before = Facet(rod, fine).faces;
+    const mix::FaceChanges changes = mix::resize(rod, recipe);
+    EXPECT_EQ(changes.all, mix::get_all_faces(rod));
+    EXPECT_GE(changes.modified.size(), fewest);
+    EXPECT_LE(changes.modified.size(), most);
+    const std::vector<FacetedFace> after = Facet(rod, fine).faces;
+    for (std::size_t i = 0; i < before.size(); ++i)
+      if (!std::ranges::count(changes.modified, before[i].face)) {
+        EXPECT_EQ(before[i].indices, after[i].indices) << i;
+        EXPECT_TRUE(std::ranges::equal(before[i].normals, after[i].normals)) << i;
+      }
+  };
+  expectResized(0, 0);
+  recipe.points[0].x += 12;
+  expectResized(5, 20);
+  EXPECT_GT(mix::get_entity_box(rod).max.x, 4);
+  recipe.edgeFlags.resize(mix::get_all_edges(rod).size());
+  recipe.edgeFlags[0] = TSxEDGE::Creased;  // fades out at both ends, so it changes normals alone
+  expectResized(2, 20);
+
+  std::swap(recipe.points[0], recipe.points[1]);
+  for (std::uint32_t& corner : recipe.corners)
+    if (corner < 2) corner = 1 - corner;
+  EXPECT_TRUE(mix::resize(rod, recipe).all.empty()) << "its vertices would change places";
 }
 
 // Each triangle becomes three quads.
