@@ -46,7 +46,7 @@ struct Kind {
 constexpr Kind c_kinds[] = {
     {"precise", false, false}, {"raster", true, false}, {"shaded", false, true}, {"shaded raster", true, true}};
 
-bool IsDark(std::uint32_t pixel) { return (pixel >> 8 & 0xFF) < 0x30; }
+bool IsDark(std::uint32_t pixel) { return (pixel >> 8 & 0xFF) < 0x40; }
 
 // Row by row, from the top.
 Pixels PixelsOf(GRxSoftwareTarget& target) {

@@ -22,6 +22,12 @@ GRxRasterVertex Between(const GRxRasterVertex& a, const GRxRasterVertex& b, doub
   return result;
 }
 
+// Level or upright, but for less than the raster tells apart.
+bool RunsAlongPixels(const GRxRasterVertex& from, const GRxRasterVertex& to) {
+  constexpr double c_noDistance = 1.0 / 256;
+  return (std::abs(to.x - from.x) < c_noDistance) != (std::abs(to.y - from.y) < c_noDistance);
+}
+
 }  // namespace
 
 struct GRxPen::Segment {
@@ -85,7 +91,7 @@ void GRxPen::Lift() {
 }
 
 void GRxPen::Draw(const GRxRasterVertex& from, const GRxRasterVertex& to, double length) {
-  if (m_period == 0) return Ink({from, to, WidthAt(from)});
+  if (m_period == 0) return Ink({from, to, WidthAt(from)}, RunsAlongPixels(from, to));
   m_line.push_back({from, to, m_measuresTheModel ? length : std::hypot(to.x - from.x, to.y - from.y), true});
 }
 
@@ -149,12 +155,13 @@ double GRxPen::WidthAt(const GRxRasterVertex& point) const {
 
 void GRxPen::DrawDashes(const Segment& segment) {
   const double width = WidthAt(segment.from);
+  const bool runsAlongPixels = RunsAlongPixels(segment.from, segment.to);
   const auto [firstShare, lastShare] = segment.Within(m_raster.Pixels(), width + 1);
   if (!(firstShare < lastShare)) return;
   const double first = segment.LengthAt(firstShare), last = segment.LengthAt(lastShare);
   const double samplesPerLength = segment.samples * (lastShare - firstShare) / (last - first);
   if (!(m_period * samplesPerLength >= static_cast<double>(m_dashes.size()) * c_leastPerDash)) {
-    return Ink({segment.from, segment.to, width});
+    return Ink({segment.from, segment.to, width}, runsAlongPixels);
   }
 
   const auto at = [&](double along) { return Between(segment.from, segment.to, segment.ShareAt(along)); };
@@ -170,16 +177,19 @@ void GRxPen::DrawDashes(const Segment& segment) {
                              std::max(first - start, 0.0) * samplesPerLength,
                              std::max(end - last, 0.0) * samplesPerLength};
       if ((end - start) * samplesPerLength < c_shortestDash) stroke = {stroke.from, stroke.from, width};
-      Ink(stroke);
+      Ink(stroke, runsAlongPixels);
     }
   }
 }
 
-void GRxPen::Ink(const GRxRasterStroke& stroke) {
+void GRxPen::Ink(GRxRasterStroke stroke, bool runsAlongPixels) {
   if (stroke.width == 1 && !m_raster.IsSmooth()) {
     const bool isDot = stroke.from.x == stroke.to.x && stroke.from.y == stroke.to.y;
     return isDot ? m_raster.Square(stroke.from, 1) : m_raster.Line(stroke.from, stroke.to);
   }
+  // With hard edges a level line would show its fraction of a pixel in its whole length or not at all, by where it
+  // lies.
+  if (runsAlongPixels && !m_raster.IsSmooth()) stroke.width = std::round(stroke.width);
   m_raster.Stroke(stroke, m_last ? &*m_last : nullptr);
   m_last = stroke;
 }

@@ -40,7 +40,7 @@ class GRxPen {
   void DrawLine();
   bool DrawFromEdge();
   void DrawDashes(const Segment& segment);
-  void Ink(const GRxRasterStroke& stroke);
+  void Ink(GRxRasterStroke stroke, bool runsAlongPixels);
   void Advance(double length);
 
   GRxRaster& m_raster;

@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <set>
@@ -49,17 +50,24 @@ class GRxLinesTest : public testing::TestWithParam<GRxSoftwareTarget::EEdges> {
   GRxWorldCamera camera;
 };
 
-// Millimetres at 96 and at 300 dots an inch. Hard edges can show fractions only on a slant, and nothing below a pixel.
+// Millimetres at 96 and at 300 dots an inch. Hard edges can show fractions only on a slant, and nothing below a pixel;
+// level lines are as thick wherever they lie.
 TEST_P(GRxLinesTest, WidthsAreFractionsOfAPixel) {
   const bool isSmooth = GetParam() == GRxSoftwareTarget::Smooth;
   for (const double pixelsPerMillimetre : {96 / 25.4, 300 / 25.4}) {
-    for (const double millimetres : {0.18, 0.25, 0.5}) {
-      for (const double rise : {0.0, 31.0}) {
-        const double width = millimetres * pixelsPerMillimetre;
-        if (!isSmooth && (rise == 0 || width < 1)) continue;
-        Draw(GRxLineStyle::Drafting(GRxLineStyle::Continuous, width),
-             {{-100, 30.3 - rise, 0}, {200, 30.3 + 2 * rise, 0}});
-        EXPECT_NEAR(Area() / std::hypot(100, rise), width, 0.04) << rise;
+    for (const double millimetres : {0.18, 0.25, 0.35, 0.5}) {
+      const double width = millimetres * pixelsPerMillimetre;
+      const GRxLineStyle style = GRxLineStyle::Drafting(GRxLineStyle::Continuous, width);
+      for (const double at : {30.3, 30.6, 31.0, 31.1}) {
+        SCOPED_TRACE(testing::Message() << width << " pixels at " << at);
+        const double whole = isSmooth ? width : std::max(std::round(width), 1.0);
+        Draw(style, {{-100, at, 0}, {200, at, 0}});
+        EXPECT_NEAR(Area() / 100, whole, 0.04);
+        Draw(style, {{at, 200, 0}, {at, -100, 0}});
+        EXPECT_NEAR(Area() / 100, whole, 0.04);
+        if (!isSmooth && width < 1) continue;
+        Draw(style, {{-100, at - 31, 0}, {200, at + 62, 0}});
+        EXPECT_NEAR(Area() / std::hypot(100, 31), width, 0.04);
       }
     }
   }
