@@ -5,6 +5,7 @@
 #include "framework/core/Children.h"
 #include "framework/outlines/KWxComponentNode.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
+#include "host/scene/nodes/TGxCustomGraphicsNodes.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxSceneContext.h"
 #include "host/scene/retained/TGxCacheShape.h"
@@ -24,13 +25,18 @@ using Node = TGxSceneNode;
 
 namespace {
 
-// No document stores what is on only for the moment, such as an analysis, so no cache does. While this lives, the nodes
-// do without it. Nobody is told: views draw nothing meanwhile, and go on as before.
+// No document stores what is on only for the moment, such as an analysis or the windows that show a client's graphics,
+// so no cache does. While this lives, the nodes do without it. Nobody is told: views draw nothing meanwhile, and go on
+// as before.
 class MomentarySetAside {
  public:
   explicit MomentarySetAside(const TGxScenePath& path) {
     const auto isStored = [](const Attribute& attribute) { return RSe::CanPersist(attribute.get()); };
     for (const RSeRef<Node>& node : path) {
+      if (auto* group = RSe::Cast<TGxCustomGraphicsGroupDLNode>(node.GetTarget())) {
+        m_groups.emplace_back(group, group->GetVisibleViews());
+        group->SetVisibleViews({});
+      }
       const SmartPtr<TGxAttributeStack> stack = node.HasTarget() ? node->GetAttributeStack() : nullptr;
       if (!stack || std::ranges::all_of(*stack, isStored)) continue;
       std::vector<Attribute> all(stack->begin(), stack->end()), stored;
@@ -41,6 +47,7 @@ class MomentarySetAside {
   }
   ~MomentarySetAside() {
     for (const auto& [stack, attributes] : m_stacks) Fill(*stack, attributes);
+    for (const auto& [group, frames] : m_groups) group->SetVisibleViews(frames);
   }
   MomentarySetAside(const MomentarySetAside&) = delete;
   MomentarySetAside& operator=(const MomentarySetAside&) = delete;
@@ -54,6 +61,7 @@ class MomentarySetAside {
   }
 
   std::vector<std::pair<SmartPtr<TGxAttributeStack>, std::vector<Attribute>>> m_stacks;
+  std::vector<std::pair<TGxCustomGraphicsGroupDLNode*, std::vector<CWnd*>>> m_groups;
 };
 
 }  // namespace

@@ -14,6 +14,7 @@
 #include "framework/core/Children.h"
 #include "framework/nodes/KWxClientFeatureNode.h"
 #include "host/framework/styles/FWxRenderingStyle.h"
+#include "host/platform/CWnd.h"
 #include "host/pointcloud/cells/OlPointFile.h"
 #include "host/scene/nodes/TGxCustomGraphicsNodes.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
@@ -218,6 +219,44 @@ TEST_P(ContentTest, LooksAsLiveInOneSessionAndWithANewCacheAfterEachEdit) {
 }
 INSTANTIATE_TEST_SUITE_P(Stories, ContentTest, testing::ValuesIn(c_stories),
                          [](const auto& row) { return row.param.name; });
+
+// A cache knows no windows, as no document does.
+TEST(CachedClientGraphics, ShowInTheWindowsOfTheirLiveGroup) {
+  for (const bool isOfBodies : {false, true}) {
+    SCOPED_TRACE(isOfBodies ? "a group of bodies" : "a display list");
+    const BlockRig folder;
+    LiveSession live(folder.path);
+    std::optional<CachedSession> cached(folder.path);
+    const auto edit = [&](const auto& step) {
+      for (Workspace* workspace : std::initializer_list<Workspace*>{&live.workspace, &cached->workspace})
+        step(Edited{*workspace, true});
+      return ExpectSame(cached->window, live.window);
+    };
+    const auto showIn = [](In e, std::vector<CWnd*> frames) {
+      auto& group = Edited::FirstIn<TGxCustomGraphicsGroupDLNode>(e.Custom());
+      group.SetVisibleViews(std::move(frames));
+      group.Invalidate(true, TGxSceneNode::Appearance);
+    };
+    const Sight without = ExpectSame(cached->window, live.window);
+    const Sight with = edit([&](In e) {
+      AddClientGraphics(e);
+      auto& group = Edited::FirstIn<TGxCustomGraphicsGroupDLNode>(e.Custom());
+      if (!isOfBodies) return;
+      group.ClearDisplayList();
+      group.AddChild(RSe::New<TGxCustomBodyNode>(&group, e.Box({9, 2, 2}, 3), 4));
+    });
+    EXPECT_GT(with.PixelsOtherThan(without), 100);
+    const HWND other = AddWindow({0, 0, 9, 9});
+    EXPECT_EQ(edit([&](In e) { showIn(e, {other}); }).PixelsOtherThan(without), 0);
+
+    ASSERT_TRUE(cached->workspace.SaveAll());
+    cached.emplace(folder.path);
+    ASSERT_TRUE(cached->rig->IsFromCache());
+    EXPECT_LE(cached->window.Look().PixelsOtherThan(with), 12) << "opened again";
+    EXPECT_EQ(edit([&](In e) { showIn(e, {other}); }).PixelsOtherThan(without), 0);
+    EXPECT_EQ(edit([&](In e) { showIn(e, {}); }).PixelsOtherThan(with), 0);
+  }
+}
 
 // Points come in the background.
 void ExpectSameCloud(CachedSession& cached, LiveSession& live, In ofCached, In ofLive) {

@@ -5,8 +5,10 @@
 #include "host/graphics/targets/GRxFiltered.h"
 #include "host/graphics/targets/GRxSliceCapObject.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
+#include "host/graphics/values/GRxDevice.h"
 #include "host/modeler/meshes/MIxMeshUtil.h"
 #include "host/modeler/meshes/QMTxBlendrixBody.h"
+#include "host/platform/CWnd.h"
 #include "host/runtime/RSeRow.h"
 #include "host/scene/lists/TGxDLContext.h"
 #include "host/scene/lists/TGxDisplayList.h"
@@ -27,6 +29,14 @@ RSE_REGISTER_FIELDS(TGxCustomGraphicsGroupDLNode, TGxDisplayListNode, RSeField(&
 
 bool TGxCustomGraphicsGroupDLNode::IsVisibleInView(CWnd* frame) const {
   return m_visibleViews.empty() || std::ranges::find(m_visibleViews, frame) != m_visibleViews.end();
+}
+
+bool TGxCustomGraphicsGroupDLNode::IsVisible(TGxSceneContext* context) {
+  const TGxGraphicsContext* view = context ? context->GraphicsContext() : nullptr;
+  if (m_visibleViews.empty() || !view) return true;
+  const CWnd* window = view->GetDisplay() ? CWnd::FromHandle(view->GetDisplay()->GetWindow()) : nullptr;
+  const CWnd* frame = window ? window->GetParentFrame() : nullptr;
+  return IsVisibleInView(frame ? frame->m_hWnd : nullptr);
 }
 
 void TGxCustomGraphicsGroupDLNode::InitSlicerCapper(GRxSlicerCapper1Q1H3Q& capper, TGxSceneSliceCapAttr* attribute,

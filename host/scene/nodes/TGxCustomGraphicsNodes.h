@@ -41,15 +41,18 @@ class TGxCustomGraphicsGroupDLNode : public TGxDisplayListNode {
  public:
   using TGxDisplayListNode::TGxDisplayListNode;
 
-  // The frame windows that show the group; none listed: all. Not stored.
+  // The frame windows that show the group and all below it, in each of their panels. None listed: everywhere, also in
+  // pictures that are for no window. Not stored. Views that are open follow after Invalidate.
   std::int32_t NumberOfVisibleViews() const { return static_cast<std::int32_t>(m_visibleViews.size()); }
   bool IsVisibleInView(CWnd* frame) const;
+  const std::vector<CWnd*>& GetVisibleViews() const { return m_visibleViews; }
   void SetVisibleViews(std::vector<CWnd*> frames) { m_visibleViews = std::move(frames); }
+  bool IsVisible(TGxSceneContext* context) override;
 
   bool GetAllowSlicing() const { return m_allowSlicing; }
   void SetAllowSlicing(bool allow) { m_allowSlicing = allow; }
 
-  // Drawn only while its owner is edited in place.
+  // Shown only while its owner is edited in place. Of all such nodes KWxMeshDLNode alone heeds it.
   void SetOnlyInEditContext(bool only) { m_onlyInEditContext = only; }
 
   static constexpr GRxColor c_capColor{0.7529f, 0.7529f, 0.7529f, 1};

@@ -25,6 +25,12 @@ RSeRef<TGxInstanceNode> CachedLeafNode::ObserverOfOwner() const {
   return m_owner.HasTarget() ? m_owner->InstanceObserver() : RSeRef<TGxInstanceNode>();
 }
 
+bool KWxCachedGraphicsCustomBodyNode::IsVisible(TGxSceneContext* context) {
+  const TGxSceneNode* live = ShownFullGfxNode();
+  TGxGroupNode* group = live ? live->GetParent().GetTarget() : nullptr;
+  return (!group || group->IsVisible(context)) && CachedLeafNode::IsVisible(context);
+}
+
 namespace {
 
 using Builder = KWxCachedGraphicsSceneBuilder;

@@ -103,6 +103,7 @@ class KWTG_API KWxCachedGraphicsCustomBodyNode : public CachedLeafNode {
  public:
   using CachedLeafNode::CachedLeafNode;
   ENodeType NodeType() const override { return CustomBody; }
+  bool IsVisible(TGxSceneContext* context) override;  // in the windows that show its live group
 };
 
 class KWTG_API KWxCachedGraphicsCustomGraphicsGroupDLNode : public CachedLeafNode {

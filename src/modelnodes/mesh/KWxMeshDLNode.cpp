@@ -6,8 +6,6 @@
 #include "framework/core/Registry.h"
 #include "host/framework/documents/IFxAssemblyUtil.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
-#include "host/graphics/values/GRxDevice.h"
-#include "host/platform/CWnd.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/lists/TGxMarkedItem.h"
 #include "host/scene/nodes/TGxCompileContext.h"
@@ -85,15 +83,13 @@ void KWxMeshDLNode::Compile(TGxCompileContext* context) {
   KWxCompiledMeshAttribute::Compile(*this, *context);
 }
 
-bool KWxMeshDLNode::IsShownIn(const TGxGraphicsContext& view) const {
-  const CWnd* window = view.GetDisplay() ? CWnd::FromHandle(view.GetDisplay()->GetWindow()) : nullptr;
-  const CWnd* frame = window ? window->GetParentFrame() : nullptr;
-  return NumberOfVisibleViews() == 0 || IsVisibleInView(frame ? frame->m_hWnd : nullptr);
+bool KWxMeshDLNode::IsVisible(TGxSceneContext* context) {
+  if (!TGxCustomGraphicsGroupDLNode::IsVisible(context)) return false;
+  return !m_onlyInEditContext || !context || IsInEditContext(*context);
 }
 
 void KWxMeshDLNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes) {
-  if (!context || !context->GraphicsContext() || !IsShownIn(*context->GraphicsContext())) return;
-  if (m_onlyInEditContext && !IsInEditContext(*context)) return;
+  if (!context || !context->GraphicsContext()) return;
 
   if (TGxSceneSliceCapAttr* section = SectionOfMesh(*context, GetAllowSlicing())) {
     GRxSlicerCapper1Q1H3Q capper(GRxSlicerCapper::None);

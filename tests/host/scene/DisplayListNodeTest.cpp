@@ -1,6 +1,8 @@
 #include "host/graphics/images/GRxImage.h"
 #include "host/graphics/images/GRxImageProvider.h"
 #include "host/graphics/targets/GRxRecordingTarget.h"
+#include "host/graphics/values/GRxDevice.h"
+#include "host/platform/CWnd.h"
 #include "host/runtime/RSeRow.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayList.h"
@@ -22,7 +24,9 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
+#include <list>
 
 namespace {
 
@@ -248,6 +252,46 @@ TEST_F(DisplayListNodeTest, ASlicedClientGroupIsDrawnUnderItsPlanes) {
     EXPECT_EQ(drawn[0]->view->slices.size(), allows ? 1u : 0u);
     EXPECT_EQ(target.GetActiveSlicingPlanes(), 0);
   }
+}
+
+// With what stands below it, in every panel of a frame. Elsewhere nothing of it is in the way either.
+TEST_F(DisplayListNodeTest, AClientGroupShowsInItsFramesAlone) {
+  auto* group = Triangle<TGxCustomGraphicsGroupDLNode>();
+  group->AddChild(Triangle<TGxDisplayListNode>());
+  const HWND frames[] = {AddWindow({0, 0, 9, 9}), AddWindow({0, 0, 9, 9})};
+  struct Panel {
+    HWND window;
+    GRxDisplay display{{0, 0, 9, 9}, window};
+    GRxRecordingTarget target{&display};
+    TGxGraphicsContext view{&target};
+  } panels[] = {{AddWindow({}, frames[0])}, {AddWindow({}, frames[0])}, {AddWindow({}, frames[1])}, {nullptr}};
+  std::list<TGxSceneWalk> walks;
+  for (Panel& panel : panels) {
+    panel.view.GetCamera() = view.GetCamera();
+    walks.emplace_back(group, &panel.view);
+  }
+
+  const auto expectShown = [&](std::array<bool, 4> shown) {
+    auto walk = walks.begin();
+    for (int i = 0; i < 4; ++i, ++walk) {
+      SCOPED_TRACE(i);
+      panels[i].target.calls.clear();
+      walk->Frame();
+      EXPECT_EQ(panels[i].target.Find("DrawList").size(), shown[i] ? 2u : 0u);
+      TGxSelectionContextBase pick(&panels[i].view);
+      pick.PickPoint({0.8, 0.2, 5});
+      pick.PickDirection({0, 0, -1});
+      walk->Select(&pick);
+      EXPECT_EQ(pick.Hits().size(), shown[i] ? 2u : 0u);
+    }
+  };
+  expectShown({true, true, true, true});
+  group->SetVisibleViews({frames[0]});
+  group->Invalidate(true, TGxSceneNode::Appearance);
+  expectShown({true, true, false, false});
+  group->SetVisibleViews({frames[1]});
+  group->Invalidate(true, TGxSceneNode::Appearance);
+  expectShown({false, false, true, false});
 }
 
 TEST_F(DisplayListNodeTest, AnImageHangsFromItsUpperLeftCorner) {

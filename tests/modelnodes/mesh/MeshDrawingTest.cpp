@@ -9,6 +9,7 @@
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/nodes/TGxSpatialDLNode.h"
 #include "host/scene/view/FWxColorScheme.h"
 #include "modelnodes/mesh/KWxMeshDLNode.h"
@@ -422,13 +423,24 @@ TEST(MeshOfClient, InTheEditContextOnly) {
   AddClientCube(*assembly.SceneRoot().GetTarget()).SetOnlyInEditContext(true);
   auto* instance = RSe::New<TGxInstanceNode>(assembly.Graphics(), OlGeMatrix3d(), &part.Node());
   assembly.SceneRoot()->AddChild(instance);
-  EXPECT_EQ(RecordedView(component).Frame().size(), 1u);
-  EXPECT_EQ(RecordedView(assembly).Frame().size(), 1u);
+  const auto shownIn = [](Document& document) {
+    RecordedView view(document);
+    const std::size_t drawn = view.Frame().size();
+    const OlGeVector3d away = OlGeVector3d(-10, 16, -11).normalize();
+    TGxSelectionContextBase pick(&view.context);
+    pick.PickPoint(view.walk.Bounds().Center() - away * 20);
+    pick.PickDirection(away);
+    view.walk.Select(&pick);
+    EXPECT_EQ(pick.Hits().size(), drawn);
+    return drawn;
+  };
+  EXPECT_EQ(shownIn(component), 1u);
+  EXPECT_EQ(shownIn(assembly), 1u);
   TGxScenePath edited;
   edited.Push(instance);
   edited.Push(&part.Node());
   PushAttr<TGxEditTargetAttr>(*assembly.SceneRoot().GetTarget(), edited);
-  EXPECT_EQ(RecordedView(assembly).Frame().size(), 2u);
+  EXPECT_EQ(shownIn(assembly), 2u);
   for (const TGxScenePath& live : {edited, TGxScenePath()}) {
     const CachedEditTarget cached(*assembly.SceneRoot().GetTarget(), live);
     EXPECT_EQ(RecordedView(assembly).Frame().size(), live.Empty() ? 1u : 2u);
