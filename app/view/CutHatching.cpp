@@ -80,7 +80,6 @@ Area Clip(const Area& area, const OlGePlane& plane) {
 
 Area Section(const BBox& box, const OlGePlane& plane) {
   if (box.IsEmpty()) return {};
-  const double margin = FinestTolerance() * box.Diagonal();  // a face may lie in the plane
   OlGePoint3d origin;
   OlGeVector3d u, v;
   plane.getCoordSystem(origin, u, v);
@@ -88,8 +87,8 @@ Area Section(const BBox& box, const OlGePlane& plane) {
   u *= box.Diagonal(), v *= box.Diagonal();
   Area area{centre + u + v, centre - u + v, centre - u - v, centre + u - v};
   for (const OlGeVector3d& axis : {OlGeVector3d::kXAxis, OlGeVector3d::kYAxis, OlGeVector3d::kZAxis}) {
-    area = Clip(area, OlGePlane(box.min - axis * margin, axis));
-    area = Clip(area, OlGePlane(box.max + axis * margin, -axis));
+    area = Clip(area, OlGePlane(box.min, axis));
+    area = Clip(area, OlGePlane(box.max, -axis));
   }
   return area;
 }
@@ -181,7 +180,8 @@ struct Solid {
   std::function<std::vector<Line>(const OlGePlane& plane, double tolerance)> borderOf;
 };
 
-void Hatch(TGxGraphicsContext& view, const GRxSlicerCapper& cuts, std::int32_t number, const Solid& solid) {
+void Hatch(TGxGraphicsContext& view, const GRxSlicerCapper& section, std::int32_t number, const Solid& solid) {
+  const GRxSlicerCapper cuts = section.Through(solid.box, TGxCut::Caps);
   const double pixelsApart = number / 2 % 2 ? 4.5 : 7;
   GRxDrawTarget& target = *view.GetDrawTarget();
   const OlGeMatrix3d place = target.GetModelingMatrix();

@@ -170,7 +170,6 @@ class Filler {
   }
 
   void Dot(std::int32_t x, std::int32_t y, double z, GRxFloat4 color) {
-    if (!m_paint.cuts.empty() && IsCut(x + 0.5, y + 0.5, z)) return;
     const std::size_t pixel = m_frame.At(x, y);
     const GRxFloat4 depth = m_paint.DepthAt(Splat(static_cast<float>(z)));
     const GRxInt4 mask = GRxInt4{-1, 0, 0, 0} & Passes(pixel, depth);
@@ -184,7 +183,6 @@ class Filler {
 
   // The same by the depth test of another pixel.
   void Tint(std::int32_t x, std::int32_t y, double z, GRxFloat4 color, bool hides, std::size_t tested) {
-    if (!m_paint.cuts.empty() && IsCut(x + 0.5, y + 0.5, z)) return;
     const std::size_t pixel = m_frame.At(x, y);
     const GRxFloat4 depth = m_paint.DepthAt(Splat(static_cast<float>(z)));
     if (!Passes(tested, depth)[0]) return;
@@ -193,6 +191,12 @@ class Filler {
     color[3] = 1;
     const GRxFloat4 below = GRxUnpackColor(m_frame.colors[pixel]);
     m_frame.colors[pixel] = GRxPackColor(below + (Clamped(color, 0, 1) - below) * opacity);
+  }
+
+  // A line is cut where it runs itself: the centres of its pixels lie to either side of a plane that it runs along.
+  bool IsCut(const GRxRasterVertex& from, const GRxRasterVertex& to, double share) const {
+    const auto at = [&](double a, double b) { return a + (b - a) * share; };
+    return !m_paint.cuts.empty() && IsCut(at(from.x, to.x), at(from.y, to.y), at(from.z, to.z));
   }
 
   bool IsCut(double x, double y, double z) const {
@@ -471,7 +475,7 @@ void GRxRaster::Line(const GRxRasterVertex& first, const GRxRasterVertex& second
   for (std::int32_t step = from; step < to; ++step) {
     const double t = (step + 0.5 - start) / length;
     const double x = steep ? a.x + width * t : step + 0.5, y = steep ? step + 0.5 : a.y + height * t;
-    if (!(x >= m_left && x < m_right && y >= m_top && y < m_bottom)) continue;
+    if (!(x >= m_left && x < m_right && y >= m_top && y < m_bottom) || filler.IsCut(first, second, t)) continue;
     const auto weight = static_cast<float>(t);
     const auto column = static_cast<std::int32_t>(x), row = static_cast<std::int32_t>(y);
     const double along = (column + 0.5 - a.x) * right + (row + 0.5 - a.y) * down;
@@ -488,7 +492,8 @@ void GRxRaster::Square(const GRxRasterVertex& center, std::int32_t size) {
   const std::int32_t bottom = FirstPixel(center.y + half, m_top, m_bottom);
   Filler filler(m_frame, m_paint);
   for (std::int32_t y = top; y < bottom; ++y) {
-    for (std::int32_t x = left; x < right; ++x) filler.Dot(x, y, center.z, center.color);
+    for (std::int32_t x = left; x < right; ++x)
+      if (!filler.IsCut(x + 0.5, y + 0.5, center.z)) filler.Dot(x, y, center.z, center.color);
   }
 }
 
@@ -543,6 +548,7 @@ void GRxRaster::Stroke(const GRxRasterStroke& stroke, const GRxRasterStroke* bef
     const double painted = before ? earlier.Coverage(x + 0.5, y + 0.5) : 0;
     if (!(covered > painted)) return;
     const double foot = bar.Foot(x + 0.5, y + 0.5);
+    if (filler.IsCut(a, b, foot)) return;
     GRxFloat4 color = a.color + (b.color - a.color) * static_cast<float>(foot);
     const double opacity = m_paint.blends ? color[3] : 1;
     color[3] = static_cast<float>((covered - painted) * opacity / (1 - painted * opacity));
@@ -588,7 +594,8 @@ void GRxRaster::Area(std::span<const GRxRasterVertex> points, std::span<const st
   if (!IsSmooth()) {
     GRxStrokePixels strokes(pixels);
     addSides(strokes);
-    for (const auto& [y, x] : strokes.Take()) filler.Dot(x, y, depth(x, y), color);
+    for (const auto& [y, x] : strokes.Take())
+      if (!filler.IsCut(x + 0.5, y + 0.5, depth(x, y))) filler.Dot(x, y, depth(x, y), color);
     return;
   }
   GRxCoverage coverage(pixels);
@@ -596,7 +603,7 @@ void GRxRaster::Area(std::span<const GRxRasterVertex> points, std::span<const st
   const float opacity = m_paint.blends ? color[3] : 1;
   coverage.ForEach([&](std::int32_t x, std::int32_t y, float share) {
     color[3] = share * opacity;
-    filler.Tint(x, y, depth(x, y), color, share >= 0.5f);
+    if (!filler.IsCut(x + 0.5, y + 0.5, depth(x, y))) filler.Tint(x, y, depth(x, y), color, share >= 0.5f);
   });
 }
 
@@ -626,7 +633,7 @@ void GRxRaster::Stamp(const GRxPicture& picture, const GRxRasterVertex& upperLef
       if (sum[3] == 0) continue;
       GRxFloat4 color = sum / sum[3];
       color[3] = sum[3] / static_cast<float>((endRow - firstRow) * (end - first));
-      filler.Tint(x, y, upperLeft.z, color, color[3] >= 0.5f);
+      if (!filler.IsCut(x + 0.5, y + 0.5, upperLeft.z)) filler.Tint(x, y, upperLeft.z, color, color[3] >= 0.5f);
     }
   }
 }

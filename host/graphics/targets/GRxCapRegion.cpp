@@ -20,7 +20,8 @@ GRxPlaneSquare::GRxPlaneSquare(const OlGePlane& plane, const BBox& box, double h
 }
 
 std::vector<OlGePoint3d> GRxCapRegion(const GRxSlicerCapper& capper, std::int32_t plane, const BBox& box) {
-  const auto [centre, u, v] = GRxPlaneSquare(capper.GetPlane(plane), box, box.Diagonal());
+  const GRxSlicerCapper cuts = capper.Through(box, TGxCut::Caps);
+  const auto [centre, u, v] = GRxPlaneSquare(cuts.GetPlane(plane), box, box.Diagonal());
   const std::vector<OlGePoint3d> square{centre - u - v, centre - u + v, centre + u + v, centre + u - v};
-  return capper.GetPlaneCount() < 2 ? square : ClipPolygon(square, capper.GetLimit(plane));
+  return cuts.GetPlaneCount() < 2 ? square : ClipPolygon(square, cuts.GetLimit(plane));
 }

@@ -12,6 +12,6 @@ struct GRxPlaneSquare {
   GRxPlaneSquare(const OlGePlane& plane, const BBox& box, double halfSide);
 };
 
-// Where caps lie in one of the capper's planes: a square around the box, as far as that plane cuts. Convex, and
-// counter-clockwise about the outward normal; fewer than three corners where it cuts nothing.
+// Where the caps lie that one of the capper's planes makes in what fills the box: a square around it, as far as that
+// plane cuts. Convex, and counter-clockwise about the outward normal; fewer than three corners where it cuts nothing.
 std::vector<OlGePoint3d> GRxCapRegion(const GRxSlicerCapper& capper, std::int32_t plane, const BBox& box);

@@ -1,10 +1,9 @@
 #pragma once
 
-#include "host/geometry/BBox.h"
-#include "host/geometry/OlGePlane.h"
+#include "host/geometry/OlGeMatrix3d.h"
+#include "host/graphics/targets/TGxCut.h"
 #include "host/graphics/values/GRxMaterial.h"
 
-#include <array>
 #include <cstdint>
 #include <span>
 
@@ -16,8 +15,12 @@ class GRxSliceCapObject;
 // Without planes it draws the geometry whole.
 class GRxSlicerCapper {
  public:
-  // What one or two planes cut away: what lies on the negative side of the one, of either, or of both.
-  enum ESlicing : std::int32_t { None = 0, Half = 1, QuarterStays = 2, ThreeQuartersStay = 3 };
+  enum ESlicing : std::int32_t {
+    None = TGxCut::Nothing,
+    Half = TGxCut::OnePlane,
+    QuarterStays = TGxCut::ByEither,
+    ThreeQuartersStay = TGxCut::ByBoth,
+  };
 
   virtual ~GRxSlicerCapper() = default;
 
@@ -26,13 +29,16 @@ class GRxSlicerCapper {
   void Draw(GRxDrawTargetStack& targets, GRxSliceCapObject& object);
 
   bool IsEnabled() const { return GetPlaneCount() > 0; }
-  std::int32_t GetSlicingMode() const { return m_mode; }
-  std::int32_t GetPlaneCount() const { return m_mode > Half ? 2 : m_mode; }
+  std::int32_t GetSlicingMode() const { return m_cut.mode; }
+  std::int32_t GetPlaneCount() const { return static_cast<std::int32_t>(m_cut.Planes().size()); }
 
   // Planes and boxes are in the space of the geometry. 0 when the planes cut the box, -1 when nothing of it remains,
   // else 1.
-  const OlGePlane& GetPlane(std::int32_t index) const { return m_planes[index]; }
+  const OlGePlane& GetPlane(std::int32_t index) const { return m_cut.planes[index]; }
   std::int32_t TestBox(const BBox& box) const;
+
+  // The same with its planes as they cut what fills that box, or as they cap it: see TGxCut.
+  GRxSlicerCapper Through(const BBox& box, TGxCut::EWhat what) const;
 
   // Of two planes, each one cuts only on the positive side of its limit: the other plane, turned as needed.
   OlGePlane GetLimit(std::int32_t index) const;
@@ -62,8 +68,8 @@ class GRxSlicerCapper {
   void SetCapState(std::uint8_t state) { m_capState = state; }
 
  protected:
-  std::int32_t m_mode = None;
-  std::array<OlGePlane, 2> m_planes, m_worldPlanes;
+  TGxCut m_cut;  // in the space of the geometry
+  OlGeMatrix3d m_modelToWorld;
 
  private:
   std::uint32_t m_flags = 0;
@@ -77,7 +83,7 @@ class GRxSlicerCapper {
 // The capper that nodes make on their stack for one draw and have filled from the scene's section attribute.
 class GRxSlicerCapper1Q1H3Q : public GRxSlicerCapper {
  public:
-  explicit GRxSlicerCapper1Q1H3Q(std::int32_t slicingMode = None) { m_mode = slicingMode; }
+  explicit GRxSlicerCapper1Q1H3Q(std::int32_t slicingMode = None) { m_cut.mode = slicingMode; }
 
   // Moves the planes that come next along their normals, into what stays. Only numbers above 0 count.
   void PlaneOffset(double offset) { m_offset = offset > 0 ? offset : m_offset; }

@@ -3,6 +3,7 @@
 #include "host/geometry/BBox.h"
 #include "host/geometry/OlGePlane.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/graphics/targets/TGxCut.h"
 #include "host/graphics/values/GRxCamera.h"
 
 #include <algorithm>
@@ -35,32 +36,16 @@ void GRxUtil::HLStoRGB(float hue, float lightness, float saturation, float& red,
   blue = component(hue - 1.0f / 3);
 }
 
-namespace {
-
-// How far the box reaches to either side of the plane.
-struct Reach {
-  double highest, lowest;
-
-  Reach(const BBox& box, const OlGePlane& plane) {
-    const OlGeVector3d half = (box.max - box.min) * 0.5, &n = plane.normal();
-    const double centre = plane.signedDistanceTo(box.Center());
-    const double radius = std::abs(n.x) * half.x + std::abs(n.y) * half.y + std::abs(n.z) * half.z;
-    highest = centre + radius;
-    lowest = centre - radius;
-  }
-};
-
-}  // namespace
-
 std::int32_t GRxUtil::TestExtentVsPlane(const BBox& box, const OlGePlane& plane) {
-  if (box.IsEmpty()) return 1;
-  const Reach reach(box, plane);
-  if (reach.lowest >= 0) return 1;
-  return reach.highest <= 0 ? -1 : 0;
+  return box.IsEmpty() ? 1 : TGxCut{TGxCut::OnePlane, {plane}}.Sort(box);
 }
 
 std::int32_t GRxUtil::TestExtentVsPlane2(const BBox& box, const OlGePlane& plane) {
-  return !box.IsEmpty() && Reach(box, plane).highest > 0 ? c_somePositive : 0;
+  if (box.IsEmpty()) return 0;
+  const OlGeVector3d& up = plane.normal();
+  const OlGePoint3d highest{up.x > 0 ? box.max.x : box.min.x, up.y > 0 ? box.max.y : box.min.y,
+                            up.z > 0 ? box.max.z : box.min.z};
+  return plane.signedDistanceTo(highest) > 0 ? c_somePositive : 0;
 }
 
 bool GRxUtil::_CappingPlaneIsVisible(const OlGePlane& plane, GRxDrawTarget* target) {

@@ -21,7 +21,8 @@ struct GRxUtil {
   // Hue runs round a circle from 0 to 1; any other number is wrapped.
   static void HLStoRGB(float hue, float lightness, float saturation, float& red, float& green, float& blue);
 
-  // 0 when the plane cuts the box, -1 when all of it lies on the negative side, which is cut away, else 1.
+  // 0 when the plane cuts the box, -1 when all of it lies on the negative side, which is cut away, else 1. As in
+  // TGxCut, one that it only touches is not cut.
   static std::int32_t TestExtentVsPlane(const BBox& box, const OlGePlane& plane);
   static constexpr std::int32_t c_somePositive = 0x4;
   static std::int32_t TestExtentVsPlane2(const BBox& box, const OlGePlane& plane);  // c_somePositive or 0

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/scene/lists/TGxCut.h"
+#include "host/graphics/targets/TGxCut.h"
 #include "host/scene/view/TGxValue.h"
 
 #include <cstdint>

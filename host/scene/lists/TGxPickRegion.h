@@ -3,7 +3,7 @@
 #include "host/geometry/BBox.h"
 #include "host/geometry/OlGeCurve3d.h"
 #include "host/graphics/targets/GRxDrawCodes.h"
-#include "host/scene/lists/TGxCut.h"
+#include "host/graphics/targets/TGxCut.h"
 #include "host/scene/lists/TGxFrustumContext.h"
 
 #include <limits>

@@ -37,6 +37,23 @@ OlGeMatrix3d TGxDataUtil::LeafNetXform(const TGxScenePath& path) {
   return context.NetXform();
 }
 
+// Most faces are level in the node's own frame, where its box ends with them.
+TGxCut TGxDataUtil::CutThrough(const TGxCut& cut, const BBox& box, const TGxSceneContext& occurrence) {
+  if (box.IsEmpty() || cut.SortRoughly(box) != TGxCut::Cut) return cut.Through(box);
+  TGxSceneNode& node = *occurrence.Path().Top().GetTarget();
+  TGxSceneContext alone(occurrence.GraphicsContext());
+  alone.Push(&node);
+  const BBox own = node.BoundingBox(&alone);
+  const OlGeMatrix3d place = occurrence.NetXform() * alone.NetXform().inverse();
+
+  // Where the node shows the body of another one, that box says nothing.
+  constexpr double c_rounding = 1 + 1e-9;
+  const BBox placed = own.TransformedBy(place);
+  BBox both = placed;
+  both.Extend(box);
+  return both.Diagonal() <= placed.Diagonal() * c_rounding ? cut.Through(own, place) : cut.Through(box);
+}
+
 bool TGxDataUtil::EnterOccurrence(const TGxScenePath& path, TGxGraphicsContext& view, bool isCut) {
   if (!path.LeadsToItsEnd()) return false;
   TGxSceneContext occurrence(&view);
@@ -48,7 +65,7 @@ bool TGxDataUtil::EnterOccurrence(const TGxScenePath& path, TGxGraphicsContext& 
   const TGxSceneSliceCapAttr* section =
       isCut && !path.Top()->IsSlicingIgnored() ? occurrence.SliceAttribute() : nullptr;
   if (!section) return true;
-  const TGxCut cut = section->CutInWorld(&occurrence);
+  const TGxCut cut = CutThrough(section->CutInWorld(&occurrence), path.Top()->BoundingBox(&occurrence), occurrence);
   target.AddSlicingPlanes(cut.Planes(), cut.mode == TGxCut::ByBoth);
   return true;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "host/geometry/BBox.h"
+#include "host/graphics/targets/TGxCut.h"
 
 #include <cstdint>
 
@@ -11,6 +11,7 @@ class GRxSlicerCapper1Q1H3Q;
 class TGxDisplayListNode;
 class TGxGraphicsContext;
 class TGxRenderContext;
+class TGxSceneContext;
 class TGxSceneManager;
 class TGxScenePath;
 class TGxSceneSliceCapAttr;
@@ -30,6 +31,9 @@ struct TGxDataUtil {
   static BBox BBoxTransformBy(const BBox& box, const OlGeMatrix3d& matrix) { return box.TransformedBy(matrix); }
   static bool IsBBoxFinite(const BBox& box);  // false for the empty box
   static OlGeMatrix3d LeafNetXform(const TGxScenePath& path);
+
+  // A cut as it goes through what shows at an occurrence, where that has this box: all in world space.
+  static TGxCut CutThrough(const TGxCut& cut, const BBox& box, const TGxSceneContext& occurrence);
 
   // What is drawn from now on stands where the occurrence does, and may be cut as it is: a face that is lit up, say.
   // False while the view does not show the occurrence, but for what a walk leaves out by LeaveOut. The caller pushes

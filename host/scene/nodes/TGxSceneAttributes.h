@@ -1,8 +1,8 @@
 #pragma once
 
 #include "host/geometry/OlGePlane.h"
+#include "host/graphics/targets/TGxCut.h"
 #include "host/graphics/values/GRxMaterial.h"
-#include "host/scene/lists/TGxCut.h"
 #include "host/scene/nodes/TGxAttribute.h"
 
 class TGxSceneContext;

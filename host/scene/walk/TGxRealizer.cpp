@@ -91,7 +91,7 @@ void TGxRealizer::SortBySection(TGxShown& shown) {
   const std::uint32_t version = shown.isSliced ? shown.section->version : 0;
   if (shown.isSliced && shown.sortedFor == version) return;
   shown.sortedFor = version;
-  shown.sort = shown.isSliced ? shown.section->cut.Sort(m_shown.BoxOf(shown)) : TGxCut::Kept;
+  shown.sort = shown.isSliced ? shown.section->cut.SortRoughly(m_shown.BoxOf(shown)) : TGxCut::Kept;
   if (shown.isSliced && shown.drawing && (shown.sort != TGxCut::Kept || !shown.drawing->suitsOtherPlaces))
     shown.drawing = nullptr;
 }

@@ -1,6 +1,7 @@
 #include "host/scene/walk/TGxShownPick.h"
 
 #include "host/scene/lists/TGxFrustumContext.h"
+#include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/nodes/TGxSceneNode.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxGraphicsContext.h"
@@ -64,16 +65,16 @@ void PickShown(TGxShownSet& all, TGxGraphicsContext& view, TGxSelectionContextBa
   for (const auto& [distance, number] : met) {
     if (distance > end) continue;
     TGxShown& shown = all.At(number);
-    const TGxCut::ESort sort = shown.isSliced ? shown.section->cut.Sort(all.BoxOf(shown)) : TGxCut::Kept;
-    if (sort == TGxCut::Gone || shown.picksNothing || !shown.occurrence->node) continue;
+    const TGxCut cut = shown.isSliced ? shown.section->cut : TGxCut();
+    const BBox& box = all.BoxOf(shown);
+    if (cut.SortRoughly(box) == TGxCut::Gone || shown.picksNothing || !shown.occurrence->node) continue;
     cursor.Enter(*shown.occurrence);
     if (!pick.IsNodeSelectable()) continue;
-    pick.Cut(sort == TGxCut::Cut ? shown.section->cut : TGxCut());
+    pick.Cut(TGxDataUtil::CutThrough(cut, box, pick));
     target.SetModelingMatrix(pick.NetXform());
     const std::size_t hits = pick.Hits().size();
     shown.occurrence->node->Select(&pick);
-    shown.picksNothing =
-        pick.TakeNothingHere() && shown.isEverywhere && pick.Hits().size() == hits && all.BoxOf(shown).IsEmpty();
+    shown.picksNothing = pick.TakeNothingHere() && shown.isEverywhere && pick.Hits().size() == hits && box.IsEmpty();
     if (pick.OnlyForemost()) end = std::min(end, EndOfForemost(std::span(pick.Hits()).subspan(hits), pick));
   }
   pick.Cut({});

@@ -7,6 +7,7 @@
 #include "host/graphics/targets/GRxSlicerCapper.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
+#include "host/scene/lists/TGxDLContext.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
 #include "host/scene/lists/TGxSilhouettes.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
@@ -121,7 +122,8 @@ class Drawing {
     // A body that lies above others, as T-splines do, would cover an outline at the usual depth.
     std::optional<std::int32_t> depth;
     if (!m_engine.GetDisplayList()->FindAttribute(TGxPrimitiveAttrType::DepthPriority)) depth = c_outlineDepth;
-    DrawOutline(m_capper, isClosed, &faces, SilhouetteColor(m_engine), m_graphics, m_attributes, true, depth);
+    GRxSlicerCapper cuts = m_capper->Through(m_box, TGxCut::Body);
+    DrawOutline(&cuts, isClosed, &faces, SilhouetteColor(m_engine), m_graphics, m_attributes, true, depth);
   }
 
  private:
@@ -191,7 +193,9 @@ void DrawSlicedFaces(GRxSlicerCapper& capper, GRxSliceCapObject& faces, TGxGraph
 
 void BodyDLDrawSliceOutline(GRxSlicerCapper* capper, TGxDisplayList* list, const GRxColor& color,
                             TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes, bool inContext) {
-  DrawOutline(capper, true, list, color, graphics, attributes, inContext, c_outlineDepth);
+  TGxDLContext request(graphics, attributes);
+  GRxSlicerCapper cuts = capper ? capper->Through(list->BoundingBox(&request), TGxCut::Body) : GRxSlicerCapper();
+  DrawOutline(&cuts, true, list, color, graphics, attributes, inContext, c_outlineDepth);
 }
 
 void DrawBodyEntity(BodyDLEngine& engine, BodyEntity& entity, std::int32_t mask, TGxGraphicsContext* graphics,

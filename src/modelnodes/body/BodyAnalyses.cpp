@@ -55,7 +55,7 @@ FacesLikeBody::FacesLikeBody(TGxBodyDisplayList& list, const TGxRenderContext& r
       m_attributes(*render.GraphicsContext()->GetPrimAttrCtx(), render.GraphicsContext()->GetDrawTarget()) {
   m_attributes.Apply(m_sides);
   if (!section || !PMxCompiledBodyAttribute::Of(render)->IsCapped()) return;
-  const TGxCut cut = section->CutInWorld(&render);
+  const TGxCut cut = section->CutInWorld(&render).Through(list.GetBoundingBox(), render.NetXform());
   render.GraphicsContext()->GetDrawTarget()->AddSlicingPlanes(cut.Planes(), cut.mode == TGxCut::ByBoth);
 }
 

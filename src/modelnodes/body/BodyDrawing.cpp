@@ -90,8 +90,8 @@ std::int32_t HiddenSides(TGxBodyDisplayList& list, const TGxSceneContext& occurr
   const FWxRenderingStyle* style = look ? look->GetPartMaterial().GetTarget() : nullptr;
   if (style && style->IsShowBackFaces() && look->GetPriority().value > own->GetPriority()) return GRxCulling::Off;
   const TGxSceneSliceCapAttr* section = inputs->IsCapped() ? inputs->GetSCAttr() : nullptr;
-  const BBox box = list.GetBoundingBox().TransformedBy(occurrence.NetXform());
-  const bool isCut = section && section->CutInWorld(&occurrence).Sort(box) == TGxCut::Cut;
+  const bool isCut =
+      section && section->CutInWorld(&occurrence).Through(list.GetBoundingBox(), occurrence.NetXform()).mode;
   return isCut ? GRxCulling::Off : static_cast<TGxFaceCullingPrimAttr&>(*own).GetMode();
 }
 

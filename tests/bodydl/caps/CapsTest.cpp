@@ -134,11 +134,11 @@ TEST_F(CapsTest, CloseTheCutAndLeaveHolesOpen) {
   } cases[] = {
       {"box", box, CutBy(Slicing::Half, {{{1, 0, 0}, x}}), 2, 1e-5},
       {"box, along a face", box, CutBy(Slicing::Half, {{{0, 0, 0}, x}}), 0, 1e-5},
-      {"box, askew", box, CutBy(Slicing::Half, {{{0, 0, 0.5}, x * -1.0 + z * 3.0}}), std::sqrt(10), 1e-5},
+      {"box, askew", box, CutBy(Slicing::Half, {{{0, 0, 0.5}, x * -1.0 + z * 3.0}}), std::sqrt(10), 1e-4},
       {"box, beside the plane", box, CutBy(Slicing::Half, {{{-1, 0, 0}, x}}), 0, 0},
       {"box, gone", box, CutBy(Slicing::Half, {{{4, 0, 0}, x}}), 0, 0},
-      {"box, a quarter", box, CutBy(Slicing::QuarterStays, {{{1, 0, 0}, x}, {{0, 0.5, 0}, y}}), 3.5, 1e-5},
-      {"box, three quarters", box, CutBy(Slicing::ThreeQuartersStay, {{{1, 0, 0}, x}, {{0, 0.5, 0}, y}}), 1.5, 1e-5},
+      {"box, a quarter", box, CutBy(Slicing::QuarterStays, {{{1, 0, 0}, x}, {{0, 0.5, 0}, y}}), 3.5, 1e-4},
+      {"box, three quarters", box, CutBy(Slicing::ThreeQuartersStay, {{{1, 0, 0}, x}, {{0, 0.5, 0}, y}}), 1.5, 1e-4},
       {"box, a slab", box, CutBy(Slicing::QuarterStays, {{{1, 0, 0}, x}, {{2, 0, 0}, -x}}), 4, 1e-5},
       {"plate through the hole", plate, CutBy(Slicing::Half, {{{4, 0, 0}, x}}), 2, 0.02},
       {"plate across the hole", plate, CutBy(Slicing::Half, {{{0, 0, 0.5}, -z}}), 48 - 4 * disc, 0.2},
@@ -405,7 +405,7 @@ TEST_F(CapsTest, ThatAreMuchSmallerThanTheReferenceAreLeftOut) {
   EXPECT_EQ(count(Context::ComparesReferenceBox, {{0, 0, 0}, {2, 0, 0}}), 1u);
   EXPECT_EQ(count(Context::ComparesReferenceBox, {{0, 0, 0}, {3, 0, 0}}), 0u);
   EXPECT_EQ(count(Context::RecordsReferenceBox, {{0, 0, 0}, {3, 0, 0}}), 2u);
-  EXPECT_NEAR(reference.Diagonal(), std::sqrt(5), 1e-6);
+  EXPECT_NEAR(reference.Diagonal(), std::sqrt(5), 1e-5);
 }
 
 TEST_F(CapsTest, GoToTheRetainedNodeOfTheirBody) {

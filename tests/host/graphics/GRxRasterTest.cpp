@@ -110,4 +110,25 @@ TEST(GRxRaster, ThinLinesAreOnePixelWide) {
   }
 }
 
+// The centres of its pixels lie to either side of the plane.
+TEST(GRxRaster, ALineAlongAPlaneIsWholeOrGone) {
+  GRxRasterVertex from = VertexAt(2, 3), to = VertexAt(28, 14);
+  from.color = to.color = GRxFloat4{1, 1, 1, 1};
+  const auto painted = [&](double width, double distance) {  // from the plane, in thousandths of a pixel
+    GRxFrame frame(32, 32, c_blackPixel);
+    GRxRasterPaint paint = Everywhere(frame, GRxFloat4{1, 1, 1, 1});
+    const double right = -(to.y - from.y), down = to.x - from.x;
+    if (distance) paint.cuts = {{{{right, down, 0, -right * from.x - down * from.y + distance / 1000}}}};
+    GRxRaster raster(frame, paint);
+    if (width) raster.Stroke({.from = from, .to = to, .width = width}, nullptr);
+    else raster.Line(from, to);
+    return std::ranges::count(frame.colors, 0xffffffffu);
+  };
+  for (const double width : {0, 1, 4}) {
+    EXPECT_GE(painted(width, 0), 26);
+    EXPECT_EQ(painted(width, 1), painted(width, 0)) << width;
+    EXPECT_EQ(painted(width, -1), 0) << width;
+  }
+}
+
 }  // namespace

@@ -76,6 +76,31 @@ TEST(GRxSlicerCapper, DrawsWhatRemainsUnderItsPlanes) {
   EXPECT_FALSE(capper.WantsCaps(cut));
 }
 
+// A shaft with a shoulder at x = 0, which is rounded to either side of it, also when it was modelled far away.
+TEST(GRxSlicerCapper, TakesAllThatLiesInItsPlaneFromWhatItCuts) {
+  for (const double away : {0.0, 1e4}) {
+    SCOPED_TRACE(away);
+    const double rounding = away ? 4e-4 : 1e-7;
+    const auto from = [&](double low, double high) { return BBox({low, away, 0}, {high, away + 2, 2}); };
+    const OlGePlane shoulder({0, 0, 0}, {1, 0, 0}), end({3, 0, 0}, {-1, 0, 0});
+    for (const std::int32_t mode : {GRxSlicerCapper::Half, GRxSlicerCapper::QuarterStays}) {
+      GRxSlicerCapper1Q1H3Q capper;
+      capper.SetPlanes(mode, std::array{shoulder, end});
+      for (const double off : {-rounding, 0.0, rounding}) {
+        EXPECT_EQ(capper.TestBox(from(off, 3)), 1);
+        EXPECT_EQ(capper.TestBox(from(-3, off)), -1);
+        const BBox shaft = from(-3, 3);
+        EXPECT_EQ(capper.TestBox(shaft), 0);
+        const GRxSlicerCapper faces = capper.Through(shaft, TGxCut::Body), caps = capper.Through(shaft, TGxCut::Caps);
+        EXPECT_LT(faces.GetPlane(0).signedDistanceTo({off, 0, 0}), 0);
+        EXPECT_LT(caps.GetPlane(0).signedDistanceTo({off, 0, 0}), faces.GetPlane(0).signedDistanceTo({off, 0, 0}));
+        const double fromEnd = faces.GetPlane(1).signedDistanceTo({3 + off, 0, 0});
+        EXPECT_TRUE(mode == GRxSlicerCapper::Half || fromEnd > 0);
+      }
+    }
+  }
+}
+
 TEST(GRxUtil, PlanesFollowTheView) {
   GRxDisplay display({0, 0, 100, 100});
   GRxRecordingTarget target(&display);

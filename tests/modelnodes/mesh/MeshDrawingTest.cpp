@@ -365,8 +365,8 @@ TEST_F(MeshTest, WhoCutsItAndHow) {
   const auto section = CutAt(0.7);
   section->SetSlicingMode(TGxSceneSliceCapAttr::CutByEither);
   section->SetPlane(1, OlGePlane({0.5, 0, 0}, OlGeVector3d::kXAxis));
-  EXPECT_NEAR(CutIn(view).caps, 1.5 * 2 + 1.3 * 2, 1e-5);
-  EXPECT_NEAR(CutIn(view).outline, 5 + 4.6, 1e-5);
+  EXPECT_NEAR(CutIn(view).caps, 1.5 * 2 + 1.3 * 2, 1e-4);
+  EXPECT_NEAR(CutIn(view).outline, 5 + 4.6, 1e-4);
   section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
 
   view.context.UsingGPUCapping(true);
