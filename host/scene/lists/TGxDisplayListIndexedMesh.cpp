@@ -155,13 +155,13 @@ bool TGxDisplayListIndexedMesh::OnQualify(TGxDLSelectionContext* context, OlGePo
 
   const GRxDrawTarget::Points points = derived->points;
   TGxPickRegion::Hit nearest;
-  derived->runs.ForEachReached(region, points, derived->indices, Corners(), [&](std::span<const std::uint32_t> run) {
-    for (std::size_t i = 0; i < run.size(); i += Corners()) {
-      if (!derived->IsWhole(run.subspan(i, Corners()))) continue;
-      if (IsLines()) region.HitSegment(points[run[i]], points[run[i + 1]], nearest);
-      else region.HitTriangle(points[run[i]], points[run[i + 1]], points[run[i + 2]], nearest);
-    }
-  });
+  if (IsLines()) derived->runs.HitCurves(region, points, derived->indices, nearest);
+  else
+    derived->runs.ForEachReached(region, points, derived->indices, 3, [&](std::span<const std::uint32_t> run) {
+      for (std::size_t i = 0; i < run.size(); i += 3)
+        if (derived->IsWhole(run.subspan(i, 3)))
+          region.HitTriangle(points[run[i]], points[run[i + 1]], points[run[i + 2]], nearest);
+    });
   if (nearest) hit = nearest.point;
   return static_cast<bool>(nearest);
 }

@@ -14,9 +14,7 @@ RSE_REGISTER_FIELDS(TGxDisplayListEnhancedPolyline, TGxDisplayListPolyLine, RSeF
 RSE_REGISTER_FIELDS(TGxDisplayListPolyLineSet, TGxDisplayListItem, RSeField(&Self::m_arrays), RSeField(&Self::m_ids))
 
 static bool HitPolyline(const TGxPickRegion& region, std::span<const GRxPoint3f> points, TGxPickRegion::Hit& hit) {
-  bool isHit = points.size() == 1 && region.HitPoint(points[0], hit);
-  for (std::size_t i = 1; i < points.size(); ++i) isHit |= region.HitSegment(points[i - 1], points[i], hit);
-  return isHit;
+  return points.size() == 1 ? region.HitPoint(points[0], hit) : region.HitCurve(points, hit);
 }
 
 // --- One line --------------------------------------------------------------------------------------------------------

@@ -179,6 +179,42 @@ bool TGxPickRegion::HitSegment(const OlGePoint3d& a, const OlGePoint3d& b, Hit& 
   return HitPoint(a + (b - a) * s, hit);
 }
 
+template <class EndsOf>
+bool TGxPickRegion::HitNearest(std::size_t segments, EndsOf endsOf, Hit& hit) const {
+  // Of two stretches about as near to the ray, as the front and the back of a rim, the foremost counts. Less is better.
+  constexpr double c_besideForDepth = 10;
+  const OlGePoint3d start = Measured(m_start);
+  const OlGeVector3d along = Measured(m_end) - start;
+  const double length = along.length();
+  const auto rankOf = [&](const Hit& met) {
+    if (m_isArea) return 0.0;
+    return c_besideForDepth * Measured(met.point).distanceTo(start + along * met.depth) + length * met.depth;
+  };
+  Hit nearest;
+  double least = std::numeric_limits<double>::infinity();
+  for (std::size_t i = 0; i < segments; ++i) {
+    Hit met;
+    const auto [a, b] = endsOf(i);
+    if (!HitSegment(a, b, met)) continue;
+    if (const double rank = rankOf(met); rank < least) nearest = met, least = rank;
+  }
+  if (!(nearest.depth < hit.depth)) return false;
+  hit = nearest;
+  return true;
+}
+
+bool TGxPickRegion::HitCurve(std::span<const GRxPoint3f> points, Hit& hit) const {
+  return HitNearest(
+      points.empty() ? 0 : points.size() - 1, [&](std::size_t i) { return std::pair(points[i], points[i + 1]); }, hit);
+}
+
+bool TGxPickRegion::HitCurve(std::span<const GRxPoint3f> points, std::span<const std::uint32_t> segments,
+                             Hit& hit) const {
+  return HitNearest(
+      segments.size() / 2,
+      [&](std::size_t i) { return std::pair(points[segments[2 * i]], points[segments[2 * i + 1]]); }, hit);
+}
+
 bool TGxPickRegion::HitTriangle(const OlGePoint3d& a, const OlGePoint3d& b, const OlGePoint3d& c, Hit& hit,
                                 std::int32_t culling) const {
   if (m_isArea) return HitInFrustum(std::array{a, b, c}, hit);

@@ -4,6 +4,7 @@
 #include "host/geometry/OlGeCurve3d.h"
 #include "host/graphics/targets/GRxDrawCodes.h"
 #include "host/graphics/targets/TGxCut.h"
+#include "host/graphics/values/GRxPoint3f.h"
 #include "host/scene/lists/TGxFrustumContext.h"
 
 #include <limits>
@@ -49,6 +50,10 @@ class TGxPickRegion {
   bool HitPoint(const OlGePoint3d& point, Hit& hit) const;
   bool HitSegment(const OlGePoint3d& a, const OlGePoint3d& b, Hit& hit) const;
 
+  // A curve is hit where it passes the ray, not where it first comes within the aperture.
+  bool HitCurve(std::span<const GRxPoint3f> points, Hit& hit) const;
+  bool HitCurve(std::span<const GRxPoint3f> points, std::span<const std::uint32_t> segments, Hit& hit) const;
+
   // A pick of the foremost alone goes through the side that is culled, as the eye does, unless the body is cut open.
   bool SeesThroughCulled() const { return m_seesThroughCulled; }
   bool HitTriangle(const OlGePoint3d& a, const OlGePoint3d& b, const OlGePoint3d& c, Hit& hit,
@@ -69,6 +74,8 @@ class TGxPickRegion {
   bool HitInFrustum(std::span<const OlGePoint3d> corners, Hit& hit) const;
   bool HitBetween(std::span<const OlGePoint3d> corners, std::span<const OlGePlane> morePlanes, Hit& hit) const;
   bool Take(double depth, const OlGePoint3d& point, Hit& hit) const;
+  template <class EndsOf>
+  bool HitNearest(std::size_t segments, EndsOf endsOf, Hit& hit) const;
 
   TGxFrustumContext m_frustum;
   bool m_isArea = false;

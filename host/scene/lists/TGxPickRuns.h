@@ -29,6 +29,10 @@ class TGxPickRuns {
                           [&](std::uint32_t number) { f(piece(number)); });
   }
 
+  // Segments make up curves: each begins where the last has ended. The foremost curve counts, where it is hit.
+  bool HitCurves(const TGxPickRegion& region, std::span<const GRxPoint3f> points,
+                 std::span<const std::uint32_t> segments, TGxPickRegion::Hit& hit);
+
  private:
   static constexpr std::size_t c_few = 64;
 

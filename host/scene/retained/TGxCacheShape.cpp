@@ -243,17 +243,16 @@ void TGxCacheShape::Pick(const TGxPickRegion& region, Hits& hits, const OlGeMatr
 
 bool TGxCacheShape::PickPiece(const TGxPickRegion& region, std::size_t index, TGxPickRegion::Hit& hit) const {
   const Piece& piece = m_pieces[index];
-  const std::int32_t culling = piece.style.faceCulling;
+  TGxPickRuns& runs = m_derived[index].runs;
+  if (piece.kind == Piece::Lines) return runs.HitCurves(region, piece.points, piece.indices, hit);
+  if (piece.kind == Piece::LineStrip) return region.HitCurve(piece.points, hit);
   const auto at = [&](std::size_t point) { return OlGePoint3d(piece.points[point]); };
   bool isHit = false;
-  if (const std::size_t corners = CornersOf(piece)) {
-    m_derived[index].runs.ForEachReached(region, piece.points, piece.indices, corners, [&](auto run) {
-      for (std::size_t k = 0; k < run.size() && !(isHit && region.IsArea()); k += corners)
-        isHit |= corners == 3 ? region.HitTriangle(at(run[k]), at(run[k + 1]), at(run[k + 2]), hit, culling)
-                              : region.HitSegment(at(run[k]), at(run[k + 1]), hit);
+  if (piece.kind == Piece::Triangles) {
+    runs.ForEachReached(region, piece.points, piece.indices, 3, [&](auto run) {
+      for (std::size_t k = 0; k < run.size() && !(isHit && region.IsArea()); k += 3)
+        isHit |= region.HitTriangle(at(run[k]), at(run[k + 1]), at(run[k + 2]), hit, piece.style.faceCulling);
     });
-  } else if (piece.kind == Piece::LineStrip) {
-    for (std::size_t k = 1; k < piece.points.size(); ++k) isHit |= region.HitSegment(at(k - 1), at(k), hit);
   } else {
     for (std::size_t k = 0; k < piece.points.size(); ++k) isHit |= region.HitPoint(at(k), hit);
   }

@@ -12,6 +12,7 @@
 #include "host/scene/lists/TGxDisplayListSymbols.h"
 #include "host/scene/lists/TGxIndexKey.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
+#include "host/scene/retained/TGxCacheShape.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
 #include <gtest/gtest.h>
@@ -152,6 +153,50 @@ TEST_F(PickTest, EachKindOfItemIsHitWhereItIs) {
     EXPECT_TRUE(Area(c.within.x - 0.05, c.within.y - 0.05, c.within.x + 0.05, c.within.y + 0.05));
     EXPECT_FALSE(Area(c.outside.x - 0.05, c.outside.y - 0.05, c.outside.x + 0.05, c.outside.y + 0.05));
     EXPECT_TRUE(Area(-10, -10, 10, 10));
+  }
+}
+
+// Not where it first comes within the aperture: a slope that rises towards the eye as it passes by, and a rim from the
+// side, of which the front counts.
+TEST_F(PickTest, ACurveIsHitWhereItPassesTheRay) {
+  constexpr std::uint32_t c_count = 200;
+  std::vector<std::uint32_t> segments;
+  for (std::uint32_t i = 1; i < c_count; ++i) segments.insert(segments.end(), {i - 1, i});
+  std::vector<GRxPoint3f> slope, rim;
+  for (std::uint32_t i = 0; i < c_count; ++i) {
+    const double share = i / (c_count - 1.0), angle = 6.2831853 * share;
+    slope.emplace_back(OlGePoint3d(share, 0, share));
+    rim.emplace_back(OlGePoint3d(std::sin(angle), 0, -std::cos(angle)));
+  }
+  const struct {
+    const char* kind;
+    std::function<void(const std::vector<GRxPoint3f>&)> make;
+  } cases[] = {{"polyline", [&](auto& points) { New<TGxDisplayListPolyLine>()->SetPoints(points); }},
+               {"polyline set", [&](auto& points) { New<TGxDisplayListPolyLineSet>()->AddPolyline(points); }},
+               {"indexed segments", [&](auto& points) {
+                  auto* mesh = New<TGxDisplayListIndexedMesh>();
+                  mesh->SetCoordinateSet(RSe::New<TGxCoordinateSet>(segment, points));
+                  mesh->SetCoordinateIndexSet(RSe::New<TGxCoordinateIndexSet>(segment, segments));
+                  mesh->SetStyle(1);
+                }}};
+  const std::pair<const std::vector<GRxPoint3f>*, OlGePoint3d> curves[] = {{&slope, {0.5, 0, 0.5}},
+                                                                           {&rim, {0.6, 0, 0.8}}};
+  for (const auto& [points, expected] : curves) {
+    for (const auto& [kind, make] : cases) {
+      SCOPED_TRACE(kind);
+      list->RemoveAll(true);
+      make(*points);
+      const auto hit = Ray(expected.x, 0.02);
+      ASSERT_TRUE(hit);
+      EXPECT_LT(hit->distanceTo(expected), 0.02) << hit->x << ' ' << hit->z;
+    }
+    TGxCacheShape::Piece lines;
+    lines.kind = TGxCacheShape::Piece::Lines;
+    lines.points = *points, lines.indices = segments;
+    TGxCacheShape::Hits hits;
+    const OlGePoint3d eye(expected.x, 0.02, 10);
+    TGxCacheShape({lines}).Pick(TGxPickRegion({eye, eye - OlGeVector3d(0, 0, 20)}, eye, 0.1), hits);
+    EXPECT_LT(hits.line.point.distanceTo(expected), 0.02) << "cached";
   }
 }
 

@@ -67,6 +67,21 @@ TEST_F(SketchTest, PicturesAreSeeThroughWhereTheirPixelsAre) {
   EXPECT_FALSE(std::ranges::any_of(pixels, [](std::uint32_t pixel) { return (pixel & 255) < 200; }));
 }
 
+// Two circles, three pixels apart, from above and at a slant.
+TEST_F(SketchTest, AClickTakesTheCurveThatItIsOnAndNotItsNeighbour) {
+  auto& sketch = *RSe::New<Sketch>(document.Model());
+  const EntityRef centre = sketch.Point({});
+  const std::pair<double, EntityRef> circles[] = {{2, sketch.Circle(centre, 2)}, {2.1, sketch.Circle(centre, 2.1)}};
+  Show(sketch, root);
+  for (const OlGeVector3d& from : {OlGeVector3d(0, 0, 1), OlGeVector3d(0.5, -0.4, 1)}) {
+    PlanView plan(&root);
+    plan.view.From(from, {{-8, -6, -1}, {8, 6, 1}}).Draw();
+    for (const auto& [radius, circle] : circles)
+      for (double angle = 0.01; angle < 6.28; angle += 0.05)
+        EXPECT_EQ(plan.ModelAt({radius * std::cos(angle), radius * std::sin(angle), 0}), circle) << angle;
+  }
+}
+
 TEST_F(SketchTest, InSpaceIsMeasuredPickedAndFollowed) {
   const PipeRoute route(document);
   S3xSketch3dNode& node = Show(route.sketch, root);
