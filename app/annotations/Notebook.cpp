@@ -4,10 +4,13 @@
 #include "app/model/Document.h"
 #include "app/model/Icons.h"
 #include "framework/core/Children.h"
+#include "host/graphics/images/GRxMarkerStyle.h"
+#include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/runtime/RSeGeometryData.h"
 #include "host/runtime/RSeRow.h"
 #include "host/scene/lists/TGxDisplayListItem.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
+#include "host/scene/view/TGxGraphicsContext.h"
 
 #include <utility>
 
@@ -43,6 +46,16 @@ NoteFolder* Notebook::FolderOf(const TGxScenePath& picked) {
   return FolderShownBy(RSe::Cast<NBxNoteGlyphNode>(picked.Top().GetTarget()));
 }
 
+// As far forward as the picture is drawn, which faces the eye and would sink into a slanted face that it stands on.
+static OlGePoint3d BeforeFaces(const OlGePoint3d& point, const TGxSelectionContextBase& pick) {
+  constexpr double c_pixels = 3 * GRxMarkerStyle::c_size;
+  GRxDrawTarget& target = *pick.GraphicsContext()->GetDrawTarget();
+  double depth = 0;
+  const OlGePoint2d at = target.WorldToDevice(point, depth);
+  const double pixel = target.DeviceToWorld(OlGePoint2d(at.x + 1, at.y), depth).distanceTo(point);
+  return point - pick.PickDirection() * (c_pixels * pixel);
+}
+
 static class : NBxNoteGlyphNode::Extra {
   void Attach(NBxNoteGlyphNode* glyph, RSeRef<NBxFolder> folder, bool) override {
     if (!FolderShownBy(glyph)) return;
@@ -60,7 +73,7 @@ static class : NBxNoteGlyphNode::Extra {
   }
   bool CanDraw(NBxNoteGlyphNode* glyph) override { return FolderShownBy(glyph) != nullptr; }
   void OnSelected(NBxNoteGlyphNode* glyph, TGxSelectionContextBase* pick, const OlGePoint3d& point) override {
-    if (FolderShownBy(glyph) && !pick->IsAreaPick()) pick->TakeHit(new TGxSelection({}, point));
+    if (FolderShownBy(glyph) && !pick->IsAreaPick()) pick->TakeHit(new TGxSelection({}, BeforeFaces(point, *pick)));
   }
 
   bool m_hasIcon = false;
