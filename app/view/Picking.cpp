@@ -1,15 +1,20 @@
 #include "app/view/Picking.h"
 
+#include "annotations/spatial/KWx3DAnnotationNode.h"
 #include "app/hooks/BodyPicks.h"
 #include "app/view/Canvas.h"
 #include "bodydl/solid/TGxBodyDLEntity.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/nodes/TGxDataUtil.h"
+#include "host/scene/retained/TGxCacheShape.h"
+#include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
 #include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
 #include "modelnodes/part/PMxBodyNode.h"
+
+#include <limits>
 
 OlGePoint3d WindowPoint(const GRxWorldCamera& camera, const Place& place) {
   double left, right, bottom, top;
@@ -46,14 +51,74 @@ void Pick(CanvasView& view, const Place& place, double aperture, TGxSelectionCon
   view.Walk().Select(&pick);
 }
 
-std::vector<TGxSelectionContextBase::Hit> PickAt(CanvasView& view, const Place& place) {
-  TGxSelectionContextBase pick(&view.Context());
-  pick.OnlyForemost(true);
-  Pick(view, place, 4, pick);
-  const auto nearest = std::ranges::min_element(
-      pick.Hits(), {}, [&](const TGxSelectionContextBase::Hit& hit) { return DepthOf(*hit.selection, pick); });
-  return {nearest, nearest + (nearest != pick.Hits().end())};
+// --- What lies foremost ----------------------------------------------------------------------------------------------
+
+using Hit = TGxSelectionContextBase::Hit;
+
+static bool IsInWindow(const TGxSelection& hit) {
+  for (const TGxDisplayListItem* item = hit.GetItem().GetTarget(); item; item = item->GetParent().GetTarget())
+    if (item->FindAttribute(TGxPrimitiveAttrType::ScreenSpace)) return true;
+  return false;
 }
+
+// As how far away a hit counts. Annotations are drawn before the faces and edges that they lie on.
+static double RankOf(const Hit& hit, const TGxSelectionContextBase& pick) {
+  if (IsInWindow(*hit.selection)) return -std::numeric_limits<double>::infinity();
+  const bool isAnnotation = RSe::Cast<KWx3DAnnotationNode>(hit.path.Top().GetTarget());
+  return DepthOf(*hit.selection, pick) - (isAnnotation ? 3 * pick.ApertureAt(hit.selection->GetPoint()) : 0);
+}
+
+namespace {
+
+struct Foremost {
+  std::vector<Hit> hit;  // one or none
+  bool isThin = false;   // an edge or an annotation: they come before what is a little nearer
+
+  Foremost(CanvasView& view, const Place& place, double aperture) {
+    TGxSelectionContextBase pick(&view.Context());
+    pick.OnlyForemost(true);
+    Pick(view, place, aperture, pick);
+    const auto first = std::ranges::min_element(pick.Hits(), {}, [&](const Hit& each) { return RankOf(each, pick); });
+    if (first == pick.Hits().end()) return;
+    hit = {*first};
+    isThin = RankOf(*first, pick) < (first->selection->GetPoint() - pick.PickPoint()).dotProduct(pick.PickDirection());
+  }
+};
+
+}  // namespace
+
+static bool IsSeenThrough(const Hit& face, CanvasView& view) {
+  const RSeRef<TGxSceneNode> node = face.path.Top();
+  if (const auto* leaf = RSe::Cast<TGxCachedGraphicsSceneNode>(node.GetTarget()))
+    return leaf->ShownShape() && leaf->ShownShape()->MainMaterial().GetTransparency() < 1;
+  auto* body = RSe::Cast<PMxBodyNode>(node.GetTarget());
+  TGxSceneContext occurrence(&view.Context());
+  occurrence.Path(face.path);
+  return body && body->HiddenSidesOfHighlight(occurrence) == GRxCulling::Off;
+}
+
+// Some lines are within reach only because the wall before them is thin. Those are not met in their own place.
+static bool IsHidden(const Hit& line, CanvasView& view, double aperture) {
+  const TGxGraphicsContext& context = view.Context();
+  if (!context.IsRenderStyleOn(TGxRenderStyle::Faces) || context.IsRenderStyleOn(TGxRenderStyle::HiddenLines))
+    return false;
+  const Foremost there(view, PlaceOf(context.GetCamera(), line.selection->GetPoint()), aperture);
+  return !there.isThin && !(there.hit.size() == 1 && IsSeenThrough(there.hit[0], view));
+}
+
+std::vector<Hit> PickAt(CanvasView& view, const Place& place) {
+  constexpr double c_on = 0.75, c_reach = 4;  // pixels
+  if (const Foremost nearby(view, place, c_reach); !nearby.isThin) return nearby.hit;
+
+  // Of several lines within reach the one counts that the cursor is on, or else nearest to.
+  const Foremost exact(view, place, c_on);
+  if (exact.isThin) return exact.hit;
+  for (const double reach : {2 * c_on, 4 * c_on, c_reach})
+    if (const Foremost line(view, place, reach); line.isThin && !IsHidden(line.hit[0], view, c_on)) return line.hit;
+  return exact.hit;
+}
+
+// --- Selections ------------------------------------------------------------------------------------------------------
 
 void Selection::OnRenderScene(TGxGraphicsContext* view) {
   const FWxColorScheme& scheme = CurrentScheme();

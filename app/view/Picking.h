@@ -20,7 +20,8 @@ void AimAt(TGxSelectionContextBase& pick, const Place& place, double aperture);
 // Asks what the view shows there.
 void Pick(CanvasView& view, const Place& place, double aperture, TGxSelectionContextBase& pick);
 
-// What lies foremost there, of all bodies; empty when nothing does.
+// What lies foremost there, of all bodies and annotations; empty when nothing does. Of edges within four pixels those
+// that show come before faces, and the one nearest to the cursor before the others.
 std::vector<TGxSelectionContextBase::Hit> PickAt(CanvasView& view, const Place& place);
 
 // The face or edge that was picked.

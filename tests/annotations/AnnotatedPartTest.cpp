@@ -8,6 +8,7 @@
 #include "app/view/Picking.h"
 #include "bodydl/solid/TGxBodyDLNode.h"
 #include "framework/attributes/NodeAttributes.h"
+#include "framework/attributes/VisibilityAttributes.h"
 #include "framework/nodes/KWx3daViewNode.h"
 #include "host/runtime/RSeClone.h"
 #include "host/scene/lists/TGxDisplayListSymbols.h"
@@ -116,6 +117,53 @@ TEST(Annotations, LeaveTheMiddleOfAFaceWhereThatIsDrilled) {
                            .place = {1, 1, 0}};
   Part::SetHole(body, 0.5);
   EXPECT_NEAR(Measure(surface).touches.at(0).point.distanceTo({}), 0.5, 1e-6);
+}
+
+// Wherever the picture changes when one is hidden.
+TEST(Annotations, AreClickedWhereTheyShow) {
+  Document document;
+  const RSeRef<RDxBody> plate = Part(document).Add(mix::make_box(document.Partition(), {8, 6, 1})).GetBody();
+  const OlGeMatrix3d top = OlGeMatrix3d::translation({0, 0, 1});
+  const Annotation onFace{.body = plate,
+                          .plane = top,
+                          .faces = {PartAnnotations::FaceAt(*plate.GetTarget(), {1, 1, 1})},
+                          .pointedAt = {{1, 1, 0}},
+                          .place = {2, 1.5, 0},
+                          .text = u"SPOT FACE"};
+  const Annotation inWindow{.kind = Annotation::WindowText, .place = {0.5, 0.6, 0}, .text = u"DRAFT"};
+  PartAnnotations annotations(document);
+  const struct {
+    const char* what;
+    TGxSceneNode& node;
+    OlGeVector3d from;
+  } notes[] = {{"a remark on the underside", Notebook(document).Pin(u"Deburr", {2, 2, 0}), {0.1, -0.4, -1}},
+               {"a text on a face", annotations.Add(onFace), {0.1, -0.4, 1}},
+               {"a text in the window", annotations.Add(inWindow), {0.1, -0.4, 1}}};
+  Canvas canvas(1, 1, c_width, c_height);
+  CanvasView view(canvas, 0, document.SceneRoot());
+  for (const auto projection : {GRxCamera::Parallel, GRxCamera::Perspective})
+    for (const auto& [what, node, from] : notes) {
+      view.Context().GetCamera().SetProjectionType(projection);
+      view.From(from);
+      KWxUserVisibilityAttr::ShowNode(node, false);
+      view.Draw();
+      std::vector<GRxColor> without;
+      const auto forEachPixel = [&](auto f) {
+        for (std::int32_t y = 0; y < c_height; ++y)
+          for (std::int32_t x = 0; x < c_width; ++x) f(x, y, canvas.Target().GetPixel(x, y));
+      };
+      forEachPixel([&](std::int32_t, std::int32_t, const GRxColor& color) { without.push_back(color); });
+      KWxUserVisibilityAttr::ShowNode(node, true);
+      view.Draw();
+      int ink = 0, missed = 0;
+      forEachPixel([&](std::int32_t x, std::int32_t y, const GRxColor& color) {
+        if (color == without[y * c_width + x]) return;
+        ++ink;
+        missed += !PickedPath(view, {(x + 0.5) / c_width, 1 - (y + 0.5) / c_height}).Contains(&node);
+      });
+      EXPECT_GT(ink, 50) << what;
+      EXPECT_LE(missed, ink / 8) << what << ", " << projection;  // a remark's rim is not picked
+    }
 }
 
 TEST_F(AnnotatedPart, PopulatesOnlyWhatAChangeTouches) {

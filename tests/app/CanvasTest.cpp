@@ -112,6 +112,60 @@ TEST(CanvasView, AClickTakesAnEdgeWithinFourPixelsAtEveryDistance) {
   }
 }
 
+// The rims of a chamfered bore, three pixels apart.
+TEST(CanvasView, AClickTakesTheEdgeThatItIsOnAndNotItsNeighbour) {
+  Document document;
+  Part part(document);
+  MIxRevolution tube;
+  tube.profile = {{0.6, 0}, {1.6, 0}, {1.6, 1}, {0.63, 1}, {0.6, 0.97}};
+  part.Add(mix::make_revolution(document.Partition(), tube));
+  Canvas canvas(1, 1, 400, 400);
+  CanvasView view(canvas, 0, document.SceneRoot());
+  GRxWorldCamera& camera = view.Context().GetCamera();
+  for (const auto projection : {GRxCamera::Parallel, GRxCamera::Perspective}) {
+    camera.SetProjectionType(projection);
+    camera.SetPositionTargetUpVector({0, 0, 21}, {0, 0, 1}, OlGeVector3d::kYAxis);
+    camera.SetFieldOfView(-2, 2, -2, 2);
+    camera.SetDepthLimits(-1, -40);
+    view.Draw();
+    for (const auto& [radius, height] : {std::pair(0.6, 0.97), std::pair(0.63, 1.0)})
+      for (double angle = 0.01; angle < 6.28; angle += 0.1) {
+        const OlGePoint3d on(radius * std::cos(angle), radius * std::sin(angle), height);
+        const auto hits = PickAt(view, PlaceOf(camera, on));
+        ASSERT_EQ(hits.size(), 1u);
+        const MIxDualCurrency met = IdentityOf(*hits[0].selection);
+        EXPECT_EQ(met.Type(), static_cast<std::int32_t>(MIxKind::Edge));
+        EXPECT_NEAR(mix::get_entity_box(met.GetEntity()).max.x, radius, 0.005) << projection << ' ' << angle;
+      }
+  }
+}
+
+// Of a rib under a sheet that is five pixels thick.
+TEST(CanvasView, AClickTakesAnEdgeBehindAThinSheetOnlyWhereThatCanBeSeenThrough) {
+  const struct {
+    const char* what;
+    bool hasFaces;
+    float opacity;
+    MIxKind taken;
+  } cases[] = {
+      {"metal", true, 1, MIxKind::Face}, {"glass", true, 0.4f, MIxKind::Edge}, {"wires", false, 1, MIxKind::Edge}};
+  for (const auto& [what, hasFaces, opacity, taken] : cases) {
+    Document document;
+    Part part(document);
+    part.Add(mix::make_box(document.Partition(), {4, 4, 0.05}, At(-2, -2)), {0.5f, 0.6f, 0.7f, opacity});
+    part.Add(mix::make_box(document.Partition(), {0.5, 3, 1}, At(0, -1.5, -1)));
+    Canvas canvas(1, 1, 400, 400);
+    CanvasView view(canvas, 0, document.SceneRoot());
+    view.From(OlGeVector3d::kZAxis, OlGeVector3d::kYAxis);
+    view.Context().GetCamera().SetFieldOfView(-2, 2, -2, 2);
+    view.Context().SetRenderStyle(TGxRenderStyle::Faces, hasFaces);
+    view.Draw();
+    const auto hits = PickAt(view, PlaceOf(view.Context().GetCamera(), {0, 0.3, 0}));
+    ASSERT_EQ(hits.size(), 1u);
+    EXPECT_EQ(IdentityOf(*hits[0].selection).Type(), static_cast<std::int32_t>(taken)) << what;
+  }
+}
+
 // The camera stands in the origin, and its target so far away in a window that is four times as wide.
 class WideView {
  public:
