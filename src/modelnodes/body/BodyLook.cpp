@@ -49,7 +49,7 @@ void BecomeWireFrame(BodyLook& look, const Inputs& inputs, const View& view, boo
       style && style->UseContrastingColorForEdge(), style ? style->GetRenderingMode() : TGxVisualStyle::WithoutCaps);
 }
 
-// The user's own choice counts for faces as it is.
+// The user's own choice counts for faces as it is. Where they only hide, lines are all that shows of the body.
 void SetOpacity(BodyLook& look, const Inputs& inputs, bool roundsFaces) {
   GRxMaterial& faces = look.colors.faceMaterial;
   float& ofLines = look.colors.edgeColor.alpha;
@@ -59,7 +59,7 @@ void SetOpacity(BodyLook& look, const Inputs& inputs, bool roundsFaces) {
   } else if (roundsFaces && look.HasFaces()) {
     faces.SetTransparency(BodyLook::Rounded(faces.GetTransparency()));
   }
-  ofLines = BodyLook::Rounded(ofLines);
+  ofLines = look.onlyHides && look.mask & Mask::Edges ? 1 : BodyLook::Rounded(ofLines);
 }
 
 bool IsEditedPart(const Inputs& inputs) { return inputs.GetRoleAttr() && inputs.IsActivePart(); }
@@ -159,7 +159,6 @@ BodyLook PartBodyLook::InView(const BodyKind& kind, const Inputs& inputs, View& 
     look.colors.facePriority = 10;
   }
   SetOpacity(look, inputs, true);
-  if (look.onlyHides && look.mask & Mask::Edges) look.colors.edgeColor.alpha = 1;
   if (isLinePass) MixIntoBackground(look.colors.edgeColor, view.GetDrawTarget()->GetBackgroundColor());
   BecomeWeldment(look, kind, inputs);
   SetDashes(look, view, isLinePass || ignoresSection);

@@ -116,6 +116,7 @@ BodyLook AGxMultiBodyNode::PlainLook(const Inputs& inputs, View& view) {
   look.colors.faceMaterial.SetTransparency(BodyLook::Rounded(look.colors.faceMaterial.GetTransparency()));
   look.mask = GenerateFilter(&view, inputs.GetRoleAttr());
   look.onlyHides = DoBlankFace(&view, inputs.GetRoleAttr());
+  if (look.onlyHides && look.mask & Mask::Edges) look.colors.edgeColor.alpha = 1;
   return look;
 }
 
@@ -133,7 +134,6 @@ BodyLook AGxMultiBodyNode::LookInView(const Inputs& inputs, View& view) {
   BodyLook look = PlainLook(inputs, view);
   const bool showsLines = isOn(Style::Edges) || (isOn(Style::Shaded) && isOn(Style::HiddenLines));
   if (inputs.GetSCAttr() && showsLines && !view.GetLastDrawNotFastEnough()) look.mask |= Mask::SliceOutline;
-  if (look.onlyHides && look.mask & Mask::Edges) look.colors.edgeColor.alpha = 1;
 
   if (GetType() == FBx::Surface) look.mask |= Mask::Edges | Mask::Silhouettes;
   if (isOn(Style::SilhouettesOnly)) look.mask = Mask::Silhouettes;

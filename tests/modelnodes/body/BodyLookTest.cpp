@@ -108,6 +108,15 @@ TEST_F(BodyLookTest, HiddenLinesAreAPassOfTheCallersOrAddedByTheBody) {
   view.SetVisualStyle(nullptr);
 }
 
+TEST_F(BodyLookTest, GlassHasOpaqueEdgesWhereItsFacesOnlyHide) {
+  shown.part.SetColor({1, 0, 0, 0.3f});
+  for (const auto& [styles, opacity] : {std::pair(c_shaded, 0.3f), {c_lines, 1.0f}}) {
+    SetStyles(styles);
+    EXPECT_FLOAT_EQ(InView().colors.edgeColor.alpha, opacity);
+    EXPECT_FLOAT_EQ(InList().colors.edgeColor.alpha, opacity);
+  }
+}
+
 TEST_F(BodyLookTest, SeeThroughLinesMixWithTheBackground) {
   PushAttr<KWxBodyTransparencyAttr>(shown.box, 1, 0.5f);
   view.SetRenderStyle(Style::SilhouettesOnly, true);
