@@ -1,12 +1,16 @@
 #include "host/scene/lists/TGxDisplayListIndexedMesh.h"
 
 #include "host/graphics/targets/GRxDrawTarget.h"
+#include "host/graphics/targets/GRxUtil.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
 #include "host/scene/lists/TGxShading.h"
 #include "host/scene/lists/TGxSilhouettes.h"
+#include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxFields.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxVisualStyle.h"
 
 #include <algorithm>
 #include <array>
@@ -90,6 +94,20 @@ BBox TGxDisplayListIndexedMesh::ComputeBox(TGxDLContext*) { return Derive() ? m_
 
 // --- Drawing ---------------------------------------------------------------------------------------------------------
 
+// They look like the edges of bodies, which have the colour in force unless the view wants them to stand out.
+static void DrawSilhouettes(const TGxGraphicsContext& view, TGxPrimAttrCtx& attributes, GRxDrawTarget::Points points,
+                            GRxDrawTarget::Indices triangles) {
+  GRxDrawTarget* target = view.GetDrawTarget();
+  const TGxVisualStyle* style = view.GetVisualStyle();
+  auto* inForce = RSe::Cast<TGxColorMaterialPrimAttr>(attributes.Find(TGxPrimitiveAttrType::ColorMaterial));
+  const GRxColor color = GRxUtil::MakePreferenceRelatedColor(
+      inForce ? inForce->GetColor() : target->GetColor(), CurrentScheme().GetScreenAverageColor(),
+      style && style->UseContrastingColorForEdge(), style ? style->GetRenderingMode() : TGxVisualStyle::WithoutCaps);
+  const GRxPushedState state(target);
+  TGxColorMaterialPrimAttr(color, 0).ToTarget(*target, attributes);
+  TGxDrawSilhouettes(view, points, triangles);
+}
+
 void TGxDisplayListIndexedMesh::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) {
   if (!Derive() || m_derived->box.IsEmpty()) return;
   GRxDrawTarget& target = *graphics->GetDrawTarget();
@@ -100,7 +118,7 @@ void TGxDisplayListIndexedMesh::OnDraw(TGxGraphicsContext* graphics, TGxPrimAttr
   }
   if (!aspects || aspects->GetFaces()) DrawFacets(target);
   if (m_silhouettes && (aspects ? aspects->GetEdges() : graphics->IsRenderStyleOn(TGxRenderStyle::Silhouettes)))
-    TGxDrawSilhouettes(*graphics, m_derived->points, m_derived->indices);
+    DrawSilhouettes(*graphics, *attributes, m_derived->points, m_derived->indices);
 }
 
 void TGxDisplayListIndexedMesh::DrawFacets(GRxDrawTarget& target) const {
