@@ -1,11 +1,13 @@
 #include "host/scene/lists/TGxSilhouettes.h"
 
 #include "host/graphics/values/GRxCamera.h"
+#include "host/graphics/values/GRxLineStyle.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
 #include <algorithm>
 #include <array>
 #include <bit>
+#include <cmath>
 #include <vector>
 
 // Equal even if they are no numbers; -0 is 0.
@@ -34,34 +36,96 @@ static std::vector<std::uint32_t> FirstAtSamePlace(GRxDrawTarget::Points points)
 // Of each triangle, and of each point by the triangles around it.
 enum EFacing : std::uint8_t { Neither = 0, Towards = 1, Away = 2, Both = Towards | Away };
 
-// How the triangles face the viewer of a device.
-static std::vector<EFacing> FacingsOf(GRxDrawTarget& device, GRxDrawTarget::Points points,
-                                      GRxDrawTarget::Indices triangles) {
-  constexpr double c_straight = 1e-10;  // the squared sine of a corner without area
-  const OlGeMatrix3d toModel = (device.GetCamera().GetViewingMatrix() * device.GetModelingMatrix()).inverse();
-  const bool isPerspective = device.GetCamera().GetProjectionType() == GRxCamera::Perspective;
-  const OlGePoint3d eye = toModel * OlGePoint3d();
-  const OlGeVector3d towardsViewer = toModel * OlGeVector3d(0, 0, 1);
+// The model as a device shows it.
+class Sight {
+ public:
+  explicit Sight(GRxDrawTarget& device)
+      : m_device(device),
+        m_isPerspective(device.GetCamera().GetProjectionType() == GRxCamera::Perspective),
+        m_toEye(device.GetCamera().GetViewingMatrix() * device.GetModelingMatrix()),
+        m_toModel(m_toEye.inverse()),
+        m_eye(m_toModel * OlGePoint3d()),
+        m_towardsViewer(m_toModel * OlGeVector3d::kZAxis),
+        m_line(device.GetLineStyle()) {}
 
+  EFacing FacingOf(const OlGePoint3d& a, const OlGePoint3d& b, const OlGePoint3d& c) const {
+    constexpr double c_straight = 1e-10;  // the squared sine of a corner without area
+    const OlGeVector3d ab = b - a, ac = c - a, normal = ab.crossProduct(ac);
+    if (normal.dotProduct(normal) <= c_straight * ab.dotProduct(ab) * ac.dotProduct(ac))
+      return Neither;  // as rounding has it
+    return normal.dotProduct(ToViewer(a)) >= 0 ? Towards : Away;
+  }
+
+  // A side at which one triangle faces the viewer and the other does not, each given by its third corner: whether the
+  // latter lies behind the former.
+  bool IsConvex(const OlGePoint3d& from, const OlGePoint3d& to, const OlGePoint3d& towards,
+                const OlGePoint3d& away) const {
+    const OlGeVector3d normal = (to - from).crossProduct(towards - from);
+    return (normal.dotProduct(ToViewer(from)) >= 0) == (normal.dotProduct(away - from) < 0);
+  }
+
+  // The direction on the screen, of unit length; none where one point hides the other.
+  OlGeVector3d Along(const OlGePoint3d& from, const OlGePoint3d& to) const {
+    const OlGeVector3d across = (m_toEye * (to - from)).crossProduct(RayTo(m_toEye * from));
+    const double length = std::hypot(across.x, across.y);
+    return length > 0 ? OlGeVector3d(across.y, -across.x, 0) / length : OlGeVector3d();
+  }
+
+  // The one across it. On the screen both triangles lie to one side, and this leads to the other.
+  OlGeVector3d AwayFrom(const OlGePoint3d& from, const OlGePoint3d& to, const OlGePoint3d& towards,
+                        const OlGePoint3d& away) const {
+    const OlGeVector3d along = Along(from, to), left(-along.y, along.x, 0);
+    return left.dotProduct(Along(from, towards) + Along(from, away)) > 0 ? -left : left;
+  }
+
+  // Half a pixel away from its point in both directions, wider lines so far that they overlap it by a pixel; and so
+  // many times that deeper.
+  GRxPoint3f Beside(const OlGePoint3d& point, const OlGeVector3d& one, const OlGeVector3d& other, double deeper) const {
+    constexpr double c_sharpest = 0.5;  // at sharper corners it stays nearer
+    const OlGePoint3d seen = m_toEye * point;
+    const double pixels = m_device.WorldToDevice(1.0, -seen.z);  // in a unit
+    if (!(pixels > 0)) return GRxPoint3f(point);
+    const double width = m_line.definition ? m_line.width * pixels : m_line.width;
+    const double aside = std::max(width / 2 - 1, 0.5) / pixels;
+    const double corner = std::max(1 + one.dotProduct(other), c_sharpest);
+    const OlGeVector3d ray = RayTo(seen);
+    return GRxPoint3f(point + m_toModel * (((one + other) / corner - ray * (deeper / ray.z)) * aside));
+  }
+
+ private:
+  OlGeVector3d ToViewer(const OlGePoint3d& point) const { return m_isPerspective ? m_eye - point : m_towardsViewer; }
+  OlGeVector3d RayTo(const OlGePoint3d& seen) const {  // as the eye has it, of any length
+    return m_isPerspective ? seen.asVector() : -OlGeVector3d::kZAxis;
+  }
+
+  GRxDrawTarget& m_device;
+  bool m_isPerspective;
+  OlGeMatrix3d m_toEye, m_toModel;
+  OlGePoint3d m_eye;
+  OlGeVector3d m_towardsViewer;
+  GRxLineStyle m_line;
+};
+
+static std::vector<EFacing> FacingsOf(const Sight& sight, GRxDrawTarget::Points points,
+                                      GRxDrawTarget::Indices triangles) {
   std::vector<EFacing> facings(triangles.size() / 3, Neither);
   for (std::size_t i = 0; i < facings.size(); ++i) {
     const std::uint32_t a = triangles[3 * i], b = triangles[3 * i + 1], c = triangles[3 * i + 2];
-    if (std::max({a, b, c}) >= points.size()) continue;
-    const OlGePoint3d corner = points[a];
-    const OlGeVector3d ab = OlGePoint3d(points[b]) - corner, ac = OlGePoint3d(points[c]) - corner;
-    const OlGeVector3d normal = ab.crossProduct(ac);
-    if (normal.dotProduct(normal) <= c_straight * ab.dotProduct(ab) * ac.dotProduct(ac))
-      continue;  // as rounding has it
-    facings[i] = normal.dotProduct(isPerspective ? eye - corner : towardsViewer) >= 0 ? Towards : Away;
+    if (std::max({a, b, c}) < points.size()) facings[i] = sight.FacingOf(points[a], points[b], points[c]);
   }
   return facings;
 }
 
 using Piece = std::array<std::uint32_t, 2>;  // from point to point
+struct Stretch {
+  Piece piece;
+  OlGeVector3d away;  // from its surface, on the screen, unless it is drawn like an edge
+  bool isConvex;
+};
 
 // Each piece begins where the one before it ended, as far as they meet: then dashes run on. Where a line starts depends
 // on its places alone, so that copies of a mesh have the same dashes.
-static std::vector<Piece> EndToEnd(const std::vector<Piece>& pieces, GRxDrawTarget::Points points) {
+static std::vector<Stretch> EndToEnd(const std::vector<Stretch>& pieces, GRxDrawTarget::Points points) {
   struct End {
     Place here, there;
     Piece piece;
@@ -70,12 +134,12 @@ static std::vector<Piece> EndToEnd(const std::vector<Piece>& pieces, GRxDrawTarg
   };
   std::vector<End> ends;
   for (std::size_t i = 0; i < pieces.size(); ++i)
-    for (const auto& [from, to] : {pieces[i], Piece{pieces[i][1], pieces[i][0]}})
+    for (const auto& [from, to] : {pieces[i].piece, Piece{pieces[i].piece[1], pieces[i].piece[0]}})
       ends.push_back({PlaceOf(points[from]), PlaceOf(points[to]), {from, to}, i});
   std::ranges::sort(ends);
   const auto endsAt = [&](const Place& place) { return std::ranges::equal_range(ends, place, {}, &End::here); };
 
-  std::vector<Piece> line;
+  std::vector<Stretch> line;
   std::vector<bool> isTaken(pieces.size());
   const auto takeFrom = [&](Place place) {
     for (;;) {
@@ -83,7 +147,7 @@ static std::vector<Piece> EndToEnd(const std::vector<Piece>& pieces, GRxDrawTarg
       const auto next = std::ranges::find_if(here, [&](const End& end) { return !isTaken[end.number]; });
       if (next == here.end()) return;
       isTaken[next->number] = true;
-      line.push_back(next->piece);
+      line.push_back({next->piece, pieces[next->number].away, pieces[next->number].isConvex});
       place = next->there;
     }
   };
@@ -110,18 +174,27 @@ static bool Bends(const GRxVector3f& one, const GRxVector3f& other) {
   return a.dotProduct(b) < c_smooth * a.length() * b.length();
 }
 
+// Whether two triangles at a side, each given by its third corner, meet as at an edge of the body. Round surfaces of so
+// few triangles are coarse.
+static bool IsEdge(const OlGePoint3d& from, const OlGePoint3d& to, const OlGePoint3d& one, const OlGePoint3d& other) {
+  constexpr double c_blunt = 0.8;  // the cosine of 37 degrees
+  const OlGeVector3d side = to - from, a = side.crossProduct(one - from), b = (other - from).crossProduct(side);
+  return a.dotProduct(b) < c_blunt * a.length() * b.length();
+}
+
 void TGxDrawSilhouettes(const TGxGraphicsContext& view, GRxDrawTarget::Points points, GRxDrawTarget::Indices triangles,
                         GRxDrawTarget::Normals normals) {
   if (DrawsFacesOfDrawingView(view)) return;
   GRxDrawTarget* device = view.GetDrawTarget();  // through a filter, camera and matrix need not belong together
   while (device->GetTarget()) device = device->GetTarget();
-  const std::vector<EFacing> facings = FacingsOf(*device, points, triangles);
+  const Sight sight(*device);
+  const std::vector<EFacing> facings = FacingsOf(sight, points, triangles);
   const std::vector<std::uint32_t> same = FirstAtSamePlace(points);
   const auto forEachSide = [&](auto f) {
     for (std::size_t i = 0; i < facings.size(); ++i) {
       if (facings[i] == Neither) continue;
       const std::uint32_t a = triangles[3 * i], b = triangles[3 * i + 1], c = triangles[3 * i + 2];
-      f(a, b, facings[i]), f(b, c, facings[i]), f(c, a, facings[i]);
+      f(a, b, c, facings[i]), f(b, c, a, facings[i]), f(c, a, b, facings[i]);
     }
   };
 
@@ -130,15 +203,16 @@ void TGxDrawSilhouettes(const TGxGraphicsContext& view, GRxDrawTarget::Points po
     Piece piece;  // the lower point first
     EFacing facing;
     Piece own;  // the triangle's copies of these points
+    std::uint32_t opposite;
     auto operator<=>(const Side&) const = default;
   };
   std::vector<std::uint8_t> around(points.size(), Neither);
   std::vector<Side> sides;
-  forEachSide([&](std::uint32_t from, std::uint32_t, EFacing facing) { around[same[from]] |= facing; });
-  forEachSide([&](std::uint32_t from, std::uint32_t to, EFacing facing) {
+  forEachSide([&](std::uint32_t from, std::uint32_t, std::uint32_t, EFacing facing) { around[same[from]] |= facing; });
+  forEachSide([&](std::uint32_t from, std::uint32_t to, std::uint32_t opposite, EFacing facing) {
     if ((around[same[from]] & around[same[to]]) != Both) return;
     if (same[from] > same[to]) std::swap(from, to);
-    sides.push_back({{same[from], same[to]}, facing, {from, to}});
+    sides.push_back({{same[from], same[to]}, facing, {from, to}, opposite});
   });
   std::sort(sides.begin(), sides.end());
 
@@ -147,18 +221,41 @@ void TGxDrawSilhouettes(const TGxGraphicsContext& view, GRxDrawTarget::Points po
     return normals.size() == points.size() && Bends(normals[one[0]], normals[other[0]]) &&
            Bends(normals[one[1]], normals[other[1]]);
   };
-  std::vector<Piece> pieces;
+  std::vector<Stretch> outline;
   for (std::size_t i = 1; i < sides.size(); ++i)
     if (const Side& one = sides[i - 1], &other = sides[i];
-        one.piece == other.piece && one.facing != other.facing && !isSharp(one.own, other.own))
-      pieces.push_back(one.piece);
+        one.piece == other.piece && one.facing != other.facing && !isSharp(one.own, other.own)) {
+      const OlGePoint3d from = points[one.piece[0]], to = points[one.piece[1]];
+      const OlGePoint3d towards = points[one.opposite], away = points[other.opposite];  // by the order of sides
+      outline.push_back({one.piece,
+                         IsEdge(from, to, towards, away) ? OlGeVector3d() : sight.AwayFrom(from, to, towards, away),
+                         sight.IsConvex(from, to, towards, away)});
+    }
+  outline = EndToEnd(outline, points);
 
+  // Half a pixel further in a round surface may be much nearer already, so the line lies beside it. Around a saddle it
+  // turns back now and then, along sides that lie behind their own surface: those follow the others. Where all do, as
+  // in a hole, it must not come forward as lines do, or the hole's rim would have a dot at either end.
+  constexpr double c_convex = -2, c_hollow = 4;
   std::vector<GRxPoint3f> ends;  // of their own: a render list copies what it is handed
   std::vector<std::uint32_t> segments;
-  for (const Piece& piece : EndToEnd(pieces, points))
-    for (const std::uint32_t point : piece) {
-      segments.push_back(static_cast<std::uint32_t>(ends.size()));
-      ends.push_back(points[point]);
+  const auto add = [&](std::uint32_t point, const Stretch& one, const Stretch& other) {
+    segments.push_back(static_cast<std::uint32_t>(ends.size()));
+    ends.push_back(sight.Beside(points[point], (other.isConvex ? other : one).away, (one.isConvex ? one : other).away,
+                                one.isConvex || other.isConvex ? c_convex : c_hollow));
+  };
+  for (std::size_t first = 0, next; first < outline.size(); first = next) {
+    for (next = first + 1; next < outline.size() && outline[next].piece[0] == outline[next - 1].piece[1];) ++next;
+    const bool isRing = outline[next - 1].piece[1] == outline[first].piece[0];
+    for (std::size_t i = first; i < next; ++i) {
+      const Stretch& own = outline[i];
+      const auto [from, to] = own.piece;
+      const auto end = [&](std::uint32_t here, std::uint32_t there) {  // at an edge, which is as wide as the line
+        return Stretch{{}, sight.Along(points[here], points[there]), own.isConvex};
+      };
+      add(from, i > first ? outline[i - 1] : isRing ? outline[next - 1] : end(from, to), own);
+      add(to, own, i + 1 < next ? outline[i + 1] : isRing ? outline[first] : end(to, from));
     }
+  }
   if (!ends.empty()) view.GetDrawTarget()->DrawLineSet(ends, segments);
 }

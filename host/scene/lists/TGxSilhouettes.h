@@ -9,6 +9,3 @@ class TGxGraphicsContext;
 // Nothing in the pass in which a drawing view draws its faces.
 void TGxDrawSilhouettes(const TGxGraphicsContext& view, GRxDrawTarget::Points points, GRxDrawTarget::Indices triangles,
                         GRxDrawTarget::Normals normals = {});
-
-// Their depth priority where lines are hidden by depth: a pixel beside one may be much nearer already.
-inline constexpr std::int32_t c_silhouettePriority = 128;

@@ -224,7 +224,6 @@ void TGxCacheShape::DrawSilhouettes(TGxGraphicsContext& view, const TGxCacheLook
   if (edges != m_pieces.end()) SetStyle(target, *edges);
   else target.SetColor({0, 0, 0, 1});
   SetLines(target, look, isHidden);
-  if (look.onlyHides || look.addsHiddenLines) target.SetDepthPriority(c_silhouettePriority);
   for (const Piece& piece : m_pieces)
     if (piece.kind == Piece::Triangles)
       TGxDrawSilhouettes(view, piece.points, piece.indices, look.hasLines ? piece.normals : GRxDrawTarget::Normals());

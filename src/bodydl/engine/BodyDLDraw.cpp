@@ -175,7 +175,7 @@ void DrawBody(BodyDLEngine& engine, std::int32_t level, std::int32_t mask, TGxGr
   TGxDisplayList* vertices = engine.GetVertexList();
   if (vertices && mask & BodyDrawMask::Vertices) vertices->Draw(graphics, attributes);
   if (faces && mask & BodyDrawMask::Silhouettes && !engine.Levels().HasWraps(level))
-    drawing.Silhouettes(*faces, mask & (BodyDrawMask::Edges | BodyDrawMask::EdgesApart));
+    drawing.Silhouettes(*faces, mask & BodyDrawMask::Edges);
   if (faces && mask & BodyDrawMask::SliceOutline) {
     const TGxVisualStyle* style = graphics->GetVisualStyle();
     const bool showsCaps = !style || style->GetRenderingMode() != TGxVisualStyle::WithoutCaps;

@@ -26,7 +26,6 @@ struct BodyDrawMask {
     Vertices = 4,  // T-spline bodies only
     Silhouettes = 8,
     SliceOutline = 16,  // where a section plane cuts the faces
-    EdgesApart = 32,    // in another draw. As with Edges, silhouettes then leave out the sharp ones
   };
 };
 

@@ -2,7 +2,6 @@
 
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "bodydl/solid/TGxBodyDisplayList.h"
-#include "host/scene/lists/TGxSilhouettes.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/view/TGxGraphicsContext.h"
@@ -108,20 +107,12 @@ void DrawBody(TGxBodyDisplayList& list, const BodyLook& look, TGxGraphicsContext
     if (look.onlyHides) target->SetDrawTo(GRxDrawTo::DepthOnly);
     draw(BodyDrawMask::Faces);
   }
-  constexpr std::int32_t c_edges = BodyDrawMask::Edges | BodyDrawMask::SliceOutline;
-  const std::int32_t edgesApart = look.mask & BodyDrawMask::Edges ? BodyDrawMask::EdgesApart : 0;
-  for (std::int32_t lines : {look.mask & c_edges, look.mask & BodyDrawMask::Silhouettes}) {
-    if (!lines) continue;
-    const GRxPushedState state(target);
-    if (lines == BodyDrawMask::Silhouettes) {
-      target->SetDepthPriority(c_silhouettePriority);
-      lines |= edgesApart;
-    }
-    if (look.addsHiddenLines) {
-      const GRxPushedState hidden(target);
-      ShowWhatIsHidden(view, *target);
-      draw(lines);
-    }
+  const std::int32_t lines = look.mask & ~BodyDrawMask::Faces;
+  if (!lines) return;
+  if (look.addsHiddenLines) {
+    const GRxPushedState hidden(target);
+    ShowWhatIsHidden(view, *target);
     draw(lines);
   }
+  draw(lines);
 }

@@ -105,7 +105,7 @@ TEST_F(DrawingTest, SilhouettesHaveTheColourOfTheEdgesWhateverThatOfTheFaces) {
   const GRxColor red(1, 0, 0, 1);
   cylinder.list.SetEdgeColor(red, 0);
   cylinder.list.SetFaceColor({0, 0, 1, 1}, 100);
-  for (const std::int32_t mask : {+BodyDrawMask::Silhouettes, BodyDrawMask::Silhouettes | BodyDrawMask::EdgesApart}) {
+  for (const std::int32_t mask : {+BodyDrawMask::Silhouettes, BodyDrawMask::Silhouettes | BodyDrawMask::Edges}) {
     cylinder.target.calls.clear();
     cylinder.list.Draw(mask, &cylinder.view, cylinder.view.GetPrimAttrCtx(), nullptr);
     EXPECT_GT(Drawn(cylinder.target).segments, 0u);

@@ -1,11 +1,13 @@
 #include "host/graphics/targets/GRxRecordingTarget.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayListIndexedMesh.h"
 #include "host/scene/lists/TGxDisplayListMesh.h"
 #include "host/scene/lists/TGxDisplayListPolyLine.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxVisualStyle.h"
 
 #include <gtest/gtest.h>
 
@@ -154,36 +156,58 @@ TEST(DisplayListMesh, RenderListsShareItsArrays) {
   EXPECT_EQ(mesh.BoundingBox().max, OlGePoint3d(7, 7, 7));
 }
 
-// A roof over the ridge from (0, 0, 1) to (0, 4, 1): from above no edge turns away, from the side the ridge does. Its
-// sides may have points of their own, as merged faces do.
-TEST(DisplayListMesh, DrawsSilhouettesWhereItTurnsAway) {
-  const GRxPoint3f left{-1, 0, 0}, front{0, 0, 1}, back{0, 4, 1}, right{1, 0, 0};
+// A flat roof over the ridge from (0, 0, 0.2) to (0, 4, 0.2): from above no edge turns away, from the side the ridge
+// does. Its sides may have points of their own, as merged faces do, and may both be inside out.
+TEST(DisplayListMesh, DrawsSilhouettesWhereItTurnsAwayAndBesideIt) {
+  const GRxPoint3f left{-1, 0, 0}, front{0, 0, 0.2f}, back{0, 4, 0.2f}, right{1, 0, 0};
+  OlGeMatrix3d mirroring = OlGeMatrix3d::scaling(0.5);
+  mirroring(2, 2) = -2;
   const struct {
     std::vector<GRxPoint3f> points;
     std::vector<std::uint32_t> triangles;
-  } roofs[] = {{{left, front, back, right}, {0, 1, 2, 1, 3, 2}},
-               {{left, front, back, front, right, back}, {0, 1, 2, 3, 4, 5}}};
-  for (const auto& [points, triangles] : roofs) {
-    TGxDisplayListMesh roof;
-    roof.SetPoints(points);
-    roof.SetConnectivity(triangles);
-    roof.PushAttribute(new TGxMeshAspectsPrimAttr(false, true, 1));
+    std::int32_t projection = GRxCamera::Parallel;
+    OlGeMatrix3d place = {};
+    float width = 1;
+    double aside = 0.5;  // pixels
+  } roofs[] = {
+      {{left, front, back, right}, {0, 1, 2, 1, 3, 2}},
+      {{left, front, back, front, right, back}, {0, 1, 2, 3, 4, 5}},
+      {{left, front, back, right}, {0, 2, 1, 1, 2, 3}},
+      {{left, front, back, right}, {0, 1, 2, 1, 3, 2}, GRxCamera::Perspective},
+      {{left, front, back, right}, {0, 1, 2, 1, 3, 2}, GRxCamera::Perspective, mirroring, 8, 3},
+  };
+  for (const auto& roof : roofs) {
+    SCOPED_TRACE(&roof - roofs);
+    TGxDisplayListMesh mesh;
+    mesh.SetPoints(roof.points);
+    mesh.SetConnectivity(roof.triangles);
+    mesh.PushAttribute(new TGxMeshAspectsPrimAttr(false, true, 1));
     GRxRecordingTarget target;
     TGxGraphicsContext view(&target);
+    target.SetModelingMatrix(roof.place);
+    target.SetLineStyle(GRxLineStyle(GRxLineStyle::Solid, roof.width));
     for (const auto& [eye, edges] : {std::pair(OlGePoint3d(0, 0, 10), 0u), std::pair(OlGePoint3d(10, 0, 0), 1u)}) {
       GRxWorldCamera camera;
       camera.SetPositionTargetUpVector(eye, {0, 0, 0}, {0, 1, 0});
+      camera.SetProjectionType(roof.projection);
       target.SetCamera(camera);
       target.calls.clear();
-      roof.Draw(&view, nullptr);
+      mesh.Draw(&view, nullptr);
       EXPECT_TRUE(target.Find("DrawIndexedMesh").empty());
       const auto lines = target.Find("DrawLineSet");
       ASSERT_EQ(lines.size(), edges);
       if (!edges) continue;
       const GRxPrimitive& ridge = lines[0]->primitives.at(0);
       ASSERT_EQ(ridge.indices.size(), 2u);
-      EXPECT_EQ(ridge.points[ridge.indices[0]], front);
-      EXPECT_EQ(ridge.points[ridge.indices[1]], back);
+      const auto pixelOf = [&](const GRxPoint3f& point) {
+        return target.WorldToDevice(roof.place * OlGePoint3d(point));
+      };
+      const OlGePoint2d middle = pixelOf({0, 2, 0});
+      for (const auto& [end, corner] : {std::pair(0, front), {1, back}}) {
+        const OlGePoint2d at = pixelOf(ridge.points[ridge.indices[end]]), was = pixelOf(corner);
+        EXPECT_NEAR((at.x - was.x) * (was.x > middle.x ? 1 : -1), roof.aside, 0.01);  // away from the roof,
+        EXPECT_NEAR((at.y - was.y) * (was.y < middle.y ? 1 : -1), roof.aside, 0.01);  // and no longer than it
+      }
     }
   }
 }
@@ -231,6 +255,30 @@ TEST(DisplayListMesh, DrawsSilhouettesFromEndToEndAndLeavesSharpEdgesToThoseWhoD
   }
 }
 
+TEST(DisplayListIndexedMesh, HasSilhouettesInTheColourOfEdges) {
+  TGxDisplayListIndexedMesh mesh;
+  mesh.SetPoints(std::vector<GRxPoint3f>{{-1, 0, 0}, {0, 0, 1}, {0, 4, 1}, {1, 0, 0}});
+  mesh.SetIndices(std::vector<std::uint32_t>{0, 1, 2, 1, 3, 2});
+  mesh.SetEnableSilhouettes(true);
+  const GRxColor red(1, 0, 0, 0.5f);
+  mesh.PushAttribute(new TGxColorMaterialPrimAttr(GRxMaterial(red), 1));
+  for (const bool standsOut : {false, true}) {
+    GRxRecordingTarget target;
+    TGxGraphicsContext view(&target);
+    TGxVisualStyle style;
+    style.UseContrastingColorForEdge(standsOut);
+    view.SetVisualStyle(&style);
+    view.SetRenderStyle(TGxRenderStyle::Silhouettes, true);
+    GRxWorldCamera camera;
+    camera.SetPositionTargetUpVector({10, 0, 0}, {0, 0, 0}, {0, 1, 0});
+    target.SetCamera(camera);
+    mesh.Draw(&view, nullptr);
+    const auto lines = target.Find("DrawLineSet");
+    ASSERT_EQ(lines.size(), 1u);
+    EXPECT_EQ(lines[0]->primitives.at(0).state->color, standsOut ? GRxColor(0, 0, 0, 0.5f) : red);
+  }
+}
+
 TEST(DisplayListMesh, PackedVectorsComeBack) {
   std::mt19937 dice(7);
   std::uniform_real_distribution<float> number(-1, 1);
@@ -254,8 +302,8 @@ TEST(DisplayListIndexedMesh, LeavesOutWhatItsPointsDoNotHold) {
   constexpr float c_none = std::numeric_limits<float>::quiet_NaN(), c_far = std::numeric_limits<float>::infinity();
   auto* points = RSe::New<TGxCoordinateSet>(
       segment, std::vector<GRxPoint3f>{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {9, 9, 9}, {c_none, 0, 0}, {0, 0, c_far}});
-  auto* indices = RSe::New<TGxCoordinateIndexSet>(
-      segment, std::vector<std::uint32_t>{4, 0, 1, 0, 1, 2, 0, 3, 6, 3, 5, 0, 3});
+  auto* indices =
+      RSe::New<TGxCoordinateIndexSet>(segment, std::vector<std::uint32_t>{4, 0, 1, 0, 1, 2, 0, 3, 6, 3, 5, 0, 3});
   TGxDisplayListIndexedMesh mesh;
   GRxRecordingTarget target;
   TGxGraphicsContext view(&target);
