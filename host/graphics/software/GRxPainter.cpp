@@ -4,13 +4,13 @@
 #include "host/graphics/images/GRxMarkerStyle.h"
 #include "host/graphics/software/GRxPen.h"
 #include "host/graphics/software/GRxSymbols.h"
+#include "host/graphics/software/GRxThreads.h"
+#include "host/utility/Held.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <limits>
-#include <system_error>
-#include <thread>
 #include <utility>
 
 namespace {
@@ -75,24 +75,6 @@ GRxFloat4 ColorAt(const GRxPrimitive& primitive, std::size_t index, float opacit
 // From here on several threads are worth their start.
 constexpr std::size_t c_manyPoints = 50'000, c_manyTriangles = 100'000;
 
-std::size_t ThreadCount() {
-  static const std::size_t c_count = std::clamp(std::thread::hardware_concurrency(), 1u, 8u);
-  return c_count;
-}
-
-// Calls f(0) to f(count - 1), each on a thread of its own as far as the system has some left.
-template <class F>
-void InParallel(std::size_t count, F f) {
-  std::vector<std::jthread> helpers;
-  std::size_t next = 1;
-  try {
-    for (; next < count; ++next) helpers.emplace_back(f, next);
-  } catch (const std::system_error&) {
-    for (; next < count; ++next) f(next);
-  }
-  f(0);
-}
-
 }  // namespace
 
 void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view,
@@ -121,8 +103,9 @@ void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std
   const bool isPicture = primitive.kind == GRxPrimitive::Marker && m_state->markers;  // with soft rims
   const bool isSeeThrough = isPicture || (m_paint.blends && m_paint.diffuse[3] < 1);
   if (!m_isFinishing && isSeeThrough && m_paint.depthTest && !m_paint.hidden) {
-    m_waitingMarks.push_back({primitive, view, movement ? *movement : OlGeMatrix3d()});
-    return m_waitingMarks.back().primitive.Keep();
+    WaitingMark mark{primitive, view, movement ? *movement : OlGeMatrix3d()};
+    mark.primitive.Keep();
+    return m_waitingMarks.push_back(std::move(mark));
   }
   GRxRaster raster(frame, m_paint);
   switch (primitive.kind) {
@@ -379,21 +362,21 @@ void GRxPainter::ProjectPoints(const GRxPrimitive& primitive) {
     }
   };
   if (count < c_manyPoints) return project(0, count);
-  const std::size_t parts = ThreadCount();
-  InParallel(parts, [&](std::size_t part) { project(count * part / parts, count * (part + 1) / parts); });
+  const std::size_t parts = GRxThreadCount();
+  GRxInParallel(parts, [&](std::size_t part) { project(count * part / parts, count * (part + 1) / parts); });
 }
 
 // Each thread first finds for a share of the triangles which bands of rows they touch, and then paints one band: each
 // pixel sees the triangles in their order.
 void GRxPainter::LargeMesh(GRxFrame& frame, GRxDrawTarget::Indices corners) const {
-  const std::size_t count = corners.size() / 3, parts = ThreadCount();
+  const std::size_t count = corners.size() / 3, parts = GRxThreadCount();
   const std::size_t rows = std::max<std::size_t>((frame.height + parts - 1) / parts, 1);  // of a band
   const auto bandOf = [&](double y) {
     return static_cast<std::size_t>(std::max(0.0, std::min(y, frame.height - 1.0))) / rows;
   };
 
   std::vector<std::vector<std::uint32_t>> touching(parts * parts);  // triangles, by part and band
-  InParallel(parts, [&](std::size_t part) {
+  GRxInParallel(parts, [&](std::size_t part) {
     for (std::size_t i = count * part / parts; i < count * (part + 1) / parts; ++i) {
       const std::uint32_t* corner = &corners[3 * i];
       if (std::max({corner[0], corner[1], corner[2]}) >= m_vertices.size()) continue;
@@ -403,7 +386,7 @@ void GRxPainter::LargeMesh(GRxFrame& frame, GRxDrawTarget::Indices corners) cons
       }
     }
   });
-  InParallel(parts, [&](std::size_t band) {
+  GRxInParallel(parts, [&](std::size_t band) {
     GRxRasterPaint paint = m_paint;
     paint.top = std::max(paint.top, static_cast<std::int32_t>(band * rows));
     paint.bottom = std::min(paint.bottom, static_cast<std::int32_t>((band + 1) * rows));
@@ -431,15 +414,12 @@ void GRxPainter::Triangles(GRxFrame& frame, const GRxPrimitive& primitive) {
     return LargeMesh(frame, primitive.indices);
   }
 
-  const auto batch = static_cast<std::uint32_t>(m_batches.size());
-  if (waits) m_batches.push_back({m_paint, {}});
   GRxRaster raster(frame, m_paint);
-
+  std::vector<std::uint32_t> waiting;
+  if (waits) waiting.reserve(3 * count);
   const auto paint = [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
-    const GRxRasterVertex &atA = m_vertices[a], &atB = m_vertices[b], &atC = m_vertices[c];
-    if (!waits) return raster.Triangle(atA, atB, atC);
-    const float depth = m_paint.DepthAt(Splat(static_cast<float>((atA.z + atB.z + atC.z) / 3)))[0];
-    m_waiting.push_back({depth, batch, {a, b, c}});
+    if (waits) waiting.insert(waiting.end(), {a, b, c});
+    else raster.Triangle(m_vertices[a], m_vertices[b], m_vertices[c]);
   };
 
   for (std::size_t i = 0; i < count; ++i) {
@@ -466,7 +446,7 @@ void GRxPainter::Triangles(GRxFrame& frame, const GRxPrimitive& primitive) {
     for (std::uint32_t k = first + 2; k < m_vertices.size(); ++k) paint(first, k - 1, k);
     if (!waits) m_vertices.resize(first);
   }
-  if (waits) m_batches[batch].vertices = std::move(m_vertices);
+  if (waits) m_glass.Add(m_paint, std::move(m_vertices), std::move(waiting));
 }
 
 void GRxPainter::AddBeyondNearPlane(const Corner (&triangle)[3]) {
@@ -490,21 +470,10 @@ void GRxPainter::AddBeyondNearPlane(const Corner (&triangle)[3]) {
 }
 
 void GRxPainter::Finish(GRxFrame& frame) {
-  std::ranges::stable_sort(m_waiting, std::greater(), &Waiting::depth);
-  for (const Waiting& triangle : m_waiting) {
-    Batch& batch = m_batches[triangle.batch];
-    if (batch.vertices.empty()) continue;  // memory ran out before it was complete
-    batch.paint.depthWrite = false;        // what lies behind in part, but was sorted before, still shines through
-    const auto& [a, b, c] = triangle.corners;
-    GRxRaster(frame, batch.paint).Triangle(batch.vertices[a], batch.vertices[b], batch.vertices[c]);
-  }
-  m_waiting.clear();
-  m_batches.clear();
-
-  m_isFinishing = true;
+  m_glass.Paint(frame);
+  const Held finishing(m_isFinishing, true);
   for (const WaitingMark& mark : std::exchange(m_waitingMarks, {}))
     Paint(frame, mark.primitive, mark.view, &mark.movement);
-  m_isFinishing = false;
 }
 
 void GRxPainter::Lines(GRxRaster& raster, const GRxPrimitive& primitive) {

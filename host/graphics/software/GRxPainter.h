@@ -1,13 +1,14 @@
 #pragma once
 
+#include "host/graphics/software/GRxGlass.h"
 #include "host/graphics/software/GRxRaster.h"
 #include "host/graphics/targets/GRxDrawState.h"
 
 class GRxPen;
 
-// Brings primitives from their model to the screen and has the rasteriser fill them in. Triangles that let something
-// shine through wait until Finish(), and then come farthest first; after them come such lines, markers and texts, and
-// all markers with pictures.
+// Brings primitives from their model to the screen and has the rasteriser fill them in. What lets something shine
+// through waits until Finish(): first such triangles, then such lines, markers and texts, and all markers with
+// pictures.
 class GRxPainter {
  public:
   // The movement comes after the modeling matrix; null: none.
@@ -20,15 +21,6 @@ class GRxPainter {
     OlGePoint3d point;
     GRxFloat4 normal{}, color{};
     float u = 0, v = 0;
-  };
-  struct Batch {  // waiting triangles that are painted alike
-    GRxRasterPaint paint;
-    std::vector<GRxRasterVertex> vertices;
-  };
-  struct Waiting {
-    float depth;
-    std::uint32_t batch;
-    std::uint32_t corners[3];
   };
   struct WaitingMark {
     GRxPrimitive primitive;
@@ -89,8 +81,7 @@ class GRxPainter {
 
   GRxRasterPaint m_paint;
   std::vector<GRxRasterVertex> m_vertices;
-  std::vector<Batch> m_batches;
-  std::vector<Waiting> m_waiting;
+  GRxGlass m_glass;
   std::vector<WaitingMark> m_waitingMarks;
   bool m_isFinishing = false;
 };

@@ -1,6 +1,7 @@
 #include "host/graphics/software/GRxRaster.h"
 
 #include "host/graphics/software/GRxCoverage.h"
+#include "host/graphics/software/GRxLayers.h"
 
 #include <algorithm>
 #include <cmath>
@@ -14,12 +15,6 @@ V Load(const void* from) {
   V value;
   std::memcpy(&value, from, sizeof value);
   return value;
-}
-
-bool IsNone(GRxInt4 mask) {
-  using Long2 = std::int64_t __attribute__((vector_size(16)));
-  const auto halves = reinterpret_cast<Long2>(mask);
-  return (halves[0] | halves[1]) == 0;
 }
 
 // 1 / square root, to five digits: a guess from the exponent, refined twice.
@@ -134,6 +129,7 @@ struct Face {
   double zRight, zDown;
   double depth, depthRight, depthDown;  // in the frame, at the first corner
   float nearest, farthest;              // depths of its corners
+  float back;                           // so far it has moved, for the sake of its edges
   float tolerance;
 
   bool isSeen = false;
@@ -148,9 +144,15 @@ struct Face {
 // Fills pixels, four in a row at a time. A mask holds -1 for each of the four that counts.
 class Filler {
  public:
-  Filler(GRxFrame& frame, const GRxRasterPaint& paint) : m_frame(frame), m_paint(paint) {}
+  Filler(GRxFrame& frame, const GRxRasterPaint& paint, GRxLayers* layers = nullptr)
+      : m_frame(frame), m_paint(paint), m_layers(layers) {}
 
   void Fill(Face& face, std::int32_t x, std::int32_t y, GRxInt4 mask) {
+    const std::size_t pixel = m_frame.At(x, y);
+    if (m_layers && m_layers->IsSecondRound()) {
+      mask &= m_layers->AreUnsorted(pixel);
+      if (!GRxIsAny(mask)) return;
+    }
     if (!face.isCovering) Place(face);
     const GRxRasterVertex& a = *face.a.vertex;
     const double dx = x + 0.5 - a.x, dy = y + 0.5 - a.y;
@@ -158,12 +160,16 @@ class Filler {
       const double z = a.z + face.zRight * dx + face.zDown * dy;
       for (int i = 0; i < 4; ++i) mask[i] &= -!IsCut(x + i + 0.5, y + 0.5, z + i * face.zRight);
     }
-    const std::size_t pixel = m_frame.At(x, y);
     const auto first = static_cast<float>(face.depth + face.depthRight * dx + face.depthDown * dy);
     const auto right = static_cast<float>(face.depthRight);
     const GRxFloat4 depth = Clamped(first + c_steps * right, face.nearest, face.farthest);
-    mask &= Passes(pixel, depth * (1 + GRxRasterPaint::c_rounding) - face.tolerance);
-    if (IsNone(mask)) return;
+    const GRxFloat4 reach = depth * (1 + GRxRasterPaint::c_rounding) - face.tolerance;
+    mask &= Passes(pixel, reach);
+    if (!GRxIsAny(mask)) return;
+    if (m_layers) {  // which no edges lie on
+      mask = m_layers->Take(pixel, mask, depth - face.back, reach - face.back);
+      if (!GRxIsAny(mask)) return;
+    }
     if (!face.isSeen) LookInto(face);
     if (face.isPlain) Put(pixel, mask, depth, face.plain);
     else PutVaried(face, x, y, mask, depth);
@@ -229,9 +235,10 @@ class Filler {
     face.depthRight = face.zRight * m_paint.scale;
     face.depthDown = face.zDown * m_paint.scale;
     const double slope = std::max(std::abs(face.depthRight), std::abs(face.depthDown));
-    const auto back = static_cast<float>(std::min<double>(m_paint.maxSlope * m_paint.StepAt(nearest), slope));
-    face.depth = a.z * m_paint.scale + m_paint.start + back;
-    const GRxFloat4 ends = m_paint.DepthAt(GRxFloat4{static_cast<float>(nearest), static_cast<float>(farthest)}, back);
+    face.back = static_cast<float>(std::min<double>(m_paint.maxSlope * m_paint.StepAt(nearest), slope));
+    face.depth = a.z * m_paint.scale + m_paint.start + face.back;
+    const GRxFloat4 ends =
+        m_paint.DepthAt(GRxFloat4{static_cast<float>(nearest), static_cast<float>(farthest)}, face.back);
     face.nearest = std::min(ends[0], ends[1]), face.farthest = std::max(ends[0], ends[1]);
     face.tolerance = m_paint.ToleranceAt(farthest);
   }
@@ -304,6 +311,8 @@ class Filler {
   }
 
   void Put(std::size_t pixel, GRxInt4 mask, GRxFloat4 depth, const Colors& colors) {
+    if (m_layers && m_layers->IsSecondRound())
+      return m_layers->Keep(pixel, mask, colors.red, colors.green, colors.blue, colors.opacity);
     if (m_paint.depthTest && m_paint.depthWrite) {
       float* const to = &m_frame.depths[pixel];
       depth = mask ? depth : Load<GRxFloat4>(to);
@@ -362,6 +371,7 @@ class Filler {
 
   GRxFrame& m_frame;
   const GRxRasterPaint& m_paint;
+  GRxLayers* m_layers;
 };
 
 // The area of a stroke.
@@ -417,13 +427,15 @@ float GRxRasterPaint::StepAt(double z) const {
   return stepAtFar + (stepAtFar - stepAtNear) * static_cast<float>(std::clamp(z, -1.0, 0.0));
 }
 
-GRxRaster::GRxRaster(GRxFrame& frame, const GRxRasterPaint& paint)
-    : m_frame(frame),
-      m_paint(paint),
-      m_left(std::max(paint.left, 0)),
-      m_top(std::max(paint.top, 0)),
-      m_right(std::max(std::min(paint.right, frame.width), m_left)),
-      m_bottom(std::max(std::min(paint.bottom, frame.height), m_top)) {}
+GRxRaster::GRxRaster(GRxFrame& frame, const GRxRasterPaint& paint, GRxLayers* layers)
+    : m_frame(frame), m_paint(paint), m_layers(layers) {
+  RECT most{0, 0, frame.width, frame.height};
+  if (layers) most = layers->Pixels();
+  m_left = std::max(paint.left, most.left);
+  m_top = std::max(paint.top, most.top);
+  m_right = std::max(std::min(paint.right, most.right), m_left);
+  m_bottom = std::max(std::min(paint.bottom, most.bottom), m_top);
+}
 
 void GRxRaster::Triangle(const GRxRasterVertex& first, const GRxRasterVertex& second, const GRxRasterVertex& third) {
   const Corner a(first);
@@ -431,9 +443,11 @@ void GRxRaster::Triangle(const GRxRasterVertex& first, const GRxRasterVertex& se
   const double minX = std::min(std::min(a.x, b.x), c.x), maxX = std::max(std::max(a.x, b.x), c.x);
   const double minY = std::min(std::min(a.y, b.y), c.y), maxY = std::max(std::max(a.y, b.y), c.y);
   constexpr double c_last = 1.0 / 256;  // a centre on the last corner may still count
-  const std::int32_t left = FirstPixel(minX, m_left, m_right), right = FirstPixel(maxX + c_last, m_left, m_right);
-  const std::int32_t top = FirstPixel(minY, m_top, m_bottom), bottom = FirstPixel(maxY + c_last, m_top, m_bottom);
-  if (left >= right || top >= bottom) return;
+  RECT pixels{FirstPixel(minX, m_left, m_right), FirstPixel(minY, m_top, m_bottom),
+              FirstPixel(maxX + c_last, m_left, m_right), FirstPixel(maxY + c_last, m_top, m_bottom)};
+  if (pixels.left >= pixels.right || pixels.top >= pixels.bottom) return;
+  if (m_layers && m_layers->IsSecondRound() && !m_layers->Narrow(pixels)) return;
+  const auto [left, top, right, bottom] = pixels;
 
   double area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);  // twice; positive when clockwise on the screen
   if (!(std::abs(area) > 0) || m_paint.culling == (area > 0 ? 1 : 2)) return;
@@ -441,7 +455,7 @@ void GRxRaster::Triangle(const GRxRasterVertex& first, const GRxRasterVertex& se
     std::swap(b, c);
     area = -area;
   }
-  Filler filler(m_frame, m_paint);
+  Filler filler(m_frame, m_paint, m_layers);
 
   Face face(a, b, c, area);
   const bool isNarrow = right - left <= 8;

@@ -10,6 +10,8 @@
 #include <span>
 #include <vector>
 
+class GRxLayers;
+
 // The rasteriser: fills the pixels of a picture with triangles, lines and dots. It knows neither cameras nor scenes;
 // whoever uses it has brought every point to the screen.
 
@@ -99,8 +101,8 @@ struct GRxRasterSpeck {
 // gets a pixel on it: no gaps, nothing blended twice.
 class GRxRaster {
  public:
-  // Both must outlive it.
-  GRxRaster(GRxFrame& frame, const GRxRasterPaint& paint);
+  // All must outlive it. With layers, triangles that let something shine through are sorted with others.
+  GRxRaster(GRxFrame& frame, const GRxRasterPaint& paint, GRxLayers* layers = nullptr);
 
   void Triangle(const GRxRasterVertex& a, const GRxRasterVertex& b, const GRxRasterVertex& c);
   void Line(const GRxRasterVertex& from, const GRxRasterVertex& to);       // one pixel wide, without the end point's
@@ -125,5 +127,6 @@ class GRxRaster {
  private:
   GRxFrame& m_frame;
   const GRxRasterPaint& m_paint;
+  GRxLayers* m_layers;                            // null: none
   std::int32_t m_left, m_top, m_right, m_bottom;  // the paint's, within the frame
 };

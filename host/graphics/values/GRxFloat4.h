@@ -27,6 +27,12 @@ inline GRxFloat4 Clamped(GRxFloat4 value, float low, float high) {
 #endif
 }
 
+inline bool GRxIsAny(GRxInt4 mask) {
+  using Long2 = std::int64_t __attribute__((vector_size(16)));
+  const auto halves = reinterpret_cast<Long2>(mask);
+  return (halves[0] | halves[1]) != 0;
+}
+
 // Red, green, blue and alpha between four numbers from 0 to 1 and four bytes, red first.
 inline std::uint32_t GRxPackColor(GRxFloat4 color) {
   const GRxInt4 bytes = __builtin_convertvector(Clamped(color, 0, 1) * 255.0f + 0.5f, GRxInt4);

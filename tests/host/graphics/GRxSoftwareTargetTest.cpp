@@ -186,6 +186,86 @@ TEST_F(GRxSoftwareTargetTest, SeeThroughFacesComeFarthestFirstFromEverySide) {
   }
 }
 
+// A floor, a wall that stands on it and a sign that lies on it: whichever triangles they consist of, and whichever
+// comes first, but for what lies in one plane.
+TEST_F(GRxSoftwareTargetTest, OfSeeThroughFacesEachPixelShowsTheNearerOverTheFarther) {
+  struct Face {
+    GRxColor color;
+    OlGePoint3d corner;
+    OlGeVector3d along, across;
+  };
+  const Face floor{{0, 0, 1, 0.5f}, {-4, -4, 0}, {8, 0, 0}, {0, 8, 0}};
+  const Face wall{{1, 0, 0, 0.5f}, {-3, 1, -1}, {6, 0, 0}, {0, 0, 3}};  // and goes through it
+  const Face sign{{0, 1, 0, 0.5f}, {-3.5, -3, 0}, {1, 0, 0}, {0, 1, 0}};
+  const auto draw = [&](const Face& face, int squares) {  // each way
+    for (int i = 0; i < squares * squares; ++i) {
+      const OlGeVector3d along = face.along / squares, across = face.across / squares;
+      const OlGePoint3d at = face.corner + along * (i % squares) + across * (i / squares);
+      const GRxPoint3f corners[] = {GRxPoint3f(at), GRxPoint3f(at + along), GRxPoint3f(at + along + across),
+                                    GRxPoint3f(at + across)};
+      Draw(face.color, corners);
+    }
+  };
+  camera.SetPositionTargetUpVector({0, -10, 10}, {0, 0, 0}, OlGeVector3d::kZAxis);
+  target.SetCamera(camera);
+  const double s = std::sqrt(0.5);  // of a height or a depth, as one sees it
+  for (const int squares : {1, 5}) {
+    for (const std::vector<Face>& faces :
+         {std::vector{floor, wall, sign}, std::vector{wall, floor, sign}, std::vector{floor, sign, wall}}) {
+      target.Clear(GRxBuffer::ColorAndDepth);
+      for (const Face& face : faces) draw(face, squares);
+      for (const double x : {-2.8, -0.3, 2.8}) {
+        EXPECT_TRUE(IsAbout(PixelAt(x, (1 + 1) * s), {0.75f, 0.25f, 0.5f, 1})) << x;    // the wall over the floor
+        EXPECT_TRUE(IsAbout(PixelAt(x, (1 - 0.5) * s), {0.5f, 0.25f, 0.75f, 1})) << x;  // and under it
+      }
+      EXPECT_TRUE(IsAbout(PixelAt(-3.1, -2.4 * s), {0.25f, 0.75f, 0.5f, 1}));
+    }
+  }
+}
+
+// Pixels in which triangles came in a wrong order are done again. Something that nobody sees makes them so.
+TEST_F(GRxSoftwareTargetTest, SeeThroughFacesShadeAlikeWhereTheyAreSorted) {
+  const GRxPoint3f points[] = {{-4, -4, 0}, {4, -4, 0}, {4, 4, 0}, {-4, 4, 0}};
+  const GRxVector3f normals[] = {{-0.6f, 0, 0.8f}, {0.6f, 0, 0.8f}, {0.6f, 0, 0.8f}, {-0.6f, 0, 0.8f}};
+  const std::uint32_t triangles[] = {0, 1, 2, 0, 2, 3};
+  std::vector<std::uint32_t> pictures[2];
+  for (const bool again : {false, true}) {
+    target.Clear(GRxBuffer::ColorAndDepth);
+    target.EnableTransparency(true);
+    for (const float opacity : {0.1f, 0.3f, 0.7f}) {  // in order, with a highlight that is brighter than white
+      GRxMaterial polished({0.9f, 0.5f, 0.1f, 1}, c_black, c_black, c_white, 20);
+      polished.SetTransparency(opacity);
+      target.SetMaterial(polished);
+      target.SetModelingMatrix(OlGeMatrix3d::translation({0, 0, opacity}));
+      target.DrawIndexedMesh(points, triangles, normals);
+    }
+    target.SetModelingMatrix({});
+    const GRxPoint3f slanted[] = {{-5, -5, -9}, {0, -5, 9}, {0, 5, 9}, {-5, 5, -9}};
+    if (again) Draw({0, 0, 0, 0}, slanted);
+    pictures[again] = target.Picture().colors;
+  }
+  EXPECT_EQ(pictures[0], pictures[1]);
+}
+
+TEST_F(GRxSoftwareTargetTest, SeeThroughFacesLookTheSameOnSeveralThreadsAndOnOne) {
+  GRxDisplay large({0, 0, 1200, 1000});
+  GRxSoftwareTarget window(&large);
+  window.SetCamera(camera);
+  window.EnableTransparency(true);
+  const auto picture = [&] {
+    window.Clear(GRxBuffer::ColorAndDepth);
+    for (const float slope : {-0.5f, 0.2f, 0.7f, -0.1f}) {  // they cross one another
+      const GRxPoint3f fan[] = {{-5, -5, -5 * slope}, {5, -5, 5 * slope}, {5, 5, 5 * slope}, {-5, 5, -5 * slope}};
+      window.SetColor({slope, 0.5f - slope, 0.5f, 0.4f});
+      window.DrawTriFan(fan);
+    }
+    return window.Picture().colors;
+  };
+  const std::vector<std::uint32_t> shared = picture();
+  const LastThreads none(0);
+  EXPECT_EQ(picture(), shared);
+}
+
 TEST_F(GRxSoftwareTargetTest, SeeThroughMarksLieOnWhatIsDrawnBehindThemLater) {
   GRxImage picture;  // black, half see-through
   picture.SetSize(1, 1);

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstddef>
+#include <exception>
+#include <mutex>
+#include <system_error>
+#include <thread>
+#include <vector>
+
+// How many threads share the work on a large picture.
+std::size_t GRxThreadCount();
+
+// Calls f(0) to f(count - 1), each on a thread of its own as far as the system has some left. What they throw comes out
+// here, once all have ended.
+template <class F>
+void GRxInParallel(std::size_t count, F f) {
+  std::exception_ptr failure;
+  std::mutex failing;
+  const auto run = [&](std::size_t part) {
+    try {
+      f(part);
+    } catch (...) {
+      const std::lock_guard lock(failing);
+      failure = std::current_exception();
+    }
+  };
+  {
+    std::vector<std::jthread> helpers;
+    std::size_t next = 1;
+    try {
+      for (; next < count; ++next) helpers.emplace_back(run, next);
+    } catch (const std::system_error&) {
+      for (; next < count; ++next) run(next);
+    }
+    run(0);
+  }
+  if (failure) std::rethrow_exception(failure);
+}
