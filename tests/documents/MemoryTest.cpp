@@ -13,14 +13,17 @@
 
 #include <atomic>
 #include <cstdlib>
+#include <thread>
 
 namespace {
 
 std::atomic<std::int64_t> s_bytesInUse = 0, s_bytesGranted = 0;
 constinit thread_local std::int64_t t_requestsToGrant = -1;  // before one is refused; negative: all
+constinit thread_local bool t_isTest = false;
+std::atomic<bool> s_grantsToTestOnly = false;  // and to no thread that it starts
 
 void* Allocate(std::size_t size) noexcept {
-  if (t_requestsToGrant-- == 0) return nullptr;
+  if (t_requestsToGrant-- == 0 || (s_grantsToTestOnly && !t_isTest)) return nullptr;
   void* block = std::malloc(std::max<std::size_t>(size, 1));
   const auto bytes = static_cast<std::int64_t>(malloc_usable_size(block));
   s_bytesInUse += bytes;
@@ -115,6 +118,44 @@ TEST(Memory, ThatRunsOutInAFrameEndsNothingButThatFrame) {
     };
     EXPECT_EXIT(showOften(), testing::ExitedWithCode(0), "") << recipe.name;
   }
+}
+
+// A see-through line waits until what is behind it is drawn, and one in a list until that is.
+TEST(Memory, ThatRunsOutBeforeALineIsKeptLeavesNothingOfIt) {
+  GRxDisplay display({0, 0, 32, 24});
+  for (const bool isListed : {false, true}) {
+    for (std::int64_t granted = 0; granted < 12; ++granted) {
+      GRxSoftwareTarget target(&display);
+      target.SetColor({0, 0, 0, 0.5f});
+      target.EnableTransparency(true);
+      const std::int32_t list = isListed ? target.BeginList() : 0;
+      {
+        const std::vector<GRxPoint3f> points(100);
+        t_requestsToGrant = granted;
+        try {
+          target.DrawLineStrip(points);
+        } catch (const std::bad_alloc&) {
+        }
+        t_requestsToGrant = -1;
+      }
+      if (isListed) target.EndList();
+      target.DrawList(list);
+      target.Finish();
+    }
+  }
+}
+
+TEST(Memory, ThatRunsOutOnAnotherThreadEndsTheFrameOfThisOne) {
+  if (std::thread::hardware_concurrency() < 2) GTEST_SKIP() << "meshes are drawn on one";
+  GRxDisplay display({0, 0, 32, 24});
+  GRxSoftwareTarget target(&display);
+  const GRxPoint3f points[] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}};
+  std::vector<std::uint32_t> triangles;
+  for (int i = 0; i < 100'000; ++i) triangles.insert(triangles.end(), {0, 1, 2});
+  t_isTest = s_grantsToTestOnly = true;
+  EXPECT_THROW(target.DrawIndexedMesh(points, triangles), std::bad_alloc);
+  s_grantsToTestOnly = false;
+  target.DrawIndexedMesh(points, triangles);
 }
 
 TEST(Memory, ForWhatAWindowSavesInEachFrameIsAskedForOnce) {

@@ -347,8 +347,9 @@ void GRxStateTarget::ApplyRealizationList(GRxChangeData& changes) {
 void GRxStateTarget::Draw(const GRxPrimitive& primitive) {
   ++m_activity.drawn;
   if (m_open.empty()) return Emit(primitive, primitive.view, nullptr);
-  m_open.back().primitives.push_back(primitive);
-  m_open.back().primitives.back().Keep();
+  GRxPrimitive kept = primitive;
+  kept.Keep();
+  m_open.back().primitives.push_back(std::move(kept));
 }
 
 GRxPrimitive GRxStateTarget::Start(GRxPrimitive::EKind kind, Points points, Indices indices, Normals normals,
