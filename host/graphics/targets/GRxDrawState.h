@@ -37,7 +37,7 @@ struct GRxDrawView {
   bool isClipping = false;
   CRect clipRegion;
   std::vector<Slice> slices;
-  std::vector<GRxLight> lights;
+  std::vector<GRxLight> lights;  // empty: one that shines from the eye, 0.7 diffuse and specular, 0.3 ambient
   std::int32_t drawTo = GRxDrawTo::ColorAndDepth;
 
   std::uint32_t ownParts = 0;   // set since the open list began,
@@ -56,13 +56,15 @@ struct GRxDrawState {
   OlGeMatrix3d modelingMatrix;
   GRxLineStyle lineStyle;
   GRxColor color{0, 0, 0, 1};
-  GRxMaterial material{color};  // the later of colour and material
-  std::int32_t faceCulling = GRxCulling::Off;
+  GRxMaterial material{color};                 // the later of colour and material
+  std::int32_t faceCulling = GRxCulling::Off;  // of the model: where its placement mirrors, front and back change sides
   bool isLit = true;
 
   bool depthTest = true;
   bool depthModify = true;
   std::int32_t depthFunction = GRxDepthFunction::NearerOrEqual;
+  // In steps towards the eye: 1/16384 of the depth between the camera's limits, or of 4 widths of the picture if that
+  // is less. In perspective this is so at the camera's target, and a step grows with the distance from the eye.
   std::int32_t depthPriority = 0;
   double nearest = 0, farthest = 1;
 
@@ -97,11 +99,13 @@ struct GRxPrimitive {
   GRxDrawTarget::Points points;
   GRxDrawTarget::Indices indices;
   GRxDrawTarget::Normals normals;
-  GRxDrawTarget::Colors colors;
+  GRxDrawTarget::Colors colors;  // as many as points: theirs; else those of triangles or segments
   GRxDrawTarget::TexCoords texCoords;
   std::span<const CloudPoint> cloud;
-  std::shared_ptr<const void> arrays;  // owns what these six point into; null: valid during the call only
-  BBox bounds;                         // of the points, or of a text; empty: not known
+  // Owns what these six point into, which never changes while somebody holds it: by this pointer a target recognises
+  // what it has uploaded before. Several primitives may share it. Null: valid during the call only.
+  std::shared_ptr<const void> arrays;
+  BBox bounds;  // of the points, or of a text; empty: not known
 
   bool isNeverCulled = false;
   std::int32_t marker = 0;

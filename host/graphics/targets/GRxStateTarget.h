@@ -173,9 +173,14 @@ class GRxStateTarget : public GRxDrawTarget {
   using State = std::shared_ptr<const GRxDrawState>;
   using View = std::shared_ptr<const GRxDrawView>;
 
-  // What shall appear, in the view that counts, which for a replayed list is not the primitive's own. Its arrays are
-  // valid during the call only. `movement` comes after the modeling matrix; null: none. Edges lie exactly on their
-  // faces: a depth buffer has to push faces back a little, by as much as their depth changes within a pixel.
+  // What shall appear, in the view that counts, which for a replayed list is not the primitive's own. `movement` comes
+  // after the modeling matrix; null: none. Edges lie exactly on their faces: a depth buffer has to push faces back a
+  // little, by as much as their depth changes within a pixel.
+  //
+  // What lets something shine through has to be held back until all is there that may lie behind it, and then to be
+  // blended, the nearer over the farther; but not faces that the view draws to the depths only. A frame has no end of
+  // its own: whoever shows or reads the picture blends what is held back, and Clear, Save and Restore need that done
+  // before.
   virtual void Emit(const GRxPrimitive&, const View&, const OlGeMatrix3d* /*movement*/) {}
 
   // The way of every primitive drawn: into the open list, else to Emit().
