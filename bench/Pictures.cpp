@@ -5,45 +5,86 @@
 #include "host/graphics/values/GRxGeometryResource.h"
 
 #include <cmath>
+#include <numbers>
 
 namespace {
 
-// A wavy sheet that covers a picture of 1600 by 1000 pixels, five pixels a triangle.
-void DrawTriangles(benchmark::State& state) {
-  constexpr std::uint32_t c_columns = 500, c_rows = 320;
+// A picture of 1600 by 1000 pixels, seen along the z axis.
+struct Window {
+  GRxDisplay display{CRect(0, 0, 1600, 1000)};
+  GRxSoftwareTarget target{&display};
+
+  Window() {
+    GRxWorldCamera camera(3.2, 2);
+    camera.SetPositionTargetUpVector({0, 0, 5}, {}, {0, 1, 0});
+    camera.SetDepthLimits(-1, -9);
+    target.SetCamera(camera);
+  }
+};
+
+// A sheet that is bent to a surface, as a render list. The surface answers a point and its normal for two numbers from
+// 0 to 1.
+template <class Surface>
+std::int32_t Sheet(GRxSoftwareTarget& target, std::uint32_t columns, std::uint32_t rows, Surface surface) {
   std::vector<GRxPoint3f> points;
   std::vector<GRxVector3f> normals;
   std::vector<std::uint32_t> corners;
-  for (std::uint32_t i = 0; i <= c_rows; ++i) {
-    for (std::uint32_t j = 0; j <= c_columns; ++j) {
-      const double x = 3.2 * j / c_columns - 1.6, y = 2.0 * i / c_rows - 1;
-      points.emplace_back(OlGePoint3d(x, y, 0.1 * std::sin(9 * x)));
-      normals.emplace_back(OlGeVector3d(-0.9 * std::cos(9 * x), 0, 1).normalize());
-      const std::uint32_t here = i * (c_columns + 1) + j, below = here + c_columns + 1;
-      if (i == c_rows || j == c_columns) continue;
+  for (std::uint32_t i = 0; i <= rows; ++i) {
+    for (std::uint32_t j = 0; j <= columns; ++j) {
+      const auto [point, normal] = surface(1.0 * j / columns, 1.0 * i / rows);
+      points.emplace_back(point);
+      normals.emplace_back(normal);
+      const std::uint32_t here = i * (columns + 1) + j, below = here + columns + 1;
+      if (i == rows || j == columns) continue;
       corners.insert(corners.end(), {here, here + 1, below, here + 1, below + 1, below});
     }
   }
+  const GRxOpenList list(&target);
+  target.DrawIndexedMesh(points, corners, normals);
+  return list.Id();
+}
 
-  GRxDisplay display(CRect(0, 0, 1600, 1000));
-  GRxSoftwareTarget target(&display);
-  GRxWorldCamera camera(3.2, 2);
-  camera.SetPositionTargetUpVector({0, 0, 5}, {}, {0, 1, 0});
-  camera.SetDepthLimits(-1, -9);
-  target.SetCamera(camera);
-  target.SetMaterial(GRxMaterial(GRxColor(0.8f, 0.5f, 0.3f, 1)));
-  GRxGeometryResource shared(std::make_shared<int>());
-  std::int32_t canvas;
-  {
-    const GRxOpenList list(&target);
-    canvas = list.Id();
-    target.DrawIndexedMesh(points, corners, normals, {}, {}, 0, -1, &shared);
-  }
+// A wavy sheet that covers the picture, five pixels a triangle.
+void DrawTriangles(benchmark::State& state) {
+  Window window;
+  window.target.SetMaterial(GRxMaterial(GRxColor(0.8f, 0.5f, 0.3f, 1)));
+  const std::int32_t canvas = Sheet(window.target, 500, 320, [](double u, double v) {
+    const double x = 3.2 * u - 1.6;
+    return std::pair(OlGePoint3d(x, 2 * v - 1, 0.1 * std::sin(9 * x)),
+                     OlGeVector3d(-0.9 * std::cos(9 * x), 0, 1).normalize());
+  });
   Time(state, 64e-3, 1, [&] {
-    target.Clear(GRxBuffer::ColorAndDepth);
-    target.DrawList(canvas);
+    window.target.Clear(GRxBuffer::ColorAndDepth);
+    window.target.DrawList(canvas);
   });
 }
 LINE("Drawing 320,000 shaded triangles of five pixels", DrawTriangles);
+
+// They stand in ten rows, one behind the other.
+void DrawGlass(benchmark::State& state) {
+  Window window;
+  const auto ball = [&](float opacity) {
+    window.target.SetMaterial(GRxMaterial(GRxColor(0.4f, 0.6f, 0.9f, opacity)));
+    window.target.EnableTransparency(opacity < 1);
+    return Sheet(window.target, 20, 10, [](double u, double v) {
+      const double around = 2 * std::numbers::pi * u, down = std::numbers::pi * v;
+      const OlGeVector3d normal(std::sin(down) * std::cos(around), std::sin(down) * std::sin(around), std::cos(down));
+      return std::pair(OlGePoint3d() + normal * 0.1, normal);
+    });
+  };
+  const auto draw = [&](std::int32_t list) {
+    window.target.Clear(GRxBuffer::ColorAndDepth);
+    for (int i = 0; i < 1000; ++i) {
+      const int column = i % 10, row = i / 10 % 10, layer = i / 100;
+      const OlGeVector3d place(0.3 * column - 1.4 + 0.01 * layer, 0.18 * row - 0.8, 0.2 * layer - 1);
+      window.target.DrawMovedList(list, OlGeMatrix3d::translation(place));
+    }
+    window.target.Finish();
+  };
+  const std::int32_t glass = ball(0.3f), solid = ball(1);
+  Compare(
+      state, 3, "drawing them opaque", [&] { draw(glass); }, [&] { draw(solid); });
+}
+LINE("Drawing 1,000 see-through balls", DrawGlass);
 
 }  // namespace
