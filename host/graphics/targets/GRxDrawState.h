@@ -98,8 +98,8 @@ struct GRxPrimitive {
   // Without indices the points count in their order.
   GRxDrawTarget::Points points;
   GRxDrawTarget::Indices indices;
-  GRxDrawTarget::Normals normals;
-  GRxDrawTarget::Colors colors;  // as many as points: theirs; else those of triangles or segments
+  GRxDrawTarget::Normals normals;  // those of the points; none: faces show their plain colour, without light
+  GRxDrawTarget::Colors colors;    // as many as points: theirs; else those of triangles or segments
   GRxDrawTarget::TexCoords texCoords;
   std::span<const CloudPoint> cloud;
   // Owns what these six point into, which never changes while somebody holds it: by this pointer a target recognises

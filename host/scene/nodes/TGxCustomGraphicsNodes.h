@@ -41,8 +41,8 @@ class TGxCustomGraphicsGroupDLNode : public TGxDisplayListNode {
  public:
   using TGxDisplayListNode::TGxDisplayListNode;
 
-  // The frame windows that show the group and all below it, in each of their panels. None listed: everywhere, also in
-  // pictures that are for no window. Not stored. Views that are open follow after Invalidate.
+  // The frames that show the group and all below it, in each window within them. None listed: everywhere, also in
+  // windows without a frame and in pictures that are for no window. Not stored. Open views follow after Invalidate.
   std::int32_t NumberOfVisibleViews() const { return static_cast<std::int32_t>(m_visibleViews.size()); }
   bool IsVisibleInView(CWnd* frame) const;
   const std::vector<CWnd*>& GetVisibleViews() const { return m_visibleViews; }
