@@ -1,16 +1,13 @@
 #include "host/scene/lists/TGxDisplayListIndexedMesh.h"
 
 #include "host/graphics/targets/GRxDrawTarget.h"
-#include "host/graphics/targets/GRxUtil.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
 #include "host/scene/lists/TGxShading.h"
 #include "host/scene/lists/TGxSilhouettes.h"
-#include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxFields.h"
 #include "host/scene/view/TGxGraphicsContext.h"
-#include "host/scene/view/TGxVisualStyle.h"
 
 #include <algorithm>
 #include <array>
@@ -94,15 +91,12 @@ BBox TGxDisplayListIndexedMesh::ComputeBox(TGxDLContext*) { return Derive() ? m_
 
 // --- Drawing ---------------------------------------------------------------------------------------------------------
 
-// They look like the edges of bodies, which have the colour in force unless the view wants them to stand out.
+// They look like the edges of bodies, which have the colour in force.
 static void DrawSilhouettes(const TGxGraphicsContext& view, TGxPrimAttrCtx& attributes, GRxDrawTarget::Points points,
                             GRxDrawTarget::Indices triangles) {
   GRxDrawTarget* target = view.GetDrawTarget();
-  const TGxVisualStyle* style = view.GetVisualStyle();
   auto* inForce = RSe::Cast<TGxColorMaterialPrimAttr>(attributes.Find(TGxPrimitiveAttrType::ColorMaterial));
-  const GRxColor color = GRxUtil::MakePreferenceRelatedColor(
-      inForce ? inForce->GetColor() : target->GetColor(), CurrentScheme().GetScreenAverageColor(),
-      style && style->UseContrastingColorForEdge(), style ? style->GetRenderingMode() : TGxVisualStyle::WithoutCaps);
+  const GRxColor color = view.LineColor(inForce ? inForce->GetColor() : target->GetColor());
   const GRxPushedState state(target);
   TGxColorMaterialPrimAttr(color, 0).ToTarget(*target, attributes);
   TGxDrawSilhouettes(view, points, triangles);

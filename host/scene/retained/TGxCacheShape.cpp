@@ -222,7 +222,7 @@ void TGxCacheShape::DrawSilhouettes(TGxGraphicsContext& view, const TGxCacheLook
   const GRxPushedState state(&target);
   const auto edges = std::ranges::find(m_pieces, Piece::Lines, &Piece::kind);
   if (edges != m_pieces.end()) SetStyle(target, *edges);
-  else target.SetColor({0, 0, 0, 1});
+  else target.SetColor(view.LineColor(look.material.value_or(m_mainMaterial).GetColor()));
   SetLines(target, look, isHidden);
   for (const Piece& piece : m_pieces)
     if (piece.kind == Piece::Triangles)

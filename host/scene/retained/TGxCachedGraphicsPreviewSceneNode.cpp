@@ -1,15 +1,12 @@
 #include "host/scene/retained/TGxCachedGraphicsPreviewSceneNode.h"
 
 #include "host/graphics/targets/GRxDrawTarget.h"
-#include "host/graphics/targets/GRxUtil.h"
 #include "host/runtime/RSeRow.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/retained/TGxCacheShape.h"
-#include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxGraphicsContext.h"
-#include "host/scene/view/TGxVisualStyle.h"
 
 RSE_REGISTER_TRANSIENT(TGxCachedGraphicsPreviewSceneNode, TGxSceneNode)
 
@@ -52,14 +49,10 @@ BBox TGxCachedGraphicsPreviewSceneNode::BoundingBox(TGxSceneContext* context) {
 static TGxCacheLook LookOf(const TGxCacheLeaf& leaf, const TGxGraphicsContext& view) {
   if (!TGxCacheLeaf::IsBody(leaf.kind)) return {};
   TGxCacheLook look = TGxCacheLook::OfBodyIn(view);
-  const TGxVisualStyle* style = view.GetVisualStyle();
   const GRxMaterial& material = leaf.shape->MainMaterial();
   if (leaf.kind != TGxSceneNode::Body) return look;
   const GRxColor own = material == GRxMaterial() ? GRxColor(0, 0, 0, 1) : material.GetColor();
-  const FWxColorScheme& scheme = CurrentScheme();
-  look.lineColor = GRxUtil::MakePreferenceRelatedColor(own, scheme.GetScreenAverageColor(),
-                                                       style && style->UseContrastingColorForEdge(),
-                                                       style ? style->GetRenderingMode() : TGxVisualStyle::WithoutCaps);
+  look.lineColor = view.LineColor(own);
   return look;
 }
 

@@ -1,8 +1,11 @@
 #include "host/scene/view/TGxGraphicsContext.h"
 
 #include "host/graphics/software/GRxSoftwareTarget.h"
+#include "host/graphics/targets/GRxUtil.h"
 #include "host/graphics/values/GRxDevice.h"
+#include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
+#include "host/scene/view/TGxVisualStyle.h"
 
 #include <algorithm>
 
@@ -36,6 +39,13 @@ TGxGraphicsContext::TGxGraphicsContext(GRxDrawTarget* target)
 TGxGraphicsContext::~TGxGraphicsContext() = default;
 
 GRxDisplay* TGxGraphicsContext::GetDisplay() const { return dynamic_cast<GRxDisplay*>(GetDrawTarget()->GetDevice()); }
+
+GRxColor TGxGraphicsContext::LineColor(const GRxColor& own) const {
+  const TGxVisualStyle* style = GetVisualStyle();
+  if (!style) return own;
+  return GRxUtil::MakePreferenceRelatedColor(own, CurrentScheme().GetScreenAverageColor(),
+                                             style->UseContrastingColorForEdge(), style->GetRenderingMode());
+}
 
 double TGxGraphicsContext::GetModelTolerance() const {
   constexpr double withoutView = 0.01;

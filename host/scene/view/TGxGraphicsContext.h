@@ -75,6 +75,9 @@ class TGxGraphicsContext {
   TGX_GET(const TGxVisualStyle*, VisualStyle, nullptr)  // not owned
   TGX_GET(TGxGroundPlane*, GroundPlane, nullptr)        // not owned
 
+  // Of edges and outlines: their own, unless the visual style wants them to contrast with the screen.
+  GRxColor LineColor(const GRxColor& own) const;
+
   // --- How fine: up to TGxDisplayPreferences::MaxFacetingMagnification, whatever is set here ------------------------
   // The largest distance between a surface and its triangles, in model units and above 0. Unless it is set it follows
   // the camera: as many pixels at the target as the device tolerance says.

@@ -3,7 +3,6 @@
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/attributes/WorkFeatureAttributes.h"
-#include "host/graphics/targets/GRxUtil.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/view/FWxColorScheme.h"
@@ -42,11 +41,8 @@ GRxColor WireFrameColor(const PMxPartDrawAttr& draw) {
 }
 
 void BecomeWireFrame(BodyLook& look, const Inputs& inputs, const View& view, bool isSliced) {
-  const TGxVisualStyle* style = view.GetVisualStyle();
   look.mask = Mask::Edges | Mask::Silhouettes | (isSliced ? Mask::SliceOutline : 0);
-  look.colors.edgeColor = GRxUtil::MakePreferenceRelatedColor(
-      WireFrameColor(*inputs.GetDrawAttr()), CurrentScheme().GetScreenAverageColor(),
-      style && style->UseContrastingColorForEdge(), style ? style->GetRenderingMode() : TGxVisualStyle::WithoutCaps);
+  look.colors.edgeColor = view.LineColor(WireFrameColor(*inputs.GetDrawAttr()));
 }
 
 // The user's own choice counts for faces as it is. Where they only hide, lines are all that shows of the body.

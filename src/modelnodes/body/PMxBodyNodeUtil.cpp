@@ -3,14 +3,12 @@
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/WorkFeatureAttributes.h"
 #include "framework/core/IsA.h"
-#include "host/graphics/targets/GRxUtil.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/nodes/TGxSceneNode.h"
 #include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
-#include "host/scene/view/TGxVisualStyle.h"
 
 class SCxSketchNode;
 
@@ -49,10 +47,7 @@ FaceMatAndEdgeCol PMxBodyNodeUtil::GenerateMaterial(TGxGraphicsContext* graphics
   switch (role ? role->GetRole() : PMxPartRoleAttr::Active) {
     case PMxPartRoleAttr::Active: {
       TakeStyle(*look, colors);
-      const TGxVisualStyle* style = graphics ? graphics->GetVisualStyle() : nullptr;
-      colors.edgeColor = GRxUtil::MakePreferenceRelatedColor(
-          colors.edgeColor, CurrentScheme().GetScreenAverageColor(), style && style->UseContrastingColorForEdge(),
-          style ? style->GetRenderingMode() : TGxVisualStyle::WithoutCaps);
+      if (graphics) colors.edgeColor = graphics->LineColor(colors.edgeColor);
       if (isPlaneLike) {
         TakeWorkPlane(workPlane, colors);
         const bool isOwnLook = own && own->Find<PMxPartDrawAttr>().get() == look;

@@ -10,7 +10,6 @@
 #include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/framework/styles/PMxColorStylePrimAttr.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
-#include "host/graphics/targets/GRxUtil.h"
 #include "host/graphics/values/GRxDriverSettings.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/nodes/TGxCapperContext.h"
@@ -22,7 +21,6 @@
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxMarkedStack.h"
-#include "host/scene/view/TGxVisualStyle.h"
 #include "modelnodes/body/BodySectionCaps.h"
 #include "modelnodes/body/PMxBodyNodeUtil.h"
 #include "modelnodes/custom/TGxCustomBodyNode.h"
@@ -65,11 +63,8 @@ struct Surroundings {
 };
 
 void SetMaterial(FaceMatAndEdgeCol& colors, const GRxMaterial& material, const View& view) {
-  const TGxVisualStyle* style = view.GetVisualStyle();
   colors.faceMaterial = material;
-  colors.edgeColor = GRxUtil::MakePreferenceRelatedColor(
-      material.GetColor(), CurrentScheme().GetScreenAverageColor(), style && style->UseContrastingColorForEdge(),
-      style ? style->GetRenderingMode() : TGxVisualStyle::WithoutCaps);
+  colors.edgeColor = view.LineColor(material.GetColor());
 }
 
 // `own`: the colour of the whole list; may be null.
