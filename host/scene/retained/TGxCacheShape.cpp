@@ -131,6 +131,13 @@ TGxCacheLook TGxCacheLook::OfBodyIn(const TGxGraphicsContext& view) {
   return look;
 }
 
+// Shaded in line drawings too.
+TGxCacheLook TGxCacheLook::OfMeshIn(const TGxGraphicsContext& view) {
+  TGxCacheLook look = OfBodyIn(view);
+  look.onlyHides = look.addsHiddenLines = look.hasSilhouettes = false;
+  return look;
+}
+
 bool TGxCacheShape::Piece::IsSound() const {
   const std::size_t corners = CornersOf(*this);
   if (kind > Markers || points.empty() || (corners ? indices.empty() || indices.size() % corners : !indices.empty()))

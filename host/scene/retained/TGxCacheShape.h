@@ -20,7 +20,9 @@ struct TGxQVRRenderItemData;
 
 // How one drawing of a shape differs from the shape itself.
 struct TGxCacheLook {
-  static TGxCacheLook OfBodyIn(const TGxGraphicsContext& view);  // as its styles ask, in the shape's own colours
+  // As the view's styles ask, in the shape's own colours.
+  static TGxCacheLook OfBodyIn(const TGxGraphicsContext& view);
+  static TGxCacheLook OfMeshIn(const TGxGraphicsContext& view);
 
   bool hasFaces = true, hasLines = true;
   bool hasSilhouettes = false;   // in the colour of the lines; they hold for one camera

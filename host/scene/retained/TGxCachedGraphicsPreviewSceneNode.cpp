@@ -48,6 +48,7 @@ BBox TGxCachedGraphicsPreviewSceneNode::BoundingBox(TGxSceneContext* context) {
 // Edges have the colour of their body, unless the view wants them to stand out.
 static TGxCacheLook LookOf(const TGxCacheLeaf& leaf, const TGxGraphicsContext& view) {
   if (!TGxCacheLeaf::IsBody(leaf.kind)) return {};
+  if (leaf.kind == TGxSceneNode::MeshBody) return TGxCacheLook::OfMeshIn(view);
   TGxCacheLook look = TGxCacheLook::OfBodyIn(view);
   const GRxMaterial& material = leaf.shape->MainMaterial();
   if (leaf.kind != TGxSceneNode::Body) return look;

@@ -207,7 +207,9 @@ void TGxCachedGraphicsSceneNode::RealizeShape(TGxRealizationContext& context) {
   View& view = *render.GraphicsContext();
   const bool isCut = view.SectionState() & View::SlicingOn && !context.TestFlag(Realization::NoCapping);
   const GCRenderStyleSetter recording(&view, TGxRenderStyle::RecordingList);
-  const TGxCacheLook look = LookIn(render);
+  TGxCacheLook look = LookIn(render);
+  if (NodeType() == MeshBody && context.IsTransient())  // a raster view that lasts, where live ones have them
+    look.hasSilhouettes = view.IsRenderStyleOn(TGxRenderStyle::Silhouettes);
   const GRxOpenList list(view.GetDrawTarget());
   if (list.Id() <= 0) return;
   DrawShape(render, look, isCut);

@@ -93,7 +93,8 @@ TGxCacheLook LookOfCachedBody(const TGxCacheShape& shape, const BodyKind& kind, 
   return look;
 }
 
-TGxCacheLook LookOfCachedMesh(TGxCacheLook look, const TGxSceneNode* part, const TGxRenderContext& render) {
+TGxCacheLook LookOfCachedMesh(const TGxSceneNode* part, const TGxRenderContext& render) {
+  TGxCacheLook look = TGxCacheLook::OfMeshIn(*render.GraphicsContext());
   const SmartPtr<Inputs> inputs = Inputs::Of(render);
   if (const PMxPartDrawAttr* draw = inputs->GetDrawAttr()) {
     const FaceMatAndEdgeCol colors = ColorsOfMeshBody(*draw, inputs->GetRoleAttr());

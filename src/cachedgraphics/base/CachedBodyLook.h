@@ -11,7 +11,7 @@ struct CapColors;
 // the rules of live bodies. The owner, which may be null, is the cached part: its own colour is in the shape already.
 TGxCacheLook LookOfCachedBody(const TGxCacheShape& shape, const BodyKind& kind, const TGxSceneNode* owner,
                               TGxRenderContext& render);
-TGxCacheLook LookOfCachedMesh(TGxCacheLook inView, const TGxSceneNode* part, const TGxRenderContext& render);
+TGxCacheLook LookOfCachedMesh(const TGxSceneNode* part, const TGxRenderContext& render);
 
 // Of what closes a shape that is drawn in that look.
 CapColors CapColorsOf(const TGxCacheShape& shape, const TGxCacheLook& look, const TGxGraphicsContext& view);

@@ -163,9 +163,7 @@ void KWxCachedGraphicsMeshBodyNode::Compile(TGxCompileContext* context) {
 TGxCacheLook KWxCachedGraphicsMeshBodyNode::LookIn(TGxRenderContext& context) {
   RSeRef<KWxCachedGraphicsComponentNode> part = ComponentNode();
   while (const auto* group = dynamic_cast<CachedGroupNode*>(part.GetTarget())) part = group->ComponentNode();
-  TGxCacheLook look = CachedLeafNode::LookIn(context);
-  look.onlyHides = false;  // meshes are shaded in line drawings too
-  return LookOfCachedMesh(look, part.GetTarget(), context);
+  return LookOfCachedMesh(part.GetTarget(), context);
 }
 
 void KWxCachedGraphicsMeshBodyNode::RealizeNode(TGxRealizationContext* context) {

@@ -118,6 +118,8 @@ TEST_F(CachedBodyLooks, AreThoseOfTheLiveBody) {
       {"a quarter left", Twins::Solid, c_shaded, [](auto& root) { Cut(root, Section::CutByEither); }},
       {"halved surface", Twins::Surface, c_shaded, halved},
       {"mesh", Twins::Mesh, c_shaded, plain},
+      {"mesh among hidden lines", Twins::Mesh, Style::Faces | Style::Edges | Style::HiddenLines, plain},
+      {"mesh without edges among hidden lines", Twins::Mesh, Style::Faces | Style::HiddenLines, plain},
       {"inactive mesh", Twins::Mesh, c_shaded,
        [](auto& root) { PushAttr<PMxPartRoleAttr>(root, PMxPartRoleAttr::EnabledInactive)->SetPriority(2); }},
       {"halved mesh", Twins::Mesh, c_shaded, halved},
