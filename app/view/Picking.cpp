@@ -7,7 +7,7 @@
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/nodes/TGxDataUtil.h"
-#include "host/scene/retained/TGxCacheShape.h"
+#include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
 #include "host/scene/view/FWxColorScheme.h"
 #include "host/scene/view/TGxGraphicsContext.h"
@@ -89,12 +89,12 @@ struct Foremost {
 
 static bool IsSeenThrough(const Hit& face, CanvasView& view) {
   const RSeRef<TGxSceneNode> node = face.path.Top();
-  if (const auto* leaf = RSe::Cast<TGxCachedGraphicsSceneNode>(node.GetTarget()))
-    return leaf->ShownShape() && leaf->ShownShape()->MainMaterial().GetTransparency() < 1;
-  auto* body = RSe::Cast<PMxBodyNode>(node.GetTarget());
-  TGxSceneContext occurrence(&view.Context());
+  TGxRenderContext occurrence(&view.Context());
   occurrence.Path(face.path);
-  return body && body->HiddenSidesOfHighlight(occurrence) == GRxCulling::Off;
+  auto* leaf = RSe::Cast<TGxCachedGraphicsSceneNode>(node.GetTarget());
+  if (leaf && leaf->ShownShape()) return leaf->IsSeenThrough(occurrence);
+  auto* body = RSe::Cast<PMxBodyNode>(leaf ? leaf->ShownFullGfxNode() : node.GetTarget());
+  return body && body->IsSeenThrough(occurrence);
 }
 
 // Some lines are within reach only because the wall before them is thin. Those are not met in their own place.

@@ -144,16 +144,21 @@ TEST(CanvasView, AClickTakesTheEdgeThatItIsOnAndNotItsNeighbour) {
 TEST(CanvasView, AClickTakesAnEdgeBehindAThinSheetOnlyWhereThatCanBeSeenThrough) {
   const struct {
     const char* what;
-    bool hasFaces;
+    bool hasFaces, isCut;
     float opacity;
     MIxKind taken;
-  } cases[] = {
-      {"metal", true, 1, MIxKind::Face}, {"glass", true, 0.4f, MIxKind::Edge}, {"wires", false, 1, MIxKind::Edge}};
-  for (const auto& [what, hasFaces, opacity, taken] : cases) {
+  } cases[] = {{"metal", true, false, 1, MIxKind::Face},
+               {"metal, cut elsewhere", true, true, 1, MIxKind::Face},
+               {"glass", true, false, 0.4f, MIxKind::Edge},
+               {"wires", false, false, 1, MIxKind::Edge}};
+  for (const auto& [what, hasFaces, isCut, opacity, taken] : cases) {
     Document document;
     Part part(document);
     part.Add(mix::make_box(document.Partition(), {4, 4, 0.05}, At(-2, -2)), {0.5f, 0.6f, 0.7f, opacity});
     part.Add(mix::make_box(document.Partition(), {0.5, 3, 1}, At(0, -1.5, -1)));
+    const auto section = PushAttr<TGxSceneSliceCapAttr>(part.Node());
+    section->SetSlicingMode(isCut ? TGxSceneSliceCapAttr::OnePlane : TGxSceneSliceCapAttr::Off);
+    section->SetPlane(0, OlGePlane({-1, 0, 0}, OlGeVector3d::kXAxis));
     Canvas canvas(1, 1, 400, 400);
     CanvasView view(canvas, 0, document.SceneRoot());
     view.From(OlGeVector3d::kZAxis, OlGeVector3d::kYAxis);

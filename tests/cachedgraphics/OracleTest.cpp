@@ -1,6 +1,7 @@
 // A cached scene shows what the live one shows, whatever is done to the documents. Each edit is made twice: in a
 // workspace that has opened the rig from its cache, and in one that knows nothing of caches.
 
+#include "app/assembly/SampleParts.h"
 #include "app/mesh/MeshFolder.h"
 #include "app/mesh/Scanner.h"
 #include "app/sketch/Sketch.h"
@@ -319,6 +320,38 @@ TEST(Oracle, HoldsUnderSections) {
     before = after;
   }
   EXPECT_EQ(cached.workspace.FilesRead(), std::vector<WString>{TestRig::c_name});
+}
+
+// Of two equal sheets, each with a rib under it, the assembly makes one see-through.
+TEST(Oracle, HoldsForClicksOnEdgesBehindGlass) {
+  const ScratchFolder folder;
+  CachedWorkspace cached(folder.path);
+  NewPart sheet(cached, u"sheet.part", c_steel), rib(cached, u"rib.part", c_steel);
+  sheet.Add(mix::make_box(sheet.partition, {4, 4, 0.05}, At(-2, -2)));
+  rib.Add(mix::make_box(rib.partition, {0.5, 3, 1}, At(0, -1.5, -1)));
+  Assembly both = cached.NewAssembly(u"both.assembly");
+  const std::uint32_t metal = both.Place(u"sheet.part", At(-2)), glass = both.Place(u"sheet.part", At(2));
+  const std::uint32_t behindGlass = both.Place(u"rib.part", At(2));
+  both.Place(u"rib.part", At(-2));
+  both.SetColor({glass}, {0.5f, 0.6f, 0.7f, 0.4f});
+  ASSERT_TRUE(cached.SaveAll());
+
+  const std::unique_ptr<CachedAssembly> lightWeight = cached.OpenLightWeight(u"both.assembly");
+  ASSERT_TRUE(lightWeight->IsFromCache());
+  for (const bool isCached : {false, true}) {
+    Canvas canvas(1, 1, 800, 400);
+    CanvasView view(canvas, 0, &both.Node());
+    if (isCached) lightWeight->ShowIn(view.Walk(), view.Context());
+    else CachedAssembly::ShowModelsIn(view.Walk());
+    view.From(OlGeVector3d::kZAxis, BBox({-4, -2, -1}, {4, 2, 0}), OlGeVector3d::kYAxis);
+    view.Context().GetCamera().SetFieldOfView(-4, 4, -2, 2);
+    view.Draw();
+    for (const auto& [x, taken] : {std::pair(-2.0, metal), std::pair(2.0, behindGlass)}) {
+      const auto hits = PickAt(view, PlaceOf(view.Context().GetCamera(), {x, 0.3, 0}));
+      ASSERT_EQ(hits.size(), 1u);
+      EXPECT_EQ(OccurrenceAlong(hits[0].path), InstanceIds{taken}) << isCached;
+    }
+  }
 }
 
 }  // namespace

@@ -233,6 +233,14 @@ TGxCacheLook TGxCachedGraphicsSceneNode::LookIn(TGxRenderContext& context) {
   return IsBody() ? TGxCacheLook::OfBodyIn(*context.GraphicsContext()) : TGxCacheLook();
 }
 
+bool TGxCachedGraphicsSceneNode::IsSeenThrough(TGxRenderContext& context) {
+  const TGxCacheShape* shape = ShownShape();
+  if (!shape) return false;
+  const TGxCacheLook look = LookIn(context);
+  const GRxMaterial& material = look.material ? *look.material : shape->MainMaterial();
+  return !look.hasFaces || (!look.onlyHides && look.opacity.value_or(material.GetTransparency()) < 1);
+}
+
 void TGxCachedGraphicsSceneNode::DrawShape(TGxRenderContext& context, TGxCacheLook look, bool isCut) {
   View& view = *context.GraphicsContext();
   GRxDrawTarget& target = *view.GetDrawTarget();

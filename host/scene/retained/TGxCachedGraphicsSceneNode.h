@@ -54,6 +54,7 @@ class TGxCachedGraphicsSceneNode : public TGxSceneNode {
   // What it shows now; at most one of the two is not null.
   const TGxCacheShape* ShownShape() const;
   TGxSceneNode* ShownFullGfxNode() const;
+  bool IsSeenThrough(TGxRenderContext& context);  // the shape, in the look that it has where the context stands
 
   // Counts only without a context; with one the box is that of what is shown.
   void SetBoundingBox(const BBox& box);

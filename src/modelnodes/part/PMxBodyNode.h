@@ -221,6 +221,7 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
   }
   bool DrawEdges(const MIxDualCurrency& face, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes);
   bool DrawSilhouettes(const MIxDualCurrency& face, TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes);
+  bool IsSeenThrough(const TGxSceneContext& occurrence);  // what lies behind its faces shows
   // Which sides of its faces (GRxCulling) a highlight of some of them has to hide: those that the body hides, unless it
   // can be seen through and the eye stands outside its box.
   std::int32_t HiddenSidesOfHighlight(const TGxSceneContext& occurrence);

@@ -162,15 +162,18 @@ static bool IsEyeWithin(const BBox& box, const TGxSceneContext& occurrence) {
   return camera.GetProjectionType() == GRxCamera::Perspective && box.Contains({eye, eye});
 }
 
-std::int32_t PMxBodyNode::HiddenSidesOfHighlight(const TGxSceneContext& occurrence) {
+bool PMxBodyNode::IsSeenThrough(const TGxSceneContext& occurrence) {
   const SmartPtr<PMxCompiledBodyAttribute> inputs = PMxCompiledBodyAttribute::Of(occurrence);
   TGxGraphicsContext& view = *occurrence.GraphicsContext();
   const BodyLook look = PartBodyLook::InView(Kind(), *inputs, view);
   const auto isOpaqueInList = [&] {  // which frames draw: there fewer bodies count as opaque
     return PartBodyLook::ColorsInList(Kind(), *inputs, view).faceMaterial.GetTransparency() >= 1;
   };
-  const bool isOpaque = look.HasFaces() && look.HasOpaqueFaces() && (look.onlyHides || isOpaqueInList());
-  const bool isInPlainSight = !isOpaque && !IsEyeWithin(m_bodyDL.GetBoundingBox(), occurrence);
+  return !look.HasFaces() || !look.HasOpaqueFaces() || !(look.onlyHides || isOpaqueInList());
+}
+
+std::int32_t PMxBodyNode::HiddenSidesOfHighlight(const TGxSceneContext& occurrence) {
+  const bool isInPlainSight = IsSeenThrough(occurrence) && !IsEyeWithin(m_bodyDL.GetBoundingBox(), occurrence);
   return isInPlainSight ? GRxCulling::Off : HiddenSides(m_bodyDL, occurrence);
 }
 
