@@ -183,16 +183,13 @@ template <class EndsOf>
 bool TGxPickRegion::HitNearest(std::size_t segments, EndsOf endsOf, Hit& hit) const {
   // Of two stretches about as near to the ray, as the front and the back of a rim, the foremost counts. Less is better.
   constexpr double c_besideForDepth = 10;
-  const OlGePoint3d start = Measured(m_start);
-  const OlGeVector3d along = Measured(m_end) - start;
-  const double length = along.length();
   const auto rankOf = [&](const Hit& met) {
-    if (m_isArea) return 0.0;
-    return c_besideForDepth * Measured(met.point).distanceTo(start + along * met.depth) + length * met.depth;
+    const OlGePoint3d onRay = Measured(m_start + (m_end - m_start) * met.depth);
+    return c_besideForDepth * onRay.distanceTo(Measured(met.point)) + onRay.distanceTo(Measured(m_start));
   };
   Hit nearest;
   double least = std::numeric_limits<double>::infinity();
-  for (std::size_t i = 0; i < segments; ++i) {
+  for (std::size_t i = 0; i < segments && !(m_isArea && nearest); ++i) {
     Hit met;
     const auto [a, b] = endsOf(i);
     if (!HitSegment(a, b, met)) continue;
