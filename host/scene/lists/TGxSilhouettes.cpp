@@ -1,7 +1,6 @@
 #include "host/scene/lists/TGxSilhouettes.h"
 
 #include "host/graphics/values/GRxCamera.h"
-#include "host/graphics/values/GRxLineStyle.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 
 #include <algorithm>
@@ -45,8 +44,7 @@ class Sight {
         m_toEye(device.GetCamera().GetViewingMatrix() * device.GetModelingMatrix()),
         m_toModel(m_toEye.inverse()),
         m_eye(m_toModel * OlGePoint3d()),
-        m_towardsViewer(m_toModel * OlGeVector3d::kZAxis),
-        m_line(device.GetLineStyle()) {}
+        m_towardsViewer(m_toModel * OlGeVector3d::kZAxis) {}
 
   EFacing FacingOf(const OlGePoint3d& a, const OlGePoint3d& b, const OlGePoint3d& c) const {
     constexpr double c_straight = 1e-10;  // the squared sine of a corner without area
@@ -78,15 +76,13 @@ class Sight {
     return left.dotProduct(Along(from, towards) + Along(from, away)) > 0 ? -left : left;
   }
 
-  // Half a pixel away from its point in both directions, wider lines so far that they overlap it by a pixel; and so
-  // many times that deeper.
+  // Half a pixel away from its point in both directions, and so many times that deeper.
   GRxPoint3f Beside(const OlGePoint3d& point, const OlGeVector3d& one, const OlGeVector3d& other, double deeper) const {
     constexpr double c_sharpest = 0.5;  // at sharper corners it stays nearer
     const OlGePoint3d seen = m_toEye * point;
     const double pixels = m_device.WorldToDevice(1.0, -seen.z);  // in a unit
     if (!(pixels > 0)) return GRxPoint3f(point);
-    const double width = m_line.definition ? m_line.width * pixels : m_line.width;
-    const double aside = std::max(width / 2 - 1, 0.5) / pixels;
+    const double aside = 0.5 / pixels;
     const double corner = std::max(1 + one.dotProduct(other), c_sharpest);
     const OlGeVector3d ray = RayTo(seen);
     return GRxPoint3f(point + m_toModel * (((one + other) / corner - ray * (deeper / ray.z)) * aside));
@@ -103,7 +99,6 @@ class Sight {
   OlGeMatrix3d m_toEye, m_toModel;
   OlGePoint3d m_eye;
   OlGeVector3d m_towardsViewer;
-  GRxLineStyle m_line;
 };
 
 static std::vector<EFacing> FacingsOf(const Sight& sight, GRxDrawTarget::Points points,

@@ -168,14 +168,14 @@ TEST(DisplayListMesh, DrawsSilhouettesWhereItTurnsAwayAndBesideIt) {
     std::int32_t projection = GRxCamera::Parallel;
     OlGeMatrix3d place = {};
     float width = 1;
-    double aside = 0.5;  // pixels
   } roofs[] = {
       {{left, front, back, right}, {0, 1, 2, 1, 3, 2}},
       {{left, front, back, front, right, back}, {0, 1, 2, 3, 4, 5}},
       {{left, front, back, right}, {0, 2, 1, 1, 2, 3}},
       {{left, front, back, right}, {0, 1, 2, 1, 3, 2}, GRxCamera::Perspective},
-      {{left, front, back, right}, {0, 1, 2, 1, 3, 2}, GRxCamera::Perspective, mirroring, 8, 3},
+      {{left, front, back, right}, {0, 1, 2, 1, 3, 2}, GRxCamera::Perspective, mirroring, 8},
   };
+  constexpr double c_aside = 0.5;  // pixels, however wide the line is
   for (const auto& roof : roofs) {
     SCOPED_TRACE(&roof - roofs);
     TGxDisplayListMesh mesh;
@@ -205,8 +205,8 @@ TEST(DisplayListMesh, DrawsSilhouettesWhereItTurnsAwayAndBesideIt) {
       const OlGePoint2d middle = pixelOf({0, 2, 0});
       for (const auto& [end, corner] : {std::pair(0, front), {1, back}}) {
         const OlGePoint2d at = pixelOf(ridge.points[ridge.indices[end]]), was = pixelOf(corner);
-        EXPECT_NEAR((at.x - was.x) * (was.x > middle.x ? 1 : -1), roof.aside, 0.01);  // away from the roof,
-        EXPECT_NEAR((at.y - was.y) * (was.y < middle.y ? 1 : -1), roof.aside, 0.01);  // and no longer than it
+        EXPECT_NEAR((at.x - was.x) * (was.x > middle.x ? 1 : -1), c_aside, 0.01);  // away from the roof,
+        EXPECT_NEAR((at.y - was.y) * (was.y < middle.y ? 1 : -1), c_aside, 0.01);  // and no longer than it
       }
     }
   }
