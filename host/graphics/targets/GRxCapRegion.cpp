@@ -21,6 +21,7 @@ GRxPlaneSquare::GRxPlaneSquare(const OlGePlane& plane, const BBox& box, double h
 
 std::vector<OlGePoint3d> GRxCapRegion(const GRxSlicerCapper& capper, std::int32_t plane, const BBox& box) {
   const GRxSlicerCapper cuts = capper.Through(box, TGxCut::Caps);
+  if (!cuts.IsEnabled()) return {};
   const auto [centre, u, v] = GRxPlaneSquare(cuts.GetPlane(plane), box, box.Diagonal());
   const std::vector<OlGePoint3d> square{centre - u - v, centre - u + v, centre + u + v, centre + u - v};
   return cuts.GetPlaneCount() < 2 ? square : ClipPolygon(square, cuts.GetLimit(plane));

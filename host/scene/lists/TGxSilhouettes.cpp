@@ -76,16 +76,15 @@ class Sight {
     return left.dotProduct(Along(from, towards) + Along(from, away)) > 0 ? -left : left;
   }
 
-  // Half a pixel away from its point in both directions, and so many times that deeper.
+  // Half a pixel away from its point in both directions, and so many pixels deeper.
   GRxPoint3f Beside(const OlGePoint3d& point, const OlGeVector3d& one, const OlGeVector3d& other, double deeper) const {
     constexpr double c_sharpest = 0.5;  // at sharper corners it stays nearer
     const OlGePoint3d seen = m_toEye * point;
     const double pixels = m_device.WorldToDevice(1.0, -seen.z);  // in a unit
     if (!(pixels > 0)) return GRxPoint3f(point);
-    const double aside = 0.5 / pixels;
     const double corner = std::max(1 + one.dotProduct(other), c_sharpest);
-    const OlGeVector3d ray = RayTo(seen);
-    return GRxPoint3f(point + m_toModel * (((one + other) / corner - ray * (deeper / ray.z)) * aside));
+    const OlGeVector3d ray = RayTo(seen), aside = (one + other) * (0.5 / corner);
+    return GRxPoint3f(point + m_toModel * ((aside - ray * (deeper / ray.z)) / pixels));
   }
 
  private:
@@ -231,7 +230,7 @@ void TGxDrawSilhouettes(const TGxGraphicsContext& view, GRxDrawTarget::Points po
   // Half a pixel further in a round surface may be much nearer already, so the line lies beside it. Around a saddle it
   // turns back now and then, along sides that lie behind their own surface: those follow the others. Where all do, as
   // in a hole, it must not come forward as lines do, or the hole's rim would have a dot at either end.
-  constexpr double c_convex = -2, c_hollow = 4;
+  constexpr double c_convex = -1, c_hollow = 2;
   std::vector<GRxPoint3f> ends;  // of their own: a render list copies what it is handed
   std::vector<std::uint32_t> segments;
   const auto add = [&](std::uint32_t point, const Stretch& one, const Stretch& other) {
