@@ -121,7 +121,7 @@ constexpr GRxFloat4 c_steps{0, 1, 2, 3};
 // A triangle being filled. What it needs is worked out once it covers a pixel, and its colours once one is seen: of
 // many small triangles most do neither.
 struct Face {
-  const Corner &a, &b, &c;  // clockwise on the screen
+  const Corner *a, *b, *c;  // clockwise on the screen
   double area;              // twice
 
   bool isCovering = false;
@@ -138,7 +138,16 @@ struct Face {
   Colors plain;
   Ramp normal, color, uv;  // unless plain
 
-  Face(const Corner& a, const Corner& b, const Corner& c, double area) : a(a), b(b), c(c), area(area) {}
+  Face(const Corner& a, const Corner& b, const Corner& c, double area) : a(&a), b(&b), c(&c), area(area) {}
+
+  // All that varies is measured from the first corner. One close to the eye may lie millions of pixels beside the
+  // picture, and what is measured from there is rounded too much.
+  void BeginFarthestFromTheEye() {
+    const double atA = a->vertex->z, atB = b->vertex->z, atC = c->vertex->z;
+    const int first = atC > std::max(atA, atB) ? 2 : atB > atA;
+    const Corner* const corners[] = {a, b, c, a, b};
+    a = corners[first], b = corners[first + 1], c = corners[first + 2];
+  }
 };
 
 // Fills pixels, four in a row at a time. A mask holds -1 for each of the four that counts.
@@ -154,7 +163,7 @@ class Filler {
       if (!GRxIsAny(mask)) return;
     }
     if (!face.isCovering) Place(face);
-    const GRxRasterVertex& a = *face.a.vertex;
+    const GRxRasterVertex& a = *face.a->vertex;
     const double dx = x + 0.5 - a.x, dy = y + 0.5 - a.y;
     if (!m_paint.cuts.empty()) {
       const double z = a.z + face.zRight * dx + face.zDown * dy;
@@ -216,7 +225,8 @@ class Filler {
 
  private:
   void Place(Face& face) const {
-    const Corner &a = face.a, &b = face.b, &c = face.c;
+    face.BeginFarthestFromTheEye();
+    const Corner &a = *face.a, &b = *face.b, &c = *face.c;
     const double share = 1 / face.area;
     face.isCovering = true;
     face.ofB = {(c.y - a.y) * share, (a.x - c.x) * share};
@@ -245,7 +255,7 @@ class Filler {
 
   void LookInto(Face& face) const {
     face.isSeen = true;
-    const GRxRasterVertex &a = *face.a.vertex, &b = *face.b.vertex, &c = *face.c.vertex;
+    const GRxRasterVertex &a = *face.a->vertex, &b = *face.b->vertex, &c = *face.c->vertex;
     const auto same = [](GRxFloat4 p, GRxFloat4 q) { return p[0] == q[0] && p[1] == q[1] && p[2] == q[2]; };
     face.isPlain = !m_paint.vertexColors && !m_paint.texture &&
                    (!m_paint.lit || (same(a.normal, b.normal) && same(a.normal, c.normal)));
@@ -273,7 +283,7 @@ class Filler {
   }
 
   void PutVaried(const Face& face, std::int32_t x, std::int32_t y, GRxInt4 mask, GRxFloat4 depth) {
-    const double dx = x + 0.5 - face.a.x, dy = y + 0.5 - face.a.y;
+    const double dx = x + 0.5 - face.a->x, dy = y + 0.5 - face.a->y;
     const auto at = [&](const Ramp& ramp, int which) { return ramp.At(dx, dy)[which] + ramp.right[which] * c_steps; };
     const GRxFloat4 normalX = at(face.normal, 0), normalY = at(face.normal, 1), normalZ = at(face.normal, 2);
     Colors colors(m_paint.diffuse);

@@ -586,6 +586,33 @@ TEST_F(GRxSoftwareTargetTest, LightFallsPerPixelOnBothSides) {
   }
 }
 
+// Its corners beside the eye lie millions of pixels outside the picture. A narrow strip lies closely above it.
+TEST_F(GRxSoftwareTargetTest, ARailThatRunsPastTheEyeLooksLikeOneThatBeginsBeforeIt) {
+  camera.SetProjectionType(GRxCamera::Perspective);
+  camera.SetDepthLimits(-1e-4, -5000);
+  target.SetCamera(camera);
+  target.AddLight({.space = GRxLight::World, .direction = {-0.6, -0.8, 0}});
+  const auto draw = [&](float from, float y, float width, const GRxColor& left, const GRxColor& right) {
+    const float minX = -50 - width / 2, maxX = -50 + width / 2, to = -4000;
+    const GRxPoint3f points[] = {{minX, y, from}, {maxX, y, from}, {maxX, y, to}, {minX, y, to}};
+    const GRxVector3f toLeft(-0.6f, 0.8f, 0), toRight(0.6f, 0.8f, 0);
+    const std::uint32_t triangles[] = {0, 1, 2, 0, 2, 3};
+    target.DrawIndexedMesh(points, triangles, std::array{toLeft, toRight, toRight, toLeft},
+                           std::array{left, right, right, left});
+  };
+  const auto picture = [&](float from) {
+    target.Clear(GRxBuffer::ColorAndDepth);
+    draw(from, -50, 20, c_red, c_blue);
+    draw(5, -49.5f, 4, c_green, c_green);
+    return target.Picture().colors;
+  };
+  const std::vector<std::uint32_t> passing = picture(100), before = picture(5);
+  EXPECT_GT(std::ranges::count_if(before, [](std::uint32_t pixel) { return pixel != 0xffffffff; }), 400);
+  for (std::size_t i = 0; i < before.size(); ++i) {
+    for (const int part : {0, 8, 16}) ASSERT_NEAR(passing[i] >> part & 255, before[i] >> part & 255, 2) << i;
+  }
+}
+
 TEST_F(GRxSoftwareTargetTest, LampsLightWhatFacesThemAndShineOnPolishedFaces) {
   const GRxPoint3f points[] = {{-4, -4, 0}, {4, -4, 0}, {0, 4, 0}};
   const GRxColor grey{0.5f, 0.5f, 0.5f, 1};
