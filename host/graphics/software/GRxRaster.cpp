@@ -278,7 +278,8 @@ class Filler {
     face.normal = ramp(weighted(a.normal), weighted(b.normal), weighted(c.normal));
     if (m_paint.vertexColors) face.color = ramp(a.color * wa, b.color * wb, c.color * wc);
     if (m_paint.texture) {
-      face.uv = ramp(GRxFloat4{a.u, a.v} * wa, GRxFloat4{b.u, b.v} * wb, GRxFloat4{c.u, c.v} * wc);
+      const auto address = [](const GRxRasterVertex& v) { return GRxFloat4{v.u, v.v, 0, 1} * v.normal[3]; };
+      face.uv = ramp(address(a), address(b), address(c));
     }
   }
 
@@ -298,13 +299,15 @@ class Filler {
     Shade(normalX, normalY, normalZ, face.side, colors);
     if (m_paint.texture) {
       const GRxFloat4 u = at(face.uv, 0) * distance, v = at(face.uv, 1) * distance;
-      const GRxFloat4 toRight = face.uv.right * distance[0], toBelow = face.uv.down * distance[0];
       for (int i = 0; i < 4; ++i) {
         if (!mask[i]) continue;
         GRxFloat4 color{colors.red[i], colors.green[i], colors.blue[i], colors.opacity[i]};
         const GRxFloat4 normal{normalX[i], normalY[i], normalZ[i], 0};
         const GRxFloat4 ray = Ray(x + i + 0.5f, y + 0.5f);
         const GRxFloat4 address = m_paint.texture->Address(u[i], v[i], normal, ray);
+        const GRxFloat4 here{u[i], v[i], 0, 1};  // which loses its weight on the way to the next pixel
+        const GRxFloat4 toRight = (face.uv.right - here * face.uv.right[3]) * distance[i],
+                        toBelow = (face.uv.down - here * face.uv.down[3]) * distance[i];
         mask[i] = -m_paint.texture->Apply(address, toRight, toBelow, color);
         colors.red[i] = color[0], colors.green[i] = color[1], colors.blue[i] = color[2], colors.opacity[i] = color[3];
       }

@@ -707,6 +707,39 @@ TEST_F(GRxSoftwareTargetTest, TexturesAreAddressedByTheirMode) {
   }
 }
 
+// A floor that leads to the horizon, with tiles whose numbers begin anywhere.
+TEST_F(GRxSoftwareTargetTest, FarAwayATextureShowsTheMeanOfItsTexels) {
+  camera.SetProjectionType(GRxCamera::Perspective);
+  camera.SetDepthLimits(-0.1, -5000);
+  target.SetCamera(camera);
+  GRxImage image;  // a black half below a white one
+  ASSERT_TRUE(image.SetSize(1, 2));
+  for (int i = 0; i < 8; ++i) image.GetPixels()[i] = i < 3 ? 0 : 255;
+  target.SetColor(c_white);
+  target.EnableTexture(true, &image, false);
+  const GRxPoint3f points[] = {{-500, -4, 9}, {500, -4, 9}, {500, -4, -900}, {-500, -4, -900}};
+  const std::uint32_t triangles[] = {0, 1, 2, 0, 2, 3};
+  for (const float first : {0.0f, 1000.0f}) {
+    const GRxTexCoord2 coordinates[] = {{0, first}, {1, first}, {1, first + 909}, {0, first + 909}};
+    target.Clear(GRxBuffer::ColorAndDepth);
+    target.DrawIndexedMesh(points, triangles, {}, {}, coordinates);
+    const auto extremes = [&](std::int32_t fromRow, std::int32_t toRow) {
+      float least = 1, most = 0;
+      for (std::int32_t y = fromRow; y < toRow; ++y) {
+        const float red = target.GetPixel(50, y).red;
+        least = std::min(least, red), most = std::max(most, red);
+      }
+      return std::pair(least, most);
+    };
+    const auto [darkBefore, lightBefore] = extremes(85, 100);
+    EXPECT_LT(darkBefore, 0.1f) << first;
+    EXPECT_GT(lightBefore, 0.9f) << first;
+    const auto [darkBehind, lightBehind] = extremes(57, 62);
+    EXPECT_NEAR(darkBehind, 0.5f, 0.15f) << first;
+    EXPECT_NEAR(lightBehind, 0.5f, 0.15f) << first;
+  }
+}
+
 TEST_F(GRxSoftwareTargetTest, SavedPicturesAreWhatWasDrawn) {
   Plate(c_red, -5, 0, 5, 5);
   const ScratchFolder folder;
