@@ -2,6 +2,7 @@
 
 #include "host/graphics/images/GRxFont.h"
 #include "host/graphics/images/GRxMarkerStyle.h"
+#include "host/graphics/software/GRxCoverage.h"
 #include "host/graphics/software/GRxPen.h"
 #include "host/graphics/software/GRxSymbols.h"
 #include "host/graphics/software/GRxThreads.h"
@@ -273,10 +274,11 @@ void GRxPainter::ComeForward(double steps, double leastSteps) {
   m_paint.start = static_cast<float>(m_paint.farthest - atFar);
 }
 
-// By how many samples it may be larger than its box; infinite where that is not known.
+// How many samples outside its box a primitive may reach the centre of one; infinite where that is not known.
 double GRxPainter::Overhang(const GRxPrimitive& primitive) const {
   constexpr double c_unknown = std::numeric_limits<double>::infinity();
-  if (primitive.kind == GRxPrimitive::Triangles) return 1;
+  constexpr double c_ofCorners = 1.0 / 128;  // the rasteriser moves them a little
+  if (primitive.kind == GRxPrimitive::Triangles) return c_ofCorners;
   if (primitive.kind == GRxPrimitive::Marker) return c_unknown;
   const GRxLineStyle& style = m_state->lineStyle;
   if (style.definition && m_isPerspective) return c_unknown;
@@ -297,8 +299,10 @@ bool GRxPainter::IsOutOfSight(const GRxFrame& frame, const GRxPrimitive& primiti
     low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
     high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
   }
-  const CRect pixels = CRect(low.x - margin, low.y - margin, high.x + margin + 1, high.y + margin + 1)
-                           .Intersect(CRect(m_paint.left, m_paint.top, m_paint.right, m_paint.bottom));
+  const CRect pixels(FirstPixel(low.x - margin, m_paint.left, m_paint.right),
+                     FirstPixel(low.y - margin, m_paint.top, m_paint.bottom),
+                     FirstPixel(high.x + margin, m_paint.left, m_paint.right),
+                     FirstPixel(high.y + margin, m_paint.top, m_paint.bottom));
   if (pixels.IsEmpty()) return true;
   if (!m_paint.depthTest || m_paint.hidden) return false;
 

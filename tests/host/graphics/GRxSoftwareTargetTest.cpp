@@ -432,6 +432,21 @@ TEST_F(GRxSoftwareTargetTest, ListsGiveTheSamePictureAsDrawingDirectly) {
   }
 }
 
+// Most of them cover no pixel's centre, and together they cover all.
+TEST_F(GRxSoftwareTargetTest, ListsOfWhatIsSmallerThanAPixelLeaveNoGaps) {
+  constexpr int c_side = 32;
+  constexpr double c_size = 1.0 / 16;  // 0.625 pixels
+  std::int32_t tile;
+  {
+    const GRxOpenList list(&target);
+    tile = list.Id();
+    Plate(c_red, 0, 0, c_size, c_size);
+  }
+  for (int i = 0; i < c_side * c_side; ++i)
+    target.DrawMovedList(tile, OlGeMatrix3d::translation({c_size * (i % c_side), c_size * (i / c_side), 0}));
+  EXPECT_EQ(std::ranges::count(target.Picture().colors, 0xff0000ffu), 20 * 20);
+}
+
 TEST_F(GRxSoftwareTargetTest, OffScreenPicturesComeToTheirPlace) {
   const BBox box({-1, -1, 0}, {1, 1, 0});
   GRxOffScreen* picture = target.BeginOffScreen(box, CRect(60, 10, 80, 30), c_green, 1);
