@@ -129,6 +129,7 @@ void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std
 void GRxPainter::UseView(const GRxFrame& frame) {
   m_viewing = m_view->camera.GetViewingMatrix();
   m_samples = frame.samples;
+  m_smoothing = frame.smoothing;
   m_worldToDevice = m_view->ToDevice();
   for (int column = 0; column < 4; ++column) {
     for (const int row : {0, 1}) m_worldToDevice(row, column) *= m_samples;
@@ -583,10 +584,12 @@ void GRxPainter::Marker(GRxRaster& raster, const GRxPrimitive& primitive) {
   m_paint.start -=
       m_paint.scale * static_cast<float>(DepthOfSamples(primitive.points.front(), reach * scale * c_steepestSlope));
 
-  // On whole pixels, so that it is sharp and looks the same everywhere.
-  const double left = std::floor(at.x / m_samples) * m_samples, top = std::floor(at.y / m_samples) * m_samples;
+  // Its middle pixel begins with a whole dot, so that it is sharp and looks the same everywhere.
+  const double half = m_samples / 2.0;
+  const auto onDots = [&](double position) { return std::floor(position / m_smoothing + 0.5) * m_smoothing; };
+  const double left = onDots(at.x - half), top = onDots(at.y - half);
   if (!m_state->markers) {
-    at.x = left + m_samples / 2.0, at.y = top + m_samples / 2.0;
+    at.x = left + half, at.y = top + half;
     return GRxDrawSymbol(raster, primitive.marker, at, scale);
   }
   const GRxPicture picture = m_state->markers->GetPicture(primitive.marker);

@@ -65,7 +65,8 @@ class GRxPainter {
   OlGeMatrix3d m_viewing, m_worldToDevice;  // here the device counts in samples
   bool m_isPerspective = false;
   double m_nearest = 0;                      // distance from the eye where the near plane cuts
-  std::int32_t m_samples = 1;                // of the frame, each way, to a pixel of the device
+  std::int32_t m_samples = 1;                // of the frame, each way, to a pixel of the device,
+  std::int32_t m_smoothing = 1;              // and to a dot of the picture
   double m_samplesPerUnit = 0;               // at distance 1
   double m_stepAtNear = 0, m_stepAtFar = 0;  // of all depths, however small; see GRxRasterPaint
 

@@ -824,4 +824,35 @@ TEST_F(GRxSoftwareTargetTest, FinerDotsMakeNothingSmallerOrThinner) {
   }
 }
 
+TEST_F(GRxSoftwareTargetTest, MarkersStandOnTheirPointsToHalfADot) {
+  GRxImage picture;  // black
+  picture.SetSize(1, 1);
+  picture.GetPixels()[3] = 255;
+  GRxMarkerStyle::Supply(1, picture);
+  GRxMarkerStyle pictures;
+  pictures.AddImage(1);
+  const OlGePoint2d point(50.13, 40.71);  // on the screen
+  for (const auto edges : {GRxSoftwareTarget::Hard, GRxSoftwareTarget::Smooth}) {
+    for (const std::int32_t dots : {1, 2, 3, 4}) {
+      for (const bool isPicture : {false, true}) {
+        GRxSoftwareTarget page(&display, edges, dots);
+        page.SetCamera(camera);
+        page.SetColor(c_black);
+        if (isPicture) page.SetMarkerStyle(&pictures);
+        page.DrawMarker2D({(point.x - 50) / 10, (50 - point.y) / 10, 0}, isPicture ? 0 : GRxMarker::Square);
+        OlGePoint2d lowerLeft(1e9, 0);
+        for (std::int32_t y = 0; y < 100 * dots; ++y) {
+          for (std::int32_t x = 0; x < 100 * dots; ++x) {
+            if (page.GetPixel(x, y).red > 0.5f) continue;
+            lowerLeft = {std::min<double>(lowerLeft.x, x), std::max<double>(lowerLeft.y, y + 1)};
+          }
+        }
+        const double reach = isPicture ? 0.5 : 2.5;  // pixels; a picture stands on its lower-left one
+        EXPECT_NEAR(lowerLeft.x, (point.x - reach) * dots, 0.501) << edges << ' ' << dots << ' ' << isPicture;
+        EXPECT_NEAR(lowerLeft.y, (point.y + reach) * dots, 0.501) << edges << ' ' << dots << ' ' << isPicture;
+      }
+    }
+  }
+}
+
 }  // namespace
