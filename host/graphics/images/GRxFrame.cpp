@@ -11,8 +11,9 @@ CRect GRxFrame::SamplesOf(const CRect& pixels) const {
   return CRect(inside.left * samples, inside.top * samples, inside.right * samples, inside.bottom * samples);
 }
 
-GRxFrame GRxFrame::Averaged() const {
-  GRxFrame result(width / smoothing, height / smoothing, 0);
+void GRxFrame::AverageInto(GRxFrame& result) const {
+  const std::int32_t columns = width / smoothing, rows = height / smoothing;
+  if (result.width != columns || result.height != rows) result = GRxFrame(columns, rows, 0);
   result.samples = samples / smoothing;
   const float share = 1.0f / static_cast<float>(smoothing * smoothing);
   for (std::int32_t y = 0; y < result.height; ++y) {
@@ -30,7 +31,6 @@ GRxFrame GRxFrame::Averaged() const {
       result.depths[result.At(x, y)] = nearest;
     }
   }
-  return result;
 }
 
 std::vector<std::uint8_t> GRxFrame::ToImage() const {

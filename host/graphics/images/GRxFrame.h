@@ -20,6 +20,6 @@ struct GRxFrame {
   std::size_t At(std::int32_t x, std::int32_t y) const { return static_cast<std::size_t>(y) * stride + x; }
   CRect SamplesOf(const CRect& pixels) const;  // as far as they lie in the frame
 
-  GRxFrame Averaged() const;                  // a sample a dot; of the depths the nearest
+  void AverageInto(GRxFrame& result) const;   // a sample a dot; of the depths the nearest
   std::vector<std::uint8_t> ToImage() const;  // as image files take it: bytes, the bottom row first
 };

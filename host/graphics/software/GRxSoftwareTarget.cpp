@@ -60,7 +60,7 @@ GRxFrame& GRxSoftwareTarget::Frame() {
 const GRxFrame& GRxSoftwareTarget::Picture() {
   Finish();
   if (Frame().smoothing == 1) return Frame();
-  if (!std::exchange(m_isAveraged, true)) m_averaged = m_frame.Averaged();
+  if (!std::exchange(m_isAveraged, true)) m_frame.AverageInto(m_averaged);
   return m_averaged;
 }
 
