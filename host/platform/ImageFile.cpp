@@ -44,9 +44,11 @@ void InsertPngResolution(Bytes& file, double dotsPerInch) {
   file.insert(file.begin() + c_headerEnd, chunk.begin(), chunk.end());
 }
 
-Bytes EncodePng(std::int32_t width, std::int32_t height, const std::uint8_t* rgba, double dotsPerInch) {
+Bytes EncodePng(std::int32_t width, std::int32_t height, const std::uint8_t* rgba, double dotsPerInch,
+                png_uint_32 flags) {
   png_image image{};
   image.version = PNG_IMAGE_VERSION;
+  image.flags = flags;
   image.width = static_cast<png_uint_32>(width);
   image.height = static_cast<png_uint_32>(height);
   image.format = PNG_FORMAT_RGBA;
@@ -267,7 +269,7 @@ bool WriteImageFile(const WString& path, EImageFormat format, std::int32_t width
   if (width <= 0 || height <= 0 || !SizeIsUsable(width, height) || !rgba) return false;
   if (!(dotsPerInch >= 1 && dotsPerInch <= 1e6)) return false;
   Bytes bytes;
-  if (format == EImageFormat::Png) bytes = EncodePng(width, height, rgba, dotsPerInch);
+  if (format == EImageFormat::Png) bytes = EncodePng(width, height, rgba, dotsPerInch, PNG_IMAGE_FLAG_FAST);
   else if (format == EImageFormat::Jpeg) bytes = EncodeJpeg(width, height, rgba, dotsPerInch);
   else if (format == EImageFormat::Bmp) bytes = EncodeBmp(width, height, rgba, dotsPerInch);
   return !bytes.empty() && ReplaceFile(path, bytes);
@@ -276,7 +278,7 @@ bool WriteImageFile(const WString& path, EImageFormat format, std::int32_t width
 std::vector<std::uint8_t> PngOf(std::int32_t width, std::int32_t height, const std::uint8_t* rgba) {
   constexpr double c_screenDotsPerInch = 96;
   if (width <= 0 || height <= 0 || !SizeIsUsable(width, height) || !rgba) return {};
-  return EncodePng(width, height, rgba, c_screenDotsPerInch);
+  return EncodePng(width, height, rgba, c_screenDotsPerInch, 0);  // small rather than quick: documents keep it
 }
 
 bool ReadImageFile(const WString& path, std::int32_t& width, std::int32_t& height, std::vector<std::uint8_t>& rgba) {
