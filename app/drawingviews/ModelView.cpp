@@ -1,5 +1,6 @@
 #include "app/drawingviews/ModelView.h"
 
+#include "app/model/Announce.h"
 #include "app/model/Features.h"
 #include "drawingviews/view/DLxBodyDisplayList.h"
 #include "drawingviews/view/DLxHLRViewNode.h"
@@ -55,15 +56,29 @@ void ModelView::CatchUp() {
   if (OpenModel()) Update();
 }
 
+void ModelView::Become(Projection changed) {
+  m_content.origin = changed.origin;
+  if (!OpenModel() || changed == m_content) return Shift();
+  m_content = std::move(changed);
+  Update();
+}
+
+// Lines and picture are kept from the origin, so both stay. Invalidate would have the picture made anew.
+void ModelView::Shift() {
+  DLxHLRViewNode* node = ViewNode();
+  if (!node) return;
+  node->SetTransform(m_content.Place());
+  Aim(*node);
+  node->NotifyChanges(TGxSceneNode::Transform);
+  AnnounceChange(this);
+}
+
 void ModelView::Update() {
   DLxHLRViewNode* node = ViewNode();
   if (!node) return;
-  if (OpenModel()) {
-    AddBodies(*node);
-    return Refresh();
-  }
-  node->SetTransform(m_content.Place());
-  node->Invalidate(false, TGxSceneNode::Rebuild);
+  if (!OpenModel()) return Shift();
+  AddBodies(*node);
+  Refresh();
 }
 
 void ModelView::Redraw() {

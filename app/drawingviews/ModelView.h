@@ -35,9 +35,7 @@ class ModelView : public ItemOf<DLxViewInstance, Projection> {
   void Edit(Change change) {
     Projection changed = m_content;
     change(changed);
-    if (OpenModel()) m_content = std::move(changed);
-    else m_content.origin = changed.origin;
-    Update();
+    Become(std::move(changed));
   }
   static std::vector<ModelView*> AllOf(const WString& model);  // in all drawings
   void Update();                                               // shows the model's bodies as they are now
@@ -50,6 +48,8 @@ class ModelView : public ItemOf<DLxViewInstance, Projection> {
   RSeRef<FBxLayerStyle> StyleOf(EEdges edges);
 
  private:
+  void Become(Projection changed);
+  void Shift();
   ViewedModel* ModelToDraw() const;  // with solids, if this draws lines; may be null
   void AddBodies(DLxHLRViewNode& node);
   std::vector<RSeRef<FBxLayerStyle>> StoredEdgeStyles() const { return {}; }

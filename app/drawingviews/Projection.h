@@ -49,6 +49,7 @@ struct Projection {
 
   STORES(model, origin, from, up, focus, scale, label, showsHidden, isShaded, isRaster, isSection, detailRadius,
          breakFrom, breakTo, referenceBodies, wholeBodies)
+  bool operator==(const Projection&) const = default;
 
   double Scale() const { return scale >= 1e-6 && scale <= 1e6 ? scale : 1; }
   bool IsRaster() const { return isRaster && !isSection && !IsDetail(); }

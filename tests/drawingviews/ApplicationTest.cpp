@@ -299,6 +299,41 @@ TEST_F(ViewsOfAModel, DoNoMoreThanAChangeTakesAndThatOnceBeforeTheyAreSeen) {
   EXPECT_GT(window.InkAcross(7, 4.5), 0);
 }
 
+// As those that are made there, and with what is lit up.
+TEST_F(ViewsOfAModel, KeepTheirLinesAndPictureWhenTheyAreShifted) {
+  const OlGeVector3d way(-1.3, 0.77, 0);
+  std::vector<Projection> views{Top(c_kinds[3])};
+  views[0].breakFrom = -1.5, views[0].breakTo = 0.5;
+  for (const Kind& kind : c_kinds) views.push_back(Top(kind));
+  for (const Projection& view : views) {
+    SCOPED_TRACE(testing::Message() << "raster " << view.isRaster << ", shaded " << view.isShaded);
+    const auto lightUp = [](Window& window, ViewHighlight& highlight, const OlGePoint3d& at) {
+      highlight.Add(window.view.Pick(at));
+      window.view.Walk().AddObserver(&highlight);
+    };
+    const OlGePoint3d side(4, 4, 0);
+    Drawing drawing(c_paper);
+    ModelView& item = drawing.Add<ModelView>(view);
+    ViewHighlight highlight(drawing.SceneRoot());
+    Window window(drawing);
+    window.Draw();
+    lightUp(window, highlight, side);
+    const RSeRef<TGxDisplayListItem> lines = item.ViewNode()->GetDisplayList()->GetItem(0);
+
+    item.Edit([&](Projection& shifted) { shifted.origin = shifted.origin + way; });
+    EXPECT_TRUE(lines.HasTarget());
+    EXPECT_EQ(item.ViewNode()->IsCachedImageValid(), view.isRaster || view.isShaded);
+
+    Drawing fresh(c_paper);
+    fresh.Add<ModelView>(item.Get());
+    ViewHighlight ofFresh(fresh.SceneRoot());
+    Window other(fresh);
+    other.Draw();
+    lightUp(other, ofFresh, side + way);
+    EXPECT_EQ(Differences(window.Draw(), other.Draw()), 0u);
+  }
+}
+
 TEST_F(ViewsOfAModel, ShowABodyThatIsAddedBeyondTheirBox) {
   for (const Kind& kind : c_kinds) {
     Drawing drawing(c_paper);
