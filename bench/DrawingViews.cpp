@@ -9,6 +9,7 @@
 #include "bench/Measure.h"
 #include "drawingviews/view/DLxHLRViewNode.h"
 #include "framework/core/Children.h"
+#include "host/modeler/bodies/MIxMake.h"
 
 namespace {
 
@@ -127,6 +128,19 @@ void RowFromItsEnd(benchmark::State& state) {
       state, 2, "the row from the side", [&] { drawRow({0, 0, -3}); }, [&] { drawRow({8, 0, 0}); });
 }
 LINE("Precise lines of a row of 200 bodies, seen from its end", RowFromItsEnd);
+
+void ShiftedPlanks(benchmark::State& state) {
+  Document document;
+  const MIxBODY plank = mix::make_box(document.Partition(), {100, 10, 1});
+  const auto draw = [&](int count) {
+    std::vector<PreciseLines::Body> planks;
+    for (int i = 0; i < count; ++i) planks.push_back({plank, OlGeMatrix3d::translation({0.03 * i, 0, -2.0 * i})});
+    PreciseLines(planks, {});
+  };
+  Compare(
+      state, 6, "a quarter of them", [&] { draw(2000); }, [&] { draw(500); });
+}
+LINE("Precise lines of 2,000 planks that lie shifted behind each other", ShiftedPlanks);
 
 void StillSheet(benchmark::State& state) {
   RasterView view;

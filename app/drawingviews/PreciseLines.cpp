@@ -10,7 +10,6 @@
 #include <array>
 #include <cmath>
 #include <map>
-#include <set>
 #include <tuple>
 #include <utility>
 
@@ -134,10 +133,11 @@ struct Stroke {
   Line::EKind kind;
   std::int32_t entity;
   bool isHidden = false;
+  std::uint32_t rank = 0;  // among all: the lower stays where two coincide
 
   OlGePoint3d At(double share) const { return from + (to - from) * share; }
   double Length() const { return std::hypot(to.x - from.x, to.y - from.y); }  // as it is seen
-  Stroke Part(double begin, double end) const { return {At(begin), At(end), body, kind, entity, isHidden}; }
+  Stroke Part(double begin, double end) const { return {At(begin), At(end), body, kind, entity, isHidden, rank}; }
   auto Owner() const { return std::tuple(isHidden, kind, body, entity); }  // in the order in which they win
 };
 
@@ -299,29 +299,49 @@ struct Range {
   }
 };
 
+using Ranges = std::vector<Range>;  // in order, and apart
+
+// Those that come within the gap of that one.
+std::span<const Range> Near(const Ranges& ranges, const Range& range, double gap) {
+  const auto first = std::ranges::lower_bound(ranges, range.begin - gap, {}, &Range::end);
+  const auto last = std::find_if(first, ranges.end(), [&](const Range& r) { return r.begin > range.end + gap; });
+  return {first, last};
+}
+
+// Gaps up to that length close.
+void Unite(Ranges& ranges, Range range, double gap) {
+  const std::span<const Range> near = Near(ranges, range, gap);
+  if (!near.empty()) range = {std::min(range.begin, near.front().begin), std::max(range.end, near.back().end)};
+  const auto first = ranges.begin() + (near.data() - ranges.data());
+  ranges.insert(ranges.erase(first, first + std::ssize(near)), range);
+}
+
 // What of one stroke is covered so far.
 class Cover {
  public:
-  // Gaps up to that share close.
-  void Begin(double gap) { m_gap = gap, m_ranges.clear(); }
+  // Gaps and specks of cover up to half the tolerance count as none.
+  void Begin(const Stroke& stroke, double tolerance) {
+    m_speck = tolerance / 2 / stroke.Length();
+    m_gap = std::min(m_speck, 0.25);
+    m_ranges.clear();
+  }
 
   void Add(Range range) {
     if (range.begin <= m_gap) range.begin = 0;
     if (range.end >= 1 - m_gap) range.end = 1;
-    const auto first = std::ranges::lower_bound(m_ranges, range.begin - m_gap, {}, &Range::end);
-    auto last = first;
-    for (; last != m_ranges.end() && last->begin <= range.end + m_gap; ++last)
-      range = {std::min(range.begin, last->begin), std::max(range.end, last->end)};
-    m_ranges.insert(m_ranges.erase(first, last), range);
+    Unite(m_ranges, range, m_gap);
   }
-  bool IsWhole() const { return m_ranges.size() == 1 && m_ranges[0].begin == 0 && m_ranges[0].end == 1; }
+  bool Has(const Range& range) const {
+    const auto found = std::ranges::lower_bound(m_ranges, range.end, {}, &Range::end);
+    return found != m_ranges.end() && found->begin <= range.begin;
+  }
 
-  // Calls with begin, end and whether it is covered, from one end to the other. Specks of cover count as none.
+  // Calls with begin, end and whether it is covered, from one end to the other.
   template <class Take>
-  void ForEachPart(double speck, Take take) const {
+  void ForEachPart(Take take) const {
     double at = 0;
     for (const Range& range : m_ranges) {
-      if (range.end - range.begin < speck && !IsWhole()) continue;
+      if (range.end - range.begin < m_speck && !Has({0, 1})) continue;
       if (range.begin > at) take(at, range.begin, false);
       take(range.begin, at = range.end, true);
     }
@@ -329,11 +349,11 @@ class Cover {
   }
 
  private:
-  std::vector<Range> m_ranges;  // in order, apart
-  double m_gap = 0;
+  Ranges m_ranges;
+  double m_speck = 0, m_gap = 0;  // shares of the stroke
 };
 
-// Finds things of one kind that the eye sees on a stroke or within reach of it.
+// Covers strokes with things of one kind that the eye sees on them or within reach.
 template <class Thing>
 class Index {
  public:
@@ -345,44 +365,42 @@ class Index {
     m_tree.Fill(items);
   }
 
-  // Only those that come nearer than `depth`; until `meet` answers false.
-  template <class Meet>
-  void Search(const Stroke& stroke, double reach, double depth, Meet meet) const {
-    Along<Meet> along(stroke, reach, depth, meet);
+  // `partUnder` answers which part of the stroke a thing covers. Only those are asked for that come nearer than
+  // `depth`, and lie where the stroke is not covered yet: so it hardly matters how many lie behind each other.
+  template <class PartUnder>
+  void AddTo(Cover& cover, const Stroke& stroke, double reach, double depth, PartUnder partUnder) const {
+    Along<PartUnder> along(cover, stroke, reach, depth, partUnder);
     m_tree.Apply(along);
   }
 
  private:
-  template <class Meet>
+  template <class PartUnder>
   class Along final : public TraverserContextBase {
    public:
-    Along(const Stroke& stroke, double reach, double depth, Meet& meet)
-        : m_box(stroke.from, stroke.to),
-          m_across{(stroke.from.y - stroke.to.y) / stroke.Length(), (stroke.to.x - stroke.from.x) / stroke.Length()},
-          m_offset(m_across.x * stroke.from.x + m_across.y * stroke.from.y),
-          m_reach(reach),
-          m_meet(meet) {
-      m_box.min = {m_box.min.x - reach, m_box.min.y - reach, depth};
-      m_box.max = m_box.max + OlGeVector3d(reach, reach, 0);
-    }
+    Along(Cover& cover, const Stroke& stroke, double reach, double depth, PartUnder& partUnder)
+        : m_cover(cover), m_stroke(stroke), m_reach(reach), m_depth(depth), m_partUnder(partUnder) {}
 
     bool AcceptBox(const BBox& box) override { return IntersectsBox(box); }
     bool IntersectsBox(const BBox& box) override {
-      if (box.max.x < m_box.min.x || box.min.x > m_box.max.x || box.max.y < m_box.min.y || box.min.y > m_box.max.y ||
-          box.max.z < m_box.min.z)
-        return false;
-      const OlGePoint3d centre = box.Center();
-      const double width =
-          std::abs(m_across.x) * (box.max.x - centre.x) + std::abs(m_across.y) * (box.max.y - centre.y);
-      return std::abs(m_across.x * centre.x + m_across.y * centre.y - m_offset) <= width + m_reach;
+      const OlGePoint3d &from = m_stroke.from, &to = m_stroke.to;
+      const double left = box.min.x - m_reach, right = box.max.x + m_reach;
+      const double bottom = box.min.y - m_reach, top = box.max.y + m_reach;
+      Range beside;
+      return box.max.z >= m_depth && beside.KeepPositive(from.x - left, to.x - left) &&
+             beside.KeepPositive(right - from.x, right - to.x) && beside.KeepPositive(from.y - bottom, to.y - bottom) &&
+             beside.KeepPositive(top - from.y, top - to.y) && !m_cover.Has(beside);
     }
-    std::int32_t VisitEntry(const CRTreeNode&, void* item) override { return m_meet(*static_cast<const Thing*>(item)); }
+    std::int32_t VisitEntry(const CRTreeNode&, void* item) override {
+      const std::optional<Range> part = m_partUnder(*static_cast<const Thing*>(item));
+      if (part) m_cover.Add(*part);
+      return 1;
+    }
 
    private:
-    BBox m_box;
-    OlGeVector2d m_across;
-    double m_offset, m_reach;
-    Meet& m_meet;
+    Cover& m_cover;
+    const Stroke& m_stroke;
+    double m_reach, m_depth;
+    PartUnder& m_partUnder;
   };
 
   CRTree m_tree;
@@ -419,15 +437,12 @@ std::vector<Stroke> SplitByVisibility(Scene& scene, const PreciseLines::Options&
   std::vector<Stroke> parts;
   Cover cover;
   for (const Stroke& stroke : scene.strokes) {
-    const double speck = options.tolerance / 2 / stroke.Length();
-    cover.Begin(std::min(speck, 0.25));
-    index.Search(stroke, rounding, std::min(stroke.from.z, stroke.to.z) + rounding, [&](const Screen& screen) {
+    cover.Begin(stroke, options.tolerance);
+    index.AddTo(cover, stroke, rounding, std::min(stroke.from.z, stroke.to.z) + rounding, [&](const Screen& screen) {
       const double clearance = screen.body == stroke.body ? rounding : 2 * options.tolerance;
-      const std::optional<Range> hidden = HiddenBy(screen, stroke, rounding, clearance);
-      if (hidden) cover.Add(*hidden);
-      return !cover.IsWhole();
+      return HiddenBy(screen, stroke, rounding, clearance);
     });
-    cover.ForEachPart(speck, [&](double begin, double end, bool isHidden) {
+    cover.ForEachPart([&](double begin, double end, bool isHidden) {
       if (isHidden && !options.keepsHidden) return;
       parts.push_back(stroke.Part(begin, end));
       parts.back().isHidden = isHidden;
@@ -438,15 +453,17 @@ std::vector<Stroke> SplitByVisibility(Scene& scene, const PreciseLines::Options&
 
 // --- What coincides ------------------------------------------------------------------------------------------------
 
+// How far the eye sees a point along a stroke, from its beginning.
+double Along(const Stroke& stroke, const OlGePoint3d& point) {
+  const OlGeVector3d way = stroke.to - stroke.from, there = point - stroke.from;
+  return (way.x * there.x + way.y * there.y) / stroke.Length();
+}
+
 std::optional<Range> RunsAlong(const Stroke& other, const Stroke& stroke, double reach) {
   const double length = other.Length();
   const auto left = [&](const OlGePoint3d& p) { return LeftOf(other.from, other.to, p) / length; };
-  const auto along = [&](const OlGePoint3d& p) {
-    return ((other.to.x - other.from.x) * (p.x - other.from.x) + (other.to.y - other.from.y) * (p.y - other.from.y)) /
-           length;
-  };
-  const double left0 = left(stroke.from), left1 = left(stroke.to), along0 = along(stroke.from),
-               along1 = along(stroke.to);
+  const double left0 = left(stroke.from), left1 = left(stroke.to), along0 = Along(other, stroke.from),
+               along1 = Along(other, stroke.to);
   Range range;
   const bool doesIt = std::abs(left1 - left0) <= c_parallelSine * std::abs(along1 - along0) &&
                       range.KeepPositive(reach - left0, reach - left1) &&
@@ -455,43 +472,78 @@ std::optional<Range> RunsAlong(const Stroke& other, const Stroke& stroke, double
   return doesIt ? std::optional(range) : std::nullopt;
 }
 
-// Of those that are the same to the eye only the first stays: equal bodies in a row have all of theirs in one place.
-void DropRepeated(std::vector<Stroke>& strokes, double rounding) {
-  std::vector<OlGePoint3d> ends;
+// Answers for each stroke the first that lies on the same straight line.
+std::vector<std::uint32_t> FindStraightLines(std::span<const Stroke> strokes, double rounding) {
+  double farthest = 0;
   for (const Stroke& stroke : strokes)
-    ends.insert(ends.end(), {{stroke.from.x, stroke.from.y, 0}, {stroke.to.x, stroke.to.y, 0}});
-  const std::vector<std::uint32_t> placeOf = QMM::FindEqualPoints(ends, rounding);
-  std::set<std::pair<std::uint32_t, std::uint32_t>> seen;
-  std::size_t end = 0;
-  std::erase_if(strokes, [&](const Stroke&) {
-    const std::uint32_t from = placeOf[end++], to = placeOf[end++];
-    return !seen.insert(std::minmax(from, to)).second;
-  });
+    for (const OlGePoint3d& end : {stroke.from, stroke.to})
+      farthest = std::max({farthest, std::abs(end.x), std::abs(end.y)});
+  std::vector<OlGePoint3d> lines;
+  lines.reserve(strokes.size());
+  for (const Stroke& stroke : strokes) {
+    OlGeVector3d across = OlGeVector3d(stroke.from.y - stroke.to.y, stroke.to.x - stroke.from.x, 0) / stroke.Length();
+    if (across.x + 0.618 * across.y < 0) across = -across;  // a slope that few edges have, or rounding would part them
+    const double offset = across.dotProduct(stroke.from.asVector());
+    lines.emplace_back(across.x * farthest, across.y * farthest, offset);
+  }
+  return QMM::FindEqualPoints(lines, rounding);
 }
 
-// Each stroke gives way to those before it.
-std::vector<Stroke> WithoutDoubles(std::vector<Stroke> strokes, double tolerance, double rounding) {
-  std::ranges::stable_sort(strokes, {}, &Stroke::Owner);
-  DropRepeated(strokes, rounding);
-  const Index<Stroke> index(strokes, [](const Stroke& stroke) {
-    return BBox({stroke.from.x, stroke.from.y, 0}, {stroke.to.x, stroke.to.y, 0});
-  });
-  const double reach = 2 * tolerance;
+// What of each stroke is doubled by those before it on the same straight line.
+std::vector<std::vector<Range>> FindDoublesOnLines(std::span<const Stroke> strokes, double rounding) {
+  const std::vector<std::uint32_t> lineOf = FindStraightLines(strokes, rounding);
+  std::vector<std::vector<Range>> doubles(strokes.size());
+  std::vector<Ranges> taken(strokes.size());  // of each line, as lengths along it
+  for (std::size_t i = 0; i < strokes.size(); ++i) {
+    const Stroke& line = strokes[lineOf[i]];
+    const double from = Along(line, strokes[i].from), to = Along(line, strokes[i].to);
+    const Range whole{std::min(from, to), std::max(from, to)};
+    for (const auto [begin, end] : Near(taken[lineOf[i]], whole, 0)) {
+      const double a = (begin - from) / (to - from), b = (end - from) / (to - from);
+      doubles[i].push_back({std::min(a, b), std::max(a, b)});
+    }
+    Unite(taken[lineOf[i]], whole, 0);
+  }
+  return doubles;
+}
+
+// What is left of each stroke beside what `addDoubles` covers.
+template <class AddDoubles>
+std::vector<Stroke> Uncovered(std::span<const Stroke> strokes, double tolerance, AddDoubles addDoubles) {
   std::vector<Stroke> kept;
   Cover cover;
   for (const Stroke& stroke : strokes) {
-    const double speck = tolerance / 2 / stroke.Length();
-    cover.Begin(std::min(speck, 0.25));
-    index.Search(stroke, reach, 0, [&](const Stroke& other) {
-      const std::optional<Range> doubled = &other < &stroke ? RunsAlong(other, stroke, reach) : std::nullopt;
-      if (doubled) cover.Add(*doubled);
-      return !cover.IsWhole();
-    });
-    cover.ForEachPart(speck, [&](double begin, double end, bool isDoubled) {
+    cover.Begin(stroke, tolerance);
+    addDoubles(stroke, cover);
+    cover.ForEachPart([&](double begin, double end, bool isDoubled) {
       if (!isDoubled) kept.push_back(stroke.Part(begin, end));
     });
   }
   return kept;
+}
+
+// Each stroke gives way to those before it. Bodies in a row have very many on one straight line, of which a search
+// meets only the foremost.
+std::vector<Stroke> WithoutDoubles(std::vector<Stroke> strokes, double tolerance, double rounding) {
+  std::ranges::stable_sort(strokes, {}, &Stroke::Owner);
+  std::uint32_t rank = 0;
+  for (Stroke& stroke : strokes) stroke.rank = rank++;
+
+  const std::vector<std::vector<Range>> doublesOnLines = FindDoublesOnLines(strokes, rounding);
+  const auto addThoseOnItsLine = [&](const Stroke& stroke, Cover& cover) {
+    for (const Range& range : doublesOnLines[stroke.rank]) cover.Add(range);
+  };
+  std::vector<Stroke> foremost = Uncovered(strokes, 2 * rounding, addThoseOnItsLine);
+  const Index<Stroke> index(foremost, [](const Stroke& stroke) {
+    return BBox({stroke.from.x, stroke.from.y, 0}, {stroke.to.x, stroke.to.y, 0});
+  });
+  const double reach = 2 * tolerance;
+  return Uncovered(strokes, tolerance, [&](const Stroke& stroke, Cover& cover) {
+    addThoseOnItsLine(stroke, cover);
+    index.AddTo(cover, stroke, reach, 0, [&](const Stroke& other) {
+      return other.rank < stroke.rank ? RunsAlong(other, stroke, reach) : std::nullopt;
+    });
+  });
 }
 
 // --- Strokes into lines, so that dashes run on ---------------------------------------------------------------------

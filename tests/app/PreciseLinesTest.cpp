@@ -130,6 +130,8 @@ TEST_F(PreciseLinesTest, CoincidingLinesAreDrawnOnceAndVisibleOnesWin) {
   const ExactSolid plate{Box, {3, 2, 1}, {}, 0.5};
   const ExactSolid pin{
       Cylinder, {0.5, 0, 1}, OlGeMatrix3d::translation({1.5, 1, 0}) * OlGeMatrix3d::rotation(0.1, {0, 0, 1})};
+  std::vector<ExactSolid> planks;
+  for (int i = 0; i < 3; ++i) planks.push_back({Box, {3, 2, 1}, OlGeMatrix3d::translation({1.0 * i, 0, -2.0 * i})});
   const struct {
     const char* what;
     std::vector<ExactSolid> solids;
@@ -143,6 +145,7 @@ TEST_F(PreciseLinesTest, CoincidingLinesAreDrawnOnceAndVisibleOnesWin) {
       {"and from the side", {pin, plate}, c_fromTheSide, 8, 2},
       {"a pin alone", {pin}, c_fromTheSide, 4, 0},
       {"a ball", {{Sphere, {1, 0, 0}}}, ExactDirections()[13], 2 * c_pi, 0},
+      {"planks that lie shifted behind each other", planks, OlGeMatrix3d::rotation(0.3, OlGeVector3d::kZAxis), 18, 4},
   };
   for (const auto& [what, solids, toEye, visible, hidden] : cases) {
     const PreciseLines found = Find(solids, toEye);
