@@ -319,7 +319,8 @@ const Looks& CachedWorkspace::LooksOf(const UFRxDocument& assembly) { return m_s
 
 // --- Caches ----------------------------------------------------------------------------------------------------------
 
-std::optional<CachedWorkspace::Cache> CachedWorkspace::ReadCache(const WString& name) const {
+// Of any state of the assembly. Empty without, and when a document's name would lead out of the folder.
+std::shared_ptr<CGx::CacheFile> CachedWorkspace::LoadCache(const WString& name) const {
   const auto hasSoundName = [](const CGx::CacheFile::Document& document) {
     const bool isWeld = document.path != FileOf(document.path);
     const std::optional<IFxDocument::EType> type = TypeOf(FileOf(document.path));
@@ -328,9 +329,45 @@ std::optional<CachedWorkspace::Cache> CachedWorkspace::ReadCache(const WString& 
                   : type == IFxDocument::Assembly && document.type == UFRxDocument::Assembly;
   };
   auto file = std::make_shared<CGx::CacheFile>();
-  if (TypeOf(name) != IFxDocument::Assembly || !file->Load(CachePathOf(name))) return {};
-  if (file->documents.empty() || !std::ranges::all_of(file->documents, hasSoundName)) return {};
-  if (file->documents[0].path != name || file->documents[0].stamp != FileStamp(PathOf(name))) return {};
+  const bool isSound = TypeOf(name) == IFxDocument::Assembly && file->Load(CachePathOf(name)) &&
+                       !file->documents.empty() && std::ranges::all_of(file->documents, hasSoundName);
+  return isSound ? file : std::make_shared<CGx::CacheFile>();
+}
+
+// Of what the file held when it had that stamp; 0 when that cannot be told any more.
+std::uint64_t CachedWorkspace::ChecksumOf(const WString& file, std::uint64_t stamp) {
+  HeldFile& held = m_heldFiles[file];
+  std::vector<std::uint8_t> bytes;
+  if (held.stamp != stamp && FileStamp(PathOf(file)) == stamp && ReadWholeFile(PathOf(file), bytes))
+    held = {stamp, Checksum(bytes)};
+  return held.stamp == stamp ? held.checksum : 0;
+}
+
+// Whether it shows what the file held when it had that stamp. A copied file has another, and holds the same.
+bool CachedWorkspace::Shows(const CGx::CacheFile::Document& document, std::uint64_t stamp) {
+  return document.stamp == stamp ||
+         (document.fileChecksum && document.fileChecksum == ChecksumOf(FileOf(document.path), stamp));
+}
+
+bool CachedWorkspace::ShowsFile(const CGx::CacheFile::Document& document) {
+  return Shows(document, FileStamp(PathOf(FileOf(document.path))));
+}
+
+// New records get the stamps of their files, and the cache those of all records whose state it shows.
+void CachedWorkspace::MatchStamps(CGx::CacheFile& cache) {
+  for (CGx::CacheFile::Document& document : cache.documents) {
+    UFRxDocument& record = Record(document.path);
+    const WString file = FileOf(document.path);
+    if (record.Type() == UFRxDocument::Unknown) record.Stamp(FileStamp(PathOf(file)));
+    if (!Shows(document, record.Stamp())) continue;
+    document.stamp = record.Stamp();
+    if (document.fileChecksum) m_heldFiles[file] = {document.stamp, document.fileChecksum};
+  }
+}
+
+std::optional<CachedWorkspace::Cache> CachedWorkspace::ReadCache(const WString& name) {
+  std::shared_ptr<CGx::CacheFile> file = LoadCache(name);
+  if (file->documents.empty() || file->documents[0].path != name || !ShowsFile(file->documents[0])) return {};
   std::optional<LooksByDocument> looks = StoredLooks(*file);
   return looks ? std::optional(Cache{std::move(file), std::move(*looks)}) : std::nullopt;
 }
@@ -339,16 +376,15 @@ bool CachedWorkspace::OfferCache(const WString& name) {
   std::optional<Cache> cache = ReadCache(name);
   if (!cache) return false;
   RenewRecords(*cache->file);
+  MatchStamps(*cache->file);
   if (!FitsRecords(*cache->file)) return false;
 
   // A file that has gone counts as unchanged.
   const std::vector<CGx::CacheFile::Document>& documents = cache->file->documents;
   for (std::uint32_t i = 0; i < documents.size(); ++i) {
     UFRxDocument& record = Record(documents[i].path);
-    const bool isNew = record.Type() == UFRxDocument::Unknown;
-    if (isNew) record.Stamp(FileStamp(PathOf(FileOf(documents[i].path))));
     if (record.Stamp() == 0) record.Stamp(documents[i].stamp);
-    if (!isNew || documents[i].type != UFRxDocument::Assembly) continue;
+    if (record.Type() != UFRxDocument::Unknown || documents[i].type != UFRxDocument::Assembly) continue;
     State& state = m_states[documents[i].path];
     state.looks = cache->looks[i];
     state.isOfFormerFile = record.Stamp() != documents[i].stamp;
@@ -375,7 +411,7 @@ bool CachedWorkspace::FitsRecords(const CGx::CacheFile& cache) {
     if (document.type != UFRxDocument::Assembly) return true;
     const UFRxDocument& record = Record(document.path);
     if (record.Type() == UFRxDocument::Unknown)
-      return FileStamp(PathOf(document.path)) == document.stamp || KeepsItsIds(cache, document, PathOf({}));
+      return record.Stamp() == document.stamp || KeepsItsIds(cache, document, PathOf({}));
     const FWxSceneDoc* loaded = record.SceneDoc(UFRxDocument::OnlyIfLoaded);
     return record.Stamp() == document.stamp && !(loaded && loaded->IsDirty(true));
   });
@@ -412,11 +448,11 @@ void CachedWorkspace::WriteCache(const WString& name) {
   DragsSetAside drags;
   for (const WString& below : loaded)
     if (Document* document = Find(below)) drags.TakeFrom(Assembly::In(*document).Node());
-  CGx::CacheFile former;
-  former.Load(CachePathOf(name));  // of any state; else it stays empty
+  const std::shared_ptr<CGx::CacheFile> former = LoadCache(name);
+  MatchStamps(*former);
 
   const Assembly assembly = Assembly::In(*Find(name));
-  CGx::CacheFile cache = MakeCache(assembly, Record(name), former);
+  CGx::CacheFile cache = MakeCache(assembly, Record(name), *former);
   LooksByDocument looks;
   std::set<WString> scans;
   for (std::uint32_t i = 0; i < cache.documents.size(); ++i) {
@@ -430,14 +466,15 @@ void CachedWorkspace::WriteCache(const WString& name) {
       document.stamp = c_stampOfUnsaved;
       scans.insert(document.path);
     }
+    document.fileChecksum = ChecksumOf(FileOf(document.path), document.stamp);
   }
   // What cannot be saved here, since somebody else has saved it meanwhile, must not cost others the cache they have.
   const auto fitsTheFiles = [&](const CGx::CacheFile& of) {
     return !of.documents.empty() && std::ranges::all_of(of.documents, [&](const CGx::CacheFile::Document& document) {
-      return scans.contains(document.path) || document.stamp == FileStamp(PathOf(FileOf(document.path)));
+      return scans.contains(document.path) || ShowsFile(document);
     });
   };
-  if (fitsTheFiles(former) && !fitsTheFiles(cache)) return;
+  if (fitsTheFiles(*former) && !fitsTheFiles(cache)) return;
   StoreLooks(looks, cache);
   if (!cache.Save(CachePathOf(name))) Tell(name, u"has no cache, since that cannot be written");
 }

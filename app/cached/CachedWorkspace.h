@@ -2,6 +2,7 @@
 
 #include "app/assembly/Workspace.h"
 #include "app/cached/CachedLooks.h"
+#include "host/cachedgraphics/CGxCacheFile.h"
 #include "host/cachedgraphics/UFRxOccurrence.h"
 
 #include <deque>
@@ -27,12 +28,12 @@ class CachedWorkspace : public Workspace {
 
   WString CachePathOf(const WString& name) const { return PathOf(name) + u".cache"; }
 
-  // Of an assembly as it was saved last; null without. Nothing else is read.
+  // Of an assembly as it was saved last; null without. No document is opened.
   struct Cache {
     std::shared_ptr<CGx::CacheFile> file;
     LooksByDocument looks;
   };
-  std::optional<Cache> ReadCache(const WString& name) const;
+  std::optional<Cache> ReadCache(const WString& name);
 
  private:
   friend class CachedAssembly;
@@ -42,6 +43,9 @@ class CachedWorkspace : public Workspace {
     std::shared_ptr<CGx::CacheFile> offered;  // until a scene has loaded it
     std::deque<UFRxOccurrence> overridden;    // for the attributes that replace bodies, while it is in memory
     bool isOfFormerFile = false;              // record and looks of an assembly come from a cache older than its file
+  };
+  struct HeldFile {  // of what it held when it had that stamp
+    std::uint64_t stamp = 0, checksum = 0;
   };
   struct News {  // since the records were last brought up to date
     bool hasOtherStructure = false, hasOtherLooks = false;
@@ -70,6 +74,11 @@ class CachedWorkspace : public Workspace {
   const Looks& LooksOf(const UFRxDocument& assembly);
 
   // --- Caches -------------------------------------------------------------------------------------------------------
+  std::shared_ptr<CGx::CacheFile> LoadCache(const WString& name) const;
+  std::uint64_t ChecksumOf(const WString& file, std::uint64_t stamp);
+  bool Shows(const CGx::CacheFile::Document& document, std::uint64_t stamp);
+  bool ShowsFile(const CGx::CacheFile::Document& document);
+  void MatchStamps(CGx::CacheFile& cache);
   bool OfferCache(const WString& name);  // to the scenes; the records below the assembly come with it
   void RenewRecords(const CGx::CacheFile& cache);
   bool FitsRecords(const CGx::CacheFile& cache);
@@ -80,6 +89,7 @@ class CachedWorkspace : public Workspace {
 
   std::map<WString, State> m_states;
   std::map<WString, News> m_news;
+  std::map<WString, HeldFile> m_heldFiles;
   std::set<WString> m_placed;   // assemblies that have got an occurrence, which a scene may have to build
   std::set<WString> m_offered;  // whose caches are
   std::vector<CachedAssembly*> m_scenes;

@@ -80,7 +80,7 @@ SCENE(cached, "a test rig from its models and from its graphics cache, also when
   DrawLive(canvas, 0, folder, c_whole, [](AMxAssmNode&) {});
   Session(folder).Draw(canvas, 1, u"from the cache");
 
-  const CachedWorkspace files(folder);
+  CachedWorkspace files(folder);
   for (const CGx::CacheFile::Document& document : std::vector(files.ReadCache(TestRig::c_name).value().file->documents))
     if (document.path.ends_with(u".part")) DeleteFile(files.PathOf(document.path));
   Session session(folder);

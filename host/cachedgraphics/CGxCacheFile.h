@@ -30,6 +30,7 @@ class CacheFile : public TGxCacheItemStorage, public CacheMetaDataSource {
     std::int32_t type = 0;
     std::uint64_t stamp = 0;  // of the state that the cache shows
     std::vector<Instance> instances = {};
+    std::uint64_t fileChecksum = 0;  // for the application, which knows a copied file by it; 0: it has none
   };
 
   std::int32_t property = 0;

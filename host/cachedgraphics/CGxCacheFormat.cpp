@@ -1,12 +1,14 @@
 // The bytes of a graphics cache, little-endian:
 //
-//   "CGX1", revision, property, documents, shapes, leaves, items, metadata, application data, checksum
+//   "CGX1", revision, property, documents, shapes, leaves, items, metadata, application data, checksums of the
+//   documents' files, which older caches lack, checksum
 //
 // Every list begins with its count. Each record has one list of fields, which both writing and reading go through; the
 // reader never allocates for more than the rest of the file can hold.
 
 #include "host/cachedgraphics/CGxCacheFile.h"
 #include "host/cachedgraphics/UFRxDocument.h"
+#include "host/platform/Files.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/retained/TGxCacheShape.h"
 
@@ -26,18 +28,6 @@ namespace {
 constexpr std::uint32_t c_mark = 'C' | 'G' << 8 | 'X' << 16 | '1' << 24;
 constexpr std::uint32_t c_none = ~0u;
 constexpr std::size_t c_deepest = 200;  // levels of assemblies, and ids in a path
-
-// Each step can be undone, so no change within one word leaves the sum as it was.
-std::uint64_t Checksum(std::span<const std::uint8_t> bytes) {
-  std::uint64_t sum = bytes.size();
-  for (std::size_t i = 0; i < bytes.size(); i += 8) {
-    std::uint64_t word = 0;
-    if (i + 8 <= bytes.size()) std::memcpy(&word, &bytes[i], 8);
-    else std::memcpy(&word, &bytes[i], bytes.size() - i);
-    sum = std::rotl((sum ^ word) * 0x9E3779B97F4A7C15, 29);
-  }
-  return sum;
-}
 
 // --- The records -----------------------------------------------------------------------------------------------------
 
@@ -71,10 +61,12 @@ struct Content {
   std::vector<StoredItems> items;
   std::vector<StoredDatum> metaData;
   std::vector<std::uint8_t> applicationData;
+  std::vector<std::uint64_t> fileChecksums;
 };
 
 void Fields(auto& io, Content& c) {
   io(c.property, c.documents, c.shapes, c.leaves, c.items, c.metaData, c.applicationData);
+  if (io.HasMore()) io(c.fileChecksums);
 }
 void Fields(auto& io, CacheFile::Document& d) { io(d.path, d.type, d.stamp, d.instances); }
 void Fields(auto& io, CacheFile::Instance& i) { io(i.id, i.name, i.document, i.flags); }
@@ -122,6 +114,7 @@ class Writer {
   void operator()(const T&... fields) {
     (Write(fields), ...);
   }
+  static constexpr bool HasMore() { return true; }
   std::vector<std::uint8_t> bytes;
 
  private:
@@ -155,7 +148,8 @@ class Reader {
   void operator()(T&... fields) {
     (Read(fields), ...);
   }
-  bool HasReadAll() const { return !m_hasFailed && m_rest.empty(); }
+  bool HasMore() const { return !m_rest.empty(); }
+  bool HasReadAll() const { return !m_hasFailed && !HasMore(); }
 
  private:
   bool Has(std::size_t size) { return !(m_hasFailed |= size > m_rest.size()); }
@@ -272,7 +266,9 @@ bool IsSound(const Content& content, std::size_t fileSize) {
            std::ranges::all_of(items.leaves, [&](std::uint32_t leaf) { return leaf < content.leaves.size(); });
   };
   const auto isSound = [](const auto& record) { return IsSound(record); };
-  return StructureCheck(content.documents, fileSize).Holds() && std::ranges::all_of(content.shapes, isSound) &&
+  const std::size_t fileChecksums = content.fileChecksums.size();
+  return (fileChecksums == 0 || fileChecksums == content.documents.size()) &&
+         StructureCheck(content.documents, fileSize).Holds() && std::ranges::all_of(content.shapes, isSound) &&
          std::ranges::all_of(content.leaves, isSoundLeaf) && std::ranges::all_of(content.items, areSoundItems) &&
          std::ranges::all_of(content.metaData, isSound);
 }
@@ -348,7 +344,8 @@ std::vector<TGxCacheItem> RestoreItems(Content& content) {
 }  // namespace
 
 std::vector<std::uint8_t> CacheFile::ToBytes() const {
-  Content content{property, documents, {}, {}, {}, {}, applicationData};
+  Content content{property, documents, {}, {}, {}, {}, applicationData, {}};
+  for (const Document& document : documents) content.fileChecksums.push_back(document.fileChecksum);
   StoreItems(items, content);
   for (const auto& [path, datum] : metaData)
     if (datum) content.metaData.push_back(StoredDatumOf(path, *datum));
@@ -376,6 +373,7 @@ bool CacheFile::FromBytes(std::span<const std::uint8_t> bytes) {
 
   property = content.property;
   documents = std::move(content.documents);
+  for (std::size_t i = 0; i < content.fileChecksums.size(); ++i) documents[i].fileChecksum = content.fileChecksums[i];
   items = RestoreItems(content);
   metaData.clear();
   for (StoredDatum& stored : content.metaData) {

@@ -11,8 +11,10 @@
 
 #include <algorithm>
 #include <atomic>
+#include <bit>
 #include <cerrno>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <mutex>
 
@@ -92,6 +94,18 @@ std::uint64_t FileStamp(const WString& path) {
   const auto time = static_cast<std::uint64_t>(file.st_mtim.tv_sec) * 1'000'000'000 +
                     static_cast<std::uint64_t>(file.st_mtim.tv_nsec);
   return (time * 0x9e3779b97f4a7c15 + static_cast<std::uint64_t>(file.st_size)) | std::uint64_t{1} << 63;
+}
+
+// Each step can be undone, so no change within one word leaves the sum as it was.
+std::uint64_t Checksum(std::span<const std::uint8_t> bytes) {
+  std::uint64_t sum = bytes.size();
+  for (std::size_t i = 0; i < bytes.size(); i += 8) {
+    std::uint64_t word = 0;
+    if (i + 8 <= bytes.size()) std::memcpy(&word, &bytes[i], 8);
+    else std::memcpy(&word, &bytes[i], bytes.size() - i);
+    sum = std::rotl((sum ^ word) * 0x9E3779B97F4A7C15, 29);
+  }
+  return sum;
 }
 
 bool IsFileSpec(const WString& path) { return !path.empty() && path.find_first_of(u"\\/:") == WString::npos; }

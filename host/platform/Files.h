@@ -30,6 +30,9 @@ struct ScratchFolder {
 // Another number whenever the file is written anew, made of its time and size; it is not opened. 0: there is none.
 std::uint64_t FileStamp(const WString& path);
 
+// Tells whether bytes are the same, on any machine.
+std::uint64_t Checksum(std::span<const std::uint8_t> bytes);
+
 // True for a bare file name, without a folder or drive.
 bool IsFileSpec(const WString& path);
 

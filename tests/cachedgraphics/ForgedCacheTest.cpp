@@ -77,7 +77,7 @@ class Forger {
     else if (m_dice() % 4 == 0) Outdate(m_cache.documents[1 + m_dice() % (m_cache.documents.size() - 1)]);
   }
   void Outdate(CGx::CacheFile::Document& document) {
-    ++document.stamp;
+    ++document.stamp, ++document.fileChecksum;
     m_hasOutdatedAssembly |= document.type == UFRxDocument::Assembly;
   }
 

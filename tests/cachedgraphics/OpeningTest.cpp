@@ -74,6 +74,33 @@ TEST_F(OpeningTest, PartThatWasSavedLaterIsLoadedAlone) {
   EXPECT_EQ(cached.workspace.FilesRead(), (Names{TestRig::c_name, u"probe.part"}));
 }
 
+// Whoever copies, unpacks or checks out a folder gives its files other times.
+TEST_F(OpeningTest, OfACopiedFolderOnlyWhatWasChangedThereIsRead) {
+  namespace fs = std::filesystem;
+  const std::string files = ToUtf8(folder.path);
+  for (const fs::directory_entry& file : fs::directory_iterator(files))
+    fs::last_write_time(file, fs::file_time_type::clock::now());
+  ChangeElsewhere(TestRig::c_pad, [](Workspace& other) { Part(*other.Open(TestRig::c_pad)).SetColor(c_red); });
+  LiveSession live(folder.path);
+  live.window.Draw();  // reads everything
+  const ScratchFolder copy;
+  fs::copy(files, ToUtf8(copy.path));
+
+  const auto work = [&](const Parts& read, double x) {
+    CachedSession cached(folder.path);
+    ExpectSame(cached.window, live.window);
+    EXPECT_EQ(cached.PartsRead(), read);
+    for (Assembly rig : {cached.rig->Edit(), live.workspace.OpenAssembly(TestRig::c_name).value()})
+      rig.Move(ids.guard, At(x, -17));
+    ASSERT_TRUE(cached.workspace.SaveAll());
+  };
+  work({"pad.part"}, -5);
+  DeleteParts();
+  work({}, -4);
+  fs::copy(ToUtf8(copy.path), files, fs::copy_options::skip_existing);
+  work({}, -3);
+}
+
 TEST_F(OpeningTest, CacheStaysGoodWhenAnotherAssemblyOfItsPartsIsSaved) {
   for (const bool isAnother : {false, true}) {
     CachedWorkspace files(folder.path);
@@ -258,7 +285,8 @@ TEST_F(OpeningTest, CacheThatDoesNotFitOpensTheModels) {
       {"cut", Bytes(whole.begin(), whole.end() - 100)},
       {"newer", changed(c_revision)},
       {"garbled", changed(whole.size() / 2)},
-      {"of another state", rewritten([](CGx::CacheFile& cache) { ++cache.documents[0].stamp; })},
+      {"of another state",
+       rewritten([](CGx::CacheFile& cache) { ++cache.documents[0].stamp, ++cache.documents[0].fileChecksum; })},
       {"leads out of the folder", rewritten([](CGx::CacheFile& cache) { cache.documents[1].path = u"../bed.part"; })},
       {"with half a look", rewritten([](CGx::CacheFile& cache) { cache.applicationData.pop_back(); })}};
 

@@ -19,6 +19,7 @@ CacheFile FullCache() {
   CacheFile cache = SampleModel().Cache();
   cache.property = 5;
   cache.applicationData = {1, 2, 3};
+  cache.documents[1].fileChecksum = 7;
   cache.items.push_back({u"3", std::make_shared<TGxCacheLeaf>(TGxCacheLeaf{
                                    -4, TGxSceneNode::MeshBody, {1, 2, 3}, {4, 5}, nullptr, At(9), 3, 2, false, true})});
   CGx::CacheMetaDatum& datum = *(cache.metaData[Path(u"1:2")] = std::make_shared<CGx::CacheMetaDatum>());
@@ -48,6 +49,7 @@ TEST(CacheFile, LoadsWhatWasSavedAndSharesWhatWasShared) {
   ASSERT_TRUE(loaded.Load(path));
 
   EXPECT_EQ(loaded.applicationData, saved.applicationData);
+  EXPECT_EQ(loaded.documents[1].fileChecksum, 7u);
   EXPECT_EQ(*loaded.metaData.at(Path(u"1:2")), *saved.metaData.at(Path(u"1:2")));
   ASSERT_EQ(loaded.items.size(), 4u);
   EXPECT_EQ(loaded.items[1].key, u"2:1");
@@ -68,6 +70,16 @@ TEST(CacheFile, LoadsWhatWasSavedAndSharesWhatWasShared) {
   EXPECT_EQ(property, 5);
   EXPECT_FALSE(missing.IsOpen() || missing.GetQVRCacheStorage(false) ||
                missing.ReadProperty(CGx::CacheProperty, &property));
+}
+
+TEST(CacheFile, OlderOnesHaveNoChecksumsOfFiles) {
+  std::vector<std::uint8_t> bytes = FullCache().ToBytes();
+  bytes.resize(bytes.size() - 4 - 8 * FullCache().documents.size());
+  MendChecksum(bytes);
+  CacheFile loaded;
+  ASSERT_TRUE(loaded.FromBytes(bytes));
+  EXPECT_EQ(loaded.applicationData, FullCache().applicationData);
+  EXPECT_EQ(loaded.documents[1].fileChecksum, 0u);
 }
 
 TEST(CacheFile, RefusesEveryChangedMissingOrAddedByte) {
