@@ -1,6 +1,7 @@
 #include "app/assembly/Workspace.h"
 
 #include "app/assembly/ContentWatch.h"
+#include "app/pointcloud/PointCloud.h"
 #include "framework/core/Children.h"
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/platform/Files.h"
@@ -168,6 +169,7 @@ Document* Workspace::Open(const WString& name) {
   entry.held = HashOf(bytes);
   entry.stored = stored;
   Document& document = *entry.document;
+  for (PointCloud& scan : PointCloud::AllIn(document)) scan.Refresh();  // whose file may lie beside the document
   m_sizes.Measure(name, *ComponentIn(document), document.Repeats());
   document.SceneDoc().SetComponent(ComponentIn(document)->GetLogicalComponent());
   if (!document.SceneDoc().IsPartDocument()) Assembly::In(document).Model().PublishStateNames();

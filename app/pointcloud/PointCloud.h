@@ -17,7 +17,7 @@ class PointCloudFile : public RDxPointCloudHolder {
 
   WString path;
 
-  // Where a file of the same name is looked for when it is missing and does not lie beside the document either.
+  // Where a file of the same name is looked for when it lies neither beside the document nor where it was attached.
   static std::vector<WString>& SearchFolders();  // each ends with a separator
 };
 
@@ -44,7 +44,7 @@ class PointCloud {
   void ShowScan(const UTxGUID& scan, bool visible);
   void ShowRegion(const UTxGUID& region, bool visible);
 
-  // Has node and views follow what was changed behind their backs, and looks for a missing file again.
+  // Has node and views follow what was changed behind their backs, and looks for the file again.
   void Refresh();
 
  private:

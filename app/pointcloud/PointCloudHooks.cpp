@@ -6,25 +6,29 @@
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/utility/UTx.h"
 
+#include <algorithm>
+
 namespace {
 
 using Base = KWxPointCloudBaseNode;
 
-// Whoever moves a project takes its scans along, so they are looked for beside the document first. Empty when the file
-// is in none of the folders.
-WString FindMoved(const PointCloudFile& file) {
-  std::vector<WString> folders = PointCloudFile::SearchFolders();
+// Whoever copies or moves a project takes its scans along, so the one beside the document comes first, and then the one
+// that was attached. Empty when there is none in the other folders either.
+WString Find(const PointCloudFile& file) {
+  const WString name = UTxPath::FileName(file.path);
+  std::vector<WString> places;
   const FWxSceneDoc* document = SVxDocUtil::DocumentOf(&file);
   if (const WString path = document ? document->GetPath() : WString(); !path.empty())
-    folders.insert(folders.begin(), path.substr(0, path.size() - UTxPath::FileName(path).size()));
-  for (const WString& folder : folders)
-    if (const WString moved = folder + UTxPath::FileName(file.path); UTx::DoesFileExist(moved)) return moved;
-  return {};
+    places.push_back(path.substr(0, path.size() - UTxPath::FileName(path).size()) + name);
+  places.push_back(file.path);
+  for (const WString& folder : PointCloudFile::SearchFolders()) places.push_back(folder + name);
+  const auto found = std::ranges::find_if(places, UTx::DoesFileExist);
+  return found != places.end() ? *found : WString();
 }
 
 template <class Node>
 class PointCloudNodes : public Node::Extra {
-  virtual void OnSourceFound(Node*) {}  // after it had been missing
+  virtual void OnOtherSource(Node*) = 0;
 
   void CtorInit(Node* node, RSeRef<RSeIDed> holder) override {
     if (const auto* file = RSe::Cast<PointCloudFile>(holder.GetTarget())) node->SetSourceFileName(file->path);
@@ -33,11 +37,11 @@ class PointCloudNodes : public Node::Extra {
   void RefreshData(Node* node, RSeRef<RSeIDed> holder) override {
     const auto* file = RSe::Cast<PointCloudFile>(holder.GetTarget());
     if (!file) return;
-    const bool isThere = UTx::DoesFileExist(file->path), wasMissing = node->IsSourceMissing();
-    const WString moved = isThere ? WString() : FindMoved(*file);
-    node->SetSourceFileName(file->path, moved);
-    node->SetMissingToday(!isThere && moved.empty());
-    if (wasMissing && !node->IsSourceMissing()) OnSourceFound(node);
+    const bool wasMissing = node->IsSourceMissing();
+    const WString found = Find(*file);
+    const bool isOther = node->SetSourceFileName(file->path, found);
+    node->SetMissingToday(found.empty());
+    if (!found.empty() && (isOther || wasMissing)) OnOtherSource(node);
   }
 
   bool IsSelected(const TGxScenePath&) override { return true; }  // a cloud is selected wherever it shows
@@ -73,13 +77,17 @@ class PointCloudNodes : public Node::Extra {
   }
 };
 
+class OlderNodes : public PointCloudNodes<KWxPointCloudNode> {
+  void OnOtherSource(KWxPointCloudNode* node) override { node->ProduceCroppedCache(); }
+};
+
 class CaptureNodes : public PointCloudNodes<KWxPointCloudZ7Node> {
-  // An engine object that found no file never opens one.
-  void OnSourceFound(KWxPointCloudZ7Node* node) override { node->FreePointCloudZ7Engine(); }
+  // An engine object keeps to the file that it has opened, or to none.
+  void OnOtherSource(KWxPointCloudZ7Node* node) override { node->FreePointCloudZ7Engine(); }
   void InvalidateView(HWND window, bool, bool) override { Redraws::Get().Request(window); }
 };
 
-const PointCloudNodes<KWxPointCloudNode> s_olderNodes;
+const OlderNodes s_olderNodes;
 const CaptureNodes s_captureNodes;
 
 }  // namespace

@@ -1,3 +1,4 @@
+#include "app/assembly/Workspace.h"
 #include "app/model/Part.h"
 #include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeGeometryData.h"
@@ -35,6 +36,25 @@ TEST_F(CloudSources, AMissingFileIsLookedForAndMayBeFoundElsewhere) {
       EXPECT_TRUE(std::ranges::equal(std::span<const std::uint8_t>(found), std::span<const std::uint8_t>(attached)))
           << "where it lies today is no edit";
     }
+}
+
+// Though the original's folder is still there.
+TEST_F(CloudSources, ACopiedDocumentShowsTheScanThatWasCopiedAlong) {
+  namespace fs = std::filesystem;
+  constexpr const char16_t* c_name = u"site.part";
+  const ScratchFolder copies;
+  fs::rename(ToNativePath(Write(u"other.pts", ScatteredPoints(100))), ToNativePath(copies.path + u"scan.pts"));
+  for (const auto engine : c_engines) {
+    {
+      Workspace author(folder);
+      PointCloud(author.New(c_name), scan, engine).Crop(Block({-1, -1, -1}, {11, 7, 4}), PointCloud::Inside);
+      ASSERT_TRUE(author.SaveAll());
+    }
+    fs::rename(ToNativePath(folder + c_name), ToNativePath(copies.path + c_name));
+    Workspace later(copies.path);
+    Document& copy = *later.Open(c_name);
+    EXPECT_EQ(CloudView(copy, c_scatter).Settled(PointCloud::AllIn(copy).at(0)).size(), 100u);
+  }
 }
 
 TEST_F(CloudSources, NewerAndCutFilesShowNothing) {

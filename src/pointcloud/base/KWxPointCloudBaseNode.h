@@ -5,6 +5,7 @@
 #include "pointcloud/base/KWxPointCloudCropFrustum.h"
 
 #include <optional>
+#include <utility>
 
 struct GRxColor;
 class KWxComponentNode;
@@ -85,10 +86,12 @@ class KWTG_API KWxPointCloudBaseNode : public TGxSceneNode {
   virtual double GetUnitsToFeetConversionFactor() { return 0.0; }
   virtual bool IsLVSMissing() { return false; }  // a scan of the project is
 
-  // Stored. Where the file was found instead, and whether it is missing today, hold for this session.
-  void SetSourceFileName(const WString& fileName, const WString& foundAs = {}) {
+  // Stored. Where the file was found instead, and whether it is missing today, hold for this session. True: the points
+  // come from another file than before.
+  bool SetSourceFileName(const WString& fileName, const WString& foundAs = {}) {
     m_attachedFileName = fileName;
-    m_sourceFileName = foundAs.empty() ? fileName : foundAs;
+    const WString& source = foundAs.empty() ? fileName : foundAs;
+    return std::exchange(m_sourceFileName, source) != source;
   }
   void SetSourceMissing(bool missing) { m_isSourceMissing = missing, m_isMissingToday.reset(); }
   void SetMissingToday(bool missing) { m_isMissingToday = missing; }
