@@ -25,6 +25,7 @@ TEST_F(CloudSources, AMissingFileIsLookedForAndMayBeFoundElsewhere) {
       EXPECT_TRUE(view.Settled(cloud).empty());
       EXPECT_TRUE(cloud.Node().IsSourceMissing());
       EXPECT_EQ(cloud.Node().BBoxOfPointCloud().max, OlGePoint3d(1, 1, 1));
+      EXPECT_TRUE(view.walk.Bounds().IsEmpty());
       EXPECT_EQ(cloud.Node().GetTotalPoints(), 0);
 
       bringHere(own);
@@ -64,7 +65,8 @@ TEST_F(CloudSources, NewerAndCutFilesShowNothing) {
   for (const auto engine : c_engines)
     for (const WString& path : {newer, cut}) {
       const PointCloud cloud(document, path, engine);
-      EXPECT_TRUE(CloudView(document, c_scatter).Settled(cloud).empty());
+      CloudView view(document, c_scatter);
+      EXPECT_TRUE(view.Settled(cloud).empty() && view.walk.Bounds().IsEmpty());
       EXPECT_FALSE(cloud.FitBox(Block({0, 0, 0}, {5, 5, 1})));
       if (KWxPointCloudZ7Node* node = cloud.CaptureNode()) {
         EXPECT_FALSE(node->IsOpened() || node->IsLVSMissing());
