@@ -196,6 +196,30 @@ TEST_F(AnnotatedPart, LooksTheSameAfterLoadingWithoutBeingPopulated) {
   EXPECT_EQ(FirstText(FiguresBelow(PartAnnotations(loaded).ViewNode())[0]), u"\u230020 H7");
 }
 
+TEST_F(AnnotatedPart, ATolerancedHoleIsTintedAlsoWhenItsFrameIsOutOfView) {
+  const Document loaded(Part(document).Save());
+  Assembly assembly = workspace.NewAssembly(u"placed.assembly");
+  const OlGeMatrix3d place = OlGeMatrix3d::translation({14, 0, 0});
+  assembly.Place(u"flange.part", place);
+  ShowAnnotations(assembly, true);
+  const OlGePoint3d hole = OlGePoint3d() + Heading(240 * std::numbers::pi / 180) * (flange.sizes.boltCircle / 2);
+  const OlGeVector3d half(0.4, 0.4, 0.4);
+  const struct {
+    const char* what;
+    RSeRef<TGxSceneNode> root;
+    OlGePoint3d hole;
+  } shown[] = {{"made", document.SceneRoot(), hole},
+               {"loaded", loaded.SceneRoot(), hole},
+               {"placed", &assembly.Node(), place * hole}};
+  for (const auto& [what, root, at] : shown) {
+    CanvasView(canvas, 0, root).From(c_above, {at - half, at + half}).Draw();
+    int tinted = 0;
+    for (const std::uint32_t color : canvas.Target().Picture().colors)
+      tinted += int(color & 255) > int(color >> 16 & 255) + 20;  // more red than blue
+    EXPECT_GT(tinted, 1000) << what;
+  }
+}
+
 TEST_F(AnnotatedPart, ACloneOutlivesItsSourceWithItsAnchor) {
   flange.position->SetNodeId(5);
   CanvasView(canvas, 0, flange.position).From(c_above).Draw();
@@ -230,7 +254,8 @@ TEST_F(AnnotatedPart, OccurrencesAreSwitchedAndPickedOneByOneAlsoInASection) {
   section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
   section->SetPlane(0, {{0, 2, 0}, OlGeVector3d::kYAxis});  // takes away where the frames stand
 
-  const BBox frame = flange.position->BoundingBox(nullptr);
+  flange.position->PopulateDL();
+  const BBox frame = flange.position->GetDisplayList()->BoundingBox();
   const OlGePoint3d lastLetter(frame.max.x - 0.25, frame.min.y + 0.25, flange.sizes.thickness);
   CanvasView view(canvas, 0, &pair.Node());
   view.From(c_above, {{-8, -8, -3}, {22, 8, 4}});

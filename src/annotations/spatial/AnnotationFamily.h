@@ -58,7 +58,9 @@ class FilledByHook : public Base {
 
   BBox BoundingBox(TGxSceneContext* context) override {
     Prepare();
-    return TGxDisplayListNode::BoundingBox(context);
+    BBox box = TGxDisplayListNode::BoundingBox(context);
+    box.Extend(this->BoxOfFacesAndMarks(context));
+    return box;
   }
 
   void Render(TGxRenderContext* context) override {

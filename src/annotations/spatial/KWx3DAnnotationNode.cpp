@@ -98,6 +98,14 @@ void KWx3DAnnotationNode::AddChild(RSeRef<TGxSceneNode> child) {
   for (KWx3DAnnotationNode* sibling : ChildrenOf<KWx3DAnnotationNode>(*this)) sibling->Invalidate(false, Rebuild);
 }
 
+BBox KWx3DAnnotationNode::BoxOfFacesAndMarks(TGxSceneContext* context) const {
+  TGxDLContext request(context ? context->GraphicsContext() : nullptr, nullptr);
+  BBox box = m_attachedList.HasTarget() ? m_attachedList->BoundingBox(&request) : BBox();
+  if (context) box = box.TransformedBy(context->NetXform());
+  if (m_anchor.HasTarget()) box.Extend(m_anchor->BoundingBox(context));
+  return box;
+}
+
 // --- Masks -----------------------------------------------------------------------------------------------------------
 
 static TGxStencilWindows* WindowsOf(const KWx3DAnnotationNode& node) {

@@ -66,7 +66,8 @@ class KWTG_API KWx3DAnnotationNode : public TGxDisplayListNode {
   TGxDisplayListMask* MaskList() const;  // its list; null when that is a plain one
 
  protected:
-  void UseMaskList();  // in place of the plain one
+  void UseMaskList();                                       // in place of the plain one
+  BBox BoxOfFacesAndMarks(TGxSceneContext* context) const;  // what it owns beside its list, under the net transform
 
   bool m_isListValid = false;
 
