@@ -7,6 +7,8 @@
 #include <array>
 #include <bit>
 #include <cmath>
+#include <limits>
+#include <span>
 #include <vector>
 
 // Equal even if they are no numbers; -0 is 0.
@@ -47,10 +49,12 @@ class Sight {
         m_towardsViewer(m_toModel * OlGeVector3d::kZAxis) {}
 
   EFacing FacingOf(const OlGePoint3d& a, const OlGePoint3d& b, const OlGePoint3d& c) const {
-    constexpr double c_straight = 1e-10;  // the squared sine of a corner without area
+    constexpr double c_steps = 4 * std::numeric_limits<float>::epsilon();  // of the numbers in a point
     const OlGeVector3d ab = b - a, ac = c - a, normal = ab.crossProduct(ac);
-    if (normal.dotProduct(normal) <= c_straight * ab.dotProduct(ab) * ac.dotProduct(ac))
-      return Neither;  // as rounding has it
+    const double sides = ab.dotProduct(ab) + ac.dotProduct(ac),
+                 farthest = a.asVector().dotProduct(a.asVector()) + sides;
+    if (normal.dotProduct(normal) <= c_steps * c_steps * farthest * sides)
+      return Neither;  // so thin that rounding decides
     return normal.dotProduct(ToViewer(a)) >= 0 ? Towards : Away;
   }
 
@@ -76,14 +80,19 @@ class Sight {
     return left.dotProduct(Along(from, towards) + Along(from, away)) > 0 ? -left : left;
   }
 
-  // Half a pixel away from its point in both directions, and so many pixels deeper.
-  GRxPoint3f Beside(const OlGePoint3d& point, const OlGeVector3d& one, const OlGeVector3d& other, double deeper) const {
-    constexpr double c_sharpest = 0.5;  // at sharper corners it stays nearer
+  // How long the way between the points is, in pixels where it begins.
+  double Pixels(const OlGePoint3d& from, const OlGePoint3d& to) const {
+    const OlGePoint3d seen = m_toEye * from;
+    const OlGeVector3d ray = RayTo(seen), across = (m_toEye * (to - from)).crossProduct(ray);
+    return std::hypot(across.x, across.y) / std::abs(ray.z) * PixelsInUnit(seen);
+  }
+
+  // So many pixels aside, and deeper.
+  GRxPoint3f Beside(const OlGePoint3d& point, const OlGeVector3d& aside, double deeper) const {
     const OlGePoint3d seen = m_toEye * point;
-    const double pixels = m_device.WorldToDevice(1.0, -seen.z);  // in a unit
+    const double pixels = PixelsInUnit(seen);
     if (!(pixels > 0)) return GRxPoint3f(point);
-    const double corner = std::max(1 + one.dotProduct(other), c_sharpest);
-    const OlGeVector3d ray = RayTo(seen), aside = (one + other) * (0.5 / corner);
+    const OlGeVector3d ray = RayTo(seen);
     return GRxPoint3f(point + m_toModel * ((aside - ray * (deeper / ray.z)) / pixels));
   }
 
@@ -92,6 +101,7 @@ class Sight {
   OlGeVector3d RayTo(const OlGePoint3d& seen) const {  // as the eye has it, of any length
     return m_isPerspective ? seen.asVector() : -OlGeVector3d::kZAxis;
   }
+  double PixelsInUnit(const OlGePoint3d& seen) const { return m_device.WorldToDevice(1.0, -seen.z); }
 
   GRxDrawTarget& m_device;
   bool m_isPerspective;
@@ -176,6 +186,59 @@ static bool IsEdge(const OlGePoint3d& from, const OlGePoint3d& to, const OlGePoi
   return a.dotProduct(b) < c_blunt * a.length() * b.length();
 }
 
+struct Corner {  // of a line
+  OlGePoint3d point;
+  OlGeVector3d aside;  // on the screen, in pixels
+  double deeper;
+};
+
+// Half a pixel away from both.
+static OlGeVector3d Aside(const OlGeVector3d& one, const OlGeVector3d& other) {
+  constexpr double c_sharpest = 0.5;  // at sharper corners it stays nearer
+  return (one + other) * (0.5 / std::max(1 + one.dotProduct(other), c_sharpest));
+}
+
+// A line ends at an edge, which lies on the surface: so it begins there too, and gets aside on its way.
+static void BeginOnSurface(std::vector<Corner>& line, const Sight& sight) {
+  constexpr double c_way = 3;  // pixels
+  double way = 0;
+  for (std::size_t i = 0; i + 1 < line.size() && way < c_way; ++i) {
+    const Corner here = line[i], next = line[i + 1];
+    const double length = sight.Pixels(here.point, next.point);
+    line[i].aside *= way / c_way;
+    if (way + length > c_way) {
+      const double share = (c_way - way) / length;
+      line.insert(line.begin() + i + 1, {here.point + (next.point - here.point) * share,
+                                         here.aside + (next.aside - here.aside) * share, next.deeper});
+    }
+    way += length;
+  }
+}
+
+// Half a pixel further in a round surface may be much nearer already, so the line lies beside it. Around a saddle it
+// turns back now and then, along sides that lie behind their own surface: those follow the others. Where all do, as in
+// a hole, it must not come forward as lines do, or the hole's rim would have a dot at either end.
+static std::vector<Corner> LineAlong(std::span<const Stretch> stretches, GRxDrawTarget::Points points,
+                                     const Sight& sight) {
+  constexpr double c_convex = -1, c_hollow = 2;
+  const Stretch &first = stretches.front(), &last = stretches.back();
+  const bool isRing = last.piece[1] == first.piece[0];
+  std::vector<Corner> line;
+  for (std::size_t i = 0; i <= stretches.size(); ++i) {
+    const Stretch& one = i > 0 ? stretches[i - 1] : isRing ? last : first;
+    const Stretch& other = i < stretches.size() ? stretches[i] : isRing ? first : last;
+    line.push_back({points[i > 0 ? one.piece[1] : first.piece[0]],
+                    Aside((other.isConvex ? other : one).away, (one.isConvex ? one : other).away),
+                    one.isConvex || other.isConvex ? c_convex : c_hollow});
+  }
+  if (isRing) return line;
+  for (int end = 0; end < 2; ++end) {
+    BeginOnSurface(line, sight);
+    std::ranges::reverse(line);
+  }
+  return line;
+}
+
 void TGxDrawSilhouettes(const TGxGraphicsContext& view, GRxDrawTarget::Points points, GRxDrawTarget::Indices triangles,
                         GRxDrawTarget::Normals normals) {
   if (DrawsFacesOfDrawingView(view)) return;
@@ -227,29 +290,14 @@ void TGxDrawSilhouettes(const TGxGraphicsContext& view, GRxDrawTarget::Points po
     }
   outline = EndToEnd(outline, points);
 
-  // Half a pixel further in a round surface may be much nearer already, so the line lies beside it. Around a saddle it
-  // turns back now and then, along sides that lie behind their own surface: those follow the others. Where all do, as
-  // in a hole, it must not come forward as lines do, or the hole's rim would have a dot at either end.
-  constexpr double c_convex = -1, c_hollow = 2;
   std::vector<GRxPoint3f> ends;  // of their own: a render list copies what it is handed
   std::vector<std::uint32_t> segments;
-  const auto add = [&](std::uint32_t point, const Stretch& one, const Stretch& other) {
-    segments.push_back(static_cast<std::uint32_t>(ends.size()));
-    ends.push_back(sight.Beside(points[point], (other.isConvex ? other : one).away, (one.isConvex ? one : other).away,
-                                one.isConvex || other.isConvex ? c_convex : c_hollow));
-  };
   for (std::size_t first = 0, next; first < outline.size(); first = next) {
     for (next = first + 1; next < outline.size() && outline[next].piece[0] == outline[next - 1].piece[1];) ++next;
-    const bool isRing = outline[next - 1].piece[1] == outline[first].piece[0];
-    for (std::size_t i = first; i < next; ++i) {
-      const Stretch& own = outline[i];
-      const auto [from, to] = own.piece;
-      const auto end = [&](std::uint32_t here, std::uint32_t there) {  // at an edge, which is as wide as the line
-        return Stretch{{}, sight.Along(points[here], points[there]), own.isConvex};
-      };
-      add(from, i > first ? outline[i - 1] : isRing ? outline[next - 1] : end(from, to), own);
-      add(to, own, i + 1 < next ? outline[i + 1] : isRing ? outline[first] : end(to, from));
-    }
+    const auto begin = static_cast<std::uint32_t>(ends.size());
+    for (const Corner& corner : LineAlong(std::span(outline).subspan(first, next - first), points, sight))
+      ends.push_back(sight.Beside(corner.point, corner.aside, corner.deeper));
+    for (std::uint32_t end = begin + 1; end < ends.size(); ++end) segments.insert(segments.end(), {end - 1, end});
   }
   if (!ends.empty()) view.GetDrawTarget()->DrawLineSet(ends, segments);
 }

@@ -12,8 +12,10 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <random>
+#include <tuple>
 
 namespace {
 
@@ -175,7 +177,7 @@ TEST(DisplayListMesh, DrawsSilhouettesWhereItTurnsAwayAndBesideIt) {
       {{left, front, back, right}, {0, 1, 2, 1, 3, 2}, GRxCamera::Perspective},
       {{left, front, back, right}, {0, 1, 2, 1, 3, 2}, GRxCamera::Perspective, mirroring, 8},
   };
-  constexpr double c_aside = 0.5;  // pixels, however wide the line is
+  constexpr double c_aside = 0.5, c_way = 3;  // pixels, however wide the line is
   for (const auto& roof : roofs) {
     SCOPED_TRACE(&roof - roofs);
     TGxDisplayListMesh mesh;
@@ -198,27 +200,47 @@ TEST(DisplayListMesh, DrawsSilhouettesWhereItTurnsAwayAndBesideIt) {
       ASSERT_EQ(lines.size(), edges);
       if (!edges) continue;
       const GRxPrimitive& ridge = lines[0]->primitives.at(0);
-      ASSERT_EQ(ridge.indices.size(), 2u);
+      ASSERT_EQ(ridge.points.size(), 4u);
       const auto pixelOf = [&](const GRxPoint3f& point) {
         return target.WorldToDevice(roof.place * OlGePoint3d(point));
       };
       const OlGePoint2d middle = pixelOf({0, 2, 0});
-      for (const auto& [end, corner] : {std::pair(0, front), {1, back}}) {
-        const OlGePoint2d at = pixelOf(ridge.points[ridge.indices[end]]), was = pixelOf(corner);
+      for (const auto& [end, beside, corner] : {std::tuple(0, 1, front), {3, 2, back}}) {
+        const OlGePoint2d was = pixelOf(corner), begins = pixelOf(ridge.points[end]),
+                          at = pixelOf(ridge.points[beside]);
+        EXPECT_LT(std::hypot(begins.x - was.x, begins.y - was.y), 0.01);           // where an edge has its end too
         EXPECT_NEAR((at.x - was.x) * (was.x > middle.x ? 1 : -1), c_aside, 0.01);  // away from the roof,
-        EXPECT_NEAR((at.y - was.y) * (was.y < middle.y ? 1 : -1), c_aside, 0.01);  // and no longer than it
+        EXPECT_NEAR((at.y - was.y) * (was.y < middle.y ? 1 : -1), c_way, 0.01);    // and soon
       }
     }
   }
+}
+
+// A point on the line between two others, far from the origin: its numbers put it a step to one side.
+TEST(DisplayListMesh, DrawsNoSilhouettesWhereRoundingTurnsATriangle) {
+  constexpr float c_far = 20000;
+  const GRxPoint3f left(c_far - 2, c_far, 0), right(c_far + 2, c_far, 0),
+      between(c_far, std::nextafter(c_far, 1e9f), 0), above(c_far, c_far + 3, 0), below(c_far, c_far - 3, 0);
+  TGxDisplayListMesh flat;
+  flat.SetPoints(std::vector{left, right, between, above, below});
+  flat.SetConnectivity(std::vector<std::uint32_t>{0, 1, 3, 0, 2, 1, 0, 4, 2, 2, 4, 1});
+  flat.PushAttribute(new TGxMeshAspectsPrimAttr(false, true, 1));
+  GRxRecordingTarget target;
+  TGxGraphicsContext view(&target);
+  GRxWorldCamera camera;
+  camera.SetPositionTargetUpVector({c_far, c_far, 10}, {c_far, c_far, 0}, {0, 1, 0});
+  target.SetCamera(camera);
+  flat.Draw(&view, nullptr);
+  EXPECT_TRUE(target.Find("DrawLineSet").empty());
 }
 
 // A long roof, whose pieces come in any order and whose sides have points of their own.
 TEST(DisplayListMesh, DrawsSilhouettesFromEndToEndAndLeavesSharpEdgesToThoseWhoDrawThem) {
   struct Case {
     bool isSharp, onlySmooth;
-    std::size_t pieces;
+    std::size_t pieces;  // the first and the last are two each: there it gets beside its surface
   };
-  for (const Case& c : {Case{true, false, 4}, {false, true, 4}, {true, true, 0}}) {
+  for (const Case& c : {Case{true, false, 6}, {false, true, 6}, {true, true, 0}}) {
     const GRxVector3f up(0, 0, 1), left = c.isSharp ? GRxVector3f(-0.7f, 0, 0.7f) : up,
                                    right = c.isSharp ? GRxVector3f(0.7f, 0, 0.7f) : up;
     std::vector<GRxPoint3f> points;
