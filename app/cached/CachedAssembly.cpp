@@ -192,8 +192,8 @@ void CachedAssembly::ShowModelsIn(TGxSceneWalk& walk) {
 void CachedAssembly::ShowIn(TGxSceneWalk& walk, TGxGraphicsContext& view) {
   if (!IsFromCache()) return ShowModelsIn(walk);
   view.SetFlag(TGxGraphicsContext::LightWeight, true);
-  walk.LeaveOut([](const TGxScenePath& above, const RSeRef<TGxSceneNode>& node) {
-    if (above.Size() == 1) return HasCachedTwin(node.GetTarget());
+  walk.LeaveOut([this](const TGxScenePath& above, const RSeRef<TGxSceneNode>& node) {
+    if (above.Top() == &Root()) return HasCachedTwin(node.GetTarget());
     return !above.Top()->IsCachedNode() && IsCachedScene(node);  // of an assembly on the cursor
   });
   walk.SetMeshContext(RSe::Service<IFxMeshContext>(&Root()));

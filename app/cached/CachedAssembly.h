@@ -34,7 +34,7 @@ class CachedAssembly {
   AMxAssmNode& Root() const { return m_assembly.Node(); }
   CachedWorkspace& InWorkspace() const { return m_workspace; }
 
-  // Of a view of the root, before its first frame. A view that is not told shows both scenes, and loads everything.
+  // Of a view that shows the root, before its first frame. One that is not told shows both scenes and loads everything.
   void ShowIn(TGxSceneWalk& walk, TGxGraphicsContext& view);
   static void ShowModelsIn(TGxSceneWalk& walk);  // the same for a view of models, whatever its root
   void BringUpToDate();  // as before a frame, for whoever walks the cached scene without such a view

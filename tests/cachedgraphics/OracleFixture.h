@@ -77,7 +77,7 @@ struct WithoutTextures : GRxDrawTargetSurrogate {
 // one that caches hold.
 class RigView {
  public:
-  explicit RigView(AMxAssmNode& root) : view(canvas, 0, &root) {
+  explicit RigView(TGxSceneNode& root) : view(canvas, 0, &root) {
     view.Context().SetModelTolerance(0.002);
     view.Context().SetFlag(TGxGraphicsContext::FinestSavedLevelWillDo, true);
     view.From(TestRig::c_from, BBox({-31, -20, -2}, {31, 20, 10}));

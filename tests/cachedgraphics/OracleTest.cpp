@@ -6,6 +6,7 @@
 #include "app/mesh/Scanner.h"
 #include "app/sketch/Sketch.h"
 #include "app/work/WorkGeometry.h"
+#include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
@@ -319,6 +320,43 @@ TEST(Oracle, HoldsUnderSections) {
     EXPECT_GT(after.PixelsOtherThan(before), 1000);
     before = after;
   }
+  EXPECT_EQ(cached.workspace.FilesRead(), std::vector<WString>{TestRig::c_name});
+}
+
+// One window cuts the rig, and fades all but one gearbox; others go on showing it as it is.
+TEST(Oracle, HoldsInAGroupOfAWindowsOwn) {
+  struct Grouped {
+    explicit Grouped(AMxAssmNode& root) { group->AddChild(&root); }
+    ~Grouped() { group->Destroy(false); }
+    TGxGroupNode* group = RSe::New<TGxGroupNode>(RSe::TransientSegment());
+    RigView window{*group};
+  };
+  LiveSession live(SavedRig::Shared().folder.path);
+  CachedSession cached(SavedRig::Shared().folder.path);
+  Grouped shown(cached.rig->Root()), wanted(Documents{live.workspace}.Rig().Node());
+  cached.rig->ShowIn(shown.window.view.Walk(), shown.window.view.Context());
+  const Sight whole = ExpectSame(shown.window, wanted.window);
+
+  for (const Grouped* each : {&shown, &wanted}) {
+    const auto section = PushAttr<TGxSceneSliceCapAttr>(*each->group);
+    section->SetPriority(1);
+    section->SetSlicingMode(TGxSceneSliceCapAttr::OnePlane);
+    section->SetPlane(0, OlGePlane({0, 6.1, 0}, OlGeVector3d::kYAxis));
+  }
+  const Sight cut = ExpectSame(shown.window, wanted.window);
+  EXPECT_GT(cut.PixelsOtherThan(whole), 1000);
+
+  for (Grouped* each : {&shown, &wanted}) {
+    TGxScenePath path = PickAt(each->window.view, {0.65, 0.57}).at(0).path;
+    while (OccurrenceAlong(path).size() > 1) path.Pop();
+    EXPECT_EQ(OccurrenceAlong(path), InstanceIds{SavedRig::Shared().ids.gearboxes[1]});
+    each->group->AttachAttribute(RSe::New<PMxPartRoleAttr>(each->group, PMxPartRoleAttr::Background));
+    const SmartPtr<PMxPartRoleAttr> active = RSe::New<PMxPartRoleAttr>(each->group, PMxPartRoleAttr::Active);
+    active->PersistentPath().LocalPath() = path;
+    each->group->AttachAttribute(active);
+  }
+  EXPECT_GT(ExpectSame(shown.window, wanted.window).PixelsOtherThan(cut), 1000);
+  EXPECT_LE(ExpectSame(cached.window, live.window).PixelsOtherThan(whole), 12);
   EXPECT_EQ(cached.workspace.FilesRead(), std::vector<WString>{TestRig::c_name});
 }
 
