@@ -87,8 +87,9 @@ TGxCacheLook LookOfCachedBody(const TGxCacheShape& shape, const BodyKind& kind, 
   if (IsFaded(*inputs)) look.opacity = live.colors.faceMaterial.GetTransparency();
   look.lineColor = live.colors.edgeColor;
   // A body that is see-through in its part was recorded so, edges and all, and has no attribute here that says it.
-  // Drawing views draw the edges of glass like any others.
-  if (!inputs->GetTransparencyAttr() && !isRecolored && !live.onlyHides && !IsPassOfDrawingView(view))
+  // Drawing views, and inactive components, draw the edges of glass like any others.
+  if (!inputs->GetTransparencyAttr() && inputs->IsActivePart() && !isRecolored && !live.onlyHides &&
+      !IsPassOfDrawingView(view))
     look.lineColor->alpha = std::min(look.lineColor->alpha, OwnLineColor(shape).alpha);
   return look;
 }

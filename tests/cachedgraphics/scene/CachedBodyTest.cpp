@@ -42,10 +42,10 @@ void Cut(TGxSceneNode& root, std::int32_t mode, double y = 1) {
 // A block of 3 by 2 by 1 below a root of its own, and below another its cached twin.
 class Twins {
  public:
-  enum EKind { Solid, Surface, Mesh };
+  enum EKind { Solid, Glass, Surface, Mesh };
 
   explicit Twins(EKind kind = Solid) {
-    part.SetColor({0.9f, 0.6f, 0.2f, 1});
+    part.SetColor({0.9f, 0.6f, 0.2f, kind == Glass ? 0.4f : 1});
     const MIxBODY block = mix::make_box(document.Partition(), {3, 2, 1});
     if (kind == Mesh) {
       live = &MeshFolder(document).Import(ScanCasting(block, 0.5, 0));
@@ -95,6 +95,9 @@ TEST_F(CachedBodyLooks, AreThoseOfTheLiveBody) {
   constexpr std::uint32_t c_shaded = Style::Faces | Style::Edges | Style::Shaded;
   const auto plain = [](TGxSceneNode&) {};
   const auto halved = [](TGxSceneNode& root) { Cut(root, Section::OnePlane); };
+  const auto inactive = [](TGxSceneNode& root) {
+    PushAttr<PMxPartRoleAttr>(root, PMxPartRoleAttr::Background)->SetPriority(2);
+  };
   const struct {
     const char* name;
     Twins::EKind kind;
@@ -106,8 +109,8 @@ TEST_F(CachedBodyLooks, AreThoseOfTheLiveBody) {
       {"hidden lines", Twins::Solid, Style::Faces | Style::Edges | Style::HiddenLines, plain},
       {"recoloured", Twins::Solid, c_shaded, Recolor},
       {"see-through", Twins::Solid, c_shaded, [](auto& root) { PushAttr<KWxBodyTransparencyAttr>(root, 1, 0.4f); }},
-      {"inactive", Twins::Solid, c_shaded,
-       [](auto& root) { PushAttr<PMxPartRoleAttr>(root, PMxPartRoleAttr::Background)->SetPriority(2); }},
+      {"inactive", Twins::Solid, c_shaded, inactive},
+      {"inactive glass", Twins::Glass, c_shaded, inactive},
       {"halved", Twins::Solid, c_shaded, halved},
       {"halved wires", Twins::Solid, Style::Edges, halved},
       {"halved lines", Twins::Solid, Style::Faces | Style::Edges, halved},
