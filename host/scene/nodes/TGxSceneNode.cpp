@@ -87,6 +87,16 @@ void TGxSceneNode::Announce(const TGxNodeChange& change) {
 void TGxSceneNode::AnnounceAt(const TGxScenePath& occurrence, TGxNodeChange::EKind kind) {
   const std::span<const RSeRef<TGxSceneNode>> path(occurrence.begin(), occurrence.end());
   Announce({TGxNodeChange::Uncovered});
+  std::vector<RSeRef<TGxSceneNode>> told{this};  // and the groups into which the path's first node was moved since
+  for (std::size_t i = 0; i < told.size(); ++i) {
+    const RSeRef<TGxSceneNode> node = i > 0 ? told[i] : path.front();
+    if (!node.IsLoaded()) continue;
+    for (const RSeRef<TGxGroupNode>& group : node->m_groups) {
+      if (std::ranges::count(told, group)) continue;
+      told.push_back(group);
+      if (group.IsLoaded()) group->Announce({TGxNodeChange::Uncovered});
+    }
+  }
   for (std::size_t size = 1; size <= path.size(); ++size)
     if (const RSeRef<TGxSceneNode>& node = path[size - 1]; node.IsLoaded())
       node->Announce({size == path.size() ? kind : TGxNodeChange::Uncovered, path.first(size)});

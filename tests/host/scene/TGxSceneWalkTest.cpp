@@ -326,6 +326,31 @@ TEST_F(TGxSceneWalkTest, HidesWithOneOccurrenceOnlyThatOne) {
   EXPECT_EQ(Frame(), 3u);
 }
 
+TEST_F(TGxSceneWalkTest, ShowsByItsFormerPathWhatIsMovedIntoAHiddenGroup) {
+  TGxGroupNode *outer = RSe::New<TGxGroupNode>(segment), *inner = RSe::New<TGxGroupNode>(segment);
+  outer->AttachAttribute(hidden);
+  outer->AddChild(inner);
+  root->AddChild(outer);
+  for (TGxGroupNode* group : {outer, inner})
+    for (const bool isMovedFirst : {true, false}) {
+      const SmartPtr<TGxSceneVisibilityAttr> shown = new TGxSceneVisibilityAttr(true);
+      shown->SetPriority(1);
+      shown->PersistentPath().LocalPath().Push(instances[0]);
+      if (!isMovedFirst) root->AttachAttribute(shown);
+      EXPECT_EQ(Frame(), 4u);
+      root->RemoveChild(instances[0]);
+      group->AddChild(instances[0]);
+      EXPECT_EQ(Frame(), isMovedFirst ? 3u : 4u);
+      if (isMovedFirst) root->AttachAttribute(shown);
+      EXPECT_EQ(Frame(), 4u);
+
+      root->DetachAttribute(shown);
+      EXPECT_EQ(Frame(), 3u);
+      group->RemoveChild(instances[0]);
+      root->AddChild(instances[0]);
+    }
+}
+
 TEST_F(TGxSceneWalkTest, RendersInEachFrameWhatAsksForIt) {
   own->rendersEachFrame = true;
   EXPECT_EQ(Frame(), 4u);
