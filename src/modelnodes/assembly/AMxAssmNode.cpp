@@ -195,7 +195,12 @@ void AMxAssmNode::ReconnectCachedGraphicsRoot(RSeRef<AMxCachedGraphicsInstanceNo
 }
 
 // The cached scene is transient, so no document gets anything of it. It ends up last among the children.
-void AMxAssmNode::BeforeSave(RSeStream&) { ReconnectCachedGraphicsRoot(DisconnectCachedGraphicsRoot()); }
+void AMxAssmNode::BeforeSave(RSeStream&) {
+  const RSeRef<AMxCachedGraphicsInstanceNode> root = DisconnectCachedGraphicsRoot();
+  if (!root.HasTarget()) return;
+  ReconnectCachedGraphicsRoot(root);
+  Watches().Tell({TGxNodeChange::Children});  // views alone: nothing was edited
+}
 
 void AMxAssmNode::SetLogicalComponentInLoad() {
   if (GetLogicalComponent().HasTarget()) return;

@@ -160,9 +160,17 @@ TEST_F(CachedCore, ASavedAssemblyHasNothingOfItsCachedScene) {
   machine.Doc().SetSceneRoot(live);
   Scene scene(machine);
   live->AddChild(RSe::New<TGxGroupNode>(machine.document.Graphics()));
+  struct : TGxNodeWatch {
+    bool isTold = false;
+    void OnNodeChanged(const TGxNodeChange& change) override { isTold |= change.kind == TGxNodeChange::Children; }
+    void OnNodeGone() override {}
+  } view;
+  live->Watches().Add(view);
 
   const RSeBytes bytes = machine.document.Save();
   EXPECT_EQ(live->GetChildren().back(), scene.rootInstance);
+  EXPECT_TRUE(view.isTold) << "its children have another order";
+  live->Watches().Remove(view);
   EXPECT_EQ(Document(bytes, IFxDocument::Assembly).SceneRoot()->GetChildren().size(), 1u);
 }
 
