@@ -86,7 +86,7 @@ void eval_surface(const MIxSURFACE& surface, const OlGePoint2d& uv, OlGeVector3d
 OlGePoint2d param_surface(const MIxSURFACE& surface, const OlGePoint3d& point);  // of the nearest surface point
 bool is_surface_left_handed(const MIxSURFACE& surface);                          // du x dv against its own normal
 
-// The principal curvatures and the direction of the first. Positive where the surface bends away from its own normal.
+// The principal curvatures, the greater first, and its direction. Above 0 the surface bends away from its own normal.
 void surface_curvature(const MIxSURFACE& surface, const OlGePoint2d& uv, OlGeVector3d& direction1, double& curvature1,
                        double& curvature2);
 

@@ -44,12 +44,16 @@ void WriteCurvatures(TGxDisplayListMesh& mesh, Principal principal) {
 }
 
 // Asks the surface, at the parameters that the mesh has kept or else at the point of the surface next to the vertex.
+// Its own normal may point into the material, as in every bore, and then it bends the other way and the lesser comes
+// first.
 class CurvatureSpecialHandler : public TGxBodyDLSpecialHandler {
  public:
   bool ProcessFaceMesh(TGxBodyDLEntity& entity, TGxDisplayListItem* item) override {
     auto* mesh = RSe::Cast<TGxDisplayListMesh>(item);
     if (!mesh) return true;
-    const MIxSURFACE surface = mix::get_surface_equation(entity.GetEntity().GetEntity());
+    const MIxFACE face = entity.GetEntity().GetEntity();
+    const MIxSURFACE surface = mix::get_surface_equation(face);
+    const bool isReversed = mix::is_ReverseFace(face);
     const auto parameters = mesh->GetTextureCoordinates(0);
     float scaleU, scaleV;
     mesh->GetTextureCoordinateScales(scaleU, scaleV);
@@ -57,9 +61,9 @@ class CurvatureSpecialHandler : public TGxBodyDLSpecialHandler {
       const OlGePoint2d uv = parameters ? OlGePoint2d((*parameters)[i].u / scaleU, (*parameters)[i].v / scaleV)
                                         : mix::param_surface(surface, mesh->GetPoints()[i]);
       OlGeVector3d direction;
-      std::pair<double, double> curvatures;
-      mix::surface_curvature(surface, uv, direction, curvatures.first, curvatures.second);
-      return curvatures;
+      double first, second;
+      mix::surface_curvature(surface, uv, direction, first, second);
+      return isReversed ? std::pair(-second, -first) : std::pair(first, second);
     });
     return true;
   }

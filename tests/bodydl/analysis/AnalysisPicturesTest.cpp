@@ -142,6 +142,30 @@ TEST(AnalysisPictures, CurvatureColoursHoldOnAllFacesOfATexturedBody) {
   expect({0.3, -std::sqrt(0.91), 1}, 0.5);
 }
 
+TEST(AnalysisPictures, CurvatureColoursTellABoreFromAShaft) {
+  using Style = TGxCurvatureAnalysisStyle;
+  constexpr struct {
+    Style::EDisplayChannel channel;
+    double ofBore, ofShaft;
+  } c_channels[] = {{Style::Mean, -0.5, 0.25}, {Style::FirstPrincipal, 0, 0.5}, {Style::SecondPrincipal, -1, 0}};
+  Picture picture;
+  picture.Add(mix::make_revolution(picture.document.Partition(), {{{1, 0}, {2, 0}, {2, 1}, {1, 1}}}));
+  const RSeRef<Style> style = RSe::New<Style>(picture.document.Graphics(), u"curvature");
+  style->SetGradient(true);
+  style->SetMinMaxCurvatures(-1.5, 1);
+  const auto analysis = picture.Analyse(style);
+  for (const auto& [channel, ofBore, ofShaft] : c_channels) {
+    SCOPED_TRACE(channel);
+    style->SetDisplayChannel(channel);
+    picture.Draw({0, -1, 1}, OlGeVector3d::kZAxis);
+    for (const auto& [place, curvature] : {std::pair(OlGePoint3d(0, 1, 0.7), ofBore), {{0, -2, 0.5}, ofShaft}}) {
+      GRxColor promised = style->GetColorMapper()->GetMappedColor((curvature + 1.5) / 2.5);
+      for (float* part : {&promised.red, &promised.green, &promised.blue}) *part *= 0.7f;
+      ExpectNear(picture.At(place), promised, 0.03f);
+    }
+  }
+}
+
 TEST(AnalysisPictures, DraftColoursChangeWhereTheFaceTurnsPastThePullDirection) {
   Picture picture;
   picture.Add(mix::make_torus(picture.document.Partition(), RingPlace::c_ring, RingPlace::c_tube));
