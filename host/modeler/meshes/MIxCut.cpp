@@ -3,6 +3,7 @@
 #include "host/modeler/meshes/QMMesh.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <numeric>
@@ -21,30 +22,42 @@ struct Flattener {
   OlGePoint3d operator()(const OlGePoint2d& p) const { return origin + u * p.x + v * p.y; }
 };
 
-// A triangle's part of the border, from the side where it goes below the plane to the one where it comes up again. A
-// side is named by its two points, the lower number first, so both its triangles mean the same.
-struct Segment {
-  std::uint64_t from, to;
-  bool operator<(const Segment& other) const { return from < other.from; }
-};
-
-std::vector<Segment> FindSegments(const QMM::MESH& mesh, const std::vector<double>& heights) {
-  std::vector<Segment> segments;
+// The border's part in each triangle that the plane goes through, two ends a segment: the first is where the triangle
+// goes below the plane. An end is named by the side that it lies on, and that by its two points, the lower number
+// first, so both its triangles mean the same.
+std::vector<std::uint64_t> FindSegments(const QMM::MESH& mesh, const std::vector<double>& heights) {
+  std::vector<std::array<std::uint64_t, 2>> segments;
   for (std::size_t i = 0; i + 2 < mesh.triangles.size(); i += 3) {
     const std::uint32_t* corner = &mesh.triangles[i];
     const bool below[] = {heights[corner[0]] < 0, heights[corner[1]] < 0, heights[corner[2]] < 0};
     if (below[0] == below[1] && below[1] == below[2]) continue;
-    Segment segment;
+    std::array<std::uint64_t, 2>& ends = segments.emplace_back();
     for (int k = 0; k < 3; ++k) {
       const int next = (k + 1) % 3;
       if (below[k] == below[next]) continue;
       const auto [low, high] = std::minmax(corner[k], corner[next]);
-      (below[next] ? segment.from : segment.to) = std::uint64_t{low} << 32 | high;
+      ends[below[next] ? 0 : 1] = std::uint64_t{low} << 32 | high;
     }
-    segments.push_back(segment);
   }
-  std::sort(segments.begin(), segments.end());
-  return segments;
+  std::ranges::sort(segments);  // or where a loop begins would depend on the order of the triangles
+  std::vector<std::uint64_t> all;
+  for (const auto& ends : segments) all.insert(all.end(), ends.begin(), ends.end());
+  return all;
+}
+
+// For each end the one that it meets: itself where the mesh is open. On each side first ends meet second ones. What is
+// left of either meets its like, since a triangle was turned inside out.
+std::vector<std::size_t> FindMeeting(const std::vector<std::uint64_t>& ends) {
+  std::vector<std::size_t> order(ends.size()), meeting(ends.size());
+  std::iota(order.begin(), order.end(), 0);
+  // By side: first ends, then second ones backwards. So those at the front meet those at the back.
+  std::ranges::sort(order, {}, [&](std::size_t end) { return std::pair(ends[end], end % 2 ? ~end : end); });
+  for (auto first = order.begin(); first != order.end();) {
+    const auto last = std::find_if(first, order.end(), [&](std::size_t end) { return ends[end] != ends[*first]; });
+    for (auto end = first; end != last; ++end) meeting[*end] = *(last - 1 - (end - first));
+    first = last;
+  }
+  return meeting;
 }
 
 // The loops go around all that has the body just below the plane. Where a face lies in the plane and looks up, the body
@@ -75,46 +88,49 @@ std::vector<double> HeightsAbove(const OlGePlane& plane, const QMM::MESH& mesh) 
 
 double Distance(const OlGePoint2d& a, const OlGePoint2d& b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
-// The border from segment to segment, as loops where it comes back and as chains where it does not.
+// Where the plane goes through a side of a triangle.
+OlGePoint2d PointOn(std::uint64_t side, const QMM::MESH& mesh, const std::vector<double>& heights,
+                    const Flattener& flatten) {
+  const auto low = static_cast<std::uint32_t>(side >> 32), high = static_cast<std::uint32_t>(side);
+  if (heights[low] == 0) return flatten(mesh.points[low]);  // to the last bit, as DropFlatFaces finds it
+  if (heights[high] == 0) return flatten(mesh.points[high]);
+  const double share = heights[low] / (heights[low] - heights[high]);
+  return flatten(mesh.points[low] + (mesh.points[high] - mesh.points[low]) * share);
+}
+
+// The border from segment to segment, as loops where it comes back and as chains where it does not. Each goes the way
+// that most of its length does: a triangle that was turned inside out never decides.
 struct Border {
   std::vector<MIxLoop> loops, chains;
 
   Border(const QMM::MESH& mesh, const std::vector<double>& heights, const Flattener& flatten) {
-    const auto meet = [&](std::uint64_t side) {
-      const auto low = static_cast<std::uint32_t>(side >> 32), high = static_cast<std::uint32_t>(side);
-      if (heights[low] == 0) return flatten(mesh.points[low]);  // to the last bit, as DropFlatFaces finds it
-      if (heights[high] == 0) return flatten(mesh.points[high]);
-      const double share = heights[low] / (heights[low] - heights[high]);
-      return flatten(mesh.points[low] + (mesh.points[high] - mesh.points[low]) * share);
-    };
+    const std::vector<std::uint64_t> ends = FindSegments(mesh, heights);
+    const std::vector<std::size_t> meeting = FindMeeting(ends);
+    std::vector<bool> used(ends.size());
     const auto isSame = [&](const OlGePoint2d& a, const OlGePoint2d& b) { return Distance(a, b) <= 1e-9 * mesh.size; };
-
-    const std::vector<Segment> segments = FindSegments(mesh, heights);
-    std::vector<bool> used(segments.size());
-    const auto findFrom = [&](std::uint64_t side) {
-      std::size_t i = std::lower_bound(segments.begin(), segments.end(), Segment{side, 0}) - segments.begin();
-      while (i < segments.size() && segments[i].from == side && used[i]) ++i;
-      return i < segments.size() && segments[i].from == side ? i : segments.size();
-    };
-    for (const std::size_t start : LooseEndsFirst(segments)) {
-      if (used[start]) continue;
+    const auto follow = [&](std::size_t start) {
       MIxLoop line;
-      std::uint64_t end = 0;
-      for (std::size_t at = start; at != segments.size(); at = findFrom(end)) {
-        used[at] = true;
-        const OlGePoint2d point = meet(segments[at].from);
-        if (line.empty() || !isSame(line.back(), point)) line.push_back(point);
-        end = segments[at].to;
-        if (end == segments[start].from) break;
-      }
-      if (end != segments[start].from) {
-        line.push_back(meet(end));
-        chains.push_back(std::move(line));
-        continue;
-      }
+      double forward = 0;  // length of the segments that are followed from their first end, less that of the others
+      std::size_t end = start;
+      do {
+        const std::size_t other = end ^ 1;
+        used[end] = used[other] = true;
+        const OlGePoint2d from = PointOn(ends[end], mesh, heights, flatten);
+        const OlGePoint2d to = PointOn(ends[other], mesh, heights, flatten);
+        if (line.empty()) line.push_back(from);
+        if (!isSame(line.back(), to)) line.push_back(to);
+        forward += end < other ? Distance(from, to) : -Distance(from, to);
+        end = meeting[other];
+      } while (!used[end]);
+      if (forward < 0) std::ranges::reverse(line);
+      if (end != start) return chains.push_back(std::move(line));
       while (line.size() > 1 && isSame(line.front(), line.back())) line.pop_back();
       if (line.size() > 2) loops.push_back(std::move(line));
-    }
+    };
+    for (std::size_t end = 0; end < ends.size(); ++end)
+      if (!used[end] && meeting[end] == end) follow(end);
+    for (std::size_t end = 0; end < ends.size(); ++end)
+      if (!used[end]) follow(end);
   }
 
   // Goes on from the end of each chain to the nearest beginning within the gap.
@@ -135,19 +151,6 @@ struct Border {
         else chain.insert(chain.end(), next.begin(), next.end());
       }
     std::erase_if(chains, [](const MIxLoop& chain) { return chain.empty(); });
-  }
-
- private:
-  // Indices of all segments; those that no other leads to come first.
-  static std::vector<std::size_t> LooseEndsFirst(const std::vector<Segment>& segments) {
-    std::vector<std::uint64_t> reached;
-    for (const Segment& segment : segments) reached.push_back(segment.to);
-    std::ranges::sort(reached);
-    std::vector<std::size_t> order(segments.size());
-    std::iota(order.begin(), order.end(), 0);
-    std::ranges::stable_partition(
-        order, [&](std::size_t i) { return !std::ranges::binary_search(reached, segments[i].from); });
-    return order;
   }
 };
 

@@ -121,24 +121,20 @@ void ReplacePoints(MESH& mesh, std::span<const std::uint32_t> replacement) {
 }
 
 std::vector<std::uint32_t> FindOpenPoints(const MESH& mesh) {
-  // Each side under its lower point first, the last bit telling its direction: neighbours end up side by side.
+  // Each side under its lower point first: neighbours end up side by side.
   std::vector<std::uint64_t> sides;
   sides.reserve(mesh.triangles.size());
   for (std::size_t i = 0; i < mesh.triangles.size(); ++i) {
-    const std::uint64_t a = mesh.triangles[i], b = mesh.triangles[i % 3 == 2 ? i - 2 : i + 1];
-    if (a != b) sides.push_back(a < b ? a << 32 | b << 1 : b << 32 | a << 1 | 1);
+    const auto [low, high] = std::minmax(mesh.triangles[i], mesh.triangles[i % 3 == 2 ? i - 2 : i + 1]);
+    if (low != high) sides.push_back(std::uint64_t{low} << 32 | high);
   }
   std::sort(sides.begin(), sides.end());
   std::vector<std::uint32_t> open;
-  for (std::size_t i = 0; i < sides.size();) {
-    std::size_t end = i;
-    std::ptrdiff_t balance = 0;
-    for (; end < sides.size() && sides[end] >> 1 == sides[i] >> 1; ++end) balance += sides[end] & 1 ? 1 : -1;
-    if (balance != 0) {
-      open.push_back(static_cast<std::uint32_t>(sides[i] >> 32));
-      open.push_back(static_cast<std::uint32_t>(sides[i]) >> 1);
-    }
-    i = end;
+  for (auto side = sides.begin(); side != sides.end();) {
+    const auto next = std::find_if(side, sides.end(), [&](std::uint64_t other) { return other != *side; });
+    if ((next - side) % 2)
+      open.insert(open.end(), {static_cast<std::uint32_t>(*side >> 32), static_cast<std::uint32_t>(*side)});
+    side = next;
   }
   std::sort(open.begin(), open.end());
   open.erase(std::unique(open.begin(), open.end()), open.end());

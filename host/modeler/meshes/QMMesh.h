@@ -36,7 +36,7 @@ std::vector<std::uint32_t> FindEqualPoints(std::span<const OlGePoint3d> points, 
 // Puts the named point in place of each, then drops triangles that have lost their area and points without triangles.
 void ReplacePoints(MESH& mesh, std::span<const std::uint32_t> replacement);
 
-// Points of sides that do not have exactly one neighbour.
+// Points of sides at which a triangle has no neighbour, whichever way that turns.
 std::vector<std::uint32_t> FindOpenPoints(const MESH& mesh);
 
 }  // namespace QMM

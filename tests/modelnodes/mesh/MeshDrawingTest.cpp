@@ -328,6 +328,10 @@ TEST_F(MeshTest, ACutShowsItsOutlineAndCapsWhatCloses) {
     for (std::size_t i = 0; i < scan.triangles.size(); i += 3) std::swap(scan.triangles[i], scan.triangles[i + 1]);
     return scan;
   };
+  const auto withOneTurned = [](Scan scan) {
+    std::swap(scan.triangles[12], scan.triangles[13]);  // of the front
+    return scan;
+  };
   Scan cracked = CubeScan(), bore = CubeScan(), withCollapsed = CubeScan();
   withCollapsed.triangles.insert(withCollapsed.triangles.end(), {1, 1, 1});
   withCollapsed.colors.resize(13);
@@ -348,6 +352,9 @@ TEST_F(MeshTest, ACutShowsItsOutlineAndCapsWhatCloses) {
                {"open at the cut", without(CubeScan(), 2), 0, 6},
                {"cracked", cracked, 4, 8},
                {"inside out", insideOut(withCollapsed), 4, 8},
+               {"one triangle inside out", withOneTurned(CubeScan()), 4, 8},
+               {"all but one inside out", insideOut(withOneTurned(CubeScan())), 4, 8},
+               {"with a bore, one triangle inside out", both(CubeScan(), withOneTurned(bore)), 3, 12},
                {"the wall of an open bore", insideOut(without(CubeScan(), 1)), 0, 8},
                {"one of two closes", both(CubeScan(), without(CubeScan(-3), 2)), 4, 14},
                {"with a bore", both(CubeScan(), bore), 3, 12},
