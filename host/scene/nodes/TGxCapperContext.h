@@ -42,7 +42,7 @@ class TGxCapperContext {
   void Level(std::int32_t level) { m_level = level; }
 
   enum EState : std::uint8_t {
-    InnerSidesShow = 0x1,  // of caps, since the body is see-through
+    InnerSidesShow = 0x1,  // of caps, since the body is see-through or may be open
     CapsDone = 0x2,
     RecordsReferenceBox = 0x4,
     ComparesReferenceBox = 0x8,

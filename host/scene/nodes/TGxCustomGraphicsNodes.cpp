@@ -118,7 +118,7 @@ void DrawCaps(QMTxBlendrixBody& body, const GRxSlicerCapper& capper, GRxSliceCap
     std::vector<float> values;
     std::vector<std::uint32_t> triangles;
     if (cut && MIxMeshUtil::GetMeshData(cut->GetMesh(), values, triangles) && !triangles.empty())
-      TGxCapperContext::DrawFaces(target, material, image, values, triangles, false);
+      TGxCapperContext::DrawFaces(target, material, image, values, triangles, true);
   }
 }
 

@@ -108,7 +108,8 @@ bool TGxBodyDLCapper::DrawPlaneCap(const GRxSlicerCapper& capper, QMTxBlendrixBo
     if (!faces.coordinates.empty()) {
       GRxImage* image = nullptr;
       capper.GetCapMaterial(&object, material, image);
-      Context::DrawFaces(target, material, image, faces.coordinates, faces.indices, State() & Context::InnerSidesShow,
+      const bool innerSidesShow = !m_realization || State() & Context::InnerSidesShow;
+      Context::DrawFaces(target, material, image, faces.coordinates, faces.indices, innerSidesShow,
                          RecorderOf(m_realization, target));
     }
     if (!outline.coordinates.empty()) {

@@ -43,7 +43,7 @@ class KWTG_API TGxBodyDLCapper {
   void SetReferenceBox(BBox* box) { m_referenceBox = box; }
 
   // In the object's box; nothing for an empty one. False when a cut failed. The realization context may be null, but
-  // not for collecting.
+  // not for collecting. Without it the inner sides of the caps show, for nothing says that the body is closed.
   bool DrawCaps(const GRxSlicerCapper& capper, const Source& source, TGxGraphicsContext* graphics,
                 GRxSliceCapObject& object, TGxRealizationContext* realization);
 

@@ -246,7 +246,7 @@ void CappingPass::CutRenderItems(CapObject& object, const TGxRetainedSceneNode& 
   // A mesh is closed wherever it closes, as a live one is.
   const TGxCacheLook look = LookOfList();
   const bool hasFaces = look.hasFaces && (IsMesh() || m_body.type != FBx::Surface);
-  if (m_body.shape && CapColorsOf(*m_body.shape, look, m_view).faces.GetTransparency() < 1)
+  if (IsMesh() || (m_body.shape && CapColorsOf(*m_body.shape, look, m_view).faces.GetTransparency() < 1))
     m_collected.AddState(TGxCapperContext::InnerSidesShow);
   const auto collect = [&](std::uint8_t caps) {
     object.Capper().SetCaps(caps);

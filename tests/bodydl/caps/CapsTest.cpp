@@ -341,7 +341,7 @@ TEST_F(CapsTest, DrawnAtOnceHaveOutlinesOnlyWithoutFaces) {
     object.Capper().SetCaps(caps);
     box.target.calls.clear();
     object.Capper().DrawCaps(capper, Capper::Source::Direct(box.CapBody(), &service), &box.view, object, nullptr);
-    EXPECT_EQ(box.target.Find("DrawTriMesh").size(), caps & Capper::Faces ? 1u : 0u);
+    EXPECT_EQ(box.target.Find("DrawTriMesh").size(), caps & Capper::Faces ? 2u : 0u);  // both sides
     EXPECT_EQ(box.target.Find("DrawLineMesh").size(), caps == Capper::Outlines ? 1u : 0u);
 
     box.context.TSCapperOutlineConns.Clear();

@@ -42,13 +42,19 @@ void Cut(TGxSceneNode& root, std::int32_t mode, double y = 1) {
 // A block of 3 by 2 by 1 below a root of its own, and below another its cached twin.
 class Twins {
  public:
-  enum EKind { Solid, Glass, Surface, Mesh };
+  enum EKind { Solid, Glass, Surface, Mesh, MeshWithoutFront };
 
   explicit Twins(EKind kind = Solid) {
     part.SetColor({0.9f, 0.6f, 0.2f, kind == Glass ? 0.4f : 1});
     const MIxBODY block = mix::make_box(document.Partition(), {3, 2, 1});
-    if (kind == Mesh) {
-      live = &MeshFolder(document).Import(ScanCasting(block, 0.5, 0));
+    if (kind == Mesh || kind == MeshWithoutFront) {
+      Scan scan = ScanCasting(block, 0.5, 0);
+      for (std::size_t i = 0; kind == MeshWithoutFront && i < scan.triangles.size(); i += 3) {
+        std::uint32_t* corner = &scan.triangles[i];
+        if (std::all_of(corner, corner + 3, [&](std::uint32_t k) { return scan.points[k].y < 0.1f; }))
+          corner[1] = corner[0];
+      }
+      live = &MeshFolder(document).Import(scan);
       leaf = New<KWxCachedGraphicsMeshBodyNode>(owner);
     } else {
       PMxBodyNode& node = part.Add(block);
@@ -127,6 +133,11 @@ TEST_F(CachedBodyLooks, AreThoseOfTheLiveBody) {
        [](auto& root) { PushAttr<PMxPartRoleAttr>(root, PMxPartRoleAttr::EnabledInactive)->SetPriority(2); }},
       {"halved mesh", Twins::Mesh, c_shaded, halved},
       {"a quarter of a mesh gone", Twins::Mesh, c_shaded, [](auto& root) { Cut(root, Section::CutByBoth); }},
+      {"halved mesh from within", Twins::MeshWithoutFront, c_shaded,
+       [](auto& root) {
+         Cut(root, Section::OnePlane);
+         FindAttr<Section>(root)->SetPlane(0, OlGePlane({0, 1, 0}, -OlGeVector3d::kYAxis));
+       }},
   };
   for (const auto& c : cases) {
     Twins twins(c.kind);

@@ -305,11 +305,14 @@ struct Cut {
 };
 Cut CutIn(RecordedView& view) {
   Cut cut;
+  double fromWithin = 0;
   view.Frame();
   for (const GRxPrimitive& drawn : view.Frame()) {
     if (drawn.kind == GRxPrimitive::Lines) cut.outline += LengthOf(drawn);
-    else if (drawn.colors.empty()) cut.caps += AreaOf(drawn);
+    else if (drawn.colors.empty())
+      (drawn.state->faceCulling == GRxCulling::HidesFrontFaces ? fromWithin : cut.caps) += AreaOf(drawn);
   }
+  EXPECT_EQ(fromWithin, cut.caps);
   return cut;
 }
 
