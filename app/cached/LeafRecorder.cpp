@@ -33,10 +33,8 @@ class MomentarySetAside {
   explicit MomentarySetAside(const TGxScenePath& path) {
     const auto isStored = [](const Attribute& attribute) { return RSe::CanPersist(attribute.get()); };
     for (const RSeRef<Node>& node : path) {
-      if (auto* group = RSe::Cast<TGxCustomGraphicsGroupDLNode>(node.GetTarget())) {
-        m_groups.emplace_back(group, group->GetVisibleViews());
-        group->SetVisibleViews({});
-      }
+      if (auto* group = RSe::Cast<TGxCustomGraphicsGroupDLNode>(node.GetTarget()))
+        m_groups.emplace_back(group, group->ExchangeVisibleViews({}));
       const SmartPtr<TGxAttributeStack> stack = node.HasTarget() ? node->GetAttributeStack() : nullptr;
       if (!stack || std::ranges::all_of(*stack, isStored)) continue;
       std::vector<Attribute> all(stack->begin(), stack->end()), stored;
@@ -47,7 +45,7 @@ class MomentarySetAside {
   }
   ~MomentarySetAside() {
     for (const auto& [stack, attributes] : m_stacks) Fill(*stack, attributes);
-    for (const auto& [group, frames] : m_groups) group->SetVisibleViews(frames);
+    for (const auto& [group, frames] : m_groups) group->ExchangeVisibleViews(frames);
   }
   MomentarySetAside(const MomentarySetAside&) = delete;
   MomentarySetAside& operator=(const MomentarySetAside&) = delete;

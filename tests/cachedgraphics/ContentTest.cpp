@@ -233,9 +233,7 @@ TEST(CachedClientGraphics, ShowInTheWindowsOfTheirLiveGroup) {
       return ExpectSame(cached->window, live.window);
     };
     const auto showIn = [](In e, std::vector<CWnd*> frames) {
-      auto& group = Edited::FirstIn<TGxCustomGraphicsGroupDLNode>(e.Custom());
-      group.SetVisibleViews(std::move(frames));
-      group.Invalidate(true, TGxSceneNode::Appearance);
+      Edited::FirstIn<TGxCustomGraphicsGroupDLNode>(e.Custom()).SetVisibleViews(std::move(frames));
     };
     const Sight without = ExpectSame(cached->window, live.window);
     const Sight with = edit([&](In e) {

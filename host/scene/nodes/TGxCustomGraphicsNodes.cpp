@@ -27,6 +27,11 @@ RSE_REGISTER_FIELDS(TGxCustomGraphicsNode, TGxGroupNode, RSeField(&Self::m_clien
 RSE_REGISTER_FIELDS(TGxCustomGraphicsGroupDLNode, TGxDisplayListNode, RSeField(&Self::m_allowSlicing),
                     RSeField(&Self::m_onlyInEditContext), RSeField(&Self::m_nodeId))
 
+void TGxCustomGraphicsGroupDLNode::SetVisibleViews(std::vector<CWnd*> frames) {
+  m_visibleViews = std::move(frames);
+  Invalidate(true, Appearance);
+}
+
 bool TGxCustomGraphicsGroupDLNode::IsVisibleInView(CWnd* frame) const {
   return m_visibleViews.empty() || std::ranges::find(m_visibleViews, frame) != m_visibleViews.end();
 }

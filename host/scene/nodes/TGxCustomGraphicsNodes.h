@@ -3,6 +3,8 @@
 #include "host/graphics/values/GRxColor.h"
 #include "host/scene/nodes/TGxDisplayListNode.h"
 
+#include <utility>
+
 class CWnd;
 class GRxMaterial;
 class GRxDrawTargetStack;
@@ -42,11 +44,14 @@ class TGxCustomGraphicsGroupDLNode : public TGxDisplayListNode {
   using TGxDisplayListNode::TGxDisplayListNode;
 
   // The frames that show the group and all below it, in each window within them. None listed: everywhere, also in
-  // windows without a frame and in pictures that are for no window. Not stored. Open views follow after Invalidate.
+  // windows without a frame and in pictures that are for no window. Not stored.
   std::int32_t NumberOfVisibleViews() const { return static_cast<std::int32_t>(m_visibleViews.size()); }
   bool IsVisibleInView(CWnd* frame) const;
-  const std::vector<CWnd*>& GetVisibleViews() const { return m_visibleViews; }
-  void SetVisibleViews(std::vector<CWnd*> frames) { m_visibleViews = std::move(frames); }
+  void SetVisibleViews(std::vector<CWnd*> frames);
+  // The same without telling open views. Answers the frames until then.
+  std::vector<CWnd*> ExchangeVisibleViews(std::vector<CWnd*> frames) {
+    return std::exchange(m_visibleViews, std::move(frames));
+  }
   bool IsVisible(TGxSceneContext* context) override;
 
   bool GetAllowSlicing() const { return m_allowSlicing; }

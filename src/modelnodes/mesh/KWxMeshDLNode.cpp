@@ -91,11 +91,11 @@ bool KWxMeshDLNode::IsVisible(TGxSceneContext* context) {
 void KWxMeshDLNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes) {
   if (!context || !context->GraphicsContext()) return;
 
+  const auto colored = Colored(GetDisplayList().GetTarget(), ColorsAt(*context));
   if (TGxSceneSliceCapAttr* section = SectionOfMesh(*context, GetAllowSlicing())) {
     GRxSlicerCapper1Q1H3Q capper(GRxSlicerCapper::None);
     InitSlicerCapper(capper, section, context, GRxMaterial(c_capColor));
     return Draw(context, attributes, &capper);
   }
-  const auto colored = Colored(GetDisplayList().GetTarget(), ColorsAt(*context));
   TGxDisplayListNode::OnRender(context, attributes);
 }

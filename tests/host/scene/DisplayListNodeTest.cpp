@@ -287,10 +287,8 @@ TEST_F(DisplayListNodeTest, AClientGroupShowsInItsFramesAlone) {
   };
   expectShown({true, true, true, true});
   group->SetVisibleViews({frames[0]});
-  group->Invalidate(true, TGxSceneNode::Appearance);
   expectShown({true, true, false, false});
   group->SetVisibleViews({frames[1]});
-  group->Invalidate(true, TGxSceneNode::Appearance);
   expectShown({false, false, true, false});
 }
 

@@ -412,16 +412,17 @@ KWxMeshDLNode& AddClientCube(TGxGroupNode& parent) {
   return *node;
 }
 
-TEST_F(MeshTest, AClientsMeshIsCappedAndShownInItsViewsOnly) {
+TEST_F(MeshTest, AClientsMeshIsCappedInThePartsColorAndShownInItsViewsOnly) {
   DeleteMeshes(folder.Node());
+  part.SetColor(c_green);
   KWxMeshDLNode& client = AddClientCube(part.Node());
   client.GetDisplayList()->SetTransform(OlGeMatrix3d::translation({0, 0, -2}));
   CutAt(-0.7);
   EXPECT_NEAR(CutIn(view).caps, 4, 1e-5);
+  EXPECT_EQ(view.Frame().at(0).state->material.GetColor(), c_green);
 
   const HWND frame = AddWindow({0, 0, 9, 9});
   client.SetVisibleViews({frame});
-  Refresh();
   EXPECT_TRUE(view.Frame().empty());
 }
 
