@@ -5,6 +5,7 @@
 #include "bodydl/engine/ViewTolerance.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
 #include "framework/nodes/KWxClientFeatureNode.h"
+#include "host/framework/services/IFxMeshUtil.h"
 #include "host/geometry/OlGeStretch.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/targets/GRxSlicerCapper.h"
@@ -23,7 +24,6 @@
 #include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "modelnodes/custom/TGxCustomBodyNode.h"
-#include "modelnodes/mesh/MeshItems.h"
 #include "modelnodes/mesh/TGxMeshBodyNode.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
@@ -93,38 +93,22 @@ Area Section(const BBox& box, const OlGePlane& plane) {
   return area;
 }
 
-// Where a plane meets what is known by its triangles alone. They may leave gaps, as those of a scan: only what closes
-// is capped, and hatched.
-class Triangles {
- public:
-  void Add(std::span<const GRxPoint3f> points, std::span<const std::uint32_t> corners) {
-    const auto first = static_cast<std::uint32_t>(m_values.size() / 3);
-    for (const GRxPoint3f& point : points) m_values.insert(m_values.end(), {point.x, point.y, point.z});
-    for (const std::uint32_t corner : corners) m_corners.push_back(first + corner);
-  }
+// Of a mesh that may have gaps, as that of a scan: only what closes is capped, and hatched.
+std::vector<Line> Slice(const QMTxBlendrixBody& body, const OlGePlane& plane) {
+  if (!body.GetMesh()) return {};
+  std::vector<MIxLoop> loops;
+  std::vector<OlGePoint3d> outline;
+  MIxIntersectScan(*body.GetMesh(), plane, loops, outline);
 
-  std::vector<Line> Slice(const OlGePlane& plane) const {
-    QMTxBlendrixBody body(nullptr);
-    body.InitializeScan(m_values, m_corners);
-    if (!body.GetMesh()) return {};
-    std::vector<MIxLoop> loops;
-    std::vector<OlGePoint3d> outline;
-    MIxIntersectScan(*body.GetMesh(), plane, loops, outline);
-
-    OlGePoint3d origin;
-    OlGeVector3d u, v;
-    plane.getCoordSystem(origin, u, v);
-    std::vector<Line> border;
-    for (const MIxLoop& loop : loops)
-      for (std::size_t i = 0, last = loop.size() - 1; i < loop.size(); last = i++)
-        border.push_back({origin + u * loop[last].x + v * loop[last].y, origin + u * loop[i].x + v * loop[i].y});
-    return border;
-  }
-
- private:
-  std::vector<float> m_values;
-  std::vector<std::uint32_t> m_corners;
-};
+  OlGePoint3d origin;
+  OlGeVector3d u, v;
+  plane.getCoordSystem(origin, u, v);
+  std::vector<Line> border;
+  for (const MIxLoop& loop : loops)
+    for (std::size_t i = 0, last = loop.size() - 1; i < loop.size(); last = i++)
+      border.push_back({origin + u * loop[last].x + v * loop[last].y, origin + u * loop[i].x + v * loop[i].y});
+  return border;
+}
 
 // A plane of a part, as it lies in the world. Its axes are unit vectors there, and lean as the part does.
 struct PlacedPlane {
@@ -227,22 +211,15 @@ Solid SolidOf(const TGxCacheLeaf& leaf) {
   const bool isSheet = leaf.kind == TGxSceneNode::Body && type == FBx::Surface;
   const bool isOfClient = leaf.kind == TGxSceneNode::CustomGraphicsGroup;
   if (leaf.ignoresSlicing || isSheet || !(TGxCacheLeaf::IsBody(leaf.kind) || isOfClient)) return {};
-  return {leaf.shape->Box(), [&leaf](const OlGePlane& plane, double) {
-            Triangles triangles;
-            for (const TGxCacheShape::Piece& piece : leaf.shape->Pieces())
-              if (piece.kind == TGxCacheShape::Piece::Triangles) triangles.Add(piece.points, piece.indices);
-            return triangles.Slice(plane);
-          }};
+  return {leaf.shape->Box(),
+          [&leaf](const OlGePlane& plane, double) { return Slice(leaf.shape->ForToolkit(), plane); }};
 }
 
-Solid SolidOf(TGxMeshBodyNode& mesh) {
-  return {mesh.BoundingBox(nullptr), [&mesh](const OlGePlane& plane, double) {
-            Triangles triangles;
-            for (const TGxDisplayListIndexedMesh* item : IndexedMeshesOf(mesh.GetDisplayList().GetTarget()))
-              if (!item->IsLines() && item->GetCoordinateSet() && item->GetCoordinateIndexSet())
-                triangles.Add(item->GetCoordinateSet()->Get(), item->GetCoordinateIndexSet()->Get());
-            return triangles.Slice(plane);
-          }};
+Solid SolidOf(TGxMeshBodyNode& node) {
+  IFxMeshUtil* meshes = IFxMeshUtil::Find();
+  const MIxBlendrixBody* body = meshes ? meshes->GetMeshBody(&node) : nullptr;
+  if (!body) return {};
+  return {node.BoundingBox(nullptr), [body](const OlGePlane& plane, double) { return Slice(*body, plane); }};
 }
 
 Solid SolidOf(TGxSceneNode& node, TGxRenderContext& context) {

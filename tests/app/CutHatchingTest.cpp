@@ -1,5 +1,7 @@
 #include "app/view/CutHatching.h"
 
+#include "app/mesh/MeshFolder.h"
+#include "app/mesh/Scanner.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/rtree/CRTreeTraverser.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
@@ -135,6 +137,25 @@ TEST_F(CutHatchingTest, TakesAsLongFromNearerAndWithOthersBesideTheWindow) {
     return std::clock() - start;
   };
   EXPECT_LT(timeToHatch(10, 0.01), 4 * timeToHatch(1, 0.1));
+}
+
+TEST_F(CutHatchingTest, OfAScanIsThatOfTheBodyAndTakesNoNewMeshForTheToolkit) {
+  Document modelled, scanned;
+  const MIxBODY block = mix::make_box(modelled.Partition(), {3, 2, 1});
+  Part(modelled).Add(block);
+  const Part part(scanned);
+  const TGxMeshBodyNode& mesh = MeshFolder(scanned).Import(ScanCasting(block, 0.1, 0));
+  for (Document* document : {&modelled, &scanned}) Cut(*document, 1);
+  RecordedView viewOfBody(modelled), view(scanned);
+  const double wanted = Hatched(viewOfBody, modelled);
+  EXPECT_GT(wanted, 10);
+  EXPECT_NEAR(Hatched(view, scanned), wanted, 0.02 * wanted);
+
+  const std::clock_t start = std::clock();
+  CutHatching(scanned.SceneRoot()).OnRenderScene(&view.context);
+  const std::clock_t between = std::clock();
+  ScanBody(ScanBodyOf(mesh)->GetScan()).ForToolkit();
+  EXPECT_LT(between - start, (std::clock() - between) / 2);
 }
 
 }  // namespace

@@ -3,6 +3,8 @@
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/values/GRxGeometryResource.h"
 #include "host/graphics/values/TGxQVRRenderItemData.h"
+#include "host/modeler/meshes/MIxMeshData.h"
+#include "host/modeler/meshes/QMTxBlendrixBody.h"
 #include "host/scene/lists/TGxSharedArrays.h"
 #include "host/scene/lists/TGxSilhouettes.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
@@ -286,3 +288,12 @@ TGxCacheShape::Retained& TGxCacheShape::Retain() const {
 
 TGxQVRRenderItemData& TGxCacheShape::RenderItems() const { return Retain().items; }
 TGxRetainedSceneNode& TGxCacheShape::RetainedNode() const { return Retain().node; }
+
+const QMTxBlendrixBody& TGxCacheShape::ForToolkit() const {
+  if (m_forToolkit) return *m_forToolkit;
+  MIxMeshData all;
+  for (const TGxQVRRenderItemData::Item& item : RenderItems().items) all.Combine({item.coordinates, item.indices});
+  m_forToolkit = std::make_unique<QMTxBlendrixBody>(nullptr);
+  m_forToolkit->InitializeScan(all.GetValues(), all.GetIndices());
+  return *m_forToolkit;
+}

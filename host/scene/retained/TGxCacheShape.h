@@ -12,6 +12,7 @@
 #include <optional>
 #include <vector>
 
+class QMTxBlendrixBody;
 class TGxGraphicsContext;
 class TGxRetainedSceneNode;
 class TGxScenePath;
@@ -103,6 +104,9 @@ class TGxCacheShape : public std::enable_shared_from_this<TGxCacheShape> {
   TGxQVRRenderItemData& RenderItems() const;
   TGxRetainedSceneNode& RetainedNode() const;
 
+  // All its triangles as one mesh, to be cut. Made when first asked.
+  const QMTxBlendrixBody& ForToolkit() const;
+
  private:
   struct Retained;
   Retained& Retain() const;
@@ -114,6 +118,7 @@ class TGxCacheShape : public std::enable_shared_from_this<TGxCacheShape> {
   BBox m_box;
   GRxMaterial m_mainMaterial;
   mutable std::unique_ptr<Retained> m_retained;
+  mutable std::unique_ptr<QMTxBlendrixBody> m_forToolkit;
 
   struct Derived {
     BBox box;
