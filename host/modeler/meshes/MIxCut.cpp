@@ -40,6 +40,8 @@ std::vector<std::uint64_t> FindSegments(const QMM::MESH& mesh, const std::vector
     }
   }
   std::ranges::sort(segments);  // or where a loop begins would depend on the order of the triangles
+  const auto repeated = std::ranges::unique(segments);  // of triangles that are there twice
+  segments.erase(repeated.begin(), repeated.end());
   std::vector<std::uint64_t> all;
   for (const auto& ends : segments) all.insert(all.end(), ends.begin(), ends.end());
   return all;

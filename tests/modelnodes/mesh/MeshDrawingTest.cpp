@@ -335,6 +335,11 @@ TEST_F(MeshTest, ACutShowsItsOutlineAndCapsWhatCloses) {
     std::swap(scan.triangles[12], scan.triangles[13]);  // of the front
     return scan;
   };
+  const auto withOneTwice = [](Scan scan) {
+    for (std::size_t i = 12; i < 15; ++i) scan.triangles.push_back(scan.triangles[i]);
+    scan.colors.resize(13);
+    return scan;
+  };
   Scan cracked = CubeScan(), bore = CubeScan(), withCollapsed = CubeScan();
   withCollapsed.triangles.insert(withCollapsed.triangles.end(), {1, 1, 1});
   withCollapsed.colors.resize(13);
@@ -355,6 +360,7 @@ TEST_F(MeshTest, ACutShowsItsOutlineAndCapsWhatCloses) {
                {"open at the cut", without(CubeScan(), 2), 0, 6},
                {"cracked", cracked, 4, 8},
                {"inside out", insideOut(withCollapsed), 4, 8},
+               {"one triangle twice", withOneTwice(CubeScan()), 4, 8},
                {"one triangle inside out", withOneTurned(CubeScan()), 4, 8},
                {"all but one inside out", insideOut(withOneTurned(CubeScan())), 4, 8},
                {"with a bore, one triangle inside out", both(CubeScan(), withOneTurned(bore)), 3, 12},
