@@ -60,8 +60,9 @@ void DrawTriangles(benchmark::State& state) {
 }
 LINE("Drawing 320,000 shaded triangles of five pixels", DrawTriangles);
 
-// They stand in ten rows, one behind the other.
-void DrawGlass(benchmark::State& state) {
+// A thousand balls, each at the place that the function answers for its number.
+template <class Place>
+void CompareGlass(benchmark::State& state, double goal, Place place) {
   Window window;
   const auto ball = [&](float opacity) {
     window.target.SetMaterial(GRxMaterial(GRxColor(0.4f, 0.6f, 0.9f, opacity)));
@@ -74,17 +75,32 @@ void DrawGlass(benchmark::State& state) {
   };
   const auto draw = [&](std::int32_t list) {
     window.target.Clear(GRxBuffer::ColorAndDepth);
-    for (int i = 0; i < 1000; ++i) {
-      const int column = i % 10, row = i / 10 % 10, layer = i / 100;
-      const OlGeVector3d place(0.3 * column - 1.4 + 0.01 * layer, 0.18 * row - 0.8, 0.2 * layer - 1);
-      window.target.DrawMovedList(list, OlGeMatrix3d::translation(place));
-    }
+    for (int i = 0; i < 1000; ++i) window.target.DrawMovedList(list, place(i));
     window.target.Finish();
   };
   const std::int32_t glass = ball(0.3f), solid = ball(1);
   Compare(
-      state, 3, "drawing them opaque", [&] { draw(glass); }, [&] { draw(solid); });
+      state, goal, "drawing them opaque", [&] { draw(glass); }, [&] { draw(solid); });
+}
+
+// They stand in ten rows, one behind the other.
+void DrawGlass(benchmark::State& state) {
+  CompareGlass(state, 3, [](int i) {
+    const int column = i % 10, row = i / 10 % 10, layer = i / 100;
+    return OlGeMatrix3d::translation({0.3 * column - 1.4 + 0.01 * layer, 0.18 * row - 0.8, 0.2 * layer - 1});
+  });
 }
 LINE("Drawing 1,000 see-through balls", DrawGlass);
+
+// They lie in one another, so that every pixel has to sort what it shows.
+void DrawGlassHeap(benchmark::State& state) {
+  CompareGlass(state, 20, [](int i) {
+    const auto spread = [&](double step) { return 2 * std::fmod(i * step, 1) - 1; };
+    OlGeMatrix3d place = OlGeMatrix3d::translation({1.4 * spread(0.8191), 0.8 * spread(0.6710), spread(0.5497)});
+    for (int axis = 0; axis < 3; ++axis) place(axis, axis) = 2 + spread(0.3247 + 0.1 * axis);
+    return place;
+  });
+}
+LINE("Drawing 1,000 see-through balls in a heap", DrawGlassHeap);
 
 }  // namespace

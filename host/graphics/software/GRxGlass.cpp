@@ -91,7 +91,9 @@ void GRxGlass::PaintBand(GRxFrame& frame, GRxLayers& layers, const std::vector<B
   };
   layers.Begin(frame, band.pixels);
   paintAll();
-  if (!layers.BeginSecondRound()) return;
-  paintAll();
-  layers.EndSecondRound();
+  std::ranges::reverse(band.triangles);
+  while (layers.BeginSecondRound()) {
+    paintAll();
+    layers.EndSecondRound();
+  }
 }

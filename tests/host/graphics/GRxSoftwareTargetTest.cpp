@@ -247,6 +247,38 @@ TEST_F(GRxSoftwareTargetTest, SeeThroughFacesShadeAlikeWhereTheyAreSorted) {
   EXPECT_EQ(pictures[0], pictures[1]);
 }
 
+// Three hundred plates before a green one, and a red sheet that goes through it all: though its middle lies behind
+// them, it is the nearest on the right.
+TEST_F(GRxSoftwareTargetTest, OfManySeeThroughFacesTheNearestShow) {
+  struct Case {
+    float opacity;  // of the plates
+    GRxColor left, right;
+  };
+  for (const auto& [opacity, left, right] : {Case{0, {0.5f, 0.75f, 0.25f, 1}, {0.75f, 0.5f, 0.25f, 1}},  // all count
+                                             Case{0.3f, c_blue, {0.5f, 0, 0.5f, 1}}}) {  // the farthest are hidden
+    target.Clear(GRxBuffer::ColorAndDepth);
+    const GRxPoint3f slanted[] = {{-5, -5, -9}, {5, -5, 9}, {5, 5, 9}, {-5, 5, -9}};
+    Draw({1, 0, 0, 0.5f}, slanted);
+    Plate({0, 1, 0, 0.5f}, -5, -5, 5, 5, 0.4);
+    for (int i = 0; i < 300; ++i) Plate({0, 0, 1, opacity}, -5, -5, 5, 5, 0.5 + 0.001 * i);
+    for (double y = -4.95; y < 5; y += 0.1) {
+      ASSERT_TRUE(IsAbout(PixelAt(-2, y), left)) << opacity << ' ' << y;
+      ASSERT_TRUE(IsAbout(PixelAt(2, y), right)) << opacity << ' ' << y;
+    }
+  }
+}
+
+TEST_F(GRxSoftwareTargetTest, WhatIsBesideSeeThroughFacesStaysThoughTheyHaveBeenThere) {
+  for (const float right : {5.0f, 1.1f}) {
+    target.Clear(GRxBuffer::ColorAndDepth);
+    if (right < 5) Plate(c_black, -5, -5, 5, 5, -10);
+    const GRxPoint3f slanted[] = {{-5, -5, -9}, {right, -5, 9}, {right, 5, 9}, {-5, 5, -9}};
+    Draw({1, 0, 0, 0.5f}, slanted);
+    Plate({0, 1, 0, 0.5f}, -5, -5, right, 5, 0.4);
+  }
+  for (double x = 1.15; x < 5; x += 0.1) ASSERT_TRUE(IsAbout(PixelAt(x, 0), c_black)) << x;
+}
+
 TEST_F(GRxSoftwareTargetTest, SeeThroughFacesLookTheSameOnSeveralThreadsAndOnOne) {
   GRxDisplay large({0, 0, 1200, 1000});
   GRxSoftwareTarget window(&large);
