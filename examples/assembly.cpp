@@ -4,7 +4,9 @@
 //   assembly FOLDER joint.png flange.off   models it, draws it, and saves it into the folder
 //   assembly FOLDER closer.png             opens it from there, and looks closer
 
-#define RSE_LIBRARY UTxGUID::FromName(u"Example")  // of its own classes, in documents
+// By which documents know the program's own classes. Yours needs another name, that nobody else has: else each program
+// takes the other's objects for its own.
+#define RSE_LIBRARY UTxGUID::FromName(u"Example")
 
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"

@@ -3,7 +3,7 @@
 //
 //   modeller column.png closer.png
 
-#define RSE_LIBRARY UTxGUID::FromName(u"Modeller")  // of its own classes, in documents
+#define RSE_LIBRARY UTxGUID::FromName(u"Modeller")  // by which documents know its own classes
 
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/framework/model/PartObjects.h"

@@ -12,10 +12,6 @@
 #include <algorithm>
 #include <span>
 
-// Documents have these classes as the host's.
-#undef RSE_LIBRARY
-#define RSE_LIBRARY c_hostLibrary
-
 // --- Documents -------------------------------------------------------------------------------------------------------
 
 template <>

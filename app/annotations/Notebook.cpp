@@ -14,10 +14,6 @@
 
 #include <utility>
 
-// Documents have these classes as the host's.
-#undef RSE_LIBRARY
-#define RSE_LIBRARY c_hostLibrary
-
 RSE_REGISTER_FIELDS(NoteFolder, NBxFolder, RSeField(&Self::text), RSeField(&Self::point))
 
 void NoteFolder::MoveBy(const OlGeVector3d& offset) {

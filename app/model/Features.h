@@ -2,9 +2,6 @@
 
 #include "host/framework/model/PartObjects.h"
 
-// Documents hold this beside the identifier of each class of this application.
-inline constexpr UTxGUID c_applicationLibrary = UTxGUID::FromName(u"application");
-
 // What the parts of this application are made of. The objects lie in the document's model segment and are stored there
 // while something refers to them.
 

@@ -7,10 +7,6 @@
 #include <tuple>
 #include <unordered_set>
 
-// Documents have these classes as the host's.
-#undef RSE_LIBRARY
-#define RSE_LIBRARY c_hostLibrary
-
 // --- What is stored --------------------------------------------------------------------------------------------------
 
 // A model object of a class that the scene nodes know, with what this application knows of it.

@@ -7,7 +7,7 @@
 #include "host/runtime/RSeSlots.h"
 #include "host/runtime/RSeStorageIndex.h"
 
-#include <algorithm>
+#include <set>
 
 // A document is a head, one record for each object and, at the end, the tables that tell what the numbers in them mean.
 // A record is the object's number, its class, its segment and its levels.
@@ -96,8 +96,7 @@ RSeBytes RSeDatabase::Write(RSeLayout* layout, bool isChecked) {
     stream.Write(segment->Roots());
     for (std::uint32_t number = 1; number <= segment->Roots(); ++number) stream.Write(segment->Root(number));
   }
-  index.SaveClasses(stream);
-  stream.Write(index.Objects());
+  index.Save(stream);
 
   RSeBytes bytes = stream.TakeBytes();
   std::memcpy(bytes.data() + RSeLayout::c_tablesAt, &tables, sizeof(tables));
@@ -195,12 +194,11 @@ void RSeRestore::ReadTables() {
     segment->m_roots.resize(m_stream.ReadCount(4));
     m_stream.Read(segment->m_roots.data(), segment->Roots());
   }
-  m_index.LoadClasses(m_stream);
+  m_index.Load(m_stream);
   for (const auto& segment : m_database.Segments()) RSe::StartEarlyMigration(segment.get());
 
   // Each number stands somewhere in the data.
-  std::uint32_t objects;
-  m_stream.Read(objects);
+  const std::uint32_t objects = m_index.Objects();
   if (objects > m_stream.Position() / sizeof(objects)) UTX_THROW_BAD_DATA();
   m_records.resize(std::size_t{objects} + 1);
   m_classes.resize(m_records.size());
@@ -266,13 +264,10 @@ UTxResult RSeRestore::PostRestore() {
 }
 
 std::vector<WString> RSeRestore::SkippedClasses() const {
-  std::unordered_set<const RSeMetaType*> skipped;
+  std::set<WString> names;
   for (std::size_t i = 1; i < m_records.size(); ++i)
-    if (m_records[i].type && !m_classes[i]) skipped.insert(m_records[i].type);
-  std::vector<WString> names;
-  for (const RSeMetaType* type : skipped) names.push_back(type->Name());
-  std::ranges::sort(names);
-  return names;
+    if (m_records[i].type && !m_classes[i]) names.insert(m_records[i].type->Name());
+  return {names.begin(), names.end()};
 }
 
 void RSeRestore::EndLoading() {

@@ -53,8 +53,12 @@
 //   readsNewerAsOldest  the own part is read as that of version 0, whose fields still come first
 //   finishesNewer       `PostRestore` runs too, on an own part as it was constructed
 //
-// Documents hold beside the identifier of a class that of its library. Each library or application defines it, as
-// RSE_LIBRARY, in its build or ahead of its includes; without it a class is registered as the host's.
+// Other programs may have other classes of the same name, so documents know a class by its library too. Each library or
+// application chooses a name for itself that nobody else has, in its build or ahead of its includes:
+//   #define RSE_LIBRARY UTxGUID::FromName(u"Example")
+// Its classes keep that for ever, also when the program is renamed and when they move to another one: where it is
+// missing or another, their objects are unknown. Objects of classes that were registered without it are read by any
+// program that has a class of their name.
 #define RSE_REGISTER(T) \
   RSE_REGISTER_VALUE(T) \
   RSeMetaType* T::GetMeta() const { return RSeMeta<T>::Get(); }
@@ -67,7 +71,7 @@
   RSeMetaType& RSeMeta<T>::c_theOnlyOne = RSeMeta<T>::c_registration.Type();
 
 #ifndef RSE_LIBRARY
-#define RSE_LIBRARY c_hostLibrary
+#define RSE_LIBRARY UTxGUID()
 #endif
 inline constexpr UTxGUID c_hostLibrary = UTxGUID::FromName(u"host");
 

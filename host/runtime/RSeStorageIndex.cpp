@@ -92,7 +92,7 @@ RSeTypeCode RSeStorageIndex::CodeOf(const RSeMetaType* type) {
   if (auto found = m_codes.find(current); found != m_codes.end()) return found->second;
   const RSeMetaType* stored = m_context.GetEmbeddedMT(current);
   const RSeTypeCode parent = stored->Parent() ? CodeOf(stored->Parent()) : 0;
-  m_table.push_back({stored->Name(), stored->Class(), stored->Version(), parent});
+  m_table.push_back({stored->Name(), stored->Class(), stored->Version(), parent, stored->Library()});
   return m_codes[current] = static_cast<RSeTypeCode>(m_table.size());
 }
 
@@ -102,7 +102,7 @@ const RSeDatabase::LevelWriter* RSeStorageIndex::WriterOf(const RSeMetaType* cur
   return found == m_writers.end() ? nullptr : found->second;
 }
 
-void RSeStorageIndex::SaveClasses(RSeStream& stream) const {
+void RSeStorageIndex::Save(RSeStream& stream) const {
   stream.Write(static_cast<std::uint32_t>(m_table.size()));
   for (const StoredClass& entry : m_table) {
     stream.Write(entry.name);
@@ -110,23 +110,33 @@ void RSeStorageIndex::SaveClasses(RSeStream& stream) const {
     stream.Write(entry.version);
     stream.Write(entry.parent);
   }
+  stream.Write(m_objects);
+  // At the very end, where older programs do not look and older documents have nothing.
+  for (const StoredClass& entry : m_table) stream.Write(entry.library);
 }
 
-void RSeStorageIndex::LoadClasses(RSeStream& stream) {
+void RSeStorageIndex::Load(RSeStream& stream) {
   constexpr std::uint32_t c_leastBytes = 26;
-  constexpr std::uint32_t c_mostBases = 64;  // far more than a class can have; steps go up them by recursion
-  const std::uint32_t count = stream.ReadCount(c_leastBytes);
-  m_classes.reserve(count);
-  std::vector<std::uint32_t> depths(std::size_t{count} + 1);  // by code
-  for (RSeTypeCode code = 1; code <= count; ++code) {
-    StoredClass entry;
+  m_table.resize(stream.ReadCount(c_leastBytes));
+  for (StoredClass& entry : m_table) {
     stream.Read(entry.name);
     stream.Read(entry.guid);
     stream.Read(entry.version);
     stream.Read(entry.parent);
-    if (entry.parent >= code) UTX_THROW_BAD_DATA();  // parents come first
-    depths[code] = depths[entry.parent] + 1;
-    if (depths[code] > c_mostBases) UTX_THROW_BAD_DATA();
+  }
+  stream.Read(m_objects);
+  if (stream.Remaining())
+    for (StoredClass& entry : m_table) stream.Read(entry.library);
+  MakeForms();
+}
+
+void RSeStorageIndex::MakeForms() {
+  constexpr std::uint32_t c_mostBases = 64;  // far more than a class can have; steps go up them by recursion
+  std::vector<std::uint32_t> depths{0};      // by code
+  for (const StoredClass& entry : m_table) {
+    if (entry.parent >= depths.size()) UTX_THROW_BAD_DATA();  // parents come first
+    depths.push_back(depths[entry.parent] + 1);
+    if (depths.back() > c_mostBases) UTX_THROW_BAD_DATA();
     m_classes.push_back(FormOf(entry, entry.parent ? ClassOf(entry.parent) : nullptr));
   }
 }
@@ -138,13 +148,14 @@ RSeMetaType* RSeStorageIndex::ClassOf(RSeTypeCode code) const {
 
 RSeMetaType* RSeStorageIndex::FormOf(const StoredClass& stored, RSeMetaType* parent) {
   RSeMetaType* current = RSeMetaType::Get(stored.guid);
+  if (current && !stored.library.IsNull() && stored.library != current->Library()) current = nullptr;
   if (current && current->IsRoot()) return current;
   if (current && !m_known.insert(current).second) UTX_THROW_BAD_DATA();
 
   if (!current) {
     // Only what stands in the place of a base of a known class is ever read.
     auto& unknown = m_owned.emplace_back(
-        std::make_unique<RSeMetaType>(stored.name, 0, UTxGUID(), stored.guid, stored.version, 0, nullptr, 0, 0, false));
+        std::make_unique<RSeMetaType>(stored.name, 0, UTxGUID(), UTxGUID(), stored.version, 0, nullptr, 0, 0, false));
     unknown->SetParent(parent);
     unknown->SetHooks(&LoadBasePart, &FixBasePart, &PostRestoreBasePart);
     return unknown.get();

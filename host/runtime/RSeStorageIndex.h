@@ -33,11 +33,11 @@ class RSeStorageIndex {
 
   RSeTypeCode CodeOf(const RSeMetaType* type);
   const RSeDatabase::LevelWriter* WriterOf(const RSeMetaType* type) const;
-  // The table of classes, after everything that may add to it.
-  void SaveClasses(RSeStream& stream) const;
+  // The table of classes and the number of objects, after everything that may add to them.
+  void Save(RSeStream& stream) const;
 
   // Makes the stand-ins for classes in another version than today's, and for unknown ones.
-  void LoadClasses(RSeStream& stream);
+  void Load(RSeStream& stream);
   // As stored in this document; throws for an unknown code.
   RSeMetaType* ClassOf(RSeTypeCode code) const;
 
@@ -47,8 +47,10 @@ class RSeStorageIndex {
     UTxGUID guid;
     std::uint16_t version = 0;
     RSeTypeCode parent = 0;
+    UTxGUID library;  // null where the document does not tell
   };
   RSePlacement* StoredPlaceOf(const RSeVMeta* object) const;
+  void MakeForms();
   RSeMetaType* FormOf(const StoredClass& stored, RSeMetaType* parent);
   bool MayBeParent(const RSeMetaType* stored, const RSeMetaType& current) const;
   bool IsUsed(const RSePlacement& placement) const;  // as far as is known

@@ -45,7 +45,6 @@ void AddEveryClass(Document& document) {
   group->SetAttributeStack(attributes);
   for (RSeMetaType* type : RSeMetaType::All()) {
     if (!type->IsPersistent() || !type->IsObject() || type->IsRoot() || type->Flags() & RSeMetaType::Abstract) continue;
-    if (type->Library() == c_applicationLibrary) continue;  // some of these cannot do without a model
     auto* object = static_cast<RSeVMeta*>(type->Construct(document.Graphics()));
     if (auto* node = RSe::Cast<TGxSceneNode>(object)) group->AddChild(node);
     else if (auto* attribute = RSe::Cast<TGxAttribute>(object)) attributes->Push(attribute);

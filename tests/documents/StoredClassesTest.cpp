@@ -37,7 +37,9 @@ TEST(StoredClasses, AllSurviveADocument) {
     ASSERT_TRUE(object);
     EXPECT_EQ(object->GetMeta(), type);
 
-    ASSERT_FALSE(restored.Restore(saved.Save()).IsError());
+    const RSeRestoreResult result = restored.Restore(saved.Save());
+    ASSERT_FALSE(result.IsError());
+    EXPECT_TRUE(result.skippedClasses.empty());
     EXPECT_EQ(CountOf(type, restored.FindSegment(u"PmGraphicsSegment")), 1);
 
     RSeCloneCommander commander;

@@ -1,14 +1,19 @@
 #include "tests/host/runtime/Shapes.h"
 
 #include "host/runtime/RSeMetaContext.h"
+#include "host/runtime/RSeRow.h"
 
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 namespace {
 
 struct Module {
-  Module() : handle(dlopen(ToUtf8(TEST_MODULE).c_str(), RTLD_NOW)) { EXPECT_TRUE(handle) << dlerror(); }
+  explicit Module(const WString& file = FIRST_VISITORS) : handle(dlopen(ToUtf8(file).c_str(), RTLD_NOW)) {
+    EXPECT_TRUE(handle) << dlerror();
+  }
   ~Module() { dlclose(handle); }
   void* handle;
 };
@@ -64,6 +69,31 @@ TEST(Module, MissingOneCostsOnlyItsObjects) {
   EXPECT_EQ(group->capacity, 440);
   EXPECT_FALSE(group->neighbour.HasTarget());
   EXPECT_EQ(group->friends, (std::list<RSeRef<Shape>>{{}, group}));
+}
+
+// Two programs may each have a class of one name.
+TEST(Module, TakesNoObjectOfAnotherForItsOwn) {
+  RSeBytes bytes;
+  {
+    const Module module;
+    RSeDatabase saved;
+    VisitorType()->Construct(saved.CreateSegment(u"Parts"));
+    bytes = saved.Save();
+  }
+  // Older documents end where the libraries begin, and the first is that of the root class.
+  const std::span<const std::uint8_t> today = bytes;
+  const std::span library(reinterpret_cast<const std::uint8_t*>(&c_hostLibrary), sizeof c_hostLibrary);
+  const auto older = today.first(std::ranges::search(today, library).begin() - today.begin());
+  ASSERT_LT(older.size(), today.size());
+
+  const auto skippedBy = [](const WString& file, std::span<const std::uint8_t> document) {
+    const Module module(file);
+    return RSeDatabase().Restore(document).skippedClasses;
+  };
+  const std::vector<WString> none, visitor{u"Visitor"};
+  EXPECT_EQ(skippedBy(FIRST_VISITORS, today), none);
+  EXPECT_EQ(skippedBy(SECOND_VISITORS, today), visitor);
+  EXPECT_EQ(skippedBy(SECOND_VISITORS, older), none) << "it does not tell whose they are";
 }
 
 }  // namespace
