@@ -153,9 +153,13 @@ std::unique_ptr<Document> Workspace::Read(const WString& name, std::vector<std::
   }
   m_filesRead.push_back(name);
   std::unique_ptr<Document> document = DocumentFrom(bytes, *type);
-  if (!document) Tell(name, u"is damaged");
-  else
-    for (const WString& unknown : document->SkippedClasses()) Tell(name, u"is shown without its " + unknown);
+  if (!document) {
+    Tell(name, u"is damaged");
+    return nullptr;
+  }
+  for (const WString& unknown : document->SkippedClasses()) Tell(name, u"is shown without its " + unknown);
+  for (const WString& newer : document->ReducedClasses())
+    Tell(name, u"would be saved without what a newer version has added to its " + newer);
   return document;
 }
 

@@ -19,7 +19,9 @@ class Document {
 
   // Of objects that were stored and are unknown here: they are missing, also from what is saved.
   const std::vector<WString>& SkippedClasses() const { return m_restored.skippedClasses; }
-  std::uint64_t Repeats() const { return m_restored.repeats; }  // as it was loaded; see RSeRestoreResult
+  // As it was loaded; see RSeRestoreResult.
+  const std::vector<WString>& ReducedClasses() const { return m_restored.reducedClasses; }
+  std::uint64_t Repeats() const { return m_restored.repeats; }
 
   RSeBytes Save(RSeLayout* layout = nullptr) { return m_database.Save(layout); }  // see there
 

@@ -17,6 +17,9 @@ struct RSeRestoreResult : UTxResult {
   // Classes that are unknown here, as when their library is not loaded; sorted. Their objects are missing, also from
   // what is saved next.
   std::vector<WString> skippedClasses;
+  // Classes of which the document holds more than is known here, as when a newer version has stored them; sorted. Their
+  // objects lack it, also in what is saved next.
+  std::vector<WString> reducedClasses;
   // How many times over a walk goes through the document (RSeLinks.h), for whoever shows it many times in another.
   std::uint64_t repeats = 0;
 };

@@ -92,6 +92,7 @@ void RSeDescriptor::LoadObject(void* object, RSeStream& stream) {
   const RSeClassRow& row = RowAtWork(context);
   if (row.storesNothing) return;
   if (RSeMetaType* base = context.GetBaseMT()) base->_Load(object, stream);
+  if (IsNewer(context)) context.NoteReducedLevel();
   if (!row.load || !(row.judgesNewer || IsOwnPartRead(context))) return;
   constexpr std::uint16_t c_oldest = 0;
   row.load(object, stream, row.readsNewerAsOldest && IsNewer(context) ? c_oldest : context.GetMT()->Version());

@@ -124,7 +124,8 @@ class RSeRestore {
       FixPtrs();
       const std::uint64_t repeats = CheckLinks(m_context, m_classes, RSeRefusal::Loading).repeats;
       m_mayBeWalked = true;
-      RSeRestoreResult result{PostRestore(), SkippedClasses()};
+      const std::set<WString>& reduced = m_context.ReducedClasses();
+      RSeRestoreResult result{PostRestore(), SkippedClasses(), {reduced.begin(), reduced.end()}};
       result.repeats = repeats;
       EndLoading();
       RSe::RunMigrators(&m_database);

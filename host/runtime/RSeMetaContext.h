@@ -7,6 +7,7 @@
 #include "host/utility/Held.h"
 
 #include <cstdint>
+#include <set>
 #include <unordered_map>
 #include <vector>
 
@@ -94,6 +95,10 @@ class RSeMetaContext {
   // Documents of an older version name here the descriptor that stands for a class.
   void SetStoredForm(const RSeMetaType* type, RSeMetaType* stored) { m_storedForms[type] = stored; }
 
+  // That the current level holds what is unknown here.
+  void NoteReducedLevel() { m_reducedClasses.insert(m_current->Name()); }
+  const std::set<WString>& ReducedClasses() const { return m_reducedClasses; }
+
   // Makes a class level the current one while the answer lives.
   [[nodiscard]] auto Enter(RSeMetaType* type) { return Held(m_current, type); }
 
@@ -107,4 +112,5 @@ class RSeMetaContext {
   RSeMetaType* m_current = nullptr;
   RSeAddrVector m_objects;
   std::unordered_map<const RSeMetaType*, RSeMetaType*> m_storedForms;
+  std::set<WString> m_reducedClasses;
 };

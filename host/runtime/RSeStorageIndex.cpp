@@ -9,7 +9,9 @@ constexpr std::uint32_t c_passedOver = 0;  // in place of a number, in the save 
 
 // The steps of a class that is not known here: its base's.
 void LoadBasePart(void* object, RSeStream& stream) {
-  if (RSeMetaType* base = stream.GetMetaContext().GetBaseMT()) base->_Load(object, stream);
+  RSeMetaContext& context = stream.GetMetaContext();
+  if (RSeMetaType* base = context.GetBaseMT()) base->_Load(object, stream);
+  context.NoteReducedLevel();
 }
 void FixBasePart(void* object, RSeMetaContext& context) {
   if (RSeMetaType* base = context.GetBaseMT()) base->_vFixPtrs(object, context);

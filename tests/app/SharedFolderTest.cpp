@@ -235,6 +235,9 @@ TEST_F(SharedFolder, KeepsWhatIsUnknownToOneWhoOnlyLooks) {
     ASSERT_TRUE(ReplaceFile(path, bytes));
     Workspace mine(folder.path), later(folder.path);
     Look(mine), Look(later);
+    const WString told =
+        isNewer ? u"would be saved without what a newer version has added to its Decal" : u"is shown without its Decal";
+    EXPECT_EQ(mine.Messages(), std::vector<WString>{u"cube.part " + told});
     mine.OpenAssembly(c_top)->Place(c_cube, At(isNewer ? 4 : 3));
     EXPECT_TRUE(mine.SaveAll());
     EXPECT_TRUE(Read(path) == bytes);

@@ -39,7 +39,7 @@ TEST(StoredClasses, AllSurviveADocument) {
 
     const RSeRestoreResult result = restored.Restore(saved.Save());
     ASSERT_FALSE(result.IsError());
-    EXPECT_TRUE(result.skippedClasses.empty());
+    EXPECT_TRUE(result.skippedClasses.empty() && result.reducedClasses.empty());
     EXPECT_EQ(CountOf(type, restored.FindSegment(u"PmGraphicsSegment")), 1);
 
     RSeCloneCommander commander;

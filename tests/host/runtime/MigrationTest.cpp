@@ -116,7 +116,8 @@ TEST(OldDocument, MayHoldAnotherParentAndANewerVersion) {
     std::uint16_t version;
     const RSeMetaType* parent;
     std::int32_t pitch;  // a version beyond today's reads the base's part only
-  } cases[] = {{1, RSeMeta<Ancestor>::Get(), 440}, {2, nullptr, 440}, {3, nullptr, 0}};
+    std::vector<WString> reduced;
+  } cases[] = {{1, RSeMeta<Ancestor>::Get(), 440, {}}, {2, nullptr, 440, {}}, {3, nullptr, 0, {u"Solo"}}};
   for (const auto& test : cases) {
     RSeDatabase old, database;
     RSeSegment* segment = old.CreateSegment(u"Parts");
@@ -124,7 +125,7 @@ TEST(OldDocument, MayHoldAnotherParentAndANewerVersion) {
     solo->neighbour = RSe::New<Shape>(segment);
     solo->neighbour->number = 8;
     old.StoreAs(RSeMeta<Solo>::Get(), test.version, writePitch, test.parent);
-    database.Restore(SaveOne(old, solo, 7));
+    EXPECT_EQ(database.Restore(SaveOne(old, solo, 7)).reducedClasses, test.reduced);
     auto* restored = RSe::Cast<Solo>(RootOf(database));
     ASSERT_TRUE(restored);
     EXPECT_EQ(restored->number, 7);
@@ -132,6 +133,15 @@ TEST(OldDocument, MayHoldAnotherParentAndANewerVersion) {
     EXPECT_EQ(restored->pitch, test.pitch);
     EXPECT_EQ(restored->isTuned, test.pitch != 0);
   }
+}
+
+// A user who is not told would save it without that.
+TEST(NewerDocument, TellsWhichValuesInItsObjectsAreNotRead) {
+  RSeDatabase newer, database;
+  auto* shape = RSe::New<Shape>(newer.CreateSegment(u"Parts"));
+  newer.StoreAs(RSeMeta<Size>::Get(), 2, [](const void*, RSeStream& stream) { stream.Write(3.0); });
+  EXPECT_EQ(database.Restore(SaveOne(newer, shape, 7)).reducedClasses, std::vector<WString>{u"Size"});
+  EXPECT_EQ(RootOf(database)->number, 7);
 }
 
 TEST(OldDocument, CannotNameAParentThatTheClassIsNotMadeOf) {

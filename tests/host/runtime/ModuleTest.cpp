@@ -62,7 +62,9 @@ TEST(Module, MissingOneCostsOnlyItsObjects) {
     bytes = saved.Save();
   }
   RSeDatabase database;
-  database.Restore(bytes);
+  const RSeRestoreResult result = database.Restore(bytes);
+  EXPECT_EQ(result.skippedClasses, std::vector<WString>{u"Visitor"});
+  EXPECT_EQ(result.reducedClasses, std::vector<WString>{u"Visitor"}) << "what the group had of it";
   auto* group = RSe::Cast<Group>(database.FindSegment(u"Parts")->Root(1).Target());
   ASSERT_TRUE(group);
   EXPECT_EQ(group->number, 7);
