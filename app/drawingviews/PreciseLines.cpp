@@ -10,6 +10,7 @@
 #include <array>
 #include <cmath>
 #include <map>
+#include <numeric>
 #include <tuple>
 #include <utility>
 
@@ -129,15 +130,14 @@ void Facets::PairUp(const MIxShape& shape, std::span<const HalfSide> halves) {
 // A straight piece of a line.
 struct Stroke {
   OlGePoint3d from, to;
-  std::int32_t body;
+  std::int32_t body, entity;
   Line::EKind kind;
-  std::int32_t entity;
   bool isHidden = false;
   std::uint32_t rank = 0;  // among all: the lower stays where two coincide
 
   OlGePoint3d At(double share) const { return from + (to - from) * share; }
   double Length() const { return std::hypot(to.x - from.x, to.y - from.y); }  // as it is seen
-  Stroke Part(double begin, double end) const { return {At(begin), At(end), body, kind, entity, isHidden, rank}; }
+  Stroke Part(double begin, double end) const { return {At(begin), At(end), body, entity, kind, isHidden, rank}; }
   auto Owner() const { return std::tuple(isHidden, kind, body, entity); }  // in the order in which they win
 };
 
@@ -241,7 +241,7 @@ class Scene {
   }
 
   void AddStroke(const OlGePoint3d& from, const OlGePoint3d& to, Line::EKind kind, std::int32_t entity) {
-    const Stroke stroke{from, to, m_body, kind, entity};
+    const Stroke stroke{from, to, m_body, entity, kind};
     if (stroke.Length() > m_rounding) strokes.push_back(stroke);
   }
 
@@ -331,6 +331,7 @@ class Cover {
     if (range.end >= 1 - m_gap) range.end = 1;
     Unite(m_ranges, range, m_gap);
   }
+  bool IsEmpty() const { return m_ranges.empty(); }
   bool Has(const Range& range) const {
     const auto found = std::ranges::lower_bound(m_ranges, range.end, {}, &Range::end);
     return found != m_ranges.end() && found->begin <= range.begin;
@@ -378,28 +379,50 @@ class Index {
   class Along final : public TraverserContextBase {
    public:
     Along(Cover& cover, const Stroke& stroke, double reach, double depth, PartUnder& partUnder)
-        : m_cover(cover), m_stroke(stroke), m_reach(reach), m_depth(depth), m_partUnder(partUnder) {}
+        : m_cover(cover),
+          m_stroke(stroke),
+          m_box(stroke.from, stroke.to),
+          m_across{(stroke.from.y - stroke.to.y) / stroke.Length(), (stroke.to.x - stroke.from.x) / stroke.Length()},
+          m_offset(m_across.x * stroke.from.x + m_across.y * stroke.from.y),
+          m_reach(reach),
+          m_partUnder(partUnder) {
+      m_box.min = {m_box.min.x - reach, m_box.min.y - reach, depth};
+      m_box.max = m_box.max + OlGeVector3d(reach, reach, 0);
+    }
 
     bool AcceptBox(const BBox& box) override { return IntersectsBox(box); }
     bool IntersectsBox(const BBox& box) override {
-      const OlGePoint3d &from = m_stroke.from, &to = m_stroke.to;
-      const double left = box.min.x - m_reach, right = box.max.x + m_reach;
-      const double bottom = box.min.y - m_reach, top = box.max.y + m_reach;
-      Range beside;
-      return box.max.z >= m_depth && beside.KeepPositive(from.x - left, to.x - left) &&
-             beside.KeepPositive(right - from.x, right - to.x) && beside.KeepPositive(from.y - bottom, to.y - bottom) &&
-             beside.KeepPositive(top - from.y, top - to.y) && !m_cover.Has(beside);
+      if (box.max.x < m_box.min.x || box.min.x > m_box.max.x || box.max.y < m_box.min.y || box.min.y > m_box.max.y ||
+          box.max.z < m_box.min.z)
+        return false;
+      const OlGePoint3d centre = box.Center();
+      const double width =
+          std::abs(m_across.x) * (box.max.x - centre.x) + std::abs(m_across.y) * (box.max.y - centre.y);
+      return std::abs(m_across.x * centre.x + m_across.y * centre.y - m_offset) <= width + m_reach &&
+             (m_cover.IsEmpty() || !m_cover.Has(Beside(box)));
     }
     std::int32_t VisitEntry(const CRTreeNode&, void* item) override {
       const std::optional<Range> part = m_partUnder(*static_cast<const Thing*>(item));
       if (part) m_cover.Add(*part);
-      return 1;
+      return !m_cover.Has({});
     }
 
    private:
+    Range Beside(const BBox& box) const {
+      const bool isSteep = std::abs(m_across.x) > std::abs(m_across.y);
+      const auto shareAt = [&](const OlGePoint3d& corner, double reach) {
+        const OlGePoint3d &from = m_stroke.from, &to = m_stroke.to;
+        return isSteep ? (corner.y + reach - from.y) / (to.y - from.y) : (corner.x + reach - from.x) / (to.x - from.x);
+      };
+      const auto [begin, end] = std::minmax({shareAt(box.min, -m_reach), shareAt(box.max, m_reach)});
+      return {std::max(begin, 0.0), std::min(end, 1.0)};
+    }
+
     Cover& m_cover;
     const Stroke& m_stroke;
-    double m_reach, m_depth;
+    BBox m_box;
+    OlGeVector2d m_across;
+    double m_offset, m_reach;
     PartUnder& m_partUnder;
   };
 
@@ -435,6 +458,7 @@ std::vector<Stroke> SplitByVisibility(Scene& scene, const PreciseLines::Options&
     return box;
   });
   std::vector<Stroke> parts;
+  parts.reserve(scene.strokes.size());
   Cover cover;
   for (const Stroke& stroke : scene.strokes) {
     cover.Begin(stroke, options.tolerance);
@@ -489,21 +513,41 @@ std::vector<std::uint32_t> FindStraightLines(std::span<const Stroke> strokes, do
   return QMM::FindEqualPoints(lines, rounding);
 }
 
-// What of each stroke is doubled by those before it on the same straight line.
-std::vector<std::vector<Range>> FindDoublesOnLines(std::span<const Stroke> strokes, double rounding) {
+struct Doubled {
+  std::uint32_t rank;  // of the stroke
+  Range part;
+};
+
+// Drops the strokes that those before them on the same straight line double altogether. Answers what is doubled of the
+// others, by their ranks.
+std::vector<Doubled> DropDoublesOnLines(std::vector<Stroke>& strokes, double rounding) {
   const std::vector<std::uint32_t> lineOf = FindStraightLines(strokes, rounding);
-  std::vector<std::vector<Range>> doubles(strokes.size());
-  std::vector<Ranges> taken(strokes.size());  // of each line, as lengths along it
-  for (std::size_t i = 0; i < strokes.size(); ++i) {
+  std::vector<std::uint32_t> byLine(strokes.size());
+  std::iota(byLine.begin(), byLine.end(), 0u);
+  std::ranges::stable_sort(byLine, {}, [&](std::uint32_t i) { return lineOf[i]; });
+
+  std::vector<Doubled> doubles;
+  std::vector<bool> isDropped(strokes.size());
+  Ranges taken;  // of one line, as lengths along it
+  Cover cover;
+  for (const std::uint32_t i : byLine) {
     const Stroke& line = strokes[lineOf[i]];
+    if (lineOf[i] == i) taken.clear();
     const double from = Along(line, strokes[i].from), to = Along(line, strokes[i].to);
     const Range whole{std::min(from, to), std::max(from, to)};
-    for (const auto [begin, end] : Near(taken[lineOf[i]], whole, 0)) {
+    const std::size_t ofOthers = doubles.size();
+    cover.Begin(strokes[i], 2 * rounding);
+    for (const auto [begin, end] : Near(taken, whole, 0)) {
       const double a = (begin - from) / (to - from), b = (end - from) / (to - from);
-      doubles[i].push_back({std::min(a, b), std::max(a, b)});
+      doubles.push_back({i, {std::min(a, b), std::max(a, b)}});
+      cover.Add(doubles.back().part);
     }
-    Unite(taken[lineOf[i]], whole, 0);
+    isDropped[i] = cover.Has({});
+    if (isDropped[i]) doubles.resize(ofOthers);
+    Unite(taken, whole, 0);
   }
+  std::erase_if(strokes, [&](const Stroke& stroke) { return isDropped[stroke.rank]; });
+  std::ranges::sort(doubles, {}, &Doubled::rank);
   return doubles;
 }
 
@@ -529,9 +573,10 @@ std::vector<Stroke> WithoutDoubles(std::vector<Stroke> strokes, double tolerance
   std::uint32_t rank = 0;
   for (Stroke& stroke : strokes) stroke.rank = rank++;
 
-  const std::vector<std::vector<Range>> doublesOnLines = FindDoublesOnLines(strokes, rounding);
+  const std::vector<Doubled> doubles = DropDoublesOnLines(strokes, rounding);
   const auto addThoseOnItsLine = [&](const Stroke& stroke, Cover& cover) {
-    for (const Range& range : doublesOnLines[stroke.rank]) cover.Add(range);
+    for (const Doubled& doubled : std::ranges::equal_range(doubles, stroke.rank, {}, &Doubled::rank))
+      cover.Add(doubled.part);
   };
   std::vector<Stroke> foremost = Uncovered(strokes, 2 * rounding, addThoseOnItsLine);
   const Index<Stroke> index(foremost, [](const Stroke& stroke) {
