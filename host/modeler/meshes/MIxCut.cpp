@@ -100,8 +100,9 @@ OlGePoint2d PointOn(std::uint64_t side, const QMM::MESH& mesh, const std::vector
   return flatten(mesh.points[low] + (mesh.points[high] - mesh.points[low]) * share);
 }
 
-// The border from segment to segment, as loops where it comes back and as chains where it does not. Each goes the way
-// that most of its length does: a triangle that was turned inside out never decides.
+// The border from segment to segment and across narrow cracks, which faces leave that divide a common edge differently:
+// as loops where it comes back and as chains where it does not. Each goes the way that most of its length does: a
+// triangle that was turned inside out never decides.
 struct Border {
   std::vector<MIxLoop> loops, chains;
 
@@ -133,8 +134,11 @@ struct Border {
       if (!used[end] && meeting[end] == end) follow(end);
     for (std::size_t end = 0; end < ends.size(); ++end)
       if (!used[end]) follow(end);
+    constexpr double c_widestCrack = 0.005;  // of the box's diagonal
+    Bridge(c_widestCrack * mesh.size);
   }
 
+ private:
   // Goes on from the end of each chain to the nearest beginning within the gap.
   void Bridge(double gap) {
     std::multimap<double, std::size_t> beginnings;  // by x, of the chains that nothing leads to
@@ -188,12 +192,9 @@ bool MIxIntersect(const QMM::MESH& mesh, const OlGePlane& plane, std::vector<MIx
 
 void MIxIntersectScan(const QMM::MESH& mesh, const OlGePlane& plane, std::vector<MIxLoop>& loops,
                       std::vector<OlGePoint3d>& outline) {
-  constexpr double c_widestCrack = 0.005;  // of the box's diagonal
   const std::vector<double> heights = HeightsAbove(plane, mesh);
   const Flattener flatten(plane);
   Border border(mesh, heights, flatten);
-  border.Bridge(c_widestCrack * mesh.size);
-
   const auto trace = [&](const MIxLoop& line, std::size_t segments) {
     for (std::size_t i = 0; i < segments; ++i)
       outline.insert(outline.end(), {flatten(line[i]), flatten(line[(i + 1) % line.size()])});

@@ -15,11 +15,12 @@ struct MESH;
 // to their left.
 using MIxLoop = OlGeLoop;
 
-// Where the body goes on through the plane: faces that lie in it are no cut. False when the mesh is open there.
+// Where the body goes on through the plane: faces that lie in it are no cut. Narrow cracks are bridged. False when the
+// mesh is open there.
 bool MIxIntersect(const QMM::MESH& mesh, const OlGePlane& plane, std::vector<MIxLoop>& loops);
 
-// The same for a mesh that may be open. Narrow cracks are bridged. The loops are those that close and hold nothing that
-// does not; the outline is all of the cut, two points a segment.
+// The same for a mesh that may be open. The loops are those that close and hold nothing that does not; the outline is
+// all of the cut, two points a segment.
 void MIxIntersectScan(const QMM::MESH& mesh, const OlGePlane& plane, std::vector<MIxLoop>& loops,
                       std::vector<OlGePoint3d>& outline);
 

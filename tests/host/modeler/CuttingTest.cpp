@@ -3,6 +3,7 @@
 #include "host/modeler/meshes/IFxMeshContext.h"
 #include "host/modeler/meshes/MIxMeshData.h"
 #include "host/modeler/meshes/MIxMeshUtil.h"
+#include "host/modeler/meshes/QMMesh.h"
 #include "host/modeler/meshes/QMTxBlendrixBody.h"
 
 #include <memory>
@@ -226,12 +227,27 @@ TEST_F(Cutting, ClosesCracks) {
     for (OlGePoint3d& p : faces[i].points) p = p + OlGeVector3d(1e-3, -5e-4, 2e-3) * std::sin(i * 1.7);
   const MIxMeshData cracked = MeshOf(faces);
   body.InitializeMesh(cracked.GetValues(), cracked.GetIndices());
-  const OlGePlane plane({0, 0, 0.3}, {0, 0, 1});
-  EXPECT_TRUE(Cut(body, plane.normal(), Square(plane, 9)).fallback);
+  EXPECT_FALSE(QMM::FindOpenPoints(*body.GetMesh()).empty());
   MIxMeshUtil::CloseCracks(body);
-  const Cap cap = Cut(body, plane.normal(), Square(plane, 9));
-  EXPECT_TRUE(cap.good);
-  EXPECT_EQ(cap.loops, 1);
+  EXPECT_TRUE(QMM::FindOpenPoints(*body.GetMesh()).empty());
+}
+
+// Faces that were made one by one divide their common edges differently.
+TEST_F(Cutting, BridgesCracks) {
+  std::vector<FacetedFace> faces;
+  double tolerance = 0.04;
+  for (const MIxFACE& face : mix::get_all_faces(mix::make_cone(&partition, 3, 3, 5)))
+    faces.push_back(Facet(face, {.tolerance = tolerance /= 4}).faces.at(0));
+  const MIxMeshData cracked = MeshOf(faces);
+  body.InitializeMesh(cracked.GetValues(), cracked.GetIndices());
+  for (double angle = 0.01; angle < c_pi; angle += 0.1) {
+    SCOPED_TRACE(angle);
+    const OlGePlane plane({0, 0, 0}, {std::cos(angle), std::sin(angle), 0});
+    const Cap cap = Cut(body, plane.normal(), Square(plane, 9));
+    EXPECT_TRUE(cap.good);
+    EXPECT_NEAR(cap.area, 30, 0.1);
+    EXPECT_EQ(cap.loops, 1);
+  }
 }
 
 TEST_F(Cutting, RunsOnSeveralThreads) {
