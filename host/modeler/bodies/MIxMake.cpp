@@ -45,9 +45,18 @@ bool HaveSameCurve(const MIxShape::Edge& a, const MIxShape::Edge& b) {
          });
 }
 
+// Of balls and rings, which have no edges: two points tell both radii.
+bool HaveSameSurface(const MIxShape::Face& a, const MIxShape::Face& b) {
+  return std::ranges::all_of(std::array{OlGePoint2d(0, 0), OlGePoint2d(1, 1)}, [&](const OlGePoint2d& uv) {
+    return a.surface->At(uv).position.distanceTo(b.surface->At(uv).position) == 0;
+  });
+}
+
 // Also those that stay as they are, but whose edges take other steps from now on.
 std::vector<MIxFACE> FacesThatDiffer(const MIxShape& before, const MIxShape& after) {
   std::vector<bool> differs(before.faces.size());
+  for (std::size_t i = 0; i < differs.size(); ++i)
+    differs[i] = before.faces[i].loops.empty() && !HaveSameSurface(before.faces[i], after.faces[i]);
   for (const MIxShape::Coedge& coedge : before.coedges) {
     const MIxShape::Edge &was = before.edges[coedge.edge], &is = after.edges[coedge.edge];
     if (!HaveSameCurve(was, is) || !HaveSameCurve(before.edges[was.leader], after.edges[is.leader]) ||

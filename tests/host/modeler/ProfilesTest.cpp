@@ -1,5 +1,6 @@
 #include "FacetedBody.h"
 #include "host/modeler/bodies/MIxSlice.h"
+#include "host/modeler/shapes/MIxRecipe.h"
 
 #include <algorithm>
 #include <cmath>
@@ -110,6 +111,14 @@ TEST(Profiles, ResizingNamesTheFacesThatChange) {
   const MIxBODY turned = mix::make_revolution(&partition, pin(2, 3));
   expectResized(turned, pin(2, 4), 2, 7 * c_pi);
   expectResized(turned, pin(3, 4), 5, 12 * c_pi);
+
+  for (const double ring : {0.0, 5.0}) {  // a ball, and a ring: without edges
+    const MIxBODY body = mix::make_torus(&partition, ring, 1, place);
+    MIxRecipe recipe = mix::get_recipe(body);
+    expectResized(body, recipe, 0, ring ? 10 * c_pi * c_pi : 4 * c_pi / 3);
+    recipe.sizes[1] = 2;
+    expectResized(body, recipe, 1, ring ? 40 * c_pi * c_pi : 32 * c_pi / 3);
+  }
 
   EXPECT_TRUE(mix::resize(plate, MIxExtrusion{c_square, 1}).all.empty()) << "a face less";
   EXPECT_TRUE(mix::resize(plate, MIxExtrusion{c_square, 1, {{{0, 0}, 3}}}).all.empty()) << "does not fit";
