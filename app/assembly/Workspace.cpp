@@ -12,7 +12,6 @@
 #include <algorithm>
 #include <set>
 #include <stdexcept>
-#include <string_view>
 #include <unordered_set>
 
 // Everything in a document finds its workspace by this.
@@ -30,11 +29,11 @@ struct Workspace::Entry : IFxInterface {
   std::unique_ptr<Document> document;
   std::optional<ContentWatch> content;  // once the document is whole
   bool hasContentNews = false;
-  std::size_t held = 0;  // a hash of what its file held when it was last read or written here; 0: it has had none
+  std::optional<std::uint64_t> held;  // checksum of its file when that was last read or written here; without: none yet
 
-  // What it is stored as while nobody edits it: a hash, and the boxes of its components then. The hash is another than
-  // that of its file where another release has written that.
-  std::size_t stored = 0;
+  // What it is stored as while nobody edits it: a checksum, and the boxes of its components then. The checksum is
+  // another than that of its file where another release has written that.
+  std::uint64_t stored = 0;
   Assembly::Boxes boxes;
 };
 
@@ -64,13 +63,6 @@ static std::unique_ptr<Document> DocumentFrom(std::span<const std::uint8_t> byte
   }
 }
 
-static std::size_t HashOf(std::span<const std::uint8_t> bytes) {
-  return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
-}
-static std::size_t HashOf(const RSeBytes& bytes) {
-  return HashOf(std::span(reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()));
-}
-
 // With these boxes of components in place of today's.
 static RSeBytes BytesOf(Document& document, const Assembly::Boxes& boxes = {}) {
   if (document.SceneDoc().IsPartDocument()) return Part(document).Save();
@@ -82,9 +74,9 @@ static RSeBytes BytesOf(Document& document, const Assembly::Boxes& boxes = {}) {
 }
 
 // 0 for one that would be refused.
-static std::size_t StoredHashOf(Document& document) {
+static std::uint64_t StoredChecksumOf(Document& document) {
   try {
-    return HashOf(BytesOf(document));
+    return Checksum(BytesOf(document));
   } catch (const UTxException&) {
     return 0;
   }
@@ -168,9 +160,9 @@ Document* Workspace::Open(const WString& name) {
   std::vector<std::uint8_t> bytes;
   std::unique_ptr<Document> read = Read(name, bytes);
   if (!read) return nullptr;
-  const std::size_t stored = StoredHashOf(*read);
+  const std::uint64_t stored = StoredChecksumOf(*read);
   Entry& entry = Enter(name, std::move(read));
-  entry.held = HashOf(bytes);
+  entry.held = Checksum(bytes);
   entry.stored = stored;
   Document& document = *entry.document;
   for (PointCloud& scan : PointCloud::AllIn(document)) scan.Refresh();  // whose file may lie beside the document
@@ -235,12 +227,12 @@ Workspace::EOutcome Workspace::Write(Entry& entry, bool mayReplaceOthers) {
   const WString path = PathOf(entry.name);
   std::vector<std::uint8_t> file;
   const bool hasFile = ReadWholeFile(path, file);
-  const std::size_t holds = HashOf(file);
+  const std::uint64_t holds = Checksum(file);
   const bool isOthers = hasFile && holds != entry.held;
   try {
-    const std::size_t stored = HashOf(BytesOf(*entry.document, entry.boxes));
+    const std::uint64_t stored = Checksum(BytesOf(*entry.document, entry.boxes));
     if (hasFile && stored == holds) {  // also when somebody else has made the same edit
-      entry.stored = entry.held = holds;
+      entry.held = entry.stored = holds;
       return Saved;
     }
     const bool isEdited = stored != entry.stored;
@@ -251,7 +243,7 @@ Workspace::EOutcome Workspace::Write(Entry& entry, bool mayReplaceOthers) {
 
     const RSeBytes bytes = BytesOf(*entry.document);
     if (!CreateFolder(m_folder) || !ReplaceFile(path, bytes)) return fail(u"cannot be written");
-    entry.stored = entry.held = HashOf(bytes);
+    entry.held = entry.stored = Checksum(bytes);
     entry.NoteBoxes();
     return Saved;
   } catch (const RSeRefusal& refusal) {

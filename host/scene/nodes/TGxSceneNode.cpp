@@ -87,13 +87,12 @@ void TGxSceneNode::Announce(const TGxNodeChange& change) {
 void TGxSceneNode::AnnounceAt(const TGxScenePath& occurrence, TGxNodeChange::EKind kind) {
   const std::span<const RSeRef<TGxSceneNode>> path(occurrence.begin(), occurrence.end());
   Announce({TGxNodeChange::Uncovered});
-  std::vector<RSeRef<TGxSceneNode>> told{this};  // and the groups into which the path's first node was moved since
-  for (std::size_t i = 0; i < told.size(); ++i) {
-    const RSeRef<TGxSceneNode> node = i > 0 ? told[i] : path.front();
-    if (!node.IsLoaded()) continue;
-    for (const RSeRef<TGxGroupNode>& group : node->m_groups) {
-      if (std::ranges::count(told, group)) continue;
-      told.push_back(group);
+  std::vector<RSeRef<TGxSceneNode>> below{path.front()};  // and the groups into which that was moved since
+  for (std::size_t i = 0; i < below.size(); ++i) {
+    if (!below[i].IsLoaded()) continue;
+    for (const RSeRef<TGxGroupNode>& group : below[i]->m_groups) {
+      if (group == this || std::ranges::count(below, group)) continue;
+      below.push_back(group);
       if (group.IsLoaded()) group->Announce({TGxNodeChange::Uncovered});
     }
   }
