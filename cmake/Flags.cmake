@@ -1,14 +1,18 @@
 # What every target of the project is built with: an interface target that all of them link.
 add_library(kwtg_flags INTERFACE)
 if(PROJECT_IS_TOP_LEVEL)
-  # Warnings are errors for the compilers that were tried. The next one may know others, and should stop nobody.
-  string(REGEX MATCH "^[0-9]+" version ${CMAKE_CXX_COMPILER_VERSION})
-  if("${CMAKE_CXX_COMPILER_ID} ${version}" MATCHES "^(GNU 12|GNU 14|Clang 19)$")
-    set(errors -Werror)
-  endif()
-  target_compile_options(kwtg_flags INTERFACE -Wall -Wextra ${errors})
+  target_compile_options(kwtg_flags INTERFACE -Wall -Wextra)
+else()
+  target_compile_options(kwtg_flags INTERFACE -w)  # whatever the project around this one asks of its own sources
+endif()
+# The next compiler may know other warnings, and should stop nobody; nor should an optimisation that was not tried.
+option(KWTG_STRICT "Make warnings errors, for the compilers that were tried" OFF)
+string(REGEX MATCH "^[0-9]+" version ${CMAKE_CXX_COMPILER_VERSION})
+if(KWTG_STRICT AND "${CMAKE_CXX_COMPILER_ID} ${version}" MATCHES "^(GNU 12|GNU 14|Clang 19)$")
+  target_compile_options(kwtg_flags INTERFACE -Werror)
 endif()
 target_compile_options(kwtg_flags INTERFACE
+  -ffp-contract=off  # or processors that round a product and a sum at once make other documents and pictures
   $<$<CONFIG:Release>:-fno-semantic-interposition>)  # exported functions may be inlined where they are defined
 if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
   target_compile_options(kwtg_flags INTERFACE
@@ -22,6 +26,7 @@ else()
     -Wno-undefined-var-template)  # a class's registration is defined in its source file alone
 endif()
 
+set(sanitizers)
 if(KWTG_SANITIZE)
   set(sanitizers -fsanitize=address,undefined,float-cast-overflow -fno-sanitize-recover=all -fno-omit-frame-pointer)
 elseif(KWTG_THREAD_SANITIZE)
@@ -30,11 +35,12 @@ endif()
 target_compile_options(kwtg_flags INTERFACE ${sanitizers})
 target_link_options(kwtg_flags INTERFACE ${sanitizers})
 
-find_program(CCACHE ccache)
-if(CCACHE)
-  set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})
+find_program(KWTG_CCACHE ccache)
+if(KWTG_CCACHE)
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${KWTG_CCACHE})
 endif()
-find_program(MOLD mold)
-if(MOLD)
+include(CheckLinkerFlag)
+check_linker_flag(CXX -fuse-ld=mold KWTG_MOLD)  # a compiler for another processor does not find the one that is here
+if(KWTG_MOLD)
   add_link_options(-fuse-ld=mold)
 endif()

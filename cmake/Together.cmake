@@ -2,11 +2,12 @@
 # of it: up to eight, in equal pieces where the folder has more. So a new file changes nothing outside its folder.
 option(KWTG_TOGETHER "Compile the sources of one folder together: quick for a first build, slow after an edit" OFF)
 
-function(compile_together target)
+function(kwtg_compile_together target)
   # Clang wants each class to be registered before the row of another names it, and so never several in one source.
   if(NOT KWTG_TOGETHER OR NOT CMAKE_CXX_COMPILER_ID STREQUAL GNU)
     return()
   endif()
+  set(folders)
   get_target_property(sources ${target} SOURCES)
   foreach(source ${sources})
     cmake_path(GET source PARENT_PATH folder)

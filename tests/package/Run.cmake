@@ -52,4 +52,5 @@ endif()
 set(outer ${BUILD}/package/outer)
 run(${CMAKE_COMMAND} -S ${CMAKE_CURRENT_LIST_DIR}/outer -B ${outer} -G Ninja -DLIBRARY=${SOURCE}
   -DCMAKE_CXX_COMPILER=${COMPILER})
-run(${CMAKE_COMMAND} --build ${outer} --target outer)
+run(${CMAKE_COMMAND} --build ${outer} --target part text)
+run(${outer}/text)

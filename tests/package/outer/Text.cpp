@@ -1,0 +1,3 @@
+#include "host/utility/WString.h"
+
+int main() { return ToUtf8(u"outer") != "outer"; }
