@@ -6,7 +6,6 @@
 #include "host/runtime/RSeMetaType.h"
 
 #include <cmath>
-#include <cstdio>
 #include <numbers>
 
 namespace {
@@ -29,10 +28,9 @@ void DrawScale(CanvasOverlay& overlay, const TGxAnalysisColorMapper& mapper, con
   for (int step = 0; step <= c_steps; ++step) {
     const float y = bottom + height * step / c_steps;
     const double value = named.At(double(step) / c_steps);
-    char number[32];
-    std::snprintf(number, sizeof number, "%.3g", std::abs(value) < 1e-9 * std::abs(named.high - named.low) ? 0 : value);
+    const bool isZero = std::abs(value) < 1e-9 * std::abs(named.high - named.low);
     overlay.Fill(left + c_width, y - 0.5f, 4, 1, CanvasOverlay::c_ink);
-    overlay.Write(left + c_width + 7, y - c_letters / 2, FromUtf8(number), c_letters);
+    overlay.Write(left + c_width + 7, y - c_letters / 2, Format(u"%.3g", isZero ? 0 : value), c_letters);
   }
   overlay.Write(left, bottom + height + c_beyond + 8, unit, c_letters);
 }

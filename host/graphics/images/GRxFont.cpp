@@ -47,7 +47,9 @@ char32_t StandIn(char32_t character) {
       {U"\u2206", U'\u0394'},        // increment
       {U"\u27c2\u22a5", U'\u23ca'},  // perpendicular
       {U"\u2225", U'\u2afd'},        // parallel
+      {U"\u1e9e", U'\u00df'},        // the capital of the sharp s
   };
+  if (character >= U'\uff01' && character <= U'\uff5e') return character - U'\uff01' + U'!';  // in full width
   for (const auto& [characters, standIn] : c_standIns)
     if (characters.find(character) != characters.npos) return standIn;
   return character;
@@ -138,6 +140,7 @@ struct Fonts {
   std::map<WString, GRxFont> byFile;
   GRxFont* inUse = nullptr;  // null: not opened yet
 
+  GRxFont& Open(const WString& path) { return byFile.try_emplace(path, path).first->second; }
   static Fonts& Get() {
     static Fonts fonts;
     return fonts;
@@ -211,8 +214,14 @@ void GRxFont::SetFile(const WString& path) {
 GRxFont& GRxFont::Get() {
   Fonts& fonts = Fonts::Get();
   const std::lock_guard lock(fonts.mutex);
-  if (!fonts.inUse) fonts.inUse = &fonts.byFile.try_emplace(fonts.file, fonts.file).first->second;
+  if (!fonts.inUse) fonts.inUse = &fonts.Open(fonts.file);
   return *fonts.inUse;
+}
+
+GRxFont& GRxFont::Default() {
+  Fonts& fonts = Fonts::Get();
+  const std::lock_guard lock(fonts.mutex);
+  return fonts.Open(WString(c_defaultFile));
 }
 
 GRxFont::GRxFont(const WString& path) : m_file(std::make_unique<File>(path)) {
@@ -234,7 +243,9 @@ const GRxGlyph& GRxFont::Glyph(char32_t character, std::int32_t weight) {
 GRxFont::Outline GRxFont::ReadOutline(char32_t character, std::int32_t weight) {
   if (IsInvisible(character)) return {};
   const std::lock_guard lock(m_mutex);
-  return m_file->Read(character, Boldness(NearestWeight(weight))).value_or(Box(character));
+  if (std::optional<Outline> own = m_file->Read(character, Boldness(NearestWeight(weight)))) return *std::move(own);
+  GRxFont& other = m_file->IsReadable() ? Default() : *this;
+  return &other == this ? Box(character) : other.ReadOutline(character, weight);
 }
 
 double GRxFont::StrokeOf(std::int32_t weight) { return c_normalStroke + Boldness(NearestWeight(weight)); }

@@ -28,7 +28,8 @@ class GRxFont {
   explicit GRxFont(const WString& path);  // unreadable: says so on the error stream, and all its letters are boxes
   ~GRxFont();
 
-  // Made when first asked for, and kept. A box for a character that the font lacks. Weight 400 is normal, 700 bold.
+  // Made when first asked for, and kept. What the font lacks, such as the symbols of drawings, comes from the default
+  // one, and is a box where that lacks it too. Weight 400 is normal, 700 bold.
   const GRxGlyph& Glyph(char32_t character, std::int32_t weight);
 
   static double StrokeOf(std::int32_t weight);  // how wide strokes are, in heights of a capital
@@ -39,10 +40,11 @@ class GRxFont {
     double advance = 0;
   };
   Outline ReadOutline(char32_t character, std::int32_t weight);
-  bool Has(char32_t character);
+  bool Has(char32_t character);  // by itself
 
  private:
   class File;
+  static GRxFont& Default();
 
   std::recursive_mutex m_mutex;
   std::unique_ptr<File> m_file;

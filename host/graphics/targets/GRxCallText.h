@@ -10,7 +10,6 @@
 #include "host/utility/WString.h"
 
 #include <concepts>
-#include <cstdio>
 #include <span>
 #include <string>
 
@@ -25,13 +24,13 @@ class GRxCallWords {
   void Add(const WString& text) { Add(('"' + ToUtf8(text) + '"').c_str()); }
   void Add(bool value) { Add(value ? "true" : "false"); }
   void Add(std::integral auto value) { Add(std::to_string(value).c_str()); }
-  void Add(std::floating_point auto value) { Print("%g", static_cast<double>(value)); }
-  void Add(GRxHex bits) { bits.value ? Print("0x%x", bits.value) : Add("0"); }
-  void Add(const GRxColor& color) { Print("(%g %g %g %g)", color.red, color.green, color.blue, color.alpha); }
-  void Add(const OlGePoint3d& p) { Print("(%g %g %g)", p.x, p.y, p.z); }
-  void Add(const OlGeVector3d& v) { Print("(%g %g %g)", v.x, v.y, v.z); }
-  void Add(const CRect& r) { Print("(%d %d %d %d)", r.left, r.top, r.right, r.bottom); }
-  void Add(const GRxLineStyle& style) { Print("%d %g", style.pattern, style.width); }
+  void Add(std::floating_point auto value) { Print(u"%g", static_cast<double>(value)); }
+  void Add(GRxHex bits) { bits.value ? Print(u"0x%x", bits.value) : Add("0"); }
+  void Add(const GRxColor& color) { Print(u"(%g %g %g %g)", color.red, color.green, color.blue, color.alpha); }
+  void Add(const OlGePoint3d& p) { Print(u"(%g %g %g)", p.x, p.y, p.z); }
+  void Add(const OlGeVector3d& v) { Print(u"(%g %g %g)", v.x, v.y, v.z); }
+  void Add(const CRect& r) { Print(u"(%d %d %d %d)", r.left, r.top, r.right, r.bottom); }
+  void Add(const GRxLineStyle& style) { Print(u"%d %g", style.pattern, style.width); }
   void Add(const GRxMaterial& material) {
     Add(material.GetColor());
     Add(material.GetTransparency());
@@ -43,7 +42,7 @@ class GRxCallWords {
     Add(camera.GetProjectionType());
   }
   void Add(const OlGeMatrix3d& matrix) {
-    for (const auto& row : matrix.entry) Print("(%g %g %g %g)", row[0], row[1], row[2], row[3]);
+    for (const auto& row : matrix.entry) Print(u"(%g %g %g %g)", row[0], row[1], row[2], row[3]);
   }
   void Add(const OlGePlane& plane) {
     Add(plane.origin());
@@ -59,10 +58,8 @@ class GRxCallWords {
 
  private:
   template <class... N>
-  void Print(const char* pattern, N... numbers) {
-    char word[160];
-    std::snprintf(word, sizeof word, pattern, numbers...);
-    Add(static_cast<const char*>(word));
+  void Print(const char16_t* pattern, N... numbers) {
+    Add(ToUtf8(Format(pattern, numbers...)).c_str());
   }
 
   std::string m_text;

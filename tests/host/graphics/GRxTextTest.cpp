@@ -1,6 +1,7 @@
 #include "host/graphics/images/GRxFont.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/values/GRxDevice.h"
+#include "host/platform/Files.h"
 #include "tests/support/WoundArea.h"
 
 #include <gtest/gtest.h>
@@ -31,6 +32,26 @@ TEST(GRxFont, HasTheSymbolsOfDrawings) {
   }
 }
 
+// A copy of the default font that knows its way to one letter only, as fonts of other scripts do to symbols.
+TEST(GRxFont, TakesWhatItLacksFromTheDefaultOne) {
+  std::vector<std::uint8_t> bytes;
+  ASSERT_TRUE(ReadWholeFile(WString(GRxFont::c_defaultFile), bytes));
+  const auto entry = std::ranges::search(bytes, std::string_view("cmap")).begin() + 8;  // after a checksum: the place
+  const std::size_t table = entry[0] << 24 | entry[1] << 16 | entry[2] << 8 | entry[3];
+  constexpr std::uint8_t c_onlyH[] = {0, 0, 0, 1,  0, 3, 0, 1,   0, 0, 0, 12,  // one table, of Unicode, which follows
+                                      0, 6, 0, 12, 0, 0, 0, 'H', 0, 1, 0, 40};
+  std::ranges::copy(c_onlyH, bytes.begin() + table);
+  const ScratchFolder folder;
+  ASSERT_TRUE(ReplaceFile(folder.path + u"other.ttf", bytes));
+
+  GRxFont other(folder.path + u"other.ttf");
+  ASSERT_TRUE(other.Has(U'H'));
+  for (const char32_t symbol : {U'\u2300', U'\u2316', U'\u27c2'}) {
+    ASSERT_FALSE(other.Has(symbol));
+    EXPECT_EQ(other.Glyph(symbol, Font::c_bold).ink.points, GRxFont::Get().Glyph(symbol, Font::c_bold).ink.points);
+  }
+}
+
 // Characters of word processors that the font lacks.
 TEST(GRxTextStyle, SetsPastedTextsWithoutBoxes) {
   const GRxTextStyle style;
@@ -43,7 +64,9 @@ TEST(GRxTextStyle, SetsPastedTextsWithoutBoxes) {
   for (const auto& [pasted, typed] : {std::pair(u"\u201eM8\u201c \u2018a\u2019", u"\"M8\" 'a\u2019"),
                                       {u"\u22125\u2009mm\u00a0\u2011", u"-5 mm -"},
                                       {u"a\tb\r\nc", u"a b c"},
-                                      {u"\ufeffschweiss\u00adbar\u200b", u"schweissbar"}})
+                                      {u"\ufeffschweiss\u00adbar\u200b", u"schweissbar"},
+                                      {u"\uff08\uff2d\uff18\uff5e\uff11\uff0e\uff15\uff09", u"(M8~1.5)"},
+                                      {u"GRO\u1e9e", u"GRO\u00df"}})
     EXPECT_EQ(outlines(pasted), outlines(typed)) << ToUtf8(typed);
 }
 
