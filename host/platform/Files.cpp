@@ -1,5 +1,6 @@
 #include "host/platform/Files.h"
 
+#include "host/platform/FileRights.h"
 #include "host/platform/HostState.h"
 #include "host/utility/UTx.h"
 #include "host/utility/UTxGUID.h"
@@ -110,7 +111,6 @@ std::uint64_t Checksum(std::span<const std::uint8_t> bytes) {
 
 bool IsFileSpec(const WString& path) { return !path.empty() && path.find_first_of(u"\\/:") == WString::npos; }
 
-bool HostFile::Create(const WString& path) { return Open(path, O_RDWR | O_CREAT | O_TRUNC | O_NOFOLLOW); }
 bool HostFile::CreateNew(const WString& path) { return Open(path, O_RDWR | O_CREAT | O_EXCL); }
 bool HostFile::Open(const WString& path) { return Open(path, O_RDONLY); }
 
@@ -192,11 +192,13 @@ class Draft {
   WString m_path;
 };
 
-// Of a file that is about to be replaced: owner, group and mode, as far as the user may and the file system has them.
-void TakeRights(int draft, const struct stat& old) {
-  [[maybe_unused]] const bool areOwners =
-      fchown(draft, old.st_uid, old.st_gid) == 0 || fchown(draft, static_cast<uid_t>(-1), old.st_gid) == 0;
-  fchmod(draft, old.st_mode & ACCESSPERMS);
+// Without this a power cut may take a file's new name back. Some file systems cannot do it, and some folders may only
+// be written; then it is too late to fail for that.
+void FlushFolder(const fs::path& folder) {
+  const int descriptor = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (descriptor < 0) return;
+  fsync(descriptor);
+  close(descriptor);
 }
 
 }  // namespace
@@ -214,11 +216,14 @@ bool ReplaceFile(const WString& path, const std::function<bool(HostFile&)>& writ
   Draft draft;
   HostFile file;
   if (!draft.Create(file, name)) return false;
-  if (exists) TakeRights(fileno(file.m_file.get()), old);
+  if (exists) TakeRights(fileno(file.m_file.get()), name, old);
   if (!write(file) || !file.m_file) return false;
   std::FILE* written = file.m_file.get();
-  return std::fflush(written) == 0 && !std::ferror(written) && fsync(fileno(written)) == 0 && file.Close() &&
-         draft.Rename(name);
+  if (std::fflush(written) != 0 || std::ferror(written) || fsync(fileno(written)) != 0 || !file.Close() ||
+      !draft.Rename(name))
+    return false;
+  FlushFolder(fs::path(name).parent_path());
+  return true;
 }
 
 bool ReplaceFile(const WString& path, std::span<const std::uint8_t> bytes) {

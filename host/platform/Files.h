@@ -39,8 +39,7 @@ bool IsFileSpec(const WString& path);
 // An open file; closes itself. While closed all operations answer false or 0.
 class HostFile {
  public:
-  bool Create(const WString& path);     // for reading and writing; what was in the file is gone. False for a link
-  bool CreateNew(const WString& path);  // the same, but false when anything has that name, a link too
+  bool CreateNew(const WString& path);  // for reading and writing; false when anything has that name, a link too
   bool Open(const WString& path);       // for reading
   bool Close();                         // false when something could not be written
 
@@ -65,7 +64,8 @@ class HostFile {
 
 // Writes a file whole or not at all: beside its place first, and it takes the name only when all is on the disk. What
 // had the name stays as it was when anything fails; errno then tells the reason. `write` leaves the file open, and may
-// answer false or throw. False for a link, and for whatever else is no plain file that may be written.
+// answer false or throw. False for a link, and for whatever else is no plain file that may be written. Whoever may open
+// the old file may open the new one, and nobody else.
 bool ReplaceFile(const WString& path, const std::function<bool(HostFile&)>& write);
 bool ReplaceFile(const WString& path, std::span<const std::uint8_t> bytes);
 

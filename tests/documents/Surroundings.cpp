@@ -96,8 +96,9 @@ const CachedSample& CachedSample::Get() {
 }
 
 void WriteQuickly(const WString& path, std::span<const std::uint8_t> bytes) {
+  DeleteFile(path);
   HostFile file;
   const auto size = static_cast<std::uint32_t>(bytes.size());
-  if (!file.Create(path) || file.Write(bytes.data(), size) != size || !file.Close())
+  if (!file.CreateNew(path) || file.Write(bytes.data(), size) != size || !file.Close())
     throw std::runtime_error("no room for " + ToUtf8(path));
 }

@@ -135,9 +135,7 @@ bool LVProjectFile::Save(const WString& path) const {
     if (LineWriter line(text, "scan"); !ScanFields(line, scan)) return false;
   for (const LVRegionInfo& region : regions)
     if (LineWriter line(text, "region"); !RegionFields(line, region)) return false;
-  HostFile file;
-  return file.Create(path) && file.Write(text.data(), static_cast<std::uint32_t>(text.size())) == text.size() &&
-         file.Close();
+  return ReplaceFile(path, {reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
 }
 
 std::int32_t LVProjectFile::Load(const WString& path) {

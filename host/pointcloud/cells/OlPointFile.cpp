@@ -78,13 +78,14 @@ bool OlPointFile::Save(const WString& path) {
   if (!points.empty()) Split(points, 0, cells);
   const OlFileHead head = HeadOf(*this, cells);
 
-  HostFile file;
-  const auto write = [&](const void* bytes, std::size_t size) {
-    return size == 0 || file.Write(bytes, static_cast<std::uint32_t>(size)) == size;
-  };
-  const auto writeCell = [&](const OlCell& cell) { return write(&points[cell.start], cell.count * sizeof(CellPoint)); };
-  return file.Create(path) && write(&head, sizeof head) && write(cells.data(), cells.size() * sizeof(OlCell)) &&
-         std::ranges::all_of(cells, writeCell) && file.Close();
+  return ReplaceFile(path, [&](HostFile& file) {
+    const auto write = [&](const void* bytes, std::size_t size) {
+      return size == 0 || file.Write(bytes, static_cast<std::uint32_t>(size)) == size;
+    };
+    return write(&head, sizeof head) && write(cells.data(), cells.size() * sizeof(OlCell)) &&
+           std::ranges::all_of(
+               cells, [&](const OlCell& cell) { return write(&points[cell.start], cell.count * sizeof(CellPoint)); });
+  });
 }
 
 std::int32_t OlPointFile::Load(const WString& path) {

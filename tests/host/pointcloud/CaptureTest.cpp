@@ -4,6 +4,7 @@
 #include "tests/host/pointcloud/SampleCloud.h"
 #include "tests/support/LastThreads.h"
 
+#include <array>
 #include <cmath>
 
 namespace {
@@ -28,6 +29,20 @@ TEST_F(Capture, AProjectLoadsAsItWasSavedAndFindsItsScans) {
   EXPECT_EQ(std::tie(region.red, region.green, region.visible, region.slot), std::tuple(255, 7, false, 1u));
   EXPECT_FALSE(data->getScanInfo(-1) || data->getScanInfo(2) || data->getRegionInfoAt(1));
   EXPECT_FALSE((LVProjectFile{{{u"{A}", u"two\tfields", u""}}, {}}.Save(folder + u"q.lvp")));
+}
+
+// A full disk, or the end of the program, would cost both.
+TEST_F(Capture, NoScanOrProjectIsWrittenIntoTheOldOne) {
+  const auto write = [&](std::uint32_t count) {
+    EXPECT_TRUE((LVProjectFile{std::vector<LVScanInfo>(count), {}}.Save(folder + u"p.lvp")));
+    return std::array{Write(u"a.pts", ScatteredPoints(count)), folder + u"p.lvp"};
+  };
+  for (const WString& path : write(5)) std::filesystem::create_hard_link(ToUtf8(path), ToUtf8(path + u".old"));
+  for (const WString& path : write(4)) {
+    std::vector<std::uint8_t> old, now;
+    ASSERT_TRUE(ReadWholeFile(path + u".old", old) && ReadWholeFile(path, now));
+    EXPECT_GT(old.size(), now.size());
+  }
 }
 
 TEST_F(Capture, DamagedProjectsDoNotOpen) {
