@@ -8,6 +8,7 @@
 namespace {
 
 constexpr char32_t c_replacement = 0xfffd;  // for what is no character
+constexpr char32_t c_strayBytes = 0xdc00;   // half pairs, each for the byte that its lower half holds
 
 void AppendUtf8(std::string& out, char32_t c) {
   if (c < 0x80) {
@@ -20,21 +21,21 @@ void AppendUtf8(std::string& out, char32_t c) {
   for (int i = more - 1; i >= 0; --i) out += static_cast<char>(0x80 | (c >> (6 * i) & 0x3f));
 }
 
-// The character at the front of the text, which it leaves; one byte is skipped where there is none.
+// The character at the front of the text, which it leaves; where there is none, that of the stray byte.
 char32_t TakeUtf8(std::string_view& text) {
   const auto lead = static_cast<std::uint8_t>(text.front());
   text.remove_prefix(1);
   if (lead < 0x80) return lead;
   const std::size_t more = lead >= 0xf0 ? 3 : lead >= 0xe0 ? 2 : 1;
-  if (lead < 0xc2 || lead > 0xf4 || text.size() < more) return c_replacement;
+  if (lead < 0xc2 || lead > 0xf4 || text.size() < more) return c_strayBytes | lead;
   char32_t c = lead & (0x3f >> more);
   for (std::size_t i = 0; i < more; ++i) {
     const auto next = static_cast<std::uint8_t>(text[i]);
-    if ((next & 0xc0) != 0x80) return c_replacement;
+    if ((next & 0xc0) != 0x80) return c_strayBytes | lead;
     c = c << 6 | (next & 0x3f);
   }
   constexpr char32_t c_least[] = {0, 0x80, 0x800, 0x10000};
-  if (c < c_least[more] || c > 0x10ffff || (c >= 0xd800 && c < 0xe000)) return c_replacement;
+  if (c < c_least[more] || c > 0x10ffff || (c >= 0xd800 && c < 0xe000)) return c_strayBytes | lead;
   text.remove_prefix(more);
   return c;
 }
@@ -98,6 +99,10 @@ std::string ToUtf8(std::u16string_view text) {
   out.reserve(text.size());
   for (std::size_t i = 0; i < text.size(); ++i) {
     char32_t c = text[i];
+    if (c >= (c_strayBytes | 0x80) && c <= (c_strayBytes | 0xff)) {
+      out += static_cast<char>(c);
+      continue;
+    }
     if (c >= 0xd800 && c < 0xe000) {
       const char16_t low = i + 1 < text.size() ? text[i + 1] : u'\0';
       const bool pair = c < 0xdc00 && low >= 0xdc00 && low < 0xe000;

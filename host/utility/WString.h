@@ -7,6 +7,7 @@
 using WString = std::u16string;
 using UTxLiteralStr = std::u16string_view;
 
+// Names of files may hold bytes that are no UTF-8. Each becomes a half pair, which ToUtf8 turns back.
 std::string ToUtf8(std::u16string_view text);
 WString FromUtf8(std::string_view text);
 

@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <clocale>
+#include <set>
 
 TEST(Format, WritesLikePrintfInTheCLocale) {
   std::setlocale(LC_ALL, "de_DE.UTF-8");
@@ -29,8 +30,11 @@ TEST(Text, SurvivesUtf8) {
   EXPECT_EQ(ToUtf8(text), "a\xc3\xa9\xe2\x82\xac\xf0\x9f\x98\x80");
   EXPECT_EQ(FromUtf8(ToUtf8(text)), text);
   EXPECT_EQ(ToUtf8(WString(1, char16_t{0xd800})), "\xef\xbf\xbd");
-  for (const char* broken : {"\xff", "\x80", "\xc3", "\xc0\x80", "\xed\xa0\x80", "\xf5\x80\x80\x80"})
-    EXPECT_EQ(FromUtf8(broken).front(), u'\ufffd');
+  std::set<WString> names;  // as old archives have them
+  for (const char* name : {"M\xfcller", "M\xf6ller", "\x80", "\xc3", "\xc0\x80", "\xed\xa0\x80", "\xf5\x80\x80\x80"}) {
+    EXPECT_EQ(ToUtf8(FromUtf8(name)), name);
+    EXPECT_TRUE(names.insert(FromUtf8(name)).second);
+  }
 }
 
 TEST(UTxGUID, TextForm) {
