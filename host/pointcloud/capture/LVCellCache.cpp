@@ -1,6 +1,7 @@
 #include "host/pointcloud/capture/LVCellCache.h"
 
 #include <algorithm>
+#include <chrono>
 #include <system_error>
 
 namespace {
@@ -11,9 +12,17 @@ constexpr std::uint32_t c_leastStep = 256;          // records: fewer are not wo
 constexpr std::uint64_t c_batchPoints = 500'000;    // some milliseconds of reading
 constexpr std::uint64_t c_viewersRemembered = 256;  // calls of Ask after which a silent viewer counts as gone
 
+// From a slow disk, many cells take seconds. Whoever waits for them gets those that are there by then.
+constexpr std::chrono::milliseconds c_longestRead(200);
+
 // Rounded up, so that a camera that creeps does not have every cell read again for a few points.
 std::uint32_t Ample(const LVCellCache::Want& want) {
   return std::min(want.cell->count, (want.count + c_leastStep - 1) / c_leastStep * c_leastStep);
+}
+
+// In this order any beginning of the cells is spread evenly over the cloud, as multiples of the golden section are.
+std::uint32_t Turn(const LVCellCache::Want& want) {
+  return static_cast<std::uint32_t>(want.cell - want.file->Cells().data()) * 0x9e3779b9;
 }
 
 }  // namespace
@@ -34,7 +43,8 @@ std::vector<LVCellCache::Points> LVCellCache::Ask(const Viewer& viewer, const st
     if (readsAll) atOnce.push_back({want, entry, {}});
     else if (entry.read == 0) atOnce.push_back({{want.file, want.cell, want.count / c_glimpse + 1}, entry, {}});
   }
-  ReadNow(lock, std::move(atOnce));
+  if (!readsAll) std::ranges::sort(atOnce, {}, [](const Load& load) { return Turn(load.want); });
+  ReadNow(lock, std::move(atOnce), readsAll ? Patience::Waits : Patience::None);
 
   static const Points nothing = std::make_shared<const std::vector<CellPoint>>();
   std::vector<Points> there;
@@ -98,7 +108,7 @@ void LVCellCache::Run() {
     m_wake.wait(lock, [&] { return m_hasEnded || m_owesNotice; });
     if (m_hasEnded) return;
     m_isBusy = true;
-    ReadNow(lock, NextBatch());
+    ReadNow(lock, NextBatch(), Patience::None);
     Settle();
     m_owesNotice = m_pending > 0;
     lock.unlock();
@@ -110,19 +120,21 @@ void LVCellCache::Run() {
 }
 
 // Lets go of the lock while it reads. Points once handed out never change: a longer cell is a new array.
-void LVCellCache::ReadNow(std::unique_lock<std::mutex>& lock, std::vector<Load> loads) {
+void LVCellCache::ReadNow(std::unique_lock<std::mutex>& lock, std::vector<Load> loads, Patience patience) {
   if (loads.empty()) return;
   lock.unlock();
+  const auto end = std::chrono::steady_clock::now() + c_longestRead;
   for (Load& load : loads) {
     std::vector<CellPoint> points;
     points.reserve(load.want.count);
     if (load.before.points) points.assign(load.before.points->begin(), load.before.points->end());
     load.want.file->Read(*load.want.cell, load.before.read, load.want.count, points);
     load.points = std::make_shared<const std::vector<CellPoint>>(std::move(points));
+    if (patience == Patience::None && std::chrono::steady_clock::now() > end) break;
   }
   lock.lock();
   for (Load& load : loads)
-    if (Entry& entry = m_entries[load.want.cell]; entry.read < load.want.count)
+    if (Entry& entry = m_entries[load.want.cell]; load.points && entry.read < load.want.count)
       Store(entry, std::move(load.points), load.want.count);
 }
 
@@ -141,8 +153,9 @@ std::vector<LVCellCache::Load> LVCellCache::Missing() const {
 
 std::vector<LVCellCache::Load> LVCellCache::NextBatch() const {
   std::vector<Load> batch = Missing();
-  std::ranges::sort(batch, {},
-                    [](const Load& load) { return static_cast<double>(load.before.read) / load.want.count; });
+  std::ranges::sort(batch, {}, [](const Load& load) {
+    return std::pair(static_cast<double>(load.before.read) / load.want.count, Turn(load.want));
+  });
   std::size_t size = 0;
   for (std::uint64_t points = 0; size < batch.size() && points < c_batchPoints; ++size) {
     Load& load = batch[size];

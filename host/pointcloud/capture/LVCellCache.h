@@ -24,7 +24,7 @@ class LVCellCache {
     std::uint32_t count;  // of its first records
   };
   enum class Patience {
-    None,  // takes a glimpse of cells that it has not seen, and draws again when told; without a thread it waits
+    None,  // takes a short glimpse of cells that it has not seen, and draws again when told; without a thread it waits
     Waits  // reads all itself
   };
 
@@ -32,8 +32,8 @@ class LVCellCache {
   explicit LVCellCache(std::function<void()> notify) : m_notify(std::move(notify)) {}
   ~LVCellCache() { End(); }
 
-  // For each want, what is there of its cell, which may be more; never null. The wants replace the viewer's earlier
-  // ones. Beyond `capacity` points the cache drops what no viewer wants, the longest unused first.
+  // For each want, what is there of its cell, which may be more, or nothing yet; never null. The wants replace the
+  // viewer's earlier ones. Beyond `capacity` points the cache drops what no viewer wants, the longest unused first.
   std::vector<Points> Ask(const Viewer& viewer, const std::vector<Want>& wants, std::uint64_t capacity,
                           Patience patience);
   void ForgetWants();
@@ -60,7 +60,7 @@ class LVCellCache {
   };
 
   void Run();
-  void ReadNow(std::unique_lock<std::mutex>& lock, std::vector<Load> loads);
+  void ReadNow(std::unique_lock<std::mutex>& lock, std::vector<Load> loads, Patience patience);  // all, if it waits
 
   // With the lock held.
   bool HasThread();  // starts it; false when the system has none left

@@ -4,8 +4,21 @@
 #include "tests/host/pointcloud/SampleCloud.h"
 #include "tests/support/LastThreads.h"
 
+#include <unistd.h>
+
 #include <array>
 #include <cmath>
+#include <thread>
+
+static std::atomic<int> s_reads = 0, s_readTakes = 0;  // in milliseconds
+
+// Stands before that of the system.
+extern "C" ssize_t pread(int file, void* bytes, std::size_t size, off_t position) {
+  ++s_reads;
+  std::this_thread::sleep_for(std::chrono::milliseconds(s_readTakes));
+  static const auto read = reinterpret_cast<decltype(&pread)>(dlsym(RTLD_NEXT, "pread"));
+  return read(file, bytes, size, position);
+}
 
 namespace {
 
@@ -164,6 +177,19 @@ TEST_F(CellCacheOnSeveralThreads, ReadsAllAtOnceWhereNoneCanBeHad) {
   const LastThreads none(0);
   EXPECT_EQ(Ask(this, {{0, 10'000}, {1, 512}}), (Numbers{10'000, 512}));
   EXPECT_EQ(cache.Pending(), 0u);
+}
+
+TEST_F(CellCacheOnSeveralThreads, KeepsNobodyWaitingForASlowDisk) {
+  std::vector<LVCellCache::Want> wants;
+  for (const OlCell& cell : file.Cells()) wants.push_back({&file, &cell, 256});
+  s_reads = 0, s_readTakes = 110;
+  const std::vector<LVCellCache::Points> there = cache.Ask({}, wants, 40'000, LVCellCache::Patience::None);
+  while (s_reads < 3) std::this_thread::yield();  // the thread goes on
+  cache.End();
+  s_readTakes = 0;
+  EXPECT_FALSE(there[0]->empty());
+  EXPECT_TRUE(there[1]->empty() && there[3]->empty()) << "those that lie far apart come first";
+  EXPECT_LE(s_reads, 4);
 }
 
 TEST_F(CellCacheOnSeveralThreads, DropsWhatWasLongestUnusedButNothingThatAViewerWants) {
