@@ -34,8 +34,11 @@ const OlGeMatrix3d& AMxPositionOverrideAttribute::GetOverrideMatrix() const {
   return m_position.HasTarget() ? m_position->GetMatrix() : m_transientMatrix;
 }
 
+// A way that ends at the sub-assembly itself is that of a component which is missing there, and may come back.
 const TGxScenePath* AMxPositionOverrideAttribute::GetOccurrencePath() {
-  if (const TGxScenePath* known = KnownPath(); known->IsValid()) return known;
+  const TGxScenePath* known = KnownPath();
+  const bool mayBeMissing = m_position.HasTarget() && RSe::Cast<AMxAssmNode>(known->Top().GetTarget());
+  if (known->IsValid() && !mayBeMissing) return known;
   if (GetUFRxOccurrence() || !m_position.HasTarget()) return nullptr;
   TGxScenePath path = FindComponentPath();
   if (!path.IsValid()) return nullptr;

@@ -168,6 +168,16 @@ TEST_F(OverridesTest, APathIsFoundAgainWhenANodeOnItWasReplaced) {
   EXPECT_EQ(CubesIn(view), AsPlacedBut({"10 0"}, {"10 0 drilled"}));
 }
 
+TEST_F(OverridesTest, AComponentThatComesBackStandsWhereItWasPlacedFromAbove) {
+  const RSeRef<TGxSceneNode> deleted = pair.NodeOf(second);
+  pair.Node().RemoveChild(deleted);
+  root.AttachAttribute(PositionIn({left}, second));
+  RecordedView view(document);
+  EXPECT_EQ(CubesIn(view), AsPlacedBut({"10 2", "20 2"}));
+  pair.Node().AddChild(deleted);
+  EXPECT_EQ(CubesIn(view), AsPlacedBut({"10 2"}, {"17 0"}));
+}
+
 TEST_F(OverridesTest, WhatIsTransientIsNeitherStoredNorCloned) {
   PMxBodyNode& drilled = Drill({single});
   const SmartPtr<Replacement> replacing = PushAttr<Replacement>(root, &drilled, Record({left, first}), &root, true);
