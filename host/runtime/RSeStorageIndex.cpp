@@ -65,8 +65,8 @@ std::uint32_t RSeStorageIndex::PlaceOf(const RSeVMeta* object) {
 }
 
 bool RSeStorageIndex::IsUsed(const RSePlacement& placement) const {
-  return !m_whileUsed || placement.savePass == m_pass || !m_whileUsed->Includes(*placement.type) ||
-         m_roots.contains(placement.Object());
+  return !m_whileUsed || placement.savePass == m_pass || !RSeMeta<RSeIDed>::Get()->IsMetaBaseOf(placement.type) ||
+         !m_whileUsed->Includes(*placement.type) || m_roots.contains(placement.Object());
 }
 
 RSePlacement* RSeStorageIndex::NextToWrite(RSeSegment& segment) {

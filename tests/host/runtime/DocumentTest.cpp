@@ -109,9 +109,9 @@ TEST(SavedDocument, HasTheSameBytesWhenItIsSavedAsItWasLoaded) {
   EXPECT_TRUE(AreSame(loaded.Save(), bytes));
 }
 
-// Groups stand for themselves here, and other shapes serve them.
-class ShapesWhileUsed : public RSeStoredWhileUsed {
-  bool Includes(const RSeMetaType& type) const override { return &type == RSeMeta<Shape>::Get(); }
+// Groups stand for themselves here, and all else serves them.
+class AllButGroupsWhileUsed : public RSeStoredWhileUsed {
+  bool Includes(const RSeMetaType& type) const override { return &type != RSeMeta<Group>::Get(); }
 };
 
 // The numbers of the shapes that groups and roots lead to.
@@ -126,7 +126,7 @@ std::set<std::int32_t> Used(RSeDatabase& database) {
 }
 
 TEST(SavedDocument, HoldsWhatServesOthersWhileItIsUsed) {
-  ShapesWhileUsed rule;
+  AllButGroupsWhileUsed rule;
   std::minstd_rand random;
   const auto any = [&](const auto& list) { return list[random() % std::size(list)]; };
   for (int round = 0; round < 100; ++round) {
@@ -138,6 +138,7 @@ TEST(SavedDocument, HoldsWhatServesOthersWhileItIsUsed) {
     for (std::int32_t i = 0; i < 20; ++i) {
       shapes.push_back(i % 7 ? RSe::New<Shape>(any(segments)) : RSe::New<Group>(any(segments)));
       shapes.back()->number = i;
+      shapes.back()->paint = RSe::New<Paint>(any(segments));
     }
     any(segments)->AddRoot(shapes[1]);
     for (int edit = 0; edit < 3; ++edit) {  // each may bring back what the file before it had lost
@@ -147,7 +148,10 @@ TEST(SavedDocument, HoldsWhatServesOthersWhileItIsUsed) {
       loaded.Interfaces().Add(rule.c_guid, &rule);
       loaded.Restore(bytes);
       std::set<std::int32_t> numbers;
-      for (const Shape* shape : ObjectsIn<Shape>(loaded)) numbers.insert(shape->number);
+      for (const Shape* shape : ObjectsIn<Shape>(loaded)) {
+        numbers.insert(shape->number);
+        EXPECT_TRUE(shape->paint);
+      }
       EXPECT_EQ(numbers, Used(database));
       EXPECT_TRUE(AreSame(loaded.Save(), bytes)) << "as it was loaded";
     }
