@@ -2,6 +2,7 @@
 
 #include "host/runtime/RSeSegment.h"
 
+#include <algorithm>
 #include <mutex>
 #include <vector>
 
@@ -18,6 +19,7 @@ struct Step {
     if (bulletin) (bulletin.get()->*told)();
     else if (owner.HasTarget()) swap();
   }
+  bool IsChange() const { return !bulletin || !bulletin->IsForCacheOnly(); }
 };
 using Transaction = std::vector<Step>;
 
@@ -47,9 +49,10 @@ void GoBack(Transaction& transaction, void (RSeTxnBulletin::*told)()) {
   for (std::size_t i = transaction.size(); i-- > 0;) transaction[i].Go(told);
 }
 
-// Once it has ended. True when that leaves nothing of the transaction.
+// Once it has ended. True when that leaves nothing to undo.
 bool DropStepsOf(const RSeSegment* segment, Transaction& steps) {
-  return std::erase_if(steps, [&](const Step& step) { return step.segment == segment; }) > 0 && steps.empty();
+  return std::erase_if(steps, [&](const Step& step) { return step.segment == segment; }) > 0 &&
+         std::ranges::none_of(steps, &Step::IsChange);
 }
 
 // The same while the steps are not committed yet.
@@ -87,6 +90,8 @@ void RSeTxnMgr::Abort() {
   GoBack(transaction, &RSeTxnBulletin::Abort);
   Changed();
 }
+
+bool RSeTxnMgr::IsOpen() { return History::Get().isOpen; }
 
 bool RSeTxnMgr::Undo() {
   History& history = History::Get();

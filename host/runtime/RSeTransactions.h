@@ -21,6 +21,7 @@ class RSeTxnMgr {
   static void Begin();  // after an undo it drops what could be redone
   static void Commit();
   static void Abort();
+  static bool IsOpen();  // since Begin
   // False when there is nothing to undo or redo.
   static bool Undo();
   static bool Redo();
@@ -55,6 +56,7 @@ class RSeTxnBulletin {
   virtual void Undo() {}
   virtual void AbortRedo() {}
   virtual void Redo() {}
+  virtual bool IsForCacheOnly() const { return false; }  // true: without other changes there is nothing to undo
 };
 
 // Data beside an object's stored fields; abort, undo and redo invalidate what a pointer holds.

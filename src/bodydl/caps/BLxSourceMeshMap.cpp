@@ -33,6 +33,7 @@ class GSxMeshInvalidateBulletin : public GRxNonRSeDataHolderBase, public RSeTxnB
   void Abort() override { Invalidate(), Forget(); }
   void Undo() override { Invalidate(); }
   void Redo() override { Invalidate(); }
+  bool IsForCacheOnly() const override { return true; }
 
  private:
   static constexpr std::int32_t c_watches = 4;
@@ -47,8 +48,9 @@ class GSxMeshInvalidateBulletin : public GRxNonRSeDataHolderBase, public RSeTxnB
 };
 
 void BLxSourceMeshMap::Attach(GRxTransactedNonRSeDataPtrBase* pointer) {
+  if (m_bulletin || !RSeTxnMgr::IsOpen()) return;
   RSeSegment* segment = m_faceResources->GetSegment();
-  if (!m_bulletin && segment && segment->AcceptsTransactions())
+  if (segment && segment->AcceptsTransactions())
     m_bulletin = new GSxMeshInvalidateBulletin(m_faceResources->GetDatabase(), segment, pointer);  // the runtime's
 }
 

@@ -21,6 +21,11 @@ struct Bulletin : RSeTxnBulletin {
   char name;
 };
 
+struct CacheBulletin : Bulletin {
+  using Bulletin::Bulletin;
+  bool IsForCacheOnly() const override { return true; }
+};
+
 struct Cache : RSeTransactedData {
   void InvalidateData() override { ++invalidated; }
   int invalidated = 0;
@@ -103,14 +108,14 @@ TEST_F(TransactionTest, WhatChangedInADocumentGoesWithIt) {
     RSeSegment* segment = document.CreateSegment(u"Model");
     auto* shape = RSe::New<Shape>(segment);
     commit([&] { changeField(), new Bulletin('b', segment); });
-    commit([&] { RSeTxnMgr::Keep(shape, shape->number); });
+    commit([&] { RSeTxnMgr::Keep(shape, shape->number), new CacheBulletin('m'); });
     commit([&] { new Bulletin('u', segment); });
     RSeTxnMgr::Undo();
     RSeTxnMgr::Begin();
     new Bulletin('o', segment);
     s_log.clear();
   }
-  EXPECT_EQ(s_log, "co~o~b") << "what was undone went at the next beginning";
+  EXPECT_EQ(s_log, "co~o~b~m") << "what was undone went at the next beginning";
   changeField();
   RSeTxnMgr::Abort();
   EXPECT_EQ(field, 3);
