@@ -1,8 +1,12 @@
 // What documents do to the memory, and what they do without.
 #include "app/drawing/Drawing.h"
 #include "app/model/Document.h"
+#include "app/model/Part.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/values/GRxDevice.h"
+#include "host/modeler/bodies/mix.h"
+#include "host/runtime/RSeNew.h"
+#include "host/scene/nodes/TGxGroupNode.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/walk/TGxSceneWalk.h"
 #include "tests/documents/Samples.h"
@@ -19,10 +23,12 @@ namespace {
 
 std::atomic<std::int64_t> s_bytesInUse = 0, s_bytesGranted = 0;
 constinit thread_local std::int64_t t_requestsToGrant = -1;  // before one is refused; negative: all
+constinit thread_local bool t_staysAway = false;             // then all after that one are refused too
 constinit thread_local bool t_isTest = false;
 std::atomic<bool> s_grantsToTestOnly = false;  // and to no thread that it starts
 
 void* Allocate(std::size_t size) noexcept {
+  if (t_staysAway && t_requestsToGrant == 0) return nullptr;
   if (t_requestsToGrant-- == 0 || (s_grantsToTestOnly && !t_isTest)) return nullptr;
   void* block = std::malloc(std::max<std::size_t>(size, 1));
   const auto bytes = static_cast<std::int64_t>(malloc_usable_size(block));
@@ -83,23 +89,29 @@ TEST(Memory, ThatRunsOutAtAnyMomentLeavesNoHalfDocument) {
   }
 }
 
+struct View {
+  explicit View(const RSeRef<TGxSceneNode>& root) : walk(root, &context) {}
+
+  GRxDisplay display{{0, 0, 32, 24}};
+  GRxSoftwareTarget target{&display};
+  TGxGraphicsContext context{&target};
+  TGxSceneWalk walk;
+};
+
 // So many requests are granted to the first frame. Answers how many it made.
 template <class AnyDocument>
 std::int64_t ShowAndSave(const Sample& sample, std::int64_t requestsToGrant) {
   AnyDocument document(sample.bytes);
-  GRxDisplay display({0, 0, 32, 24});
-  GRxSoftwareTarget target(&display);
-  TGxGraphicsContext view(&target);
-  TGxSceneWalk walk(document.SceneRoot(), &view);
-  view.GetCamera().Fit(walk.Bounds(), 4.0 / 3);
+  View view(document.SceneRoot());
+  view.context.GetCamera().Fit(view.walk.Bounds(), 4.0 / 3);
   t_requestsToGrant = requestsToGrant;
   try {
-    walk.Frame();
+    view.walk.Frame();
   } catch (const std::bad_alloc&) {
   }
   const std::int64_t made = -1 - std::exchange(t_requestsToGrant, -1);
-  target.Clear(GRxBuffer::ColorAndDepth);
-  walk.Frame();
+  view.target.Clear(GRxBuffer::ColorAndDepth);
+  view.walk.Frame();
   document.Save();
   return made;
 }
@@ -118,6 +130,28 @@ TEST(Memory, ThatRunsOutInAFrameEndsNothingButThatFrame) {
     };
     EXPECT_EXIT(showOften(), testing::ExitedWithCode(0), "") << recipe.name;
   }
+}
+
+TEST(Memory, ThatStaysAwayEndsNoMoreThanTheView) {
+  RSeDatabase document;
+  RSeSegment* graphics = document.CreateSegment(u"Graphics");
+  auto* root = RSe::New<TGxGroupNode>(graphics);
+  for (int i = 0; i < 100; ++i) root->AddChild(RSe::New<TGxGroupNode>(graphics));
+  std::int64_t granted = 0;
+  for (bool isDrawn = false; !isDrawn; ++granted) {
+    auto view = std::make_unique<View>(root);
+    t_staysAway = true;
+    t_requestsToGrant = granted;
+    try {
+      view->walk.Frame();
+      isDrawn = true;
+    } catch (const std::bad_alloc&) {
+    }
+    view = nullptr;
+    t_staysAway = false;
+    t_requestsToGrant = -1;
+  }
+  EXPECT_GT(granted, 10);
 }
 
 // A see-through line waits until what is behind it is drawn, and one in a list until that is.
@@ -183,6 +217,37 @@ TEST(Memory, IsNoLargerAfterTenThousandDocumentsThanAfterAHundred) {
   Document empty;
   const Sample sample(empty);
   EXPECT_LE(GrowthOver(100, 10'000, [&] { Document{sample.bytes}; }), 0);
+}
+
+// The view is minimised.
+TEST(Memory, StaysTheSameWhileComponentsComeAndGoBetweenTwoFrames) {
+  RSeDatabase document;
+  RSeSegment* graphics = document.CreateSegment(u"Graphics");
+  auto* root = RSe::New<TGxGroupNode>(graphics);
+  View view(root);
+  view.walk.Frame();
+  const auto comeAndGo = [&] {
+    auto* component = RSe::New<TGxGroupNode>(graphics);
+    root->AddChild(component);
+    component->Destroy(true);
+  };
+  EXPECT_LE(GrowthOver(100, 10'000, comeAndGo), 0);
+}
+
+// A viewer begins no transactions.
+TEST(Memory, HoldsNothingOfBodiesThatCameAndWent) {
+  Document document;
+  Part part(document);
+  View view(document.SceneRoot());
+  const auto comeAndGo = [&] {
+    PMxBodyNode& node = part.Add(mix::make_box(document.Partition(), {1, 1, 1}));
+    view.walk.Frame();
+    const RSeRef<RDxBody> body = node.GetBody();
+    node.Destroy(true);
+    mix::delete_entity(body->GetBody());
+    delete body.GetTarget();
+  };
+  EXPECT_LT(GrowthOver(100, 1'000, comeAndGo), 20'000);
 }
 
 TEST(Memory, StaysTheSameWhileDocumentsAreMadeAndShown) {

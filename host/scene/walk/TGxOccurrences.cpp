@@ -283,8 +283,13 @@ void TGxOccurrences::Announce(TGxOccurrence& occurrence, std::uint8_t changes) {
   if (changes && !std::exchange(occurrence.isAnnounced, true)) m_announced.push_back(&occurrence);
 }
 
+// In a view that nobody draws the notes would pile up. So many of them give way to one for each group, which then lists
+// all its children again.
 void TGxOccurrences::AnnounceChild(TGxOccurrence& parent, const RSeRef<TGxSceneNode>& child) {
   m_appended.push_back({&parent, child, ++m_appendCount});
+  if (m_appended.size() <= m_pool.Size()) return;
+  for (const Appended& note : std::exchange(m_appended, {}))
+    if (note.parent->node) Announce(*note.parent, TGxOccurrence::Children);
 }
 
 void TGxOccurrences::Update() {

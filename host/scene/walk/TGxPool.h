@@ -15,12 +15,15 @@ class TGxPool {
       m_free.pop_back();
       return taken;
     }
-    if (m_size % c_blockSize == 0) m_blocks.push_back(std::make_unique_for_overwrite<T[]>(c_blockSize));
+    if (m_size % c_blockSize == 0) {
+      m_blocks.push_back(std::make_unique_for_overwrite<T[]>(c_blockSize));
+      m_givenBack.reserve(m_blocks.capacity() * c_blockSize);
+    }
     T& taken = (*this)[m_size];
     taken.number = m_size++;
     return taken;
   }
-  void GiveBack(T& object) { m_givenBack.push_back(&object); }
+  void GiveBack(T& object) noexcept { m_givenBack.push_back(&object); }  // there is room for all
   void Recycle() {
     m_free.insert(m_free.end(), m_givenBack.rbegin(), m_givenBack.rend());
     m_givenBack.clear();
