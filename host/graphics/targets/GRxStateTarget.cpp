@@ -13,6 +13,7 @@
 #include "host/graphics/values/GRxPointCloud.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace {
 
@@ -266,10 +267,11 @@ void GRxStateTarget::SetOwnParts(std::uint32_t parts, std::size_t outerSlices) {
   view.outerSlices = outerSlices;
 }
 
-// With the room for EndList, which destructors call.
+// With the room for EndList, which destructors call. After the highest id it begins again with those that are free.
 std::int32_t GRxStateTarget::BeginList() {
   m_open.reserve(m_open.size() + 1);
-  m_lists[++m_lastList];
+  do m_lastList = m_lastList % std::numeric_limits<std::int32_t>::max() + 1;
+  while (!m_lists.try_emplace(m_lastList).second);
   List list{m_lastList, m_view->ownParts, m_view->outerSlices, {}};
   SetOwnParts(0, m_view->slices.size());
   m_open.push_back(std::move(list));

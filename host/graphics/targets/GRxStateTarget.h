@@ -196,6 +196,8 @@ class GRxStateTarget : public GRxDrawTarget {
   virtual bool PaintsOffScreen() const { return false; }
   GRxOffScreen* CurrentOffScreen() const;  // null: the screen
 
+  std::int32_t m_lastList = 0;  // the id that was given out last
+
  private:
   struct Pushed {
     std::shared_ptr<GRxDrawState> state;
@@ -234,7 +236,6 @@ class GRxStateTarget : public GRxDrawTarget {
   std::vector<Context> m_contexts;
   std::vector<List> m_open;
   std::unordered_map<std::int32_t, std::vector<GRxPrimitive>> m_lists;
-  std::int32_t m_lastList = 0;
   std::uintptr_t m_lastSaving = 0;
   Activity m_activity;
   std::vector<OffScreen> m_offScreens;

@@ -14,6 +14,7 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <limits>
 
 namespace {
 
@@ -198,6 +199,19 @@ TEST(GRxStateTarget, ListsShareTheArraysOfAResourceAndCopyOthers) {
 
   target.DrawList(id);
   EXPECT_EQ(target.calls.back().primitives.size(), 2u);
+}
+
+// After days of turning a large assembly.
+TEST(GRxStateTarget, AfterTheHighestIdListsGetThoseThatAreFree) {
+  struct : GRxRecordingTarget {
+    using GRxStateTarget::m_lastList;
+  } target;
+  const auto record = [&] { return GRxOpenList(&target).Id(); };
+  constexpr std::int32_t highest = std::numeric_limits<std::int32_t>::max();
+  EXPECT_EQ(record(), 1);
+  target.m_lastList = highest - 1;
+  EXPECT_EQ(record(), highest);
+  EXPECT_EQ(record(), 2);
 }
 
 // What one list has recorded serves many places: its planes go with it, and those around it stay.
