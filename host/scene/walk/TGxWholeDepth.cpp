@@ -39,8 +39,16 @@ TGxWholeDepth::Limits TGxWholeDepth::Apart(Limits limits, const GRxCamera& camer
     double left, right, bottom, top;
     camera.GetFieldOfView(left, right, bottom, top);
     const double largest = std::max(c_largestStep * (right - left), depth);
-    for (double step = depth; farZ > seen.min.z && step <= largest; step *= 2) farZ -= step;
-    for (double step = depth; nearZ < seen.max.z && step <= largest; step *= 2) nearZ += step;
+    const auto growToScene = [&] {
+      for (double step = depth; farZ > seen.min.z && step <= largest; step *= 2) farZ -= step;
+      for (double step = depth; nearZ < seen.max.z && step <= largest; step *= 2) nearZ += step;
+      return farZ <= seen.min.z && nearZ >= seen.max.z;
+    };
+    if (!growToScene()) {  // such an eye may stand anywhere, also far before what it looks at
+      const double middle = std::clamp(-camera.GetDistance(), seen.min.z, seen.max.z);
+      nearZ = middle + depth / 2, farZ = middle - depth / 2;
+      growToScene();
+    }
     nearZ += (nearZ - farZ) * c_front / (1 - c_front);
   }
   return limits;

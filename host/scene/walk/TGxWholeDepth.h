@@ -5,9 +5,9 @@ struct BBox;
 
 // While it lives, the camera's depth limits hold the whole scene, however little of that is looked at: beyond them all
 // depths are one, and in perspective what stands before them is cut open. That is only what comes nearer to the eye
-// than a thousandth of the target's distance; and what has strayed some thousand windows away from a parallel view does
-// not count. The scene keeps to the farther nine tenths of the depths: what shows through everything is drawn in the
-// first.
+// than a thousandth of the target's distance; and what has strayed some thousand windows away from what a parallel view
+// looks at does not count. The scene keeps to the farther nine tenths of the depths: what shows through everything is
+// drawn in the first.
 class TGxWholeDepth {
  public:
   TGxWholeDepth(GRxCamera& camera, const BBox& scene);

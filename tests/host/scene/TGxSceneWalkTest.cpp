@@ -528,6 +528,17 @@ TEST_F(TGxSceneWalkTest, HasDepthForTheWholeSceneAndGivesItBack) {
     camera.GetDepthLimits(nearest, farthest);
     return std::pair(nearest, farthest);
   };
+
+  // In a parallel view the eye may stand anywhere, and the target be no more than a direction.
+  for (const double height : {1e4, 1e8})
+    for (const double distance : {1.0, height}) {
+      camera.SetPositionTargetUpVector({0, 0, height}, {0, 0, height - distance}, OlGeVector3d::kYAxis);
+      Frame();
+      EXPECT_GE(watcher.nearest, 1 - height);
+      EXPECT_LE(watcher.farthest, -height);
+      EXPECT_LT(watcher.nearest - watcher.farthest, 100);
+    }
+
   Show(0, 30);
   camera.SetDepthLimits(-9.5, -9.6);
   Frame();
