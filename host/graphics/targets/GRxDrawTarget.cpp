@@ -1,18 +1,18 @@
 #include "host/graphics/targets/GRxDrawTarget.h"
 
 #include "host/graphics/targets/GRxLogicalContext.h"
-
-#include <vector>
+#include "host/graphics/targets/GRxRoundedPoints.h"
 
 void GRxDrawTarget::ApplyLogicalContext(std::int32_t code) {
   ApplyLogicalContext(reinterpret_cast<GRxLogicalContext*>(static_cast<std::uintptr_t>(code)));
 }
 
 void GRxDrawTarget::DrawLineStrip(std::span<const OlGePoint3d> points) {
-  std::vector<GRxPoint3f> single;
-  single.reserve(points.size());
-  for (const OlGePoint3d& point : points) single.emplace_back(point);
-  DrawLineStrip(Points(single));
+  const GRxRoundedPoints rounded(points);
+  if (!rounded.AreFar()) return DrawLineStrip(Points(rounded.points));
+  const GRxPushedState state(this, GRxState::ModelingMatrix);
+  SetModelingMatrix(rounded.Placed(GetModelingMatrix()));
+  DrawLineStrip(Points(rounded.points));
 }
 
 OlGePoint2d GRxDrawTarget::WorldToDevice(const OlGePoint3d& world) {

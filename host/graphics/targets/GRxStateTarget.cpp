@@ -6,6 +6,7 @@
 #include "host/graphics/targets/GRxCallText.h"
 #include "host/graphics/targets/GRxLogicalContext.h"
 #include "host/graphics/targets/GRxOffScreen.h"
+#include "host/graphics/targets/GRxRoundedPoints.h"
 #include "host/graphics/values/GRxChangeData.h"
 #include "host/graphics/values/GRxCurveCache.h"
 #include "host/graphics/values/GRxDevice.h"
@@ -13,17 +14,19 @@
 #include "host/graphics/values/GRxPointCloud.h"
 
 #include <algorithm>
+#include <array>
 #include <limits>
 
 namespace {
 
 constexpr std::int32_t c_largestSide = 16384;  // of an off-screen picture
 
-std::vector<GRxPoint3f> SinglePrecision(std::span<const OlGePoint3d> points) {
-  std::vector<GRxPoint3f> result;
-  result.reserve(points.size());
-  for (const OlGePoint3d& point : points) result.emplace_back(point);
-  return result;
+GRxPrimitive Placed(const GRxRoundedPoints& points, GRxPrimitive primitive) {
+  if (!points.AreFar()) return primitive;
+  const auto state = std::make_shared<GRxDrawState>(*primitive.state);
+  state->modelingMatrix = points.Placed(state->modelingMatrix);
+  primitive.state = state;
+  return primitive;
 }
 
 GRxStateTarget::Context Copied(GRxLogicalContext& context) {
@@ -404,8 +407,8 @@ void GRxStateTarget::DrawLineStrip(Points points, Normals normals, Colors colors
 
 void GRxStateTarget::DrawLine(const OlGePoint3d& from, const OlGePoint3d& to) {
   Note("DrawLine", from, to);
-  const GRxPoint3f points[] = {GRxPoint3f(from), GRxPoint3f(to)};
-  Draw(Start(GRxPrimitive::LineStrip, points));
+  const GRxRoundedPoints ends(std::array{from, to});
+  Draw(Placed(ends, Start(GRxPrimitive::LineStrip, ends.points)));
 }
 
 void GRxStateTarget::DrawTriFan(Points points, Normals normals, Colors colors, TexCoords texCoords, Indices indices,
@@ -421,8 +424,9 @@ void GRxStateTarget::DrawTriFan(Points points, Normals normals, Colors colors, T
 void GRxStateTarget::DrawTriangles(std::span<const OlGePoint3d> points, Normals normals, Colors colors,
                                    TexCoords texCoords, GRxGeometryResource*) {
   Note("DrawTriangles", points.size());
-  const std::vector<GRxPoint3f> corners = SinglePrecision(points);
-  GRxPrimitive primitive = Start(GRxPrimitive::Triangles, corners, {}, normals, colors, texCoords);
+  const GRxRoundedPoints corners(points);
+  GRxPrimitive primitive =
+      Placed(corners, Start(GRxPrimitive::Triangles, corners.points, {}, normals, colors, texCoords));
   primitive.isNeverCulled = true;
   Draw(primitive);
 }
@@ -430,12 +434,14 @@ void GRxStateTarget::DrawTriangles(std::span<const OlGePoint3d> points, Normals 
 void GRxStateTarget::DrawCurve(const OlGeCurve3d* curve, double width, GRxGeometryResource*) {
   if (!curve) return;
   Note("DrawCurve", width);
-  Draw(Start(GRxPrimitive::LineStrip, SinglePrecision(GRxSampleCurve(*curve))));
+  const GRxRoundedPoints points(GRxSampleCurve(*curve));
+  Draw(Placed(points, Start(GRxPrimitive::LineStrip, points.points)));
 }
 
 void GRxStateTarget::DrawCurve(const GRxCurveCache& curve, GRxGeometryResource*) {
   Note("DrawCurve", curve.Points().size());
-  Draw(Start(GRxPrimitive::LineStrip, SinglePrecision(curve.Points())));
+  const GRxRoundedPoints points(curve.Points());
+  Draw(Placed(points, Start(GRxPrimitive::LineStrip, points.points)));
 }
 
 void GRxStateTarget::DrawMarker2D(const OlGePoint3d& point, std::int32_t image, float scale, bool) {
@@ -448,8 +454,8 @@ void GRxStateTarget::DrawMarker3D(const OlGePoint3d& point, std::int32_t image, 
 
 void GRxStateTarget::DrawMarker(const char* operation, const OlGePoint3d& point, std::int32_t image, float scale) {
   Note(operation, point, image, scale);
-  const GRxPoint3f at(point);
-  GRxPrimitive primitive = Start(GRxPrimitive::Marker, {&at, 1});
+  const GRxRoundedPoints at({&point, 1});
+  GRxPrimitive primitive = Placed(at, Start(GRxPrimitive::Marker, at.points));
   primitive.marker = image;
   primitive.scale = scale;
   Draw(primitive);
@@ -463,14 +469,15 @@ void GRxStateTarget::DrawPoints(Points points, Colors colors) {
 void GRxStateTarget::DrawText(const OlGePoint3d& origin, const OlGeVector3d& direction, const OlGeVector3d& up,
                               const WString& text, const GRxTextStyle& style) {
   Note("DrawText", origin, direction, up, text);
-  const GRxPoint3f at(origin);
-  GRxPrimitive primitive = Start(GRxPrimitive::Text, {&at, 1});
+  const GRxRoundedPoints at({&origin, 1});
+  GRxPrimitive primitive = Placed(at, Start(GRxPrimitive::Text, at.points));
   const OlGeVector3d along = OlGeVector3d(direction).normalize(), upwards = OlGeVector3d(up).normalize();
   primitive.writing =
       std::make_shared<const GRxPrimitive::Writing>(GRxPrimitive::Writing{text, along, upwards, style.GetTemplate()});
   if (const BBox box = style.Box(text); !box.IsEmpty()) {
     for (const double x : {box.min.x, box.max.x}) {
-      for (const double y : {box.min.y, box.max.y}) primitive.bounds.Extend(origin + along * x + upwards * y);
+      for (const double y : {box.min.y, box.max.y})
+        primitive.bounds.Extend(origin - at.start + along * x + upwards * y);
     }
   }
   Draw(primitive);

@@ -1,9 +1,12 @@
 #include "host/geometry/BBox.h"
+#include "host/geometry/OlGeCurve3d.h"
 #include "host/graphics/images/GRxImage.h"
 #include "host/graphics/images/GRxMarkerStyle.h"
+#include "host/graphics/images/GRxTextStyle.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/targets/GRxDrawTargetStack.h"
 #include "host/graphics/targets/GRxOffScreen.h"
+#include "host/graphics/values/GRxCurveCache.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/platform/Files.h"
 #include "host/platform/ImageFile.h"
@@ -854,6 +857,41 @@ TEST_F(GRxSoftwareTargetTest, FinerDotsMakeNothingSmallerOrThinner) {
       EXPECT_NEAR(ink(4) / onScreen, 1, 0.2) << edges << ' ' << &what - draw;
     }
   }
+}
+
+// What is drawn between places that somebody picked, which have more digits than meshes.
+TEST_F(GRxSoftwareTargetTest, PickedPointsShowAlikeInMapCoordinates) {
+  const auto draw = [&](const OlGeVector3d& place) {
+    camera.SetPositionTargetUpVector(OlGePoint3d(0, 0, 10) + place, OlGePoint3d() + place, OlGeVector3d::kYAxis);
+    target.SetCamera(camera);
+    target.Clear(GRxBuffer::ColorAndDepth);
+    target.EnableLighting(false);
+    const auto at = [&](double x, double y) { return OlGePoint3d(x, y, 0) + place; };
+    const auto figures = [&] {
+      target.SetColor(c_black);
+      target.DrawLine(at(-4, -4), at(4, -3));
+      target.DrawLineStrip(std::array{at(-4, -2), at(0, -1), at(4, -2)});
+      const OlGeLineSeg3d line(at(-4, 0), at(4, 0.5));
+      target.DrawCurve(&line);
+      const OlGeLineSeg3d sampled(at(-4, 1), at(4, 1.5));
+      target.DrawCurve(GRxCurve(&sampled));
+      target.DrawTriangles(std::array{at(-4, 2), at(-1, 2), at(-2, 4)});
+      target.DrawMarker2D(at(1, 3), GRxMarker::Square);
+      GRxTextStyleTemplate letters;
+      letters.height = 1;
+      target.DrawText(at(2, 2.5), OlGeVector3d::kXAxis, OlGeVector3d::kYAxis, u"16", GRxTextStyle(letters));
+    };
+    const std::int32_t list = target.BeginList();
+    figures();
+    target.EndList();
+    target.DrawList(list);
+    return target.Picture().colors;
+  };
+  const auto near = draw({}), far = draw({351'240'000, 580'470'000, 0});
+  int drawn = 0, different = 0;
+  for (std::size_t i = 0; i < near.size(); ++i) drawn += near[i] != near[0], different += near[i] != far[i];
+  EXPECT_GT(drawn, 600);
+  EXPECT_LT(different, 20);
 }
 
 TEST_F(GRxSoftwareTargetTest, MarkersStandOnTheirPointsToHalfADot) {
