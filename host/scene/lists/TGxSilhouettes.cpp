@@ -192,10 +192,19 @@ struct Corner {  // of a line
   double deeper;
 };
 
-// Half a pixel away from both.
+// Half a pixel away from both. Flat lines choose a pixel in each column and steep ones in each row, so that is how it
+// counts: at a right angle, some of the background would show between them and their surface.
 static OlGeVector3d Aside(const OlGeVector3d& one, const OlGeVector3d& other) {
-  constexpr double c_sharpest = 0.5;  // at sharper corners it stays nearer
-  return (one + other) * (0.5 / std::max(1 + one.dotProduct(other), c_sharpest));
+  constexpr double c_aside = 0.5;
+  const auto step = [](const OlGeVector3d& away) {
+    const bool isSteep = std::abs(away.x) > std::abs(away.y);
+    return (isSteep ? OlGeVector3d(away.x, 0, 0) : OlGeVector3d(0, away.y, 0)).normalize() * c_aside;
+  };
+  const OlGeVector3d here = step(one), there = step(other), along(-one.y, one.x, 0);
+  const double turn = along.dotProduct(other);
+  if (turn == 0) return here.isZeroLength() ? there : here;
+  const double toCorner = (there - here).dotProduct(other) / turn;
+  return here + along * std::clamp(toCorner, -c_aside, c_aside);  // nearer at sharp corners
 }
 
 // A line ends at an edge, which lies on the surface: so it begins there too, and gets aside on its way.

@@ -1,4 +1,6 @@
+#include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/targets/GRxRecordingTarget.h"
+#include "host/graphics/values/GRxDevice.h"
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
@@ -8,13 +10,16 @@
 #include "host/scene/lists/TGxDisplayListPolyLine.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxVisualStyle.h"
+#include "tests/support/Colors.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numbers>
 #include <random>
+#include <span>
 #include <tuple>
 
 namespace {
@@ -214,6 +219,53 @@ TEST(DisplayListMesh, DrawsSilhouettesWhereItTurnsAwayAndBesideIt) {
       }
     }
   }
+}
+
+TEST(DisplayListMesh, NoBackgroundShowsBetweenABallAndItsSilhouette) {
+  constexpr std::uint32_t c_rings = 30, c_around = 60;
+  std::vector<GRxPoint3f> points;
+  std::vector<std::uint32_t> triangles;
+  for (std::uint32_t i = 0; i <= c_rings * c_around; ++i) {
+    const double fromPole = std::numbers::pi * (i / c_around) / c_rings, turn = 2 * std::numbers::pi * i / c_around;
+    const double radius = std::sin(fromPole);
+    points.emplace_back(OlGePoint3d(radius * std::cos(turn), radius * std::sin(turn), std::cos(fromPole)));
+  }
+  for (std::uint32_t i = 0; i + c_around + 1 < points.size(); ++i)
+    triangles.insert(triangles.end(), {i, i + c_around, i + 1, i + 1, i + c_around, i + c_around + 1});
+  TGxDisplayListMesh ball;
+  ball.SetPoints(points);
+  ball.SetConnectivity(triangles);
+  const SmartPtr<TGxMeshAspectsPrimAttr> aspects = new TGxMeshAspectsPrimAttr(true, true, 1);
+  ball.PushAttribute(aspects);
+
+  for (const std::int32_t side : {90, 200, 330})
+    for (const auto projection : {GRxCamera::Parallel, GRxCamera::Perspective}) {
+      GRxDisplay display(CRect(0, 0, side, side));
+      GRxSoftwareTarget target(&display);
+      TGxGraphicsContext view(&target);
+      GRxWorldCamera camera;
+      camera.SetPositionTargetUpVector({3, 4, 5}, {}, {0, 0, 1});
+      camera.SetProjectionType(projection);
+      camera.Fit({{-1, -1, -1}, {1, 1, 1}}, 1);
+      target.SetCamera(camera);
+      target.Clear(GRxBuffer::ColorAndDepth);
+      target.SetColor(c_red);
+      target.EnableLighting(false);
+      for (const bool faces : {true, false}) {  // then the silhouette
+        aspects->SetFaces(faces);
+        ball.Draw(&view, nullptr);
+      }
+      const GRxFrame& picture = target.Picture();
+      int between = 0;
+      for (std::int32_t y = 0; y < side; ++y) {
+        const std::span row(&picture.colors[picture.At(0, y)], static_cast<std::size_t>(side));
+        const auto isBall = [&](std::uint32_t color) { return color != picture.colors[0]; };
+        const auto begin = std::ranges::find_if(row, isBall);
+        const auto end = std::find_if(row.rbegin(), row.rend(), isBall).base();
+        if (begin < end) between += static_cast<int>(std::count(begin, end, picture.colors[0]));
+      }
+      EXPECT_LE(between, 2) << side << ' ' << projection;
+    }
 }
 
 // A point on the line between two others, far from the origin: its numbers put it a step to one side.
