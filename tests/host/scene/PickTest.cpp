@@ -201,6 +201,17 @@ TEST_F(PickTest, ACurveIsHitWhereItPassesTheRay) {
 }
 
 // Large enough that not every triangle is looked at; a change must not leave old answers behind.
+// The facets of a bore, seen along its axis: a ray may lie in one of them.
+TEST_F(PickTest, ATriangleSeenFromItsEdgeIsHitNowhere) {
+  for (int turn = 0; turn < 90; ++turn) {
+    const OlGeMatrix3d place = OlGeMatrix3d::translation({700, -300, 20}) * OlGeMatrix3d::rotation(turn, {1, 2, 3});
+    const auto at = [&](double x, double y, double z) { return place * OlGePoint3d(x, y, z); };
+    const TGxPickRegion region({at(0.5, 0, 1000), at(0.5, 0, -1000)}, at(0.5, 0, 1000), 0);
+    TGxPickRegion::Hit hit;
+    EXPECT_FALSE(region.HitTriangle(at(0.5, 0, -1), at(0.5, 0, 1), at(0.48, 0.1, 1), hit)) << turn << ' ' << hit.depth;
+  }
+}
+
 TEST_F(PickTest, LargeMeshesAreHitEverywhere) {
   constexpr std::uint32_t c_side = 30;
   std::vector<GRxPoint3f> stairs;
