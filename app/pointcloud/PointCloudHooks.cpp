@@ -4,9 +4,13 @@
 #include "app/pointcloud/PointCloudPick.h"
 #include "app/pointcloud/Redraws.h"
 #include "host/framework/documents/FWxSceneDoc.h"
+#include "host/platform/Files.h"
+#include "host/pointcloud/capture/LVProjectFile.h"
 #include "host/utility/UTx.h"
 
 #include <algorithm>
+#include <filesystem>
+#include <map>
 
 namespace {
 
@@ -26,6 +30,18 @@ WString Find(const PointCloudFile& file) {
   return found != places.end() ? *found : WString();
 }
 
+// Of a file, and of the scans of a project.
+std::vector<std::uint64_t> StampsOf(const WString& path) {
+  std::vector<std::uint64_t> stamps{FileStamp(path)};
+  LVProjectFile project;
+  if (LVProjectFile::IsProjectPath(path)) project.Load(path);
+  for (const LVScanInfo& scan : project.scans) {
+    const auto file = std::filesystem::path(ToNativePath(path)).replace_filename(ToNativePath(scan.path));
+    stamps.push_back(FileStamp(FromUtf8(file.string())));
+  }
+  return stamps;
+}
+
 template <class Node>
 class PointCloudNodes : public Node::Extra {
   virtual void OnOtherSource(Node*) = 0;
@@ -34,14 +50,20 @@ class PointCloudNodes : public Node::Extra {
     if (const auto* file = RSe::Cast<PointCloudFile>(holder.GetTarget())) node->SetSourceFileName(file->path);
   }
 
+  void OnInitialize(Node* node, RSeRef<RSeIDed> holder) override {
+    if (const auto* file = RSe::Cast<PointCloudFile>(holder.GetTarget())) m_stamps[node] = StampsOf(Find(*file));
+  }
+  void OnTerminate(Node* node, RSeRef<RSeIDed>) override { m_stamps.erase(node); }
+
   void RefreshData(Node* node, RSeRef<RSeIDed> holder) override {
     const auto* file = RSe::Cast<PointCloudFile>(holder.GetTarget());
     if (!file) return;
-    const bool wasMissing = node->IsSourceMissing();
     const WString found = Find(*file);
     const bool isOther = node->SetSourceFileName(file->path, found);
     node->SetMissingToday(found.empty());
-    if (!found.empty() && (isOther || wasMissing)) OnOtherSource(node);
+    const std::vector<std::uint64_t> stamps = StampsOf(found);
+    const bool isNew = std::exchange(m_stamps[node], stamps) != stamps;
+    if (!found.empty() && (isOther || isNew)) OnOtherSource(node);
   }
 
   bool IsSelected(const TGxScenePath&) override { return true; }  // a cloud is selected wherever it shows
@@ -75,6 +97,8 @@ class PointCloudNodes : public Node::Extra {
                     at(extent.min, extent.max)};
     pick->TakeHit(hit);
   }
+
+  std::map<const Node*, std::vector<std::uint64_t>> m_stamps;  // of what it shows
 };
 
 class OlderNodes : public PointCloudNodes<KWxPointCloudNode> {
@@ -87,7 +111,7 @@ class CaptureNodes : public PointCloudNodes<KWxPointCloudZ7Node> {
   void InvalidateView(HWND window, bool, bool) override { Redraws::Get().Request(window); }
 };
 
-const OlderNodes s_olderNodes;
-const CaptureNodes s_captureNodes;
+OlderNodes s_olderNodes;
+CaptureNodes s_captureNodes;
 
 }  // namespace

@@ -58,6 +58,23 @@ TEST_F(CloudSources, ACopiedDocumentShowsTheScanThatWasCopiedAlong) {
   }
 }
 
+TEST_F(CloudSources, AScanThatWasWrittenAnewShowsItsNewPointsWhenRefreshed) {
+  const std::pair<PointCloud::EEngine, WString> cases[] = {
+      {PointCloud::Older, u"scan.pts"}, {PointCloud::Capture, u"scan.pts"}, {PointCloud::Capture, u"scan.lvp"}};
+  for (const auto& [engine, name] : cases) {
+    WriteProject(source), Write(u"scan.pts", source);
+    Document own;
+    PointCloud cloud(own, folder + name, engine);
+    cloud.Crop(Block({-1, -1, -1}, {11, 7, 4}), PointCloud::Inside);
+    CloudView view(own, c_scatter);
+    EXPECT_EQ(view.Settled(cloud).size(), source.size());
+    const std::vector<CellPoint> later(source.begin(), source.begin() + 700);
+    WriteProject(later), Write(u"scan.pts", later);
+    cloud.Refresh();
+    EXPECT_EQ(view.Settled(cloud).size(), later.size()) << engine << ToUtf8(name);
+  }
+}
+
 TEST_F(CloudSources, NewerAndCutFilesShowNothing) {
   const WString newer = Write(u"newer.pts", source), cut = Write(u"cut.pts", source);
   Overwrite(newer, 4, "\2");
