@@ -22,6 +22,7 @@ constexpr double c_facetAngle = 10;        // degrees, at most
 constexpr double c_smoothCosine = 0.9998;  // between the normals on both sides of an edge that is none to the eye
 constexpr double c_parallelSine = 0.2;     // chords of one curve in two tessellations are no farther from parallel
 constexpr double c_rounding = 1e-6;        // of the size of all
+constexpr double c_leastDoubled = 20;      // tolerances: where less of a line is doubled, it is drawn whole
 
 // --- A body in triangles -------------------------------------------------------------------------------------------
 
@@ -299,6 +300,8 @@ struct Range {
   }
 };
 
+Range Between(double a, double b) { return {std::min(a, b), std::max(a, b)}; }
+
 using Ranges = std::vector<Range>;  // in order, and apart
 
 // Those that come within the gap of that one.
@@ -319,10 +322,10 @@ void Unite(Ranges& ranges, Range range, double gap) {
 // What of one stroke is covered so far.
 class Cover {
  public:
-  // Gaps and specks of cover up to half the tolerance count as none.
-  void Begin(const Stroke& stroke, double tolerance) {
-    m_speck = tolerance / 2 / stroke.Length();
-    m_gap = std::min(m_speck, 0.25);
+  // Gaps and specks of cover up to these lengths count as none.
+  void Begin(const Stroke& stroke, double gap, double speck) {
+    m_gap = std::min(gap / stroke.Length(), 0.25);
+    m_speck = speck / stroke.Length();
     m_ranges.clear();
   }
 
@@ -366,26 +369,26 @@ class Index {
     m_tree.Fill(items);
   }
 
-  // `partUnder` answers which part of the stroke a thing covers. Only those are asked for that come nearer than
-  // `depth`, and lie where the stroke is not covered yet: so it hardly matters how many lie behind each other.
-  template <class PartUnder>
-  void AddTo(Cover& cover, const Stroke& stroke, double reach, double depth, PartUnder partUnder) const {
-    Along<PartUnder> along(cover, stroke, reach, depth, partUnder);
+  // `addPartsUnder` adds what a thing covers of the stroke. Only those are asked for that come nearer than `depth`, and
+  // lie where the stroke is not covered yet: so it hardly matters how many lie behind each other.
+  template <class AddPartsUnder>
+  void AddTo(Cover& cover, const Stroke& stroke, double reach, double depth, AddPartsUnder addPartsUnder) const {
+    Along<AddPartsUnder> along(cover, stroke, reach, depth, addPartsUnder);
     m_tree.Apply(along);
   }
 
  private:
-  template <class PartUnder>
+  template <class AddPartsUnder>
   class Along final : public TraverserContextBase {
    public:
-    Along(Cover& cover, const Stroke& stroke, double reach, double depth, PartUnder& partUnder)
+    Along(Cover& cover, const Stroke& stroke, double reach, double depth, AddPartsUnder& addPartsUnder)
         : m_cover(cover),
           m_stroke(stroke),
           m_box(stroke.from, stroke.to),
           m_across{(stroke.from.y - stroke.to.y) / stroke.Length(), (stroke.to.x - stroke.from.x) / stroke.Length()},
           m_offset(m_across.x * stroke.from.x + m_across.y * stroke.from.y),
           m_reach(reach),
-          m_partUnder(partUnder) {
+          m_addPartsUnder(addPartsUnder) {
       m_box.min = {m_box.min.x - reach, m_box.min.y - reach, depth};
       m_box.max = m_box.max + OlGeVector3d(reach, reach, 0);
     }
@@ -402,8 +405,7 @@ class Index {
              (m_cover.IsEmpty() || !m_cover.Has(Beside(box)));
     }
     std::int32_t VisitEntry(const CRTreeNode&, void* item) override {
-      const std::optional<Range> part = m_partUnder(*static_cast<const Thing*>(item));
-      if (part) m_cover.Add(*part);
+      m_addPartsUnder(*static_cast<const Thing*>(item));
       return !m_cover.Has({});
     }
 
@@ -423,7 +425,7 @@ class Index {
     BBox m_box;
     OlGeVector2d m_across;
     double m_offset, m_reach;
-    PartUnder& m_partUnder;
+    AddPartsUnder& m_addPartsUnder;
   };
 
   CRTree m_tree;
@@ -461,10 +463,10 @@ std::vector<Stroke> SplitByVisibility(Scene& scene, const PreciseLines::Options&
   parts.reserve(scene.strokes.size());
   Cover cover;
   for (const Stroke& stroke : scene.strokes) {
-    cover.Begin(stroke, options.tolerance);
+    cover.Begin(stroke, options.tolerance / 2, options.tolerance / 2);
     index.AddTo(cover, stroke, rounding, std::min(stroke.from.z, stroke.to.z) + rounding, [&](const Screen& screen) {
       const double clearance = screen.body == stroke.body ? rounding : 2 * options.tolerance;
-      return HiddenBy(screen, stroke, rounding, clearance);
+      if (const std::optional<Range> part = HiddenBy(screen, stroke, rounding, clearance)) cover.Add(*part);
     });
     cover.ForEachPart([&](double begin, double end, bool isHidden) {
       if (isHidden && !options.keepsHidden) return;
@@ -513,82 +515,64 @@ std::vector<std::uint32_t> FindStraightLines(std::span<const Stroke> strokes, do
   return QMM::FindEqualPoints(lines, rounding);
 }
 
-struct Doubled {
-  std::uint32_t rank;  // of the stroke
-  Range part;
-};
-
-// Drops the strokes that those before them on the same straight line double altogether. Answers what is doubled of the
-// others, by their ranks.
-std::vector<Doubled> DropDoublesOnLines(std::vector<Stroke>& strokes, double rounding) {
+// What is left of each stroke beside those before it on the same straight line, of which bodies in a row have very many.
+std::vector<Stroke> ForemostOnLines(std::span<const Stroke> strokes, double tolerance, double rounding) {
   const std::vector<std::uint32_t> lineOf = FindStraightLines(strokes, rounding);
   std::vector<std::uint32_t> byLine(strokes.size());
   std::iota(byLine.begin(), byLine.end(), 0u);
   std::ranges::stable_sort(byLine, {}, [&](std::uint32_t i) { return lineOf[i]; });
 
-  std::vector<Doubled> doubles;
-  std::vector<bool> isDropped(strokes.size());
+  std::vector<Stroke> foremost;
+  foremost.reserve(strokes.size());
   Ranges taken;  // of one line, as lengths along it
   Cover cover;
   for (const std::uint32_t i : byLine) {
     const Stroke& line = strokes[lineOf[i]];
     if (lineOf[i] == i) taken.clear();
-    const double from = Along(line, strokes[i].from), to = Along(line, strokes[i].to);
-    const Range whole{std::min(from, to), std::max(from, to)};
-    const std::size_t ofOthers = doubles.size();
-    cover.Begin(strokes[i], 2 * rounding);
-    for (const auto [begin, end] : Near(taken, whole, 0)) {
-      const double a = (begin - from) / (to - from), b = (end - from) / (to - from);
-      doubles.push_back({i, {std::min(a, b), std::max(a, b)}});
-      cover.Add(doubles.back().part);
-    }
-    isDropped[i] = cover.Has({});
-    if (isDropped[i]) doubles.resize(ofOthers);
-    Unite(taken, whole, 0);
+    const double from = Along(line, strokes[i].from), way = Along(line, strokes[i].to) - from;
+    cover.Begin(strokes[i], tolerance / 2, tolerance / 2);
+    for (const auto [begin, end] : Near(taken, Between(from, from + way), 0))
+      cover.Add(Between((begin - from) / way, (end - from) / way));
+    cover.ForEachPart([&](double begin, double end, bool isTaken) {
+      if (isTaken) return;
+      foremost.push_back(strokes[i].Part(begin, end));
+      Unite(taken, Between(from + begin * way, from + end * way), rounding);
+    });
   }
-  std::erase_if(strokes, [&](const Stroke& stroke) { return isDropped[stroke.rank]; });
-  std::ranges::sort(doubles, {}, &Doubled::rank);
-  return doubles;
+  std::ranges::stable_sort(foremost, {}, &Stroke::rank);
+  return foremost;
 }
 
-// What is left of each stroke beside what `addDoubles` covers.
-template <class AddDoubles>
-std::vector<Stroke> Uncovered(std::span<const Stroke> strokes, double tolerance, AddDoubles addDoubles) {
+// Each stroke gives way to what is kept of those before it, and not to one that has given way itself: of thin sheets
+// side by side, each within reach of the next, only the first would be left. Where they lie shifted, short gaps would
+// bring forth ever more of them from line to line.
+std::vector<Stroke> WithoutDoubles(std::vector<Stroke> strokes, double tolerance, double rounding) {
+  std::ranges::stable_sort(strokes, {}, &Stroke::Owner);
+  std::uint32_t rank = 0;
+  for (Stroke& stroke : strokes) stroke.rank = rank++;
+  strokes = ForemostOnLines(strokes, tolerance, rounding);
+  const Index<Stroke> index(strokes, [](const Stroke& stroke) {
+    return BBox({stroke.from.x, stroke.from.y, 0}, {stroke.to.x, stroke.to.y, 0});
+  });
+  const double reach = 2 * tolerance;
   std::vector<Stroke> kept;
+  kept.reserve(strokes.size());
+  std::vector<std::size_t> firstKept;  // of each stroke so far
   Cover cover;
   for (const Stroke& stroke : strokes) {
-    cover.Begin(stroke, tolerance);
-    addDoubles(stroke, cover);
+    firstKept.push_back(kept.size());
+    cover.Begin(stroke, tolerance / 2, c_leastDoubled * tolerance);
+    index.AddTo(cover, stroke, reach, 0, [&](const Stroke& other) {
+      if (&other >= &stroke) return;
+      const std::size_t* first = &firstKept[&other - strokes.data()];
+      for (std::size_t i = first[0]; i < first[1]; ++i)
+        if (const std::optional<Range> part = RunsAlong(kept[i], stroke, reach)) cover.Add(*part);
+    });
     cover.ForEachPart([&](double begin, double end, bool isDoubled) {
       if (!isDoubled) kept.push_back(stroke.Part(begin, end));
     });
   }
   return kept;
-}
-
-// Each stroke gives way to those before it. Bodies in a row have very many on one straight line, of which a search
-// meets only the foremost.
-std::vector<Stroke> WithoutDoubles(std::vector<Stroke> strokes, double tolerance, double rounding) {
-  std::ranges::stable_sort(strokes, {}, &Stroke::Owner);
-  std::uint32_t rank = 0;
-  for (Stroke& stroke : strokes) stroke.rank = rank++;
-
-  const std::vector<Doubled> doubles = DropDoublesOnLines(strokes, rounding);
-  const auto addThoseOnItsLine = [&](const Stroke& stroke, Cover& cover) {
-    for (const Doubled& doubled : std::ranges::equal_range(doubles, stroke.rank, {}, &Doubled::rank))
-      cover.Add(doubled.part);
-  };
-  std::vector<Stroke> foremost = Uncovered(strokes, 2 * rounding, addThoseOnItsLine);
-  const Index<Stroke> index(foremost, [](const Stroke& stroke) {
-    return BBox({stroke.from.x, stroke.from.y, 0}, {stroke.to.x, stroke.to.y, 0});
-  });
-  const double reach = 2 * tolerance;
-  return Uncovered(strokes, tolerance, [&](const Stroke& stroke, Cover& cover) {
-    addThoseOnItsLine(stroke, cover);
-    index.AddTo(cover, stroke, reach, 0, [&](const Stroke& other) {
-      return other.rank < stroke.rank ? RunsAlong(other, stroke, reach) : std::nullopt;
-    });
-  });
 }
 
 // --- Strokes into lines, so that dashes run on ---------------------------------------------------------------------

@@ -154,6 +154,33 @@ TEST_F(PreciseLinesTest, CoincidingLinesAreDrawnOnceAndVisibleOnesWin) {
   }
 }
 
+// Each lies within reach of the next, as laminations and fins do on a small scale.
+TEST_F(PreciseLinesTest, ThinSheetsHaveAnOutlineAtBothEndsInFewLines) {
+  constexpr int c_count = 300;
+  const struct {
+    const char* what;
+    OlGeVector3d size;
+    OlGeVector3d step;
+  } cases[] = {
+      {"side by side", {0.0025, 2, 1}, {0.0025, 0, 0}},
+      {"behind each other, shifted along an edge by far less than a line is wide", {2, 2, 0.05}, {0.0005, 0, -0.05}},
+      {"shifted across both edges", {2, 2, 0.05}, {0.002, 0.003, -0.05}},
+  };
+  for (const auto& [what, size, step] : cases) {
+    SCOPED_TRACE(what);
+    const MIxBODY sheet = mix::make_box(document.Partition(), size);
+    std::vector<PreciseLines::Body> sheets;
+    for (int i = 0; i < c_count; ++i) sheets.push_back({sheet, OlGeMatrix3d::translation(step * i)});
+    const PreciseLines found(sheets, {.tolerance = c_tolerance});
+    const Ink visible = InkOf(found, [](const Line& line) { return !line.isHidden; });
+    const OlGeVector3d toLast = step * (c_count - 1);
+    EXPECT_TRUE(visible.IsNear({0, size.y / 2}, c_reach));
+    EXPECT_TRUE(visible.IsNear({size.x + toLast.x, size.y / 2 + toLast.y}, c_reach));
+    EXPECT_TRUE(visible.IsNear({size.x + toLast.x - c_tolerance, size.y + toLast.y}, c_reach));
+    EXPECT_LT(found.lines.size(), 12u * c_count);
+  }
+}
+
 TEST_F(PreciseLinesTest, AnEdgeIsOneLineThatKnowsItsEdge) {
   const MIxBODY pin = mix::make_cone(document.Partition(), 1, 1, 2);
   const PreciseLines found = Find({pin, OlGeMatrix3d::rotation(-1, OlGeVector3d::kXAxis)});
