@@ -16,15 +16,20 @@ namespace {
 
 using Base = KWxPointCloudBaseNode;
 
-// Whoever copies or moves a project takes its scans along, so the one beside the document comes first, and then the one
-// that was attached. Empty when there is none in the other folders either.
+WString InFolderOf(const WString& path, const WString& name) {
+  return path.substr(0, path.size() - UTxPath::FileName(path).size()) + name;
+}
+
+// The one that was attached comes first, unless the document is a copy: one of its name lies beside that scan, and the
+// scans were copied along. Empty when there is none in the other folders either.
 WString Find(const PointCloudFile& file) {
   const WString name = UTxPath::FileName(file.path);
-  std::vector<WString> places;
+  std::vector<WString> places{file.path};
   const FWxSceneDoc* document = SVxDocUtil::DocumentOf(&file);
-  if (const WString path = document ? document->GetPath() : WString(); !path.empty())
-    places.push_back(path.substr(0, path.size() - UTxPath::FileName(path).size()) + name);
-  places.push_back(file.path);
+  if (const WString path = document ? document->GetPath() : WString(); !path.empty()) {
+    const bool isCopy = UTx::DoesFileExist(InFolderOf(file.path, UTxPath::FileName(path)));
+    places.insert(isCopy ? places.begin() : places.end(), InFolderOf(path, name));
+  }
   for (const WString& folder : PointCloudFile::SearchFolders()) places.push_back(folder + name);
   const auto found = std::ranges::find_if(places, UTx::DoesFileExist);
   return found != places.end() ? *found : WString();

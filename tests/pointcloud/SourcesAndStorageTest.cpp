@@ -51,10 +51,23 @@ TEST_F(CloudSources, ACopiedDocumentShowsTheScanThatWasCopiedAlong) {
       PointCloud(author.New(c_name), scan, engine).Crop(Block({-1, -1, -1}, {11, 7, 4}), PointCloud::Inside);
       ASSERT_TRUE(author.SaveAll());
     }
-    fs::rename(ToNativePath(folder + c_name), ToNativePath(copies.path + c_name));
+    fs::copy(ToNativePath(folder + c_name), ToNativePath(copies.path + c_name), fs::copy_options::overwrite_existing);
     Workspace later(copies.path);
     Document& copy = *later.Open(c_name);
     EXPECT_EQ(CloudView(copy, c_scatter).Settled(PointCloud::AllIn(copy).at(0)).size(), 100u);
+    DeleteFile(folder + c_name);
+  }
+}
+
+TEST_F(CloudSources, AnotherScanOfTheSameNameBesideTheDocumentIsNotTakenForTheAttachedOne) {
+  const ScratchFolder north;
+  std::filesystem::rename(ToNativePath(Write(u"other.pts", ScatteredPoints(100))),
+                          ToNativePath(north.path + u"scan.pts"));
+  document.SceneDoc().SetPath(folder + u"site.part");
+  for (const auto engine : c_engines) {
+    PointCloud cloud(document, north.path + u"scan.pts", engine);
+    cloud.Refresh();
+    EXPECT_EQ(cloud.Node().GetTotalPoints(), 100);
   }
 }
 
@@ -104,6 +117,11 @@ TEST_F(CloudSources, AProjectWithoutOneOfItsScansShowsTheOthers) {
   EXPECT_TRUE(cloud.Node().IsLVSMissing());
   EXPECT_EQ(NumbersOf(CloudView(document, c_scatter).Settled(cloud)),
             NumbersOf(source, [](auto& point) { return point.x >= 5; }));
+
+  DeleteFile(files[1]);
+  Document empty;
+  const PointCloud none(empty, project);
+  EXPECT_TRUE(CloudView(empty, c_scatter).walk.Bounds().IsEmpty());
 }
 
 TEST_F(CloudSources, NodesAreFoundByTheirHolderAndAmongVisibleChildren) {

@@ -15,9 +15,9 @@ class PointCloudNode : public Observing<Self, KWxPointCloudBaseNode> {
  public:
   using Observing<Self, KWxPointCloudBaseNode>::Observing;
 
-  // Without points it takes no room, or views would be aimed at the box that stands for them.
+  // Where no points show it takes no room, or views would be aimed at the box that stands for them.
   BBox BoundingBox(TGxSceneContext* context) override {
-    const BBox box = this->GetTotalPoints() > 0 ? this->BBoxOfPointCloud() : BBox();
+    const BBox box = Node()->BoxOfPoints();
     return context ? box.TransformedBy(context->NetXform()) : box;
   }
   void Invalidate(bool deep, std::int32_t code) override {

@@ -94,18 +94,23 @@ void KWxPointCloudNode::AddToXML(TGxXMLContext* xml) const { XmlLevel(this, xml)
 
 // --- What the file says ----------------------------------------------------------------------------------------------
 
-BBox KWxPointCloudNode::BBoxOfPointCloud() { return Extents(true); }
-BBox KWxPointCloudNode::GetOriginalExtents() { return Extents(false); }
+static BBox OrBoxThatStandsFor(const std::optional<BBox>& extents) {
+  if (!extents) return {{0, 0, 0}, {1, 1, 1}};
+  return extents->IsEmpty() ? BBox(OlGePoint3d::kOrigin, OlGePoint3d::kOrigin) : *extents;
+}
 
-BBox KWxPointCloudNode::Extents(bool afterCrops) {
+BBox KWxPointCloudNode::BBoxOfPointCloud() { return OrBoxThatStandsFor(Extents(true)); }
+BBox KWxPointCloudNode::GetOriginalExtents() { return OrBoxThatStandsFor(Extents(false)); }
+
+std::optional<BBox> KWxPointCloudNode::Extents(bool afterCrops) {
   RefreshIfMissing();
   const PointCloudEngineScope engine(m_sourceFileName);
-  if (!engine->isOpen()) return {{0, 0, 0}, {1, 1, 1}};
+  if (!engine->isOpen()) return {};
+  if (engine->totalPoints() == 0) return BBox();
   OlGePoint3d low, high;
   engine->extents(low.x, low.y, low.z, high.x, high.y, high.z);
   const BBox box = afterCrops ? CalcBoundingBoxAfterCrop(low, high) : BBox(low, high);
-  if (box.IsEmpty()) return {OlGePoint3d::kOrigin, OlGePoint3d::kOrigin};
-  return {box.min - engine.DataOffset(), box.max - engine.DataOffset()};
+  return box.IsEmpty() ? box : BBox(box.min - engine.DataOffset(), box.max - engine.DataOffset());
 }
 
 double KWxPointCloudNode::GetTotalPoints() {

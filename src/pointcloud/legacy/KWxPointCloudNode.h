@@ -68,7 +68,8 @@ class KWTG_API KWxPointCloudNode : public PointCloudNode<KWxPointCloudNode> {
   void Init(bool fresh);
   void UpdateCachedData();
   WString& LocalCopyPath();
-  BBox Extents(bool afterCrops);
+  std::optional<BBox> Extents(bool afterCrops);  // none when the file does not open; empty where no points are left
+  BBox BoxOfPoints() { return Extents(true).value_or(BBox()); }
 
   void DoRender(TGxRenderContext* context);
   void DrawCached(TGxRenderContext& context, bool isSelected);

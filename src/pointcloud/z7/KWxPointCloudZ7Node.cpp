@@ -141,9 +141,14 @@ bool KWxPointCloudZ7Node::IsLVSMissing() {
   return !data.isOpen() || data.hasInvalidScans();
 }
 
-BBox KWxPointCloudZ7Node::BBoxOfPointCloud() {
+BBox KWxPointCloudZ7Node::BoxOfPoints() {
   const Engine engine = EngineWithScans();
-  return engine ? engine->Extents() : BBox({0, 0, 0}, {1, 1, 1});
+  return engine ? engine->Extents() : BBox();
+}
+
+BBox KWxPointCloudZ7Node::BBoxOfPointCloud() {
+  const BBox box = BoxOfPoints();
+  return box.IsEmpty() ? BBox({0, 0, 0}, {1, 1, 1}) : box;
 }
 
 double KWxPointCloudZ7Node::GetTotalPoints() {

@@ -76,9 +76,8 @@ void TesPointCloudZ7Engine::HandOverCrops() {
 }
 
 void TesPointCloudZ7Engine::ReadExtents() {
-  LVBox box = m_query->GetExtents();
-  if (box.isEmpty()) box.setBounds({1, 1, 1}, {0, 0, 0});
-  m_extents.Set(box.getMin(), box.getMax());
+  const LVBox box = m_query->GetExtents();
+  m_extents = box.isEmpty() ? BBox() : BBox(box.getMin(), box.getMax());
 }
 
 void TesPointCloudZ7Engine::SyncWithNode() {

@@ -24,8 +24,8 @@ class KWTG_API TesPointCloudZ7Engine {
   void SetNode(RSeRef<KWxPointCloudZ7Node> node);
 
   ILVData& Data() const { return *m_data; }
-  bool HasScans() const { return m_hasScans; }  // and so is open
-  const BBox& Extents() const { return m_extents; }
+  bool HasScans() const { return m_hasScans; }       // and so is open
+  const BBox& Extents() const { return m_extents; }  // of the points that are visible and kept; empty without any
 
   // Null unless the data is open.
   ALVQuery* Query() const { return m_query.get(); }

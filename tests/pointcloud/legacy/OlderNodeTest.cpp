@@ -73,6 +73,7 @@ TEST_F(OlderNode, CroppedToNothingItIsAPointAtItsLocalOrigin) {
   EXPECT_EQ(node.BBoxOfPointCloud().min, OlGePoint3d::kOrigin);
   EXPECT_EQ(node.BBoxOfPointCloud().max, OlGePoint3d::kOrigin);
   EXPECT_NEAR(node.GetOriginalExtents().max.x, 10, 0.1);
+  EXPECT_TRUE(node.BoundingBox(nullptr).IsEmpty()) << "views are aimed at it";
 }
 
 TEST_F(OlderNode, ReadsALocalCopyOnlyWhereTheEngineWantsOne) {

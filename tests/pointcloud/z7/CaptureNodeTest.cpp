@@ -66,6 +66,7 @@ TEST_F(CaptureNode, HiddenScansAndRegionsAreNeitherDrawnNorBoundedAlsoAfterLoadi
   cloud.ShowRegion({}, false);
   EXPECT_TRUE(view.Settled(cloud).empty());
   EXPECT_EQ(node.BBoxOfPointCloud().max, OlGePoint3d(1, 1, 1));
+  EXPECT_TRUE(view.walk.Bounds().IsEmpty());
 }
 
 TEST_F(CaptureNode, RegionsWithoutAColourOfTheirOwnAreHiddenAtOnceToo) {
