@@ -38,6 +38,7 @@ ContentWatch::ContentWatch(KWxComponentNode& component, std::function<void()> on
 }
 
 bool ContentWatch::TakeChange() {
+  if (!std::exchange(m_hasNews, false)) return false;
   const bool hasOtherNodes = m_component.HasTarget() && Follow();
   return std::exchange(m_hasChanged, false) || hasOtherNodes;
 }
@@ -56,6 +57,7 @@ bool ContentWatch::Follow() {
 
 void ContentWatch::Watch(TGxSceneNode& node, bool isContent) {
   m_watches.emplace_back(node, [this, isContent] {
+    m_hasNews = true;
     m_hasChanged |= isContent;
     m_onNews();
   });

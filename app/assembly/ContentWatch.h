@@ -32,5 +32,5 @@ class ContentWatch {
   Preparation m_prepare;
   std::vector<RSeRef<TGxSceneNode>> m_content;
   std::deque<NodeWatch> m_watches;
-  bool m_hasChanged = false;
+  bool m_hasNews = false, m_hasChanged = false;
 };

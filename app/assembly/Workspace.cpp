@@ -18,7 +18,7 @@
 struct Workspace::Entry : IFxInterface {
   static constexpr UTxGUID c_guid = UTxGUID::FromName(u"Workspace");
 
-  Entry(Workspace& in, const WString& named) : workspace(in), name(named) {}
+  Entry(Workspace& in, const WString& named) : workspace(in), name(named), file(in.PathOf(named)) {}
   const UTxGUID& GetInterfaceGuid() const override { return c_guid; }
   void NoteBoxes() {
     if (!document->SceneDoc().IsPartDocument()) boxes = Assembly::In(*document).ComponentBoxes();
@@ -28,8 +28,7 @@ struct Workspace::Entry : IFxInterface {
   WString name;
   std::unique_ptr<Document> document;
   std::optional<ContentWatch> content;  // once the document is whole
-  bool hasContentNews = false;
-  std::optional<std::uint64_t> held;  // checksum of its file when that was last read or written here; without: none yet
+  SharedFile file;
 
   // What it is stored as while nobody edits it: a checksum, and the boxes of its components then. The checksum is
   // another than that of its file where another release has written that.
@@ -112,11 +111,9 @@ Workspace::Entry& Workspace::Enter(const WString& name, std::unique_ptr<Document
 }
 
 void Workspace::Welcome(Entry& entry, bool isNew) {
-  const auto onNews = [this, &entry] {
-    entry.hasContentNews = true;
-    OnContentNews(entry.name);
-  };
-  entry.content.emplace(*ComponentIn(*entry.document), onNews, [this](KWxComponentNode& of) { OnOtherContent(of); });
+  entry.content.emplace(
+      *ComponentIn(*entry.document), [this, &entry] { OnContentNews(entry.name); },
+      [this](KWxComponentNode& of) { OnOtherContent(of); });
   if (!isNew) entry.NoteBoxes();
   OnEntered(entry.name, *entry.document, isNew);
 }
@@ -137,9 +134,10 @@ Document* Workspace::Find(const WString& name) const {
   return found == m_documents.end() ? nullptr : found->second->document.get();
 }
 
-std::unique_ptr<Document> Workspace::Read(const WString& name, std::vector<std::uint8_t>& bytes) {
+std::unique_ptr<Document> Workspace::Read(const WString& name, SharedFile& file) {
   const std::optional<IFxDocument::EType> type = TypeOf(name);
-  if (!type || !ReadWholeFile(PathOf(name), bytes)) {
+  std::vector<std::uint8_t> bytes;
+  if (!type || !file.Read(bytes)) {
     Tell(name, type ? u"cannot be found" : u"is not the name of a document");
     return nullptr;
   }
@@ -157,12 +155,12 @@ std::unique_ptr<Document> Workspace::Read(const WString& name, std::vector<std::
 
 Document* Workspace::Open(const WString& name) {
   if (Document* open = Find(name)) return open;
-  std::vector<std::uint8_t> bytes;
-  std::unique_ptr<Document> read = Read(name, bytes);
+  SharedFile file(PathOf(name));
+  std::unique_ptr<Document> read = Read(name, file);
   if (!read) return nullptr;
   const std::uint64_t stored = StoredChecksumOf(*read);
   Entry& entry = Enter(name, std::move(read));
-  entry.held = Checksum(bytes);
+  entry.file = file;
   entry.stored = stored;
   Document& document = *entry.document;
   for (PointCloud& scan : PointCloud::AllIn(document)) scan.Refresh();  // whose file may lie beside the document
@@ -180,19 +178,13 @@ std::optional<Assembly> Workspace::OpenAssembly(const WString& name) {
 
 // --- Saving ----------------------------------------------------------------------------------------------------------
 
-bool Workspace::TakeContentChange(const WString& name) {
-  Entry& entry = *m_documents.at(name);
-  return std::exchange(entry.hasContentNews, false) && entry.content->TakeChange();
-}
+bool Workspace::TakeContentChange(const WString& name) { return m_documents.at(name)->content->TakeChange(); }
 
 void Workspace::NoteChanges() {
-  for (const auto& [name, entry] : m_documents) TakeContentChange(name);
+  for (const auto& [name, entry] : m_documents) entry->content->TakeChange();
 }
 
-void Workspace::ForgetContentNews() {
-  for (const auto& [name, entry] : m_documents)
-    if (std::exchange(entry->hasContentNews, false)) entry->content->TakeChange();
-}
+std::uint64_t Workspace::StampOf(const WString& name) const { return m_documents.at(name)->file.Stamp(); }
 
 bool Workspace::Save(const WString& name) { return Find(name) && Save({name}, true); }
 
@@ -206,44 +198,51 @@ bool Workspace::Save(const std::vector<WString>& names, bool mayReplaceOthers) {
   NoteChanges();
   bool areSaved = true;
   std::vector<WString> saved;
+  SharedFile::Patience patience;
   for (const WString& name : names) {
-    const EOutcome outcome = Write(*m_documents.at(name), mayReplaceOthers);
+    const EOutcome outcome = Write(*m_documents.at(name), mayReplaceOthers, patience);
     if (outcome == Saved) saved.push_back(name);
     areSaved &= outcome != Failed;
   }
-  ForgetContentNews();  // writing touches nodes, as recording does, but changes no document
+  Workspace::NoteChanges();  // writing touches nodes, as recording does, but changes no document
   OnSaved(saved);
-  ForgetContentNews();
+  Workspace::NoteChanges();
   return areSaved;
 }
 
 // A document was edited when it is stored as something else than before, whoever has looked at it meanwhile. The time
 // and the size of a file may be the same after somebody else has saved it, so what it holds decides there too.
-Workspace::EOutcome Workspace::Write(Entry& entry, bool mayReplaceOthers) {
+Workspace::EOutcome Workspace::Write(Entry& entry, bool mayReplaceOthers, SharedFile::Patience& patience) {
   const auto fail = [&](const WString& trouble) {
     Tell(entry.name, trouble);
     return Failed;
   };
-  const WString path = PathOf(entry.name);
-  std::vector<std::uint8_t> file;
-  const bool hasFile = ReadWholeFile(path, file);
-  const std::uint64_t holds = Checksum(file);
-  const bool isOthers = hasFile && holds != entry.held;
+  SharedFile file(PathOf(entry.name));
+  std::vector<std::uint8_t> held;
+  const bool hasFile = file.Read(held), isOthers = hasFile && file.HeldChecksum() != entry.file.HeldChecksum();
   try {
     const std::uint64_t stored = Checksum(BytesOf(*entry.document, entry.boxes));
-    if (hasFile && stored == holds) {  // also when somebody else has made the same edit
-      entry.held = entry.stored = holds;
+    if (stored == file.HeldChecksum()) {  // also when somebody else has made the same edit
+      entry.file = file;
+      entry.stored = stored;
       return Saved;
     }
     const bool isEdited = stored != entry.stored;
     const bool isWanted =
-        isEdited || !hasFile || (isOthers && mayReplaceOthers && !DocumentFrom(file, *TypeOf(entry.name)));
-    if (!isWanted) return isOthers ? LeftToOthers : Saved;
+        isEdited || !hasFile || (isOthers && mayReplaceOthers && !DocumentFrom(held, *TypeOf(entry.name)));
+    if (!isWanted && isOthers) return LeftToOthers;
+    if (!isWanted) {
+      entry.file = file;  // which may have been copied back, say
+      return Saved;
+    }
     if (isOthers && !mayReplaceOthers) return fail(u"was saved by somebody else meanwhile, and stays so");
 
     const RSeBytes bytes = BytesOf(*entry.document);
-    if (!CreateFolder(m_folder) || !ReplaceFile(path, bytes)) return fail(u"cannot be written");
-    entry.held = entry.stored = Checksum(bytes);
+    const auto outcome = CreateFolder(m_folder) ? file.Write(bytes, mayReplaceOthers, patience) : SharedFile::Failed;
+    if (outcome == SharedFile::HasChanged) return Write(entry, mayReplaceOthers, patience);  // somebody was quicker
+    if (outcome == SharedFile::Failed) return fail(u"cannot be written");
+    entry.file = file;
+    entry.stored = *file.HeldChecksum();
     entry.NoteBoxes();
     return Saved;
   } catch (const RSeRefusal& refusal) {

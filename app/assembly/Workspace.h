@@ -4,6 +4,7 @@
 #include "app/assembly/ShownSizes.h"
 #include "app/model/Document.h"
 #include "app/model/Part.h"
+#include "host/platform/SharedFile.h"
 
 #include <map>
 #include <memory>
@@ -61,6 +62,8 @@ class Workspace {
   // Whether what a document shows by itself has changed since the last call.
   bool TakeContentChange(const WString& name);
 
+  std::uint64_t StampOf(const WString& name) const;  // of the file that a document in memory was read or written as
+
   virtual void OnEntered(const WString& /*name*/, Document&, bool /*isNew*/) {}  // it is in memory, and whole
   virtual void OnChanged(const WString& /*assembly*/, const AssemblyChange&) {}
   virtual void OnContentNews(const WString& /*name*/) {}    // amid a change: TakeContentChange is worth asking
@@ -74,12 +77,11 @@ class Workspace {
   static Entry* EntryOf(const RSeIDed& object);
   Entry& Enter(const WString& name, std::unique_ptr<Document> document);
   void Welcome(Entry& entry, bool isNew);  // once its document is whole
-  std::unique_ptr<Document> Read(const WString& name, std::vector<std::uint8_t>& bytes);
+  std::unique_ptr<Document> Read(const WString& name, SharedFile& file);
 
   enum EOutcome { Saved, LeftToOthers, Failed };
   bool Save(const std::vector<WString>& names, bool mayReplaceOthers);
-  EOutcome Write(Entry& entry, bool mayReplaceOthers);
-  void ForgetContentNews();
+  EOutcome Write(Entry& entry, bool mayReplaceOthers, SharedFile::Patience& patience);
 
   bool Contains(const WString& outer, const WString& inner);  // or is it
   void TellOfCircle(const WString& placed, const Entry& assembly);

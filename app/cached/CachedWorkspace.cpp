@@ -118,7 +118,7 @@ std::unique_ptr<CachedAssembly> CachedWorkspace::OpenLightWeight(const WString& 
 void CachedWorkspace::OnEntered(const WString& name, Document& document, bool isNew) {
   FWxSceneDoc& sceneDoc = document.SceneDoc();
   State& state = m_states[name];
-  SetStamp(name, isNew ? ++m_edits : FileStamp(PathOf(name)));
+  SetStamp(name, isNew ? ++m_edits : StampOf(name));
   sceneDoc.SetDirty(isNew);
   if (sceneDoc.IsPartDocument()) {
     Record(name).Type(UFRxDocument::Part);
@@ -151,7 +151,7 @@ void CachedWorkspace::OnOtherContent(KWxComponentNode& component) { MakeContentF
 
 void CachedWorkspace::OnSaved(const std::vector<WString>& names) {
   for (const WString& name : names) {
-    SetStamp(name, FileStamp(PathOf(name)));
+    SetStamp(name, StampOf(name));
     Find(name)->SceneDoc().SetDirty(false);
   }
   for (const WString& name : names)
@@ -337,8 +337,9 @@ std::shared_ptr<CGx::CacheFile> CachedWorkspace::LoadCache(const WString& name) 
 // Of what the file held when it had that stamp; 0 when that cannot be told any more.
 std::uint64_t CachedWorkspace::ChecksumOf(const WString& file, std::uint64_t stamp) {
   HeldFile& held = m_heldFiles[file];
+  const auto hasStamp = [&] { return FileStamp(PathOf(file)) == stamp; };
   std::vector<std::uint8_t> bytes;
-  if (held.stamp != stamp && FileStamp(PathOf(file)) == stamp && ReadWholeFile(PathOf(file), bytes))
+  if (held.stamp != stamp && hasStamp() && ReadWholeFile(PathOf(file), bytes) && hasStamp())
     held = {stamp, Checksum(bytes)};
   return held.stamp == stamp ? held.checksum : 0;
 }

@@ -4,18 +4,15 @@
 #include "app/pointcloud/Redraws.h"
 #include "app/project/RollerStand.h"
 #include "host/platform/Files.h"
+#include "host/utility/UTx.h"
 
 #include <stdexcept>
 
 static constexpr const char16_t* c_drawing = u"stand.drawing";
 
-static void Require(bool hasWorked, const Workspace& workspace) {
-  if (!workspace.Messages().empty()) throw std::runtime_error(ToUtf8(workspace.Messages().back()));
+static void Require(bool hasWorked, const Workspace& workspace, std::size_t toldBefore = 0) {
+  if (workspace.Messages().size() > toldBefore) throw std::runtime_error(ToUtf8(workspace.Messages().back()));
   if (!hasWorked) throw std::runtime_error("no access to " + ToUtf8(workspace.PathOf(c_drawing)));
-}
-
-static void SaveAll(Workspace& workspace, Drawing& drawing) {
-  Require(workspace.SaveAll() && ReplaceFile(workspace.PathOf(c_drawing), drawing.Save()), workspace);
 }
 
 static void AimAtStand(CanvasView& view) { view.From({0.6, -1, 0.5}, BBox({-18, -15, -3}, {18, 15, 10})).Zoom(1.3); }
@@ -27,11 +24,13 @@ void ProjectSession::CreateFiles(const WString& folder, std::size_t scannedPoint
   const ViewedModel model(RollerStand::c_name, *workspace.Find(RollerStand::c_name));
   Drawing drawing;
   RollerStand::DrawOn(drawing);
-  SaveAll(workspace, drawing);
+  Require(workspace.SaveAll() && ReplaceFile(workspace.PathOf(c_drawing), drawing.Save()), workspace);
 }
 
 ProjectSession::ProjectSession(const WString& folder, Canvas& canvas)
-    : m_workspace(folder), m_stand(m_workspace.OpenLightWeight(RollerStand::c_name)) {
+    : m_workspace(folder),
+      m_stand(m_workspace.OpenLightWeight(RollerStand::c_name)),
+      m_drawingFile(m_workspace.PathOf(c_drawing)) {
   Require(true, m_workspace);
   AimAtStand(m_cachedView.emplace(canvas, CachedWindow, &m_stand->Root()));
   m_stand->ShowIn(m_cachedView->Walk(), m_cachedView->Context());
@@ -43,12 +42,13 @@ ProjectSession::ProjectSession(const WString& folder, Canvas& canvas)
 
   Document* bracket = m_workspace.Open(RollerStand::c_bracket);
   std::vector<std::uint8_t> sheet;
-  Require(ReadWholeFile(m_workspace.PathOf(c_drawing), sheet), m_workspace);
+  Require(m_drawingFile.Read(sheet), m_workspace);
   m_partView.emplace(canvas, PartWindow, bracket->SceneRoot())
       .From({0.45, -1, 0.3}, BBox({-6, -1, -7.5}, {7.5, 2, 3.5}));
 
   m_model.emplace(RollerStand::c_name, *m_workspace.Open(RollerStand::c_name));
-  m_sheetView.emplace(canvas, SheetWindow, m_drawing.emplace(sheet));
+  m_storedDrawing = Checksum(m_drawing.emplace(sheet).Save());
+  m_sheetView.emplace(canvas, SheetWindow, *m_drawing);
 }
 
 CanvasView& ProjectSession::View(EWindow window) {
@@ -66,4 +66,21 @@ void ProjectSession::Draw() {
 
 void ProjectSession::SetWindowOfBracket(double diameter) { RollerStand::SetWindow(m_workspace, *m_drawing, diameter); }
 
-void ProjectSession::Save() { SaveAll(m_workspace, *m_drawing); }
+void ProjectSession::Save() {
+  const std::size_t told = m_workspace.Messages().size();
+  Require(m_workspace.SaveAll(), m_workspace, told);
+  SaveDrawing();
+}
+
+// As the workspace saves its documents.
+void ProjectSession::SaveDrawing() {
+  const RSeBytes bytes = m_drawing->Save();
+  const std::uint64_t stored = Checksum(bytes);
+  if (stored == m_storedDrawing && UTx::DoesFileExist(m_workspace.PathOf(c_drawing))) return;
+  SharedFile::Patience patience;
+  const SharedFile::EOutcome outcome = m_drawingFile.Write(bytes, false, patience);
+  if (outcome == SharedFile::HasChanged)
+    throw std::runtime_error(ToUtf8(c_drawing) + " was saved by somebody else meanwhile, and stays so");
+  Require(outcome == SharedFile::Written, m_workspace, m_workspace.Messages().size());
+  m_storedDrawing = stored;
+}

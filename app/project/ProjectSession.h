@@ -5,6 +5,7 @@
 #include "app/drawing/Drawing.h"
 #include "app/drawing/SheetView.h"
 #include "app/drawingviews/ViewedModel.h"
+#include "host/platform/SharedFile.h"
 
 #include <optional>
 
@@ -24,14 +25,18 @@ class ProjectSession {
 
   void Draw();  // all windows
   void SetWindowOfBracket(double diameter);
-  void Save();
+  void Save();  // what was edited here; what somebody else has saved stays so
 
  private:
+  void SaveDrawing();
+
   CachedWorkspace m_workspace;
   std::unique_ptr<CachedAssembly> m_stand;
   std::vector<WString> m_readFirst;
   std::optional<ViewedModel> m_model;
   std::optional<Drawing> m_drawing;
+  SharedFile m_drawingFile;
+  std::uint64_t m_storedDrawing = 0;  // checksum of what it is stored as while nobody edits it
   std::optional<CanvasView> m_cachedView, m_liveView, m_partView;
   std::optional<SheetView> m_sheetView;
 };

@@ -1,5 +1,6 @@
 // All subsystems at once: one product in four windows.
 
+#include "app/drawing/SheetItems.h"
 #include "app/project/ProjectSession.h"
 #include "app/project/RollerStand.h"
 #include "app/view/Picking.h"
@@ -75,6 +76,29 @@ TEST_F(Project, EveryWindowFollowsTheHoleAndTheNextSessionShowsTheSame) {
     EXPECT_LE(Difference(saved[window], changed[window]), isLive ? 0 : c_alongCurves);
     EXPECT_LT(Difference(reopened[window], changed[window]), c_alongCurves);
   }
+}
+
+TEST_F(Project, KeepsTheDrawingThatAColleagueHasSaved) {
+  const WString path = folder + u"/stand.drawing";
+  const auto read = [&] {
+    std::vector<std::uint8_t> bytes;
+    EXPECT_TRUE(ReadWholeFile(path, bytes));
+    return bytes;
+  };
+  Screen looks(folder), edits(folder);
+  looks.Look();
+  edits.session.SetWindowOfBracket(2.2);
+  edits.session.Save();
+  looks.session.Save();
+  Drawing saved(read());
+  EXPECT_NEAR(saved.Items<sheet::DiamDim>().at(0)->Get().radius, 1.1, 1e-9);
+
+  saved.AddForms({.title = u"Checked"});
+  ASSERT_TRUE(ReplaceFile(path, saved.Save()));
+  const std::vector<std::uint8_t> checked = read();
+  edits.session.SetWindowOfBracket(1.8);
+  EXPECT_THROW(edits.session.Save(), std::runtime_error);
+  EXPECT_TRUE(read() == checked);
 }
 
 TEST_F(Project, APickGoesThroughTheHoleOnceThatIsWide) {

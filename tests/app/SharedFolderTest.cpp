@@ -9,10 +9,12 @@
 #include "app/glyphs/Placing.h"
 #include "app/model/Decal.h"
 #include "app/sketch/SketchNodes.h"
+#include "app/view/Canvas.h"
 #include "app/work/WorkGeometry.h"
 #include "bodydl/solid/TGxBodyDLNode.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
+#include "host/runtime/RSeNotifier.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/view/FWxColorScheme.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
@@ -219,6 +221,47 @@ TEST_F(SharedFolder, TakesTheSameEditFromBoth) {
     Part::SetHole(BodyIn(*workspace->Open(c_cube)), 0.2);
     EXPECT_TRUE(workspace->SaveAll());
   }
+}
+
+// Does something once, while a document is being saved.
+struct Meanwhile : RSeObjectObserver {
+  Meanwhile(Document& saved, std::function<void()> act) : act(std::move(act)) {
+    RSeNotifier::NotifyOnEventTo(&saved.Database(), RSeEventSet{1} << 2 * RSeEvent::DatabaseSaved, this);
+  }
+  bool OnEvent(const RSeEvent*) override {
+    if (act) std::exchange(act, nullptr)();
+    return false;
+  }
+  std::function<void()> act;
+};
+
+TEST_F(SharedFolder, TellsWhoSavesWhatAnotherSavesInTheSameMoment) {
+  Workspace mine(folder.path), theirs(folder.path);
+  AddCube(mine, 3), AddCube(theirs, 4);
+  const Meanwhile other(*mine.Open(c_cube), [&] { EXPECT_TRUE(theirs.SaveAll()); });
+  EXPECT_FALSE(mine.SaveAll());
+  EXPECT_EQ(mine.Messages(), std::vector<WString>{u"cube.part was saved by somebody else meanwhile, and stays so"});
+  EXPECT_TRUE(theirs.SaveAll() && theirs.Messages().empty());
+}
+
+TEST_F(SharedFolder, HasNoCacheOfWhatAnotherReplacesWhileItIsWritten) {
+  CachedWorkspace mine(folder.path);
+  Look(mine);
+  mine.OpenAssembly(c_top)->Move(1, At(0, 9));
+  const Meanwhile other(*mine.Open(c_top), [&] {  // the cube has had its turn
+    Workspace theirs(folder.path);
+    AddCube(theirs, 3);
+    EXPECT_TRUE(theirs.Save(c_cube));
+  });
+  EXPECT_TRUE(mine.SaveAll());
+
+  CachedWorkspace later(folder.path);
+  const std::unique_ptr<CachedAssembly> top = later.OpenLightWeight(c_top);
+  Canvas canvas(1);
+  CanvasView view(canvas, 0, &top->Root());
+  top->ShowIn(view.Walk(), view.Context());
+  view.Draw();
+  EXPECT_EQ(later.FilesRead(), (std::vector<WString>{c_top, c_cube}));
 }
 
 // A colleague has a plug-in with a class that is unknown here, or a newer release of it.
