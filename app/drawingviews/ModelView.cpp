@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <set>
 
 RSE_REGISTER_FIELDS(sheet::ModelView, DLxViewInstance, RSeField(&Self::m_content), RSeField(&Self::m_bodies),
                     RSeField(&Self::m_edgeStyles).StoredAs(&Self::StoredEdgeStyles))
@@ -17,15 +16,16 @@ RSE_REGISTER_FIELDS(sheet::ViewedBody, DLxBodySurrogateRef, RSeField(&Self::m_vi
 
 namespace sheet {
 
-// Never ends: views of static documents may outlast any other static.
-static std::set<ModelView*>& AllViews() {
-  static auto& views = *new std::set<ModelView*>;
+// In the order in which they were made, since in that order they add what is stored. Never ends: views of static
+// documents may outlast any other static.
+static std::vector<ModelView*>& AllViews() {
+  static auto& views = *new std::vector<ModelView*>;
   return views;
 }
 
-ModelView::ModelView(Projection content) : ItemOf(std::move(content)) { AllViews().insert(this); }
-ModelView::ModelView(const RSeStream* stream) : ItemOf(stream) { AllViews().insert(this); }
-ModelView::~ModelView() { AllViews().erase(this); }
+ModelView::ModelView(Projection content) : ItemOf(std::move(content)) { AllViews().push_back(this); }
+ModelView::ModelView(const RSeStream* stream) : ItemOf(stream) { AllViews().push_back(this); }
+ModelView::~ModelView() { std::erase(AllViews(), this); }
 
 ModelView* ModelView::ShownBy(const DLxHLRViewNode& node) { return RSe::Cast<ModelView>(node.Logical().GetTarget()); }
 

@@ -129,6 +129,13 @@ TEST_F(ViewsOfAModel, StandWhereTheyBelongWithLinesOfOneWeightAtEveryScale) {
     }
 }
 
+// Wherever they lie in memory: in this order they add what is stored, so the same steps make the same document.
+TEST_F(ViewsOfAModel, AreTakenInTheOrderInWhichTheyWereMade) {
+  std::optional<ModelView> views[2];
+  for (const int i : {1, 0}) views[i].emplace(Front(c_kinds[0]));
+  EXPECT_EQ(ModelView::AllOf(u"plate"), (std::vector{&*views[1], &*views[0]}));
+}
+
 // For whoever receives the drawing without the model, too.
 TEST_F(ViewsOfAModel, DashWhatIsHiddenOrLeaveItOut) {
   const auto inkedShareOfBore = [](Window& window) {
