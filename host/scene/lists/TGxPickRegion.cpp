@@ -219,9 +219,7 @@ bool TGxPickRegion::HitTriangle(const OlGePoint3d& a, const OlGePoint3d& b, cons
   const OlGeVector3d along = m_end - m_start, ab = b - a, ac = c - a;
   const OlGeVector3d p = along.crossProduct(ac);
   const double det = ab.dotProduct(p);
-  constexpr double c_edgeOn = 1e-10;  // nothing of it shows, and rounding would decide where it is hit
-  if (!(det * det > c_edgeOn * c_edgeOn * along.dotProduct(along) * ab.dotProduct(ab) * ac.dotProduct(ac)))
-    return false;
+  if (det == 0) return false;
   if (m_seesThroughCulled && culling == (det > 0 ? GRxCulling::HidesFrontFaces : GRxCulling::HidesBackFaces))
     return false;
   const OlGeVector3d offset = m_start - a;
@@ -230,6 +228,8 @@ bool TGxPickRegion::HitTriangle(const OlGePoint3d& a, const OlGePoint3d& b, cons
   const OlGeVector3d q = offset.crossProduct(ab);
   const double v = along.dotProduct(q) / det;
   if (v < 0 || u + v > 1) return false;
+  constexpr double c_edgeOn = 1e-10;  // nothing of it shows, and rounding would decide where it is hit
+  if (det * det <= c_edgeOn * c_edgeOn * along.dotProduct(along) * ab.dotProduct(ab) * ac.dotProduct(ac)) return false;
   const double depth = ac.dotProduct(q) / det;
   return depth >= 0 && depth <= 1 && Take(depth, m_start + along * depth, hit);
 }
