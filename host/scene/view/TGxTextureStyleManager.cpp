@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <tuple>
 
 GRxImage* TGxTextureStyle::GetImage(std::int32_t id) const {
   const auto found = m_images.find(id);
@@ -10,8 +11,12 @@ GRxImage* TGxTextureStyle::GetImage(std::int32_t id) const {
 }
 
 std::int32_t TGxTextureStyle::Find(const GRxImage& image) const {
+  const auto howItServes = [](const GRxImage& each) {
+    return std::tuple(each.GetCoordinateModeU(), each.GetCoordinateModeV(), each.GetTextureMode(), each.GetTolerance(),
+                      each.IsOn(), each.GetFlags());
+  };
   for (const auto& [id, own] : m_images)
-    if (*own.Get() == image) return id;
+    if (howItServes(*own.Get()) == howItServes(image) && *own.Get() == image) return id;
   return -1;
 }
 

@@ -13,7 +13,7 @@
 class TGxTextureStyle {
  public:
   GRxImage* GetImage(std::int32_t id) const;       // null when unknown, and for -1
-  std::int32_t Find(const GRxImage& image) const;  // the first with the same picture; -1 without one
+  std::int32_t Find(const GRxImage& image) const;  // the first with the same picture that serves alike; -1: none
 
   // Takes the image over, or shares it with its provider. Answers its number; -1 for null.
   std::int32_t AddImage(GRxImage* image);

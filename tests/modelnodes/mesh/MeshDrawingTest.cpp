@@ -298,6 +298,18 @@ TEST_F(MeshTest, ATextureOutlivesTheBodyThatRegisteredIt) {
   EXPECT_EQ(drawn.texCoords[8], (GRxTexCoord2{1, 1}));
 }
 
+TEST_F(MeshTest, OnePictureServesEachMeshInItsOwnWay) {
+  const PictureFile picture(35);
+  for (const std::int32_t mode : {GRxImage::Clamped, GRxImage::Repeated}) {
+    const TGxMeshBodyNode& sheet = folder.Import(ScanSheet(2, 2, 0.1, 2), picture.Path());
+    folder.Node().GetTextureImage(sheet.GetParent()->GetTextureImageId())->SetCoordinateMode(mode, mode);
+  }
+  std::vector<std::int32_t> modes;
+  for (const GRxPrimitive& drawn : view.Frame(GRxPrimitive::Triangles))
+    if (drawn.state->texture) modes.push_back(drawn.state->texture->addressU);
+  EXPECT_EQ(modes, (std::vector<std::int32_t>{GRxImage::Clamped, GRxImage::Repeated}));
+}
+
 // --- Cuts ------------------------------------------------------------------------------------------------------------
 
 struct Cut {
