@@ -45,6 +45,7 @@
 #include <fstream>
 #include <locale>
 #include <map>
+#include <memory>
 #include <numbers>
 #include <set>
 #include <stdexcept>
@@ -160,18 +161,18 @@ void MakeBolt(Document& document) {
 // --- A part with a mesh ----------------------------------------------------------------------------------------------
 
 // To be closed where it is cut: the node's triangles as the mesh toolkit takes them. They are taken anew when the node
-// has got other points.
+// has got other points. It is enough to hold those: whoever changes them in place changes a copy then.
 MIxBlendrixBody* ToolkitMeshOf(TGxSceneNode& node) {
   struct Taken {
-    SmartPtr<TGxCoordinateSet> points;
+    std::shared_ptr<const void> points;
     MIxBlendrixBody mesh{nullptr};
   };
   static std::map<RSeRef<TGxSceneNode>, Taken> s_taken;
   Taken& taken = s_taken[&node];
   const auto* mesh = IndexedMeshesOf(static_cast<TGxMeshBodyNode&>(node).GetDisplayList().GetTarget()).at(0);
-  if (taken.points.get() != mesh->GetCoordinateSet()) {
-    taken.points = mesh->GetCoordinateSet();
-    const std::vector<GRxPoint3f>& points = taken.points->Get();
+  if (taken.points != mesh->GetCoordinateSet()->Owner()) {
+    taken.points = mesh->GetCoordinateSet()->Owner();
+    const std::vector<GRxPoint3f>& points = mesh->GetCoordinateSet()->Get();
     taken.mesh.InitializeScan({reinterpret_cast<const float*>(points.data()), points.size() * 3},
                               mesh->GetCoordinateIndexSet()->Get());
   }
