@@ -88,12 +88,8 @@ SheetView& SheetView::Show(const BBox& part) {
 std::vector<TGxSelectionContextBase::Hit> SheetView::Pick(const OlGePoint3d& at) {
   constexpr double c_aperture = 3;  // pixels
   SheetSource::CatchUpAll();
-  double left, right, bottom, top;
-  Context().GetCamera().GetFieldOfView(left, right, bottom, top);
-  const OlGePoint3d inEye = Context().GetCamera().GetViewingMatrix() * at;
   TGxSelectionContextBase pick(&Context());
-  AimAt(pick, {(inEye.x - left) / (right - left), (inEye.y - bottom) / (top - bottom)}, c_aperture);
-  Walk().Select(&pick);
+  ::Pick(*this, PlaceOf(Context().GetCamera(), at), c_aperture, pick);
 
   const auto rank = [&](const TGxSelectionContextBase::Hit& hit) {
     TGxSceneNode* node = hit.path.Top().GetTarget();

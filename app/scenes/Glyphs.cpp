@@ -82,13 +82,9 @@ class Panel : public CanvasView {
 
   // So many pixels right of and above where the point shows.
   TGxScenePath PickNear(const OlGePoint3d& point, double right, double above) {
-    const GRxWorldCamera& camera = Context().GetCamera();
-    const OlGePoint3d eye = camera.GetViewingMatrix() * point;
+    const Place at = PlaceOf(Context().GetCamera(), point);
     const CRect pixels = Context().GetDrawTarget()->GetViewport();
-    double l, r, b, t;
-    camera.GetFieldOfView(l, r, b, t);
-    const auto hits = PickAt(
-        *this, {(eye.x - l) / (r - l) + right / pixels.Width(), (eye.y - b) / (t - b) + above / pixels.Height()});
+    const auto hits = PickAt(*this, {at.x + right / pixels.Width(), at.y + above / pixels.Height()});
     return hits.empty() ? TGxScenePath() : hits.front().path;
   }
 };

@@ -50,12 +50,6 @@ WString FirstText(const RSeRef<TGxDisplayListItem>& figure) {
 
 std::vector<std::uint8_t> Pixels(Canvas& canvas) { return canvas.Target().Picture().ToImage(); }
 
-Place PlaceOf(CanvasView& view, const OlGePoint3d& world) {
-  const GRxWorldCamera& camera = view.Context().GetCamera();
-  const OlGePoint3d shown = camera.GetProjectionMatrix() * camera.GetViewingMatrix() * world;
-  return {(shown.x + 1) / 2, (shown.y + 1) / 2};
-}
-
 TGxScenePath PickedPath(CanvasView& view, const Place& place) {
   const auto hits = PickAt(view, place);
   return hits.empty() ? TGxScenePath() : hits[0].path;
@@ -262,9 +256,10 @@ TEST_F(AnnotatedPart, OccurrencesAreSwitchedAndPickedOneByOneAlsoInASection) {
   const auto picked = [&] {
     view.Draw();
     InstanceIds met;
-    for (const OlGeMatrix3d& place : places)
-      if (const TGxScenePath path = PickedPath(view, PlaceOf(view, place * lastLetter)); path.Contains(flange.position))
-        met.push_back(IdsAlong(path).at(0));
+    for (const OlGeMatrix3d& place : places) {
+      const TGxScenePath path = PickedPath(view, PlaceOf(view.Context().GetCamera(), place * lastLetter));
+      if (path.Contains(flange.position)) met.push_back(IdsAlong(path).at(0));
+    }
     return met;
   };
   EXPECT_EQ(picked(), InstanceIds());
@@ -281,7 +276,7 @@ TEST_F(AnnotatedPart, OccurrencesAreSwitchedAndPickedOneByOneAlsoInASection) {
   pair.Activate({ids[0]});  // what is edited in place needs no switch, in any document
   EXPECT_EQ(picked(), InstanceIds{ids[0]});
   elsewhere.Draw();
-  EXPECT_TRUE(PickedPath(elsewhere, PlaceOf(elsewhere, lastLetter)).Contains(flange.position));
+  EXPECT_TRUE(PickedPath(elsewhere, PlaceOf(elsewhere.Context().GetCamera(), lastLetter)).Contains(flange.position));
 }
 
 // --- Remarks ---------------------------------------------------------------------------------------------------------
@@ -317,7 +312,7 @@ TEST(NoteGlyph, OfAPlacedPartIsPickedOnItsPictureInPerspective) {
   NBxNoteGlyphNode& glyph = Notebook(document).Pin(u"Deburr", {});
   glyph.GetParent()->RemoveChild(&glyph);
   Canvas canvas(1, 1, c_width, c_height);
-  for (const double z : {-60.0, 12.0}) {
+  for (const double z : {-60.0, 12.0, 30.0}) {  // the last is behind the eye
     auto* placed = RSe::New<TGxInstanceNode>(document.Graphics(), OlGeMatrix3d::translation({0, 0, z}), &glyph);
     document.SceneRoot()->AddChild(placed);
     CanvasView view(canvas, 0, document.SceneRoot());
@@ -327,11 +322,11 @@ TEST(NoteGlyph, OfAPlacedPartIsPickedOnItsPictureInPerspective) {
     camera.SetProjectionType(GRxCamera::Perspective);
     camera.SetDepthLimits(-1, -200);
     view.Draw();
-    const auto [x, y] = PlaceOf(view, {0, 0, z});
+    const auto [x, y] = PlaceOf(camera, {0, 0, z});
     const auto isPicked = [&, left = x, bottom = y](double pixels) {
       return !PickAt(view, {left + pixels / c_width, bottom + pixels / c_height}).empty();
     };
-    EXPECT_TRUE(isPicked(12)) << z;
+    EXPECT_EQ(isPicked(12) || isPicked(-12), z < 20) << z;
     EXPECT_FALSE(isPicked(24)) << z;
     document.SceneRoot()->RemoveChild(placed);
   }

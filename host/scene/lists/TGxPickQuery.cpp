@@ -12,6 +12,11 @@ std::optional<OlGePoint3d> TGxPickQuery::Eye() const {
   return isPerspective ? std::optional(view->GetCamera().GetPosition()) : std::nullopt;
 }
 
+bool TGxPickQuery::IsBehindEye(const OlGePoint3d& point) const {
+  const std::optional<OlGePoint3d> eye = Eye();
+  return eye && (point - *eye).dotProduct(m_PickDirection) <= 0;
+}
+
 // How far from the eye a ray meets it: the farther, the more the ray slants.
 static double ReachOfTargetsPlane(const GRxCamera& camera, const OlGeVector3d& ray) {
   const double ahead = ray.dotProduct(camera.GetViewDirection());

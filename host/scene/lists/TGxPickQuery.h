@@ -27,6 +27,7 @@ class TGxPickQuery {
   double ApertureAt(const OlGePoint3d& point) const;
   double ApertureGrowth() const;           // for each unit of that distance; 0 in parallel views
   std::optional<OlGePoint3d> Eye() const;  // none in parallel views
+  bool IsBehindEye(const OlGePoint3d& point) const;
 
   // Then nodes that begin more than four apertures behind a hit are not asked: enough for what lies under a cursor.
   TGX_BOTH(bool, OnlyForemost, false)

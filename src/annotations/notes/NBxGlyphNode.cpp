@@ -96,6 +96,7 @@ void NBxGlyphNode::Select(TGxSelectionContextBase* context) {
   const Edges edges = EdgesOn(*view->GetDrawTarget(), toWorld);
   const OlGeBoundedPlane picture(toWorld * GetLocation(), edges.up, edges.across);
   OlGePoint3d hit;
-  if (picture.intersectWith(OlGeLine3d(context->PickPoint(), context->PickDirection()), hit)) OnSelected(context, hit);
+  const bool isHit = picture.intersectWith(OlGeLine3d(context->PickPoint(), context->PickDirection()), hit);
+  if (isHit && !context->IsBehindEye(hit)) OnSelected(context, hit);
   else OnNotSelected(context, OlGePoint3d());
 }

@@ -76,7 +76,7 @@ void KWxGlyphNode::Select(TGxSelectionContextBase* context) {
 
   const double toEye = world.distanceTo(graphics->GetCamera().GetPosition());
   const double pixels = graphics->GetDrawTarget()->WorldToDevice(world.distanceTo(nearest), toEye);
-  if (pixels <= c_pickPixels) OnSelected(context, GetLocation());
+  if (pixels <= c_pickPixels && !context->IsBehindEye(world)) OnSelected(context, GetLocation());
   else OnNotSelected(context, nearest);
 }
 

@@ -112,15 +112,16 @@ TEST_F(KWxGlyphNodeTest, TouchesTheTargetOnlyToDraw) {
   EXPECT_TRUE(recording.calls.empty());
 }
 
-// 100 pixels a unit at the glyph.
+// 100 pixels a unit at the glyph, which may also stand behind the eye.
 TEST_F(KWxGlyphNodeTest, IsPickedWithinTenPixels) {
   auto* instance = RSe::New<TGxInstanceNode>(document.Graphics(), OlGeMatrix3d::translation({-0.5, 0, 0}), pin);
-  for (const auto& [x, isHit] : {std::pair(0.0, true), std::pair(0.0999, true), std::pair(0.1001, false)}) {
+  for (const auto& [x, along, isHit] :
+       {std::tuple(0.0, -1.0, true), {0.0999, -1.0, true}, {0.1001, -1.0, false}, {0.0, 1.0, false}}) {
     TGxSelectionContextBase pick(&view);
     pick.Push(instance);
     pick.Push(pin);
     pick.PickPoint({x, 0, 10});
-    pick.PickDirection({0, 0, -1});
+    pick.PickDirection({0, 0, along});
     pin->Select(&pick);
     ASSERT_EQ(pin->hit.has_value(), isHit) << x;
     if (isHit) EXPECT_EQ(*pin->hit, OlGePoint3d(0.5, 0, 0));
