@@ -8,6 +8,7 @@
 #include <csetjmp>
 #include <cstdio>
 #include <cstdlib>
+#include <memory>
 
 #include <jpeglib.h>
 // Its numbers depend on what that one defines.
@@ -54,9 +55,9 @@ Bytes EncodePng(std::int32_t width, std::int32_t height, const std::uint8_t* rgb
   image.format = PNG_FORMAT_RGBA;
   const png_int_32 bottomFirst = -4 * width;
   png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(image);
-  Bytes file(size);
-  if (!png_image_write_to_memory(&image, file.data(), &size, 0, rgba, bottomFirst, nullptr)) return {};
-  file.resize(size);
+  const auto room = std::make_unique_for_overwrite<std::uint8_t[]>(size);  // of which most stays untouched
+  if (!png_image_write_to_memory(&image, room.get(), &size, 0, rgba, bottomFirst, nullptr)) return {};
+  Bytes file(room.get(), room.get() + size);
   InsertPngResolution(file, dotsPerInch);
   return file;
 }
