@@ -11,12 +11,15 @@ CRect GRxFrame::SamplesOf(const CRect& pixels) const {
   return CRect(inside.left * samples, inside.top * samples, inside.right * samples, inside.bottom * samples);
 }
 
-void GRxFrame::AverageInto(GRxFrame& result) const {
-  const std::int32_t columns = width / smoothing, rows = height / smoothing;
-  if (result.width != columns || result.height != rows) result = GRxFrame(columns, rows, 0);
+GRxFrame GRxFrame::ForAverage() const {
+  GRxFrame result(width / smoothing, height / smoothing, 0);
   result.samples = samples / smoothing;
+  return result;
+}
+
+void GRxFrame::AverageInto(GRxFrame& result, std::int32_t firstRow, std::int32_t endRow) const {
   const float share = 1.0f / static_cast<float>(smoothing * smoothing);
-  for (std::int32_t y = 0; y < result.height; ++y) {
+  for (std::int32_t y = firstRow; y < endRow; ++y) {
     for (std::int32_t x = 0; x < result.width; ++x) {
       GRxFloat4 sum{};
       float nearest = 0;

@@ -2,6 +2,7 @@
 
 #include "host/platform/CRect.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <vector>
 
@@ -14,12 +15,27 @@ struct GRxFrame {
   std::vector<std::uint32_t> colors;  // red, green, blue, alpha bytes
   std::vector<float> depths;          // from -1, the nearest, to 0: the farther away, the finer
 
+  // How far behind its depth a face leaves room for marks that lie on it: lines, dots and texts. c_mark where a mark
+  // is. Where nothing is, at depth 0, any number may stand, so that clearing the frame takes no time for these.
+  std::vector<float> rooms;
+  static constexpr float c_mark = -1;
+
   GRxFrame() = default;
   GRxFrame(std::int32_t width, std::int32_t height, std::uint32_t color)
-      : width(width), height(height), stride(width + 3), colors(At(0, height), color), depths(At(0, height), 0.0f) {}
+      : width(width),
+        height(height),
+        stride(width + 3),
+        colors(At(0, height), color),
+        depths(At(0, height), 0.0f),
+        rooms(depths) {}
   std::size_t At(std::int32_t x, std::int32_t y) const { return static_cast<std::size_t>(y) * stride + x; }
+  void PutMark(std::size_t pixel, float depth) { depths[pixel] = depth, rooms[pixel] = c_mark; }
+  float DepthForMarks(std::size_t pixel) const { return depths[pixel] + std::max(rooms[pixel], 0.0f); }  // that show
   CRect SamplesOf(const CRect& pixels) const;  // as far as they lie in the frame
 
-  void AverageInto(GRxFrame& result) const;   // a sample a dot; of the depths the nearest
+  // A frame with a sample for each dot, and the filling of some of its rows; of the depths the nearest counts.
+  GRxFrame ForAverage() const;
+  void AverageInto(GRxFrame& result, std::int32_t firstRow, std::int32_t endRow) const;
+
   std::vector<std::uint8_t> ToImage() const;  // as image files take it: bytes, the bottom row first
 };

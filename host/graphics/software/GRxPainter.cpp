@@ -21,7 +21,6 @@ namespace {
 // share of themselves.
 constexpr double c_step = 1.0 / 16384, c_leastStep = 2 * GRxRasterPaint::c_rounding;
 constexpr double c_depthOfPicture = 4;  // widths of the window
-constexpr float c_maxSlope = 1024;      // steps
 
 // Lines, dots, markers and text come forward by so many steps. A few of the least will do, or hidden lines would show
 // through thin walls in deep scenes.
@@ -78,10 +77,10 @@ constexpr std::size_t c_manyPoints = 50'000, c_manyTriangles = 100'000;
 
 }  // namespace
 
-void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view,
-                       const OlGeMatrix3d* movement) {
-  if (view->drawTo < 0 && primitive.kind != GRxPrimitive::Triangles) return;
-  if (primitive.kind == GRxPrimitive::Picture) return Picture(frame, primitive);
+bool GRxPainter::Use(const GRxFrame& frame, const GRxPrimitive& primitive,
+                     const std::shared_ptr<const GRxDrawView>& view, const OlGeMatrix3d* movement) {
+  const bool isFace = primitive.kind == GRxPrimitive::Triangles;
+  if (view->drawTo < 0 && !isFace) return false;
   const bool newView = view != m_view;
   if (newView) {
     m_view = view;
@@ -96,14 +95,51 @@ void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std
   m_wasElsewhere = isElsewhere;
   UseModel();
 
-  if (m_view->drawTo <= 0 && !m_state->depthModify) return;  // neither colour nor depth
-  const bool isFace = primitive.kind == GRxPrimitive::Triangles;
+  if (m_view->drawTo <= 0 && !m_state->depthModify) return false;  // neither colour nor depth
   isFace ? PaintFaces(primitive) : PaintMarks(primitive);
-  if (IsOutOfSight(frame, primitive)) return;
-  if (isFace) return Triangles(frame, primitive);
-  const bool isPicture = primitive.kind == GRxPrimitive::Marker && m_state->markers;  // with soft rims
-  const bool isSeeThrough = isPicture || (m_paint.blends && m_paint.diffuse[3] < 1);
-  if (!m_isFinishing && isSeeThrough && m_paint.depthTest && !m_paint.hidden) {
+  return true;
+}
+
+CRect GRxPainter::PixelsOf(const GRxFrame& frame, const GRxPrimitive& primitive,
+                           const std::shared_ptr<const GRxDrawView>& view, const OlGeMatrix3d* movement) {
+  m_paint.rows = {};
+  return Use(frame, primitive, view, movement) ? ExtentOf(primitive).pixels : CRect();
+}
+
+// Markers with pictures have soft rims.
+bool GRxPainter::WaitsForOthers(const GRxPrimitive& primitive, const GRxDrawView& view) {
+  const GRxDrawState& state = *primitive.state;
+  const bool blends = state.isTransparent && state.transparencyType == GRxTransparency::Blends;
+  const bool isSeeThrough = blends && std::abs(state.material.GetTransparency()) < 1;
+  if (primitive.kind != GRxPrimitive::Triangles) {
+    const bool isPicture = primitive.kind == GRxPrimitive::Marker && state.markers;
+    return (isPicture || isSeeThrough) && state.depthTest && state.depthFunction != GRxDepthFunction::Farther;
+  }
+  return blends && view.drawTo > 0 &&
+         (isSeeThrough || IsTextured(primitive) ||
+          std::ranges::any_of(primitive.colors, [](const GRxColor& c) { return std::abs(c.alpha) < 1; }));
+}
+
+bool GRxPainter::DividesItself(const GRxPrimitive& primitive) {
+  return primitive.kind == GRxPrimitive::Picture || primitive.kind == GRxPrimitive::Cloud ||
+         (primitive.kind == GRxPrimitive::Triangles && primitive.indices.size() / 3 >= c_manyTriangles);
+}
+
+bool GRxPainter::LooksAside(const GRxPrimitive& primitive) {
+  const bool isLine = primitive.kind == GRxPrimitive::Lines || primitive.kind == GRxPrimitive::LineStrip;
+  return isLine && primitive.state->depthTest && !primitive.state->depthModify;
+}
+
+void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view,
+                       const OlGeMatrix3d* movement, const GRxRows& rows) {
+  if (primitive.kind == GRxPrimitive::Picture) {
+    if (view->drawTo >= 0) Picture(frame, primitive);
+    return;
+  }
+  m_paint.rows = rows;
+  if (!Use(frame, primitive, view, movement) || IsHidden(frame, ExtentOf(primitive))) return;
+  if (primitive.kind == GRxPrimitive::Triangles) return Triangles(frame, primitive);
+  if (!m_isFinishing && WaitsForOthers(primitive, *view)) {
     WaitingMark mark{primitive, view, movement ? *movement : OlGeMatrix3d()};
     mark.primitive.Keep();
     return m_waitingMarks.push_back(std::move(mark));
@@ -243,19 +279,25 @@ void GRxPainter::PaintFaces(const GRxPrimitive& primitive) {
   m_paint.culling = culling && m_isMirrored ? 3 - culling : culling;
   m_paint.colorWrite = m_view->drawTo > 0;
   ComeForward(0, 0);
-  m_paint.maxSlope = c_maxSlope;
+  m_paint.isMark = false;
   m_paint.lit = m_state->isLit && points && primitive.normals.size() >= points;
   m_paint.vertexColors = !primitive.colors.empty();
-  const bool usesNormals = m_texture && m_texture->UsesNormals();
-  const std::size_t addressed = usesNormals ? primitive.normals.size() : primitive.texCoords.size();
-  m_paint.texture = addressed >= points ? m_texture : nullptr;
+  m_paint.texture = IsTextured(primitive) ? m_texture : nullptr;
+}
+
+// Whether it has what addresses the texture.
+bool GRxPainter::IsTextured(const GRxPrimitive& primitive) {
+  const GRxDrawTexture* texture = primitive.state->texture.get();
+  if (!texture) return false;
+  const bool usesNormals = GRxRasterTexture::UsesNormals(texture->addressU);
+  return (usesNormals ? primitive.normals.size() : primitive.texCoords.size()) >= primitive.points.size();
 }
 
 void GRxPainter::PaintMarks(const GRxPrimitive& primitive) {
   m_paint.culling = 0;
   m_paint.colorWrite = true;
   ComeForward(c_marksBeforeFaces, c_leastBeforeFaces);
-  m_paint.maxSlope = 0;
+  m_paint.isMark = true;
   m_paint.lit = false;
   m_paint.vertexColors = !primitive.colors.empty();
   m_paint.texture = nullptr;
@@ -286,33 +328,39 @@ double GRxPainter::Overhang(const GRxPrimitive& primitive) const {
   return std::abs(style.width) * (style.definition ? m_samplesPerUnit : m_samples) + m_samples;
 }
 
-bool GRxPainter::IsOutOfSight(const GRxFrame& frame, const GRxPrimitive& primitive) const {
+GRxPainter::Extent GRxPainter::ExtentOf(const GRxPrimitive& primitive) const {
+  const std::int32_t top = std::max(m_paint.top, m_paint.rows.first),
+                     bottom = std::min(m_paint.bottom, m_paint.rows.end);
+  const Extent unknown{CRect(m_paint.left, top, m_paint.right, bottom), -1};
   const BBox& bounds = primitive.bounds;
   const double margin = Overhang(primitive);
-  if (bounds.IsEmpty() || !std::isfinite(margin)) return false;
+  if (bounds.IsEmpty() || !std::isfinite(margin) || unknown.pixels.IsEmpty()) return unknown;
   OlGePoint3d low(1e300, 1e300, 1e300), high(-1e300, -1e300, -1e300);
   for (int i = 0; i < 8; ++i) {
     Corner corner;
     corner.point = {i & 1 ? bounds.max.x : bounds.min.x, i & 2 ? bounds.max.y : bounds.min.y,
                     i & 4 ? bounds.max.z : bounds.min.z};
     const GRxRasterVertex at = Project(corner);
-    if (at.normal[3] <= 0) return false;
+    if (at.normal[3] <= 0) return unknown;
     low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
     high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
   }
-  const CRect pixels(FirstPixel(low.x - margin, m_paint.left, m_paint.right),
-                     FirstPixel(low.y - margin, m_paint.top, m_paint.bottom),
-                     FirstPixel(high.x + margin, m_paint.left, m_paint.right),
-                     FirstPixel(high.y + margin, m_paint.top, m_paint.bottom));
+  return {CRect(FirstPixel(low.x - margin, m_paint.left, m_paint.right), FirstPixel(low.y - margin, top, bottom),
+                FirstPixel(high.x + margin, m_paint.left, m_paint.right), FirstPixel(high.y + margin, top, bottom)),
+          low.z};
+}
+
+bool GRxPainter::IsHidden(const GRxFrame& frame, const Extent& extent) const {
+  const CRect& pixels = extent.pixels;
   if (pixels.IsEmpty()) return true;
   if (!m_paint.depthTest || m_paint.hidden) return false;
 
   constexpr float c_rounding = 4 * GRxRasterPaint::c_rounding;
-  const float nearest = m_paint.DepthAt(Splat(static_cast<float>(low.z)))[0];
-  const float depth = nearest * (1 + c_rounding) - m_paint.ToleranceAt(low.z);
+  const float nearest = m_paint.DepthAt(Splat(static_cast<float>(extent.nearest)))[0];
+  const float depth = nearest * (1 + c_rounding) - m_paint.ToleranceAt(extent.nearest);
   for (std::int32_t y = pixels.top; y < pixels.bottom; ++y) {
-    const float* row = &frame.depths[frame.At(0, y)];
-    if (std::any_of(row + pixels.left, row + pixels.right, [&](float there) { return there >= depth; })) return false;
+    for (std::size_t pixel = frame.At(pixels.left, y); pixel < frame.At(pixels.right, y); ++pixel)
+      if (frame.DepthForMarks(pixel) >= depth) return false;
   }
   return true;
 }
@@ -393,8 +441,8 @@ void GRxPainter::LargeMesh(GRxFrame& frame, GRxDrawTarget::Indices corners) cons
   });
   GRxInParallel(parts, [&](std::size_t band) {
     GRxRasterPaint paint = m_paint;
-    paint.top = std::max(paint.top, static_cast<std::int32_t>(band * rows));
-    paint.bottom = std::min(paint.bottom, static_cast<std::int32_t>((band + 1) * rows));
+    paint.rows.first = static_cast<std::int32_t>(band * rows);
+    paint.rows.end = static_cast<std::int32_t>((band + 1) * rows);
     GRxRaster raster(frame, paint);
     for (std::size_t part = 0; part < parts; ++part) {
       for (const std::uint32_t i : touching[part * parts + band]) {
@@ -410,9 +458,7 @@ void GRxPainter::Triangles(GRxFrame& frame, const GRxPrimitive& primitive) {
   const auto points = static_cast<std::uint32_t>(primitive.points.size());
   const std::size_t count = (primitive.indices.empty() ? points : primitive.indices.size()) / 3;
   const bool faceColors = m_paint.vertexColors && !HasPointColors(primitive);
-  const bool waits = m_paint.blends && m_paint.colorWrite &&
-                     (m_paint.diffuse[3] < 1 || m_paint.texture ||
-                      std::ranges::any_of(primitive.colors, [](const GRxColor& c) { return std::abs(c.alpha) < 1; }));
+  const bool waits = WaitsForOthers(primitive, *m_view);
   const auto isBehind = [](const GRxRasterVertex& vertex) { return vertex.normal[3] <= 0; };
   if (!waits && !faceColors && primitive.indices.size() / 3 >= c_manyTriangles &&
       std::ranges::none_of(m_vertices, isBehind)) {

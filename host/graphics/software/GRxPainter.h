@@ -11,10 +11,18 @@ class GRxPen;
 // pictures.
 class GRxPainter {
  public:
-  // The movement comes after the modeling matrix; null: none.
+  // What of it lies in those rows. The movement comes after the modeling matrix; null: none.
   void Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view,
-             const OlGeMatrix3d* movement);
+             const OlGeMatrix3d* movement, const GRxRows& rows = {});
   void Finish(GRxFrame& frame);
+
+  static bool WaitsForOthers(const GRxPrimitive& primitive, const GRxDrawView& view);  // until Finish()
+  static bool DividesItself(const GRxPrimitive& primitive);  // among threads, or is not worth being divided
+  static bool LooksAside(const GRxPrimitive& primitive);     // at depths of rows beside its own
+
+  // The pixels that a primitive may change.
+  CRect PixelsOf(const GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view,
+                 const OlGeMatrix3d* movement);
 
  private:
   struct Corner {  // of a model, with all it carries
@@ -28,6 +36,14 @@ class GRxPainter {
     OlGeMatrix3d movement;
   };
 
+  struct Extent {  // of what is drawn
+    CRect pixels;
+    double nearest;  // its z
+  };
+
+  // Makes all below ready for a primitive; false when it would change nothing.
+  bool Use(const GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view,
+           const OlGeMatrix3d* movement);
   void UseView(const GRxFrame& frame);
   void UseDepths(const OlGeMatrix3d& projection);
   void UseLights();
@@ -37,8 +53,8 @@ class GRxPainter {
   void PaintMarks(const GRxPrimitive& primitive);  // and for what lies on them
   void ComeForward(double steps, double leastSteps);
 
-  // Whether the box of a primitive lies beside the picture, or behind what is there already.
-  bool IsOutOfSight(const GRxFrame& frame, const GRxPrimitive& primitive) const;
+  Extent ExtentOf(const GRxPrimitive& primitive) const;
+  bool IsHidden(const GRxFrame& frame, const Extent& extent) const;  // behind what is there already
 
   void Triangles(GRxFrame& frame, const GRxPrimitive& primitive);
   void LargeMesh(GRxFrame& frame, GRxDrawTarget::Indices corners) const;  // of the projected points
@@ -50,6 +66,7 @@ class GRxPainter {
   void Text(GRxRaster& raster, const GRxPrimitive& primitive);
   static void Picture(GRxFrame& frame, const GRxPrimitive& primitive);
 
+  static bool IsTextured(const GRxPrimitive& primitive);
   static Corner CornerOf(const GRxPrimitive& primitive, std::size_t point, GRxFloat4 color);
   void ProjectPoints(const GRxPrimitive& primitive);
   GRxRasterVertex Project(const Corner& corner) const;

@@ -17,6 +17,11 @@ V Load(const void* from) {
   return value;
 }
 
+void Replace(float* there, GRxInt4 mask, GRxFloat4 values) {
+  values = mask ? values : Load<GRxFloat4>(there);
+  std::memcpy(there, &values, sizeof values);
+}
+
 // 1 / square root, to five digits: a guess from the exponent, refined twice.
 GRxFloat4 InverseRoot(GRxFloat4 value) {
   auto root = reinterpret_cast<GRxFloat4>(0x5f375a86 - (reinterpret_cast<GRxInt4>(value) >> 1));
@@ -129,7 +134,7 @@ struct Face {
   double zRight, zDown;
   double depth, depthRight, depthDown;  // in the frame, at the first corner
   float nearest, farthest;              // depths of its corners
-  float back;                           // so far it has moved, for the sake of its edges
+  float room;                           // for its edges: so much its depth changes within a pixel
   float tolerance;
 
   bool isSeen = false;
@@ -153,6 +158,8 @@ struct Face {
 // Fills pixels, four in a row at a time. A mask holds -1 for each of the four that counts.
 class Filler {
  public:
+  static constexpr GRxFloat4 c_mark{GRxFrame::c_mark, GRxFrame::c_mark, GRxFrame::c_mark, GRxFrame::c_mark};
+
   Filler(GRxFrame& frame, const GRxRasterPaint& paint, GRxLayers* layers = nullptr)
       : m_frame(frame), m_paint(paint), m_layers(layers) {}
 
@@ -173,22 +180,24 @@ class Filler {
     const auto right = static_cast<float>(face.depthRight);
     const GRxFloat4 depth = Clamped(first + c_steps * right, face.nearest, face.farthest);
     const GRxFloat4 reach = depth * (1 + GRxRasterPaint::c_rounding) - face.tolerance;
-    mask &= Passes(pixel, reach);
+    const GRxFloat4 room =
+        m_paint.isMark ? c_mark : Clamped(depth + face.room, m_paint.nearest, m_paint.farthest) - depth;
+    mask &= Passes(pixel, reach, room);
     if (!GRxIsAny(mask)) return;
-    if (m_layers) {  // which no edges lie on
-      mask = m_layers->Take(pixel, mask, depth - face.back, reach - face.back);
+    if (m_layers) {
+      mask = m_layers->Take(pixel, mask, depth, reach);
       if (!GRxIsAny(mask)) return;
     }
     if (!face.isSeen) LookInto(face);
-    if (face.isPlain) Put(pixel, mask, depth, face.plain);
-    else PutVaried(face, x, y, mask, depth);
+    if (face.isPlain) Put(pixel, mask, depth, room, face.plain);
+    else PutVaried(face, x, y, mask, depth, room);
   }
 
   void Dot(std::int32_t x, std::int32_t y, double z, GRxFloat4 color) {
     const std::size_t pixel = m_frame.At(x, y);
-    const GRxFloat4 depth = m_paint.DepthAt(Splat(static_cast<float>(z)));
-    const GRxInt4 mask = GRxInt4{-1, 0, 0, 0} & Passes(pixel, depth);
-    if (mask[0]) Put(pixel, mask, depth, Colors(m_paint.vertexColors ? color : m_paint.diffuse));
+    const float depth = DepthAt(z);
+    if (!MarkPasses(pixel, depth)) return;
+    Put(pixel, GRxInt4{-1, 0, 0, 0}, Splat(depth), c_mark, Colors(m_paint.vertexColors ? color : m_paint.diffuse));
   }
 
   // Lays a colour over what is there by its last number. Only what covers most of its pixel may hide it.
@@ -199,13 +208,19 @@ class Filler {
   // The same by the depth test of another pixel.
   void Tint(std::int32_t x, std::int32_t y, double z, GRxFloat4 color, bool hides, std::size_t tested) {
     const std::size_t pixel = m_frame.At(x, y);
-    const GRxFloat4 depth = m_paint.DepthAt(Splat(static_cast<float>(z)));
-    if (!Passes(tested, depth)[0]) return;
-    if (hides && m_paint.depthTest && m_paint.depthWrite) m_frame.depths[pixel] = depth[0];
+    const float depth = DepthAt(z);
+    if (!MarkPasses(tested, depth)) return;
+    if (hides && m_paint.depthTest && m_paint.depthWrite) m_frame.PutMark(pixel, depth);
     const float opacity = color[3];
     color[3] = 1;
     const GRxFloat4 below = GRxUnpackColor(m_frame.colors[pixel]);
     m_frame.colors[pixel] = GRxPackColor(below + (Clamped(color, 0, 1) - below) * opacity);
+  }
+
+  float DepthAt(double z) const { return m_paint.DepthAt(Splat(static_cast<float>(z)))[0]; }
+
+  bool MarkPasses(std::size_t pixel, float depth) const {
+    return !m_paint.depthTest || (depth > m_frame.DepthForMarks(pixel)) == m_paint.hidden;
   }
 
   // A line is cut where it runs itself: the centres of its pixels lie to either side of a plane that it runs along.
@@ -245,10 +260,10 @@ class Filler {
     face.depthRight = face.zRight * m_paint.scale;
     face.depthDown = face.zDown * m_paint.scale;
     const double slope = std::max(std::abs(face.depthRight), std::abs(face.depthDown));
-    face.back = static_cast<float>(std::min<double>(m_paint.maxSlope * m_paint.StepAt(nearest), slope));
-    face.depth = a.z * m_paint.scale + m_paint.start + face.back;
-    const GRxFloat4 ends =
-        m_paint.DepthAt(GRxFloat4{static_cast<float>(nearest), static_cast<float>(farthest)}, face.back);
+    constexpr float c_mostSteps = 1024;
+    face.room = static_cast<float>(std::min<double>(c_mostSteps * m_paint.StepAt(nearest), slope));
+    face.depth = a.z * m_paint.scale + m_paint.start;
+    const GRxFloat4 ends = m_paint.DepthAt(GRxFloat4{static_cast<float>(nearest), static_cast<float>(farthest)});
     face.nearest = std::min(ends[0], ends[1]), face.farthest = std::max(ends[0], ends[1]);
     face.tolerance = m_paint.ToleranceAt(farthest);
   }
@@ -283,7 +298,7 @@ class Filler {
     }
   }
 
-  void PutVaried(const Face& face, std::int32_t x, std::int32_t y, GRxInt4 mask, GRxFloat4 depth) {
+  void PutVaried(const Face& face, std::int32_t x, std::int32_t y, GRxInt4 mask, GRxFloat4 depth, GRxFloat4 room) {
     const double dx = x + 0.5 - face.a->x, dy = y + 0.5 - face.a->y;
     const auto at = [&](const Ramp& ramp, int which) { return ramp.At(dx, dy)[which] + ramp.right[which] * c_steps; };
     const GRxFloat4 normalX = at(face.normal, 0), normalY = at(face.normal, 1), normalZ = at(face.normal, 2);
@@ -312,24 +327,27 @@ class Filler {
         colors.red[i] = color[0], colors.green[i] = color[1], colors.blue[i] = color[2], colors.opacity[i] = color[3];
       }
     }
-    Put(m_frame.At(x, y), mask, depth, colors);
+    Put(m_frame.At(x, y), mask, depth, room, colors);
   }
 
   GRxFloat4 Ray(float x, float y) const { return m_paint.ray[0] + m_paint.ray[1] * x + m_paint.ray[2] * y; }
 
-  GRxInt4 Passes(std::size_t pixel, GRxFloat4 depth) const {
+  // Two faces are compared by where they are, and so are two marks. From a mark a face keeps away by its room.
+  GRxInt4 Passes(std::size_t pixel, GRxFloat4 depth, GRxFloat4 room) const {
     if (!m_paint.depthTest) return Splat(-1);
-    const auto there = Load<GRxFloat4>(&m_frame.depths[pixel]);
+    auto there = Load<GRxFloat4>(&m_frame.depths[pixel]);
+    const auto roomThere = Load<GRxFloat4>(&m_frame.rooms[pixel]);
+    if (m_paint.isMark) there += roomThere > 0 ? roomThere : GRxFloat4{};
+    else depth += roomThere < 0 ? room : GRxFloat4{};
     return m_paint.hidden ? depth > there : depth <= there;
   }
 
-  void Put(std::size_t pixel, GRxInt4 mask, GRxFloat4 depth, const Colors& colors) {
+  void Put(std::size_t pixel, GRxInt4 mask, GRxFloat4 depth, GRxFloat4 room, const Colors& colors) {
     if (m_layers && m_layers->IsSecondRound())
       return m_layers->Keep(pixel, mask, colors.red, colors.green, colors.blue, colors.opacity);
     if (m_paint.depthTest && m_paint.depthWrite) {
-      float* const to = &m_frame.depths[pixel];
-      depth = mask ? depth : Load<GRxFloat4>(to);
-      std::memcpy(to, &depth, sizeof depth);
+      Replace(&m_frame.depths[pixel], mask, depth);
+      Replace(&m_frame.rooms[pixel], mask, room);
     }
     if (!m_paint.colorWrite) return;
 
@@ -410,6 +428,10 @@ class Bar {
   // How far along it the foot of a point lies, from 0 to 1. Thin and wide lines along one edge agree on the depth
   // there.
   double Foot(double x, double y) const { return m_length > 0 ? std::clamp(Along(x, y) / m_length, 0.0, 1.0) : 0; }
+  OlGePoint2d Beside(double foot, double distance) const {
+    const double along = foot * m_length, aside = m_length > 0 ? distance : 0;
+    return {m_start.x + m_right * along - m_down * aside, m_start.y + m_down * along + m_right * aside};
+  }
 
   double Coverage(double x, double y) const {  // of the pixel with this centre
     const double along = Along(x, y);
@@ -442,12 +464,14 @@ float GRxRasterPaint::StepAt(double z) const {
 
 GRxRaster::GRxRaster(GRxFrame& frame, const GRxRasterPaint& paint, GRxLayers* layers)
     : m_frame(frame), m_paint(paint), m_layers(layers) {
-  RECT most{0, 0, frame.width, frame.height};
-  if (layers) most = layers->Pixels();
-  m_left = std::max(paint.left, most.left);
-  m_top = std::max(paint.top, most.top);
-  m_right = std::max(std::min(paint.right, most.right), m_left);
-  m_bottom = std::max(std::min(paint.bottom, most.bottom), m_top);
+  const RECT most = layers ? layers->Pixels() : CRect(0, 0, frame.width, frame.height);
+  m_pixels.left = std::max(paint.left, most.left);
+  m_pixels.top = std::max(paint.top, most.top);
+  m_pixels.right = std::max(std::min(paint.right, most.right), m_pixels.left);
+  m_pixels.bottom = std::max(std::min(paint.bottom, most.bottom), m_pixels.top);
+  m_left = m_pixels.left, m_right = m_pixels.right;
+  m_top = std::clamp(paint.rows.first, m_pixels.top, m_pixels.bottom);
+  m_bottom = std::clamp(paint.rows.end, m_top, m_pixels.bottom);
 }
 
 void GRxRaster::Triangle(const GRxRasterVertex& first, const GRxRasterVertex& second, const GRxRasterVertex& third) {
@@ -537,8 +561,8 @@ void GRxRaster::Specks(std::span<const GRxRasterSpeck> specks, std::int32_t size
     const std::int32_t first = std::max(right - size, m_left), last = std::min(right, m_right);
     for (std::int32_t row = std::max(bottom - size, m_top); row < std::min(bottom, m_bottom); ++row) {
       for (std::size_t pixel = m_frame.At(first, row); pixel < m_frame.At(last, row); ++pixel) {
-        if (tests && (depth > m_frame.depths[pixel]) != hidden) continue;
-        if (writes) m_frame.depths[pixel] = depth;
+        if (tests && (depth > m_frame.DepthForMarks(pixel)) != hidden) continue;
+        if (writes) m_frame.PutMark(pixel, depth);
         m_frame.colors[pixel] = speck.color;
       }
     }
@@ -555,31 +579,45 @@ void GRxRaster::Stroke(const GRxRasterStroke& stroke, const GRxRasterStroke* bef
   // A line that is only sorted into hidden and visible is the one or the other in its whole width, or half of every
   // outline would count as behind its own body. It goes by the farthest of its middle and what lies closely beside
   // that; a whole pixel away, hidden lines would show along the outlines before them.
-  constexpr double c_aside = 0.5;  // pixels
   const bool isSorted = m_paint.depthTest && !m_paint.depthWrite;
-  const double dx = b.x - a.x, dy = b.y - a.y, length = std::hypot(dx, dy);
-  const double aside = length > 0 ? c_aside * m_frame.samples / length : 0;
-  const auto farthestAt = [&](double foot) {
-    const auto at = [&](double side) {
-      const double x = std::clamp(a.x + dx * foot - dy * side, m_left + 0.5, m_right - 0.5);
-      const double y = std::clamp(a.y + dy * foot + dx * side, m_top + 0.5, m_bottom - 0.5);
+  const auto testedAt = [&](const Bar& line, double foot, std::size_t pixel) {
+    constexpr double c_aside = 0.5;  // pixels
+    if (!isSorted) return pixel;
+    const auto at = [&](double aside) {
+      const OlGePoint2d place = line.Beside(foot, aside * m_frame.samples);
+      const double x = std::clamp(place.x, m_pixels.left + 0.5, m_pixels.right - 0.5);
+      const double y = std::clamp(place.y, m_pixels.top + 0.5, m_pixels.bottom - 0.5);
       return m_frame.At(static_cast<std::int32_t>(x), static_cast<std::int32_t>(y));
     };
-    return std::ranges::max({at(0), at(aside), at(-aside)}, {},
-                            [&](std::size_t pixel) { return m_frame.depths[pixel]; });
+    return std::ranges::max({at(0), at(c_aside), at(-c_aside)}, {},
+                            [&](std::size_t pixel) { return m_frame.DepthForMarks(pixel); });
   };
 
+  // How much of a pixel the stroke before has painted. Where that is hidden or cut away, it has not.
+  const auto paintedOf = [&](std::int32_t x, std::int32_t y) {
+    const double covered = before ? earlier.Coverage(x + 0.5, y + 0.5) : 0;
+    if (!(covered > 0)) return 0.0;
+    const double foot = earlier.Foot(x + 0.5, y + 0.5), z = before->from.z + (before->to.z - before->from.z) * foot;
+    const bool shows = !filler.IsCut(before->from, before->to, foot) &&
+                       filler.MarkPasses(testedAt(earlier, foot, m_frame.At(x, y)), filler.DepthAt(z));
+    return shows ? covered : 0.0;
+  };
+
+  // Most edges of an assembly are hidden: one look at the end that shows sooner spares the rest.
+  const float soonest = filler.DepthAt(m_paint.hidden ? std::max(a.z, b.z) : std::min(a.z, b.z));
   const auto paint = [&](std::int32_t x, std::int32_t y) {
+    const std::size_t pixel = m_frame.At(x, y);
+    if (!isSorted && !filler.MarkPasses(pixel, soonest)) return;
     const double covered = bar.Coverage(x + 0.5, y + 0.5);
     if (!(covered > 0)) return;
-    const double painted = before ? earlier.Coverage(x + 0.5, y + 0.5) : 0;
+    const double painted = paintedOf(x, y);
     if (!(covered > painted)) return;
     const double foot = bar.Foot(x + 0.5, y + 0.5);
     if (filler.IsCut(a, b, foot)) return;
     GRxFloat4 color = a.color + (b.color - a.color) * static_cast<float>(foot);
     const double opacity = m_paint.blends ? color[3] : 1;
     color[3] = static_cast<float>((covered - painted) * opacity / (1 - painted * opacity));
-    filler.Tint(x, y, a.z + (b.z - a.z) * foot, color, covered >= 0.5, isSorted ? farthestAt(foot) : m_frame.At(x, y));
+    filler.Tint(x, y, a.z + (b.z - a.z) * foot, color, covered >= 0.5, testedAt(bar, foot, pixel));
   };
 
   const std::int32_t bottom = FirstPixel(std::max(a.y, b.y) + reach, m_top, m_bottom);
@@ -601,7 +639,8 @@ void GRxRaster::Area(std::span<const GRxRasterVertex> points, std::span<const st
 
   const auto [left, right] = std::ranges::minmax(points, {}, &GRxRasterVertex::x);
   const auto [top, bottom] = std::ranges::minmax(points, {}, &GRxRasterVertex::y);
-  const CRect pixels = CRect(left.x, top.y, right.x + 1, bottom.y + 1).Intersect(Pixels());
+  const CRect pixels =
+      CRect(left.x, top.y, right.x + 1, bottom.y + 1).Intersect(CRect(m_left, m_top, m_right, m_bottom));
   if (pixels.IsEmpty()) return;
   const auto depth = [&](std::int32_t x, std::int32_t y) {
     return a.z + zRight * (x + 0.5 - a.x) + zDown * (y + 0.5 - a.y);

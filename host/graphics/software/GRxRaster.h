@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <limits>
 #include <memory>
 #include <span>
 #include <vector>
@@ -24,10 +25,14 @@ struct GRxRasterVertex {
   GRxFloat4 color{};
 };
 
+struct GRxRows {
+  std::int32_t first = 0, end = std::numeric_limits<std::int32_t>::max();
+};
+
 // How something is painted.
 struct GRxRasterPaint {
-  // The pixels that may change.
-  std::int32_t left = 0, top = 0, right = 0, bottom = 0;
+  std::int32_t left = 0, top = 0, right = 0, bottom = 0;  // the pixels that may change,
+  GRxRows rows;                                           // as far as they lie in these: others paint the rest
 
   // Each cut drops what is negative for any of its planes, or only what is negative for all. A plane is a function of
   // (x, y, z, 1) on the screen.
@@ -46,7 +51,7 @@ struct GRxRasterPaint {
   float scale = 1, start = 0;
   float nearest = -1, farthest = 0;
   float stepAtNear = 0, stepAtFar = 0;  // the depth that tells two things apart; it changes evenly with z
-  float maxSlope = 0;                   // steps: triangles move back by their depth change a pixel, at most so far
+  bool isMark = false;                  // which lies on faces: these leave room for it, see GRxFrame::rooms
 
   // Lit: own light + diffuse x what the lights give to the side that is seen + highlights. Else the diffuse colour.
   struct Light {
@@ -69,9 +74,7 @@ struct GRxRasterPaint {
   // From the eye through pixel (x, y), in eye space: ray[0] + x ray[1] + y ray[2].
   std::array<GRxFloat4, 3> ray{GRxFloat4{0, 0, -1, 0}};
 
-  GRxFloat4 DepthAt(GRxFloat4 z, float back = 0) const {  // back: so far from the eye
-    return Clamped(Clamped(z, -1, 0) * scale + (start + back), nearest, farthest);
-  }
+  GRxFloat4 DepthAt(GRxFloat4 z) const { return Clamped(Clamped(z, -1, 0) * scale + start, nearest, farthest); }
   float StepAt(double z) const;
 
   // Triangles that lie so closely behind others are in their plane, and show: by a share of a step, and by what depths
@@ -122,11 +125,12 @@ class GRxRaster {
   void Stamp(const GRxPicture& picture, const GRxRasterVertex& upperLeft, std::int32_t size);
 
   bool IsSmooth() const { return m_frame.smoothing > 1; }
-  CRect Pixels() const { return CRect(m_left, m_top, m_right, m_bottom); }  // that may change
+  const CRect& Pixels() const { return m_pixels; }  // that may change, in all rows
 
  private:
   GRxFrame& m_frame;
   const GRxRasterPaint& m_paint;
   GRxLayers* m_layers;                            // null: none
-  std::int32_t m_left, m_top, m_right, m_bottom;  // the paint's, within the frame
+  CRect m_pixels;                                 // the paint's, within the frame,
+  std::int32_t m_left, m_top, m_right, m_bottom;  // and those painted now
 };

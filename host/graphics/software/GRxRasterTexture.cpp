@@ -17,7 +17,7 @@ float Wrapped(float t, bool repeats) {
 }  // namespace
 
 GRxFloat4 GRxRasterTexture::Address(float u, float v, GRxFloat4 normal, GRxFloat4 ray) const {
-  if (!UsesNormals()) return GRxFloat4{u, v, 0, 1};
+  if (!UsesNormals(addressU)) return GRxFloat4{u, v, 0, 1};
   normal = Unit(normal);
   if (addressU == Normal)
     return GRxFloat4{Dot(toModel[0], normal), Dot(toModel[1], normal), Dot(toModel[2], normal), 1};
@@ -70,7 +70,8 @@ bool GRxRasterTexture::Apply(GRxFloat4 address, GRxFloat4 toRight, GRxFloat4 toB
 
   constexpr float c_mostSamples = 8;  // in one direction
   const auto spread = [&](const GRxFloat4& row) { return std::abs(Dot(row, toRight)) + std::abs(Dot(row, toBelow)); };
-  const float spreadU = UsesNormals() ? 0 : spread(matrix[0]), spreadV = UsesNormals() ? 0 : spread(matrix[1]);
+  const float spreadU = UsesNormals(addressU) ? 0 : spread(matrix[0]),
+              spreadV = UsesNormals(addressU) ? 0 : spread(matrix[1]);
   const auto samples = [](float texels) {
     return static_cast<int>(std::fmin(std::fmax(texels + 0.5f, 1.0f), c_mostSamples));
   };

@@ -18,7 +18,7 @@ struct GRxRasterTexture {
   std::array<GRxFloat4, 2> matrix{GRxFloat4{1, 0, 0, 0}, GRxFloat4{0, 1, 0, 0}};  // from an address to u and v
   std::array<GRxFloat4, 3> toModel{};  // rows that turn a normal in eye space into one in model space
 
-  bool UsesNormals() const { return addressU == Reflection || addressU == Normal; }
+  static bool UsesNormals(std::int32_t addressU) { return addressU == Reflection || addressU == Normal; }
 
   // What addresses the texture: the mesh's coordinates, or what the normal makes of the ray from the eye. Both vectors
   // are in eye space, of any length, last 0.

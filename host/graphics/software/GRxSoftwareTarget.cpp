@@ -1,5 +1,6 @@
 #include "host/graphics/software/GRxSoftwareTarget.h"
 
+#include "host/graphics/software/GRxThreads.h"
 #include "host/graphics/targets/GRxOffScreen.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/platform/ImageFile.h"
@@ -60,7 +61,15 @@ GRxFrame& GRxSoftwareTarget::Frame() {
 const GRxFrame& GRxSoftwareTarget::Picture() {
   Finish();
   if (Frame().smoothing == 1) return Frame();
-  if (!std::exchange(m_isAveraged, true)) m_frame.AverageInto(m_averaged);
+  if (std::exchange(m_isAveraged, true)) return m_averaged;
+  if (m_averaged.colors.empty()) m_averaged = m_frame.ForAverage();
+  constexpr std::int32_t c_manyRows = 200;
+  const std::int32_t rows = m_averaged.height,
+                     parts = rows < c_manyRows ? 1 : static_cast<std::int32_t>(GRxThreadCount());
+  GRxInParallel(parts, [&](std::size_t part) {
+    const auto rowOf = [&](std::size_t number) { return static_cast<std::int32_t>(rows * number / parts); };
+    m_frame.AverageInto(m_averaged, rowOf(part), rowOf(part + 1));
+  });
   return m_averaged;
 }
 
@@ -88,7 +97,7 @@ void GRxSoftwareTarget::Emit(const GRxPrimitive& primitive, const View& view, co
     case GRxPrimitive::Restore:
       return RestoreBuffers(primitive);
     default:
-      return m_painter.Paint(Frame(), primitive, view, movement);
+      return m_bands.Paint(Frame(), primitive, view, movement);
   }
 }
 
@@ -103,13 +112,17 @@ void GRxSoftwareTarget::SaveBuffers(const GRxPrimitive& request) {
   GRxFrame& frame = Frame();
   const CRect pixels = frame.SamplesOf(request.place);
   Saved saved = std::exchange(m_restored, {});
-  if (saved.pixels != pixels) saved = {pixels, {}, {}};
+  if (saved.pixels != pixels) saved = {pixels, {}, {}, {}};
   const std::size_t size = std::size_t(pixels.Width()) * pixels.Height();
   const auto out = [&](auto buffer, auto to) { std::copy_n(buffer, pixels.Width(), to); };
   saved.colors.resize(request.buffers & GRxBuffer::Color ? size : 0);
   saved.depths.resize(request.buffers & GRxBuffer::Depth ? size : 0);
+  saved.rooms.resize(saved.depths.size());
   if (!saved.colors.empty()) EachRow(pixels, frame, frame.colors, saved.colors, out);
-  if (!saved.depths.empty()) EachRow(pixels, frame, frame.depths, saved.depths, out);
+  if (!saved.depths.empty()) {
+    EachRow(pixels, frame, frame.depths, saved.depths, out);
+    EachRow(pixels, frame, frame.rooms, saved.rooms, out);
+  }
   m_saved[request.saving] = std::move(saved);
 }
 
@@ -123,8 +136,10 @@ void GRxSoftwareTarget::RestoreBuffers(const GRxPrimitive& request) {
   const auto back = [&](auto buffer, auto from) { std::copy_n(from, saved.pixels.Width(), buffer); };
   if (request.buffers & GRxBuffer::Color && !saved.colors.empty())
     EachRow(saved.pixels, frame, frame.colors, saved.colors, back);
-  if (request.buffers & GRxBuffer::Depth && !saved.depths.empty())
+  if (request.buffers & GRxBuffer::Depth && !saved.depths.empty()) {
     EachRow(saved.pixels, frame, frame.depths, saved.depths, back);
+    EachRow(saved.pixels, frame, frame.rooms, saved.rooms, back);
+  }
   if (request.buffers) m_restored = std::move(saved);
 }
 

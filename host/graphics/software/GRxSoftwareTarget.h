@@ -1,11 +1,11 @@
 #pragma once
 
-#include "host/graphics/software/GRxPainter.h"
+#include "host/graphics/software/GRxBands.h"
 #include "host/graphics/targets/GRxStateTarget.h"
 
 class GRxDisplay;
 
-// Draws pictures in memory. What lets something shine through is held back until the picture is asked for,
+// Draws pictures in memory, on all cores: what is drawn waits until there is much of it, the picture is asked for,
 // buffers are cleared, saved or restored, or an off-screen picture begins or ends.
 class GRxSoftwareTarget : public GRxStateTarget {
  public:
@@ -17,7 +17,7 @@ class GRxSoftwareTarget : public GRxStateTarget {
   // pixels is as large as on the screen, and finer.
   explicit GRxSoftwareTarget(GRxDisplay* display, EEdges edges = Hard, std::int32_t dotsPerPixel = 1);
 
-  void Finish() { m_painter.Finish(Frame()); }  // paints what is held back
+  void Finish() { m_bands.Finish(Frame()); }  // paints what waits
 
   // Of the screen, or the off-screen picture begun last; in dots, valid until more is drawn.
   const GRxFrame& Picture();
@@ -38,7 +38,7 @@ class GRxSoftwareTarget : public GRxStateTarget {
   struct Saved {
     CRect pixels;                       // of the frame
     std::vector<std::uint32_t> colors;  // empty: not saved
-    std::vector<float> depths;
+    std::vector<float> depths, rooms;
   };
 
   GRxFrame& Frame();
@@ -49,7 +49,7 @@ class GRxSoftwareTarget : public GRxStateTarget {
   GRxFrame m_frame;
   GRxFrame m_averaged;        // with smooth edges: what the frame shows,
   bool m_isAveraged = false;  // unless it has changed since
-  GRxPainter m_painter;
+  GRxBands m_bands;
   std::unordered_map<std::uintptr_t, Saved> m_saved;
   Saved m_restored;  // last: its memory serves the next frame, which mostly saves the same pixels again
 };

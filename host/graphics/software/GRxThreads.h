@@ -7,16 +7,30 @@
 #include <thread>
 #include <vector>
 
-// How many threads share the work on a large picture.
+// How many threads share the work on a large picture. One of these has none to share its own with.
 std::size_t GRxThreadCount();
+
+// While one lives, its thread is one of several.
+class GRxSharedWork {
+ public:
+  GRxSharedWork();
+  ~GRxSharedWork();
+  GRxSharedWork(const GRxSharedWork&) = delete;
+  GRxSharedWork& operator=(const GRxSharedWork&) = delete;
+
+ private:
+  bool m_wasShared;
+};
 
 // Calls f(0) to f(count - 1), each on a thread of its own as far as the system has some left. What they throw comes out
 // here, once all have ended.
 template <class F>
 void GRxInParallel(std::size_t count, F f) {
+  if (count == 1) return f(0);
   std::exception_ptr failure;
   std::mutex failing;
   const auto run = [&](std::size_t part) {
+    const GRxSharedWork shared;
     try {
       f(part);
     } catch (...) {

@@ -164,6 +164,15 @@ TEST_F(GRxSoftwareTargetTest, OfFacesInOnePlaneTheLaterShowsEverywhere) {
 
 // Four see-through plates around the origin; whoever looks sees the nearer over the farther one, in whatever order and
 // from whatever list they were drawn.
+// A roof that is seen flatly, and steps that rise to just below it: they face the eye.
+TEST_F(GRxSoftwareTargetTest, AThinLayerCoversWhatLiesUnderIt) {
+  const auto roofAt = [](double y) { return 2 * y; };
+  for (double y = -4; y < 4; y += 0.5) Plate(c_red, -4, y, 4, y + 0.3, roofAt(y) - 0.01);
+  const GRxPoint3f roof[] = {{-5, -4, -8}, {5, -4, -8}, {5, 4, 8}, {-5, 4, 8}};
+  Draw(c_green, roof);
+  for (double y = -3.95; y < 4; y += 0.1) EXPECT_TRUE(IsAbout(PixelAt(0, y), c_green)) << y;
+}
+
 TEST_F(GRxSoftwareTargetTest, SeeThroughFacesComeFarthestFirstFromEverySide) {
   const GRxColor veils[] = {{1, 0, 0, 0.5f}, {0, 1, 0, 0.5f}, {0, 0, 1, 0.5f}, {1, 1, 0, 0.5f}};
   std::int32_t lists[4];
@@ -432,6 +441,41 @@ TEST_F(GRxSoftwareTargetTest, AMeshLooksTheSameInOnePieceOnSeveralThreadsAndInMa
   EXPECT_EQ(target.Picture().colors, whole);
 }
 
+// What waits is painted in bands of rows, on several threads; what is asked for after each piece is not.
+TEST_F(GRxSoftwareTargetTest, ManySmallThingsLookTheSameOnSeveralThreadsAndOneByOne) {
+  GRxDisplay large({0, 0, 1000, 700});
+  for (const auto edges : {GRxSoftwareTarget::Hard, GRxSoftwareTarget::Smooth}) {
+    GRxSoftwareTarget window(&large, edges);
+    window.SetCamera(camera);
+    GRxLineStyle dashed(GRxLineStyle::Custom, 3);
+    dashed.SetCustomPattern(2, 0x0f37);
+    const GRxLineStyle styles[] = {{GRxLineStyle::Solid, 1}, {GRxLineStyle::Solid, 5}, dashed};
+    const GRxTextStyle text({.height = 0.3f});
+    const auto picture = [&](bool oneByOne) {
+      std::mt19937 random(1);
+      const auto at = [&](float reach) { return std::uniform_real_distribution<float>(-reach, reach)(random); };
+      window.Clear(GRxBuffer::ColorAndDepth);
+      for (int i = 0; i < 3000; ++i) {
+        const GRxPoint3f a(at(5), at(5), at(9));
+        const GRxPoint3f points[] = {
+            a, {a.x + at(1), a.y + at(1), a.z + at(1)}, {a.x + at(1), a.y + at(3), a.z + at(1)}};
+        window.SetColor({std::abs(at(1)), std::abs(at(1)), std::abs(at(1)), 1});
+        window.SetLineStyle(styles[i % 3]);
+        const GRxPushedState state(&window);
+        window.SetDepthFunction(i % 11 == 0 ? GRxDepthFunction::Farther : GRxDepthFunction::NearerOrEqual);
+        if (i / 500 % 2) window.EnableDepthModify(false);
+        if (i % 2) window.DrawTriFan(points);
+        else if (i % 50 == 0) window.DrawMarker2D(OlGePoint3d(a), i % 5);
+        else if (i % 50 == 2) window.DrawText(OlGePoint3d(a), {1, at(1), 0}, {0, 1, 0}, u"M8", text);
+        else window.DrawLineStrip(points);
+        if (oneByOne) window.Finish();
+      }
+      return window.Picture().colors;
+    };
+    EXPECT_EQ(picture(false), picture(true)) << edges;
+  }
+}
+
 // Lists skip what is out of sight; that must never show.
 TEST_F(GRxSoftwareTargetTest, ListsGiveTheSamePictureAsDrawingDirectly) {
   std::mt19937 random(5);
@@ -557,6 +601,22 @@ TEST_F(GRxSoftwareTargetTest, AWideLineBeforeAThinOneCoversIt) {
     target.DrawLine(start, end);
     for (std::int32_t y = 0; y < 100; ++y)
       for (std::int32_t x = 0; x < 100; ++x) ASSERT_FALSE(IsAbout(target.GetPixel(x, y), c_black)) << x << ' ' << y;
+  }
+}
+
+// Joints are painted once; but a line that comes back before a face has not been painted where it went behind it.
+TEST_F(GRxSoftwareTargetTest, ALineThatTurnsBackShowsWhereItWasHiddenOnItsWay) {
+  for (const auto edges : {GRxSoftwareTarget::Hard, GRxSoftwareTarget::Smooth}) {
+    GRxSoftwareTarget window(&display, edges);
+    window.SetCamera(camera);
+    window.SetColor(c_blue);
+    const GRxPoint3f plate[] = {{-3, -3, 0}, {3, -3, 0}, {3, 3, 0}, {-3, 3, 0}};
+    window.DrawTriFan(plate);
+    window.SetColor(c_red);
+    window.SetLineStyle({GRxLineStyle::Solid, 4});
+    const GRxPoint3f wayAndBack[] = {{-4, 0, -5}, {4, 0, -1}, {-4, 0, 9}};
+    window.DrawLineStrip(wayAndBack);
+    for (std::int32_t x = 12; x < 88; ++x) ASSERT_TRUE(IsAbout(window.GetPixel(x, 50), c_red)) << edges << ' ' << x;
   }
 }
 
@@ -825,18 +885,14 @@ TEST_F(GRxSoftwareTargetTest, NothingOfASeeThroughBackgroundIsInTheColoursOfAPng
 // Print has several dots for each pixel: everything takes as much of the picture as on the screen.
 TEST_F(GRxSoftwareTargetTest, FinerDotsMakeNothingSmallerOrThinner) {
   void (*const draw[])(GRxDrawTarget&) = {
-      [](GRxDrawTarget& on) {
-        on.DrawLine({-4, -3, 0}, {4, 2, 0});
-      },
+      [](GRxDrawTarget& on) { on.DrawLine({-4, -3, 0}, {4, 2, 0}); },
       [](GRxDrawTarget& on) {
         GRxLineStyle dashes(GRxLineStyle::Custom, 3);
         dashes.SetCustomPattern(1, 0x0F0F);
         on.SetLineStyle(dashes);
         on.DrawLine({-4, -3, 0}, {4, 2, 0});
       },
-      [](GRxDrawTarget& on) {
-        on.DrawMarker3D({1, 1, 0}, GRxMarker::Square, 1);
-      },
+      [](GRxDrawTarget& on) { on.DrawMarker3D({1, 1, 0}, GRxMarker::Square, 1); },
   };
   for (const auto edges : {GRxSoftwareTarget::Hard, GRxSoftwareTarget::Smooth}) {
     for (const auto& what : draw) {
