@@ -11,6 +11,27 @@ CRect GRxFrame::SamplesOf(const CRect& pixels) const {
   return CRect(inside.left * samples, inside.top * samples, inside.right * samples, inside.bottom * samples);
 }
 
+void GRxFrame::BeStripOf(const GRxFrame& whole, std::int32_t first, std::int32_t end) {
+  width = whole.width, height = whole.height;
+  samples = whole.samples, smoothing = whole.smoothing;
+  stride = whole.stride;
+  firstRow = std::max(first, 0);
+  const std::size_t size = At(0, std::min(end, height));
+  colors.resize(size), depths.resize(size), rooms.resize(size);
+}
+
+void GRxFrame::CopyRows(const GRxFrame& from, std::int32_t first, std::int32_t end) {
+  first = std::max({first, firstRow, from.firstRow});
+  end = std::min({end, EndRow(), from.EndRow()});
+  if (first >= end) return;
+  const auto copy = [&](const auto& source, auto& to) {
+    std::copy(&source[from.At(0, first)], source.data() + from.At(0, end), &to[At(0, first)]);
+  };
+  copy(from.colors, colors);
+  copy(from.depths, depths);
+  copy(from.rooms, rooms);
+}
+
 GRxFrame GRxFrame::ForAverage() const {
   GRxFrame result(width / smoothing, height / smoothing, 0);
   result.samples = samples / smoothing;

@@ -12,6 +12,7 @@ struct GRxFrame {
   std::int32_t samples = 1;           // so many of its columns and rows make one pixel of the device,
   std::int32_t smoothing = 1;         // and so many of them one dot of the picture
   std::int32_t stride = 0;            // from row to row; pixels are read and written by fours, so each row has spares
+  std::int32_t firstRow = 0;          // whose pixels are there; see BeStripOf()
   std::vector<std::uint32_t> colors;  // red, green, blue, alpha bytes
   std::vector<float> depths;          // from -1, the nearest, to 0: the farther away, the finer
 
@@ -28,10 +29,15 @@ struct GRxFrame {
         colors(At(0, height), color),
         depths(At(0, height), 0.0f),
         rooms(depths) {}
-  std::size_t At(std::int32_t x, std::int32_t y) const { return static_cast<std::size_t>(y) * stride + x; }
+  std::size_t At(std::int32_t x, std::int32_t y) const { return static_cast<std::size_t>(y - firstRow) * stride + x; }
+  std::int32_t EndRow() const { return firstRow + static_cast<std::int32_t>(colors.size() / stride); }
   void PutMark(std::size_t pixel, float depth) { depths[pixel] = depth, rooms[pixel] = c_mark; }
   float DepthForMarks(std::size_t pixel) const { return depths[pixel] + std::max(rooms[pixel], 0.0f); }  // that show
   CRect SamplesOf(const CRect& pixels) const;  // as far as they lie in the frame
+
+  // Serves as the frame of the same picture, but only has the pixels of some rows; which are not filled yet.
+  void BeStripOf(const GRxFrame& whole, std::int32_t first, std::int32_t end);
+  void CopyRows(const GRxFrame& from, std::int32_t first, std::int32_t end);  // as far as both have them
 
   // A frame with a sample for each dot, and the filling of some of its rows; of the depths the nearest counts.
   GRxFrame ForAverage() const;

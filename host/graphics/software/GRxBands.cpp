@@ -16,6 +16,7 @@ constexpr std::size_t c_manyPrimitives = 512;
 constexpr double c_muchWork = 200'000, c_pixelsOfPoint = 5;
 
 constexpr std::int32_t c_bandsOfThread = 4;  // some have less to do than others
+constexpr double c_farAside = 32;            // rows; lines that look farther are painted by one thread
 
 }  // namespace
 
@@ -25,17 +26,11 @@ void GRxBands::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const View&
     PaintWaiting(frame);
     return m_undivided.Paint(frame, primitive, view, movement);
   }
-  const GRxDrawState& state = *primitive.state;
-  const bool writesDepths = state.depthTest && state.depthModify;
-  const bool looksAside = GRxPainter::LooksAside(primitive);
-  if ((writesDepths && m_looksAside) || (looksAside && m_writesDepths)) PaintWaiting(frame);
   Waiting last{primitive, view, {}, {}};
   if (movement) last.movement = *movement;
   last.primitive.Keep();
   m_waiting.push_back(std::move(last));
   m_points += primitive.points.size();
-  m_writesDepths |= writesDepths;
-  m_looksAside |= looksAside;
   if (m_waiting.size() >= c_mostPrimitives || m_points >= c_mostPoints) PaintWaiting(frame);
 }
 
@@ -48,39 +43,71 @@ void GRxBands::PaintWaiting(GRxFrame& frame) {
   if (m_waiting.empty()) return;
   std::vector<Waiting> waiting = std::exchange(m_waiting, {});
   m_points = 0;
-  m_writesDepths = m_looksAside = false;
   m_painters.resize(GRxThreadCount());
-  const auto paint = [&](GRxPainter& painter, const GRxRows& rows) {
-    for (const Waiting& one : waiting) {
-      if (one.pixels.top < rows.end && one.pixels.bottom > rows.first)
-        painter.Paint(frame, one.primitive, one.view, one.Movement(), rows);
-    }
-  };
-  if (WorkOf(frame, waiting) < c_muchWork) {
-    paint(m_painters.front(), {});
-  } else {
-    const auto bands = static_cast<std::int32_t>(m_painters.size()) * c_bandsOfThread;
-    std::atomic<std::int32_t> next = 0;
-    GRxInParallel(m_painters.size(), [&](std::size_t thread) {
-      for (std::int32_t i = next++; i < bands; i = next++)
-        paint(m_painters[thread], {frame.height * i / bands, frame.height * (i + 1) / bands});
-    });
-  }
+  const Work work = LookAt(frame, waiting);
+  const auto aside = static_cast<std::int32_t>(std::min(work.aside, c_farAside));
+  if (work.pixels < c_muchWork || aside == c_farAside) PaintRows(frame, waiting, m_painters.front(), {});
+  else PaintBands(frame, waiting, aside);
   waiting.clear();
   m_waiting = std::move(waiting);  // its memory serves the next ones
 }
 
-double GRxBands::WorkOf(const GRxFrame& frame, std::vector<Waiting>& waiting) {
+GRxBands::Work GRxBands::LookAt(const GRxFrame& frame, std::vector<Waiting>& waiting) {
   const std::size_t threads = waiting.size() < c_manyPrimitives ? 1 : m_painters.size();
-  std::vector<double> work(threads);
+  std::vector<Work> parts(threads);
   GRxInParallel(threads, [&](std::size_t thread) {
+    Work work;
     for (std::size_t i = waiting.size() * thread / threads; i < waiting.size() * (thread + 1) / threads; ++i) {
       Waiting& one = waiting[i];
-      one.pixels = m_painters[thread].PixelsOf(frame, one.primitive, one.view, one.Movement());
-      if (one.pixels.IsEmpty()) continue;
-      work[thread] += c_pixelsOfPoint * static_cast<double>(one.primitive.points.size()) +
-                      static_cast<double>(one.pixels.Width()) * one.pixels.Height();
+      const auto [pixels, aside] =
+          m_painters[thread].ReachOf(frame, one.primitive, one.view, one.movement ? &*one.movement : nullptr);
+      one.pixels = pixels;
+      if (pixels.IsEmpty()) continue;
+      work.aside = std::max(work.aside, aside);
+      work.pixels += c_pixelsOfPoint * static_cast<double>(one.primitive.points.size()) +
+                     static_cast<double>(pixels.Width()) * pixels.Height();
+    }
+    parts[thread] = work;
+  });
+  return std::accumulate(parts.begin(), parts.end(), Work(), [](const Work& a, const Work& b) {
+    return Work{a.pixels + b.pixels, std::max(a.aside, b.aside)};
+  });
+}
+
+void GRxBands::PaintBands(GRxFrame& frame, const std::vector<Waiting>& waiting, std::int32_t aside) {
+  const auto count = static_cast<std::int32_t>(m_painters.size()) * c_bandsOfThread;
+  const auto topOf = [&](std::int32_t band) { return frame.height * band / count; };
+
+  // Where lines look at what neighbours paint, each band paints that too, for itself: in a strip, on what was there.
+  std::vector<GRxFrame> borders(aside > 0 ? count + 1 : 0);
+  for (std::int32_t i = 0; i < static_cast<std::int32_t>(borders.size()); ++i) {
+    borders[i].BeStripOf(frame, topOf(i) - aside, topOf(i) + aside);
+    borders[i].CopyRows(frame, 0, frame.height);
+  }
+
+  std::atomic<std::int32_t> next = 0;
+  GRxInParallel(m_painters.size(), [&](std::size_t thread) {
+    GRxFrame strip;
+    for (std::int32_t i = next++; i < count; i = next++) {
+      const std::int32_t top = topOf(i), bottom = topOf(i + 1);
+      if (aside == 0) {
+        PaintRows(frame, waiting, m_painters[thread], {top, bottom});
+        continue;
+      }
+      strip.BeStripOf(frame, top - aside, bottom + aside);
+      strip.CopyRows(borders[i], 0, frame.height);
+      strip.CopyRows(borders[i + 1], 0, frame.height);
+      strip.CopyRows(frame, top, bottom);
+      PaintRows(strip, waiting, m_painters[thread], {top - aside, bottom + aside});
+      frame.CopyRows(strip, top, bottom);
     }
   });
-  return std::accumulate(work.begin(), work.end(), 0.0);
+}
+
+void GRxBands::PaintRows(GRxFrame& frame, const std::vector<Waiting>& waiting, GRxPainter& painter,
+                         const GRxRows& rows) {
+  for (const Waiting& one : waiting) {
+    if (one.pixels.top < rows.end && one.pixels.bottom > rows.first)
+      painter.Paint(frame, one.primitive, one.view, one.movement ? &*one.movement : nullptr, rows);
+  }
 }

@@ -20,16 +20,19 @@ class GRxBands {
     View view;
     std::optional<OlGeMatrix3d> movement;
     CRect pixels;  // that it may change
-
-    const OlGeMatrix3d* Movement() const { return movement ? &*movement : nullptr; }
+  };
+  struct Work {
+    double pixels = 0;  // about so much it is
+    double aside = 0;   // so many rows beside its own something looks
   };
 
   void PaintWaiting(GRxFrame& frame);
-  double WorkOf(const GRxFrame& frame, std::vector<Waiting>& waiting);  // in pixels; finds those of each
+  Work LookAt(const GRxFrame& frame, std::vector<Waiting>& waiting);  // finds the pixels of each
+  void PaintBands(GRxFrame& frame, const std::vector<Waiting>& waiting, std::int32_t aside);
+  static void PaintRows(GRxFrame& frame, const std::vector<Waiting>& waiting, GRxPainter& painter, const GRxRows& rows);
 
   std::vector<Waiting> m_waiting;
-  std::size_t m_points = 0;                           // of all these
-  bool m_writesDepths = false, m_looksAside = false;  // one of them
+  std::size_t m_points = 0;  // of all these
 
   GRxPainter m_undivided;              // for what lets something shine through, and what is divided otherwise
   std::vector<GRxPainter> m_painters;  // one a thread

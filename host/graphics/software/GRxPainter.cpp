@@ -100,10 +100,15 @@ bool GRxPainter::Use(const GRxFrame& frame, const GRxPrimitive& primitive,
   return true;
 }
 
-CRect GRxPainter::PixelsOf(const GRxFrame& frame, const GRxPrimitive& primitive,
-                           const std::shared_ptr<const GRxDrawView>& view, const OlGeMatrix3d* movement) {
+GRxPainter::Reach GRxPainter::ReachOf(const GRxFrame& frame, const GRxPrimitive& primitive,
+                                      const std::shared_ptr<const GRxDrawView>& view, const OlGeMatrix3d* movement) {
   m_paint.rows = {};
-  return Use(frame, primitive, view, movement) ? ExtentOf(primitive).pixels : CRect();
+  if (!Use(frame, primitive, view, movement)) return {};
+  const bool isLine = primitive.kind == GRxPrimitive::Lines || primitive.kind == GRxPrimitive::LineStrip;
+  const bool isSorted = isLine && m_paint.depthTest && !m_paint.depthWrite;  // see GRxRaster::Stroke
+  const double overhang = isSorted ? Overhang(primitive) : 0;
+  const bool isThin = m_smoothing == 1 && overhang <= m_samples + 1;
+  return {ExtentOf(primitive).pixels, isThin ? 0 : std::ceil(overhang)};
 }
 
 // Markers with pictures have soft rims.
@@ -123,11 +128,6 @@ bool GRxPainter::WaitsForOthers(const GRxPrimitive& primitive, const GRxDrawView
 bool GRxPainter::DividesItself(const GRxPrimitive& primitive) {
   return primitive.kind == GRxPrimitive::Picture || primitive.kind == GRxPrimitive::Cloud ||
          (primitive.kind == GRxPrimitive::Triangles && primitive.indices.size() / 3 >= c_manyTriangles);
-}
-
-bool GRxPainter::LooksAside(const GRxPrimitive& primitive) {
-  const bool isLine = primitive.kind == GRxPrimitive::Lines || primitive.kind == GRxPrimitive::LineStrip;
-  return isLine && primitive.state->depthTest && !primitive.state->depthModify;
 }
 
 void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view,

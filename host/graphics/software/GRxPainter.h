@@ -18,11 +18,14 @@ class GRxPainter {
 
   static bool WaitsForOthers(const GRxPrimitive& primitive, const GRxDrawView& view);  // until Finish()
   static bool DividesItself(const GRxPrimitive& primitive);  // among threads, or is not worth being divided
-  static bool LooksAside(const GRxPrimitive& primitive);     // at depths of rows beside its own
 
-  // The pixels that a primitive may change.
-  CRect PixelsOf(const GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view,
-                 const OlGeMatrix3d* movement);
+  // Where a primitive leaves its traces.
+  struct Reach {
+    CRect pixels;      // that it may change
+    double aside = 0;  // so many rows beside them it may look at depths
+  };
+  Reach ReachOf(const GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view,
+                const OlGeMatrix3d* movement);
 
  private:
   struct Corner {  // of a model, with all it carries

@@ -586,7 +586,8 @@ void GRxRaster::Stroke(const GRxRasterStroke& stroke, const GRxRasterStroke* bef
     const auto at = [&](double aside) {
       const OlGePoint2d place = line.Beside(foot, aside * m_frame.samples);
       const double x = std::clamp(place.x, m_pixels.left + 0.5, m_pixels.right - 0.5);
-      const double y = std::clamp(place.y, m_pixels.top + 0.5, m_pixels.bottom - 0.5);
+      const double y = std::clamp(place.y, std::max(m_pixels.top, m_frame.firstRow) + 0.5,
+                                  std::min(m_pixels.bottom, m_frame.EndRow()) - 0.5);
       return m_frame.At(static_cast<std::int32_t>(x), static_cast<std::int32_t>(y));
     };
     return std::ranges::max({at(0), at(c_aside), at(-c_aside)}, {},
