@@ -2,6 +2,7 @@
 
 #include "app/assembly/Workspace.h"
 #include "app/model/Announce.h"
+#include "cachedgraphics/update/KwTgPathUtil.h"
 #include "framework/core/Children.h"
 #include "host/cachedgraphics/UFRxOccurrence.h"
 #include "host/scene/nodes/TGxSceneTagMap.h"
@@ -15,11 +16,10 @@ static Node* NodeShowing(const RSeIDed* model) {
   return RSe::Cast<Node>(TGxSceneTagMap::Get().GetScene(model, typeid(Node)).GetTarget());
 }
 
-InstanceIds IdsAlong(const TGxScenePath& path) {
-  InstanceIds ids;
-  for (const RSeRef<TGxSceneNode>& node : path)
-    if (const auto* instance = RSe::Cast<AMxComponentInstanceNode>(node.GetTarget())) ids.push_back(instance->GetId());
-  return ids;
+InstanceIds OccurrenceAlong(const TGxScenePath& path) {
+  RDxPassiveOccPath ids;
+  KwTgPathUtil::PathToPath(path, ids, true);
+  return ids.InstanceIds();
 }
 
 Assembly Assembly::In(Document& document) {

@@ -10,7 +10,7 @@ class Document;
 
 // Names an occurrence: an instance of the assembly, one of the sub-assembly that this shows, and so on.
 using InstanceIds = std::vector<std::uint32_t>;
-InstanceIds IdsAlong(const TGxScenePath& path);  // as of a pick
+InstanceIds OccurrenceAlong(const TGxScenePath& path);  // as of a pick, also in a cached scene
 
 OlGeMatrix3d ShownPlaceOf(const InstanceModel& instance);  // in its assembly; while it is dragged, not the model's
 

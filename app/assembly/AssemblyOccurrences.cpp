@@ -13,15 +13,7 @@
 #include "modelnodes/assembly/AMxPositionOverrideAttribute.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
-#include <span>
-
 namespace {
-
-RDxPassiveOccPath PassivePath(std::span<const std::uint32_t> ids) {
-  RDxPassiveOccPath path;
-  for (const std::uint32_t id : ids) path.PushBack(id);
-  return path;
-}
 
 // The occurrence that an attribute of the root is about; none for other attributes.
 InstanceIds IdsOf(const TGxAttribute& attribute) {
@@ -83,7 +75,7 @@ std::int32_t PriorityAt(const InstanceIds& occurrence) { return 1 + static_cast<
 }  // namespace
 
 TGxScenePath Assembly::PathOf(const InstanceIds& occurrence) const {
-  return FindOccurrence(Node(), PassivePath(occurrence));
+  return FindOccurrence(Node(), RDxPassiveOccPath(occurrence));
 }
 
 void Assembly::ForgetOccurrencesOfDeleted() {
@@ -104,7 +96,7 @@ bool Assembly::SetHidden(const InstanceIds& occurrence, bool hidden) {
   if (PathOf(occurrence).Empty()) return false;
   RemoveAt<OccurrenceVisibility>(Node(), occurrence);
   if (!hidden) return true;
-  auto* visibility = RSe::New<OccurrenceVisibility>(m_node, m_node, PassivePath(occurrence));
+  auto* visibility = RSe::New<OccurrenceVisibility>(m_node, m_node, RDxPassiveOccPath(occurrence));
   visibility->SetVisibility(false);
   visibility->SetPriority(PriorityAt(occurrence));
   Node().AttachAttribute(visibility);
@@ -125,7 +117,7 @@ bool Assembly::SetColor(const InstanceIds& occurrence, const GRxColor& color) {
   }
   if (PathOf(occurrence).Empty()) return false;
   RemoveAt<OccurrenceColor>(Node(), occurrence);
-  return attach(Node(), RSe::New<OccurrenceColor>(m_node, m_node, PassivePath(occurrence)));
+  return attach(Node(), RSe::New<OccurrenceColor>(m_node, m_node, RDxPassiveOccPath(occurrence)));
 }
 
 // --- Bodies ----------------------------------------------------------------------------------------------------------
@@ -142,7 +134,7 @@ PMxBodyNode* Assembly::ReplaceBody(const InstanceIds& occurrence, std::uint32_t 
   auto* body = RSe::New<RDxBody>(m_model);
   body->SetBody(modelerBody);
   auto* node = RSe::New<PMxBodyNode>(m_node, nullptr, body, true, PMxBodyNode::None);
-  auto* record = RSe::New<AmRxOccurrenceOverride>(m_model, PassivePath(occurrence));
+  auto* record = RSe::New<AmRxOccurrenceOverride>(m_model, RDxPassiveOccPath(occurrence));
   record->SetOriginalNodeId(node->GetNodeId(), bodyId);
   Node().AttachAttribute(RSe::New<AMxNodeOverrideAttribute>(m_node, node, record, m_node, false));
   AnnounceShown(Model());
@@ -158,7 +150,7 @@ void Assembly::RestoreBodies(const InstanceIds& occurrence) {
 
 bool Assembly::SetPosition(const InstanceIds& occurrence, const OlGeMatrix3d& place, const UTxGUID& state) {
   if (occurrence.size() < 2) return false;
-  const RDxPassiveOccPath around = PassivePath(std::span(occurrence).first(occurrence.size() - 1));
+  const RDxPassiveOccPath around(InstanceIds(occurrence.begin(), occurrence.end() - 1));
   const auto* instance = RSe::Cast<AMxComponentInstanceNode>(FindOccurrence(Node(), around).Top().GetTarget());
   auto* subAssembly = instance ? RSe::Cast<AMxAssmNode>(instance->GetComponentNode().GetTarget()) : nullptr;
   if (!subAssembly || subAssembly->GetNodeScenePath(occurrence.back()).Empty()) return false;
@@ -201,7 +193,7 @@ bool Assembly::Activate(const InstanceIds& edited) {
     root->NotifyChanges(TGxSceneNode::Appearance);
   }
   if (!edited.empty())  // on the heap, since it is not to be stored
-    Node().AttachAttribute(new TGxEditTargetAttr(Node().GetInstanceScenePath(PassivePath(edited), true)));
+    Node().AttachAttribute(new TGxEditTargetAttr(Node().GetInstanceScenePath(RDxPassiveOccPath(edited), true)));
   AnnounceEdited(Node());
   Node().NotifyChanges(TGxSceneNode::Appearance);
   return true;
@@ -221,7 +213,7 @@ Assembly::Drag::~Drag() {
 void Assembly::Drag::Announce(const OlGeMatrix3d* place) const {
   if (m_own.HasTarget()) AnnounceChange(m_own);
   if (m_root.HasTarget() && m_path.IsValid())
-    Assembly(*m_root.GetTarget()).Model().Announce({AssemblyChange::Drag, IdsAlong(m_path), place});
+    Assembly(*m_root.GetTarget()).Model().Announce({AssemblyChange::Drag, OccurrenceAlong(m_path), place});
 }
 
 void Assembly::Drag::MoveTo(const OlGeMatrix3d& place) {

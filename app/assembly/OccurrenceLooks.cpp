@@ -9,5 +9,5 @@ RSE_REGISTER_FIELDS(OccurrenceColor, PMxPartDrawAttr, RSeField(&Self::m_assembly
 
 TGxScenePath FindOccurrence(AMxAssmNode& assembly, const RDxPassiveOccPath& ids) {
   TGxScenePath path = assembly.GetInstanceScenePath(ids, false);
-  return IdsAlong(path) == ids.InstanceIds() ? path : TGxScenePath();
+  return OccurrenceAlong(path) == ids.InstanceIds() ? path : TGxScenePath();
 }

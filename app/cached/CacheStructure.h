@@ -5,11 +5,6 @@
 #include <optional>
 #include <unordered_map>
 
-inline UFRxPassiveOccPath Below(UFRxPassiveOccPath path, const auto& idOrPath) {
-  path.PushBack(idOrPath);
-  return path;
-}
-
 // The key of an item is that of its occurrence; in a sketch block it goes on with "_" and the way to the block.
 struct ItemKey {
   explicit ItemKey(const WString& key);

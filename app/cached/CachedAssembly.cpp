@@ -11,7 +11,6 @@
 #include "cachedgraphics/scene/KwTgCachedGraphicsUtil.h"
 #include "cachedgraphics/scene/PMxCachedGraphicsPartNode.h"
 #include "cachedgraphics/update/KWxCachedGraphicsRenderObserver.h"
-#include "cachedgraphics/update/KwTgPathUtil.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
 #include "host/cachedgraphics/UFRxDocument.h"
@@ -114,12 +113,6 @@ class Commands : public IFxNGxCmdUtil, public RSeStaticInterface {
 } s_commands;
 
 }  // namespace
-
-InstanceIds OccurrenceAlong(const TGxScenePath& path) {
-  RDxPassiveOccPath ids;
-  KwTgPathUtil::PathToPath(path, ids, true);
-  return ids.InstanceIds();
-}
 
 BusyDocument::BusyDocument(Document& document) : m_document(&document.SceneDoc()) {
   s_commands.busy.insert(m_document);
@@ -235,8 +228,7 @@ void CachedAssembly::Follow(const UFRxDocument& edited, const std::set<std::uint
 // Only where the user works. The library takes a drag that it meets in a refresh for an override.
 void CachedAssembly::FollowDrag(const UFRxDocument& edited, const AssemblyChange& drag) {
   if (&edited != m_record) return;
-  UFRxPassiveOccPath path;
-  for (const std::uint32_t id : drag.occurrence) path.PushBack(id);
+  const UFRxPassiveOccPath path(drag.occurrence);
   if (drag.draggedTo) {
     m_dragged[path] = *drag.draggedTo;
   } else if (m_dragged.erase(path)) {
@@ -274,8 +266,7 @@ bool CachedAssembly::PrepareRefresh() {
 void CachedAssembly::FollowEditTarget() {
   TGxScenePath path;
   UFRxPassiveOccPath edited;
-  if (FindEditTarget(path) && path.Root() == &Root())
-    for (const std::uint32_t id : OccurrenceAlong(path)) edited.PushBack(id);
+  if (FindEditTarget(path) && path.Root() == &Root()) edited = UFRxPassiveOccPath(OccurrenceAlong(path));
   const UFRxPassiveOccPath former = Builder().GetEditedInPlace();
   if (edited == former) return;
 

@@ -18,9 +18,6 @@ class TGxGraphicsContext;
 class TGxSceneWalk;
 class UFRxDocument;
 
-// The occurrence that a pick has met, in a cached scene or in a live one.
-InstanceIds OccurrenceAlong(const TGxScenePath& path);
-
 // An assembly that is open light-weight: its cached scene hangs beside its live instances, and is brought up to date
 // before each frame. Only what is edited, or was saved after the cache, is loaded. It outlives the views that show it.
 class CachedAssembly {

@@ -515,7 +515,8 @@ std::vector<std::uint32_t> FindStraightLines(std::span<const Stroke> strokes, do
   return QMM::FindEqualPoints(lines, rounding);
 }
 
-// What is left of each stroke beside those before it on the same straight line, of which bodies in a row have very many.
+// What is left of each stroke beside those before it on the same straight line, of which bodies in a row have very
+// many.
 std::vector<Stroke> ForemostOnLines(std::span<const Stroke> strokes, double tolerance, double rounding) {
   const std::vector<std::uint32_t> lineOf = FindStraightLines(strokes, rounding);
   std::vector<std::uint32_t> byLine(strokes.size());

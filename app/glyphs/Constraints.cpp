@@ -75,8 +75,7 @@ void ConstraintGlyphs::LineUp() {
     const ConstraintModel::End& end = *constraint.Ends()[0];
     glyph->SetVisibility(constraint.IsShown() && end.instance.HasTarget());
     if (!glyph->IsVisible()) continue;
-    RDxPassiveOccPath occurrence;
-    occurrence.PushBack(end.instance->Id());
+    const RDxPassiveOccPath occurrence(InstanceIds{end.instance->Id()});
     const MIxDualCurrency face(MIxDualCurrency::c_anyType, end.grip.face);
     glyph->SetPositionOffset(GetRelationshipsManagement()->GetXGeometryOffset(occurrence, face, constraint.Gap() == 0));
   }

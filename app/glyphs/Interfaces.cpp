@@ -113,15 +113,15 @@ void InterfaceSession::Select(std::uint32_t instance) {
 
 bool InterfaceSession::SeekPartnerOf(const TGxScenePath& picked) {
   const Glyph* glyph = GlyphAt(picked);
-  if (!glyph || !m_root.HasTarget() || IdsAlong(picked).size() != 1) return false;
+  if (!glyph || !m_root.HasTarget() || OccurrenceAlong(picked).size() != 1) return false;
   m_first = picked;
   m_search.emplace(*m_root.GetTarget(), new KWxConstraintInterfaceVisAttribute(glyph->GetInterfaceType(), picked));
   return true;
 }
 
 std::vector<ConstraintModel*> InterfaceSession::JoinWith(const TGxScenePath& picked) {
-  if (!m_first.IsValid() || !GlyphAt(picked) || IdsAlong(picked).size() != 1) return {};
-  const std::uint32_t one = IdsAlong(m_first).front(), other = IdsAlong(picked).front();
+  if (!m_first.IsValid() || !GlyphAt(picked) || OccurrenceAlong(picked).size() != 1) return {};
+  const std::uint32_t one = OccurrenceAlong(m_first).front(), other = OccurrenceAlong(picked).front();
   const auto firsts = InterfacesOf(*GlyphAt(m_first)), seconds = InterfacesOf(*GlyphAt(picked));
   if (one == other || !std::ranges::equal(firsts, seconds, {}, &InterfaceModel::kind, &InterfaceModel::kind)) return {};
 

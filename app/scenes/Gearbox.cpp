@@ -29,7 +29,7 @@ void DrawWithPick(Canvas& canvas, std::int32_t panel, Assembly& gearbox) {
   selection.Add(hits);
   view.Walk().AddObserver(&selection);
   view.Draw();
-  canvas.Caption(panel, hits.empty() ? u"nothing is picked" : u"picked: " + NameOf(IdsAlong(hits.front().path)));
+  canvas.Caption(panel, hits.empty() ? u"nothing is picked" : u"picked: " + NameOf(OccurrenceAlong(hits.front().path)));
 }
 
 void DrawCut(Canvas& canvas, std::int32_t panel, Assembly& gearbox) {

@@ -132,8 +132,7 @@ bool SwitchOff(const Assembly& assembly, const InstanceIds& occurrence, WorkKind
     return true;
   }
   if (assembly.PathOf(occurrence).Empty()) return false;
-  RDxPassiveOccPath ids;
-  for (const std::uint32_t id : occurrence) ids.PushBack(id);
+  const RDxPassiveOccPath ids(occurrence);
   AMxAssmNode& root = assembly.Node();
   WithClassOf(kind, role, [&]<class A>(std::type_identity<A>) {
     using Switch = typename InOccurrence<A>::type;

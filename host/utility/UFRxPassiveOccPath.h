@@ -4,12 +4,14 @@
 
 #include <compare>
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 // The way from a root assembly down to an occurrence, as the ids of the instances on it.
 class UFRxPassiveOccPath {
  public:
   UFRxPassiveOccPath() = default;
+  explicit UFRxPassiveOccPath(std::vector<std::uint32_t> ids) : m_ids(std::move(ids)) {}
 
   // Every run of digits in the key is an id, everything else separates, so keys of parts of an occurrence can be read
   // too. The flag changes nothing: keys have one form only.
@@ -41,6 +43,12 @@ class UFRxPassiveOccPath {
  private:
   std::vector<std::uint32_t> m_ids;
 };
+
+// The path that goes on with an id, or with another path.
+inline UFRxPassiveOccPath Below(UFRxPassiveOccPath path, const auto& idOrPath) {
+  path.PushBack(idOrPath);
+  return path;
+}
 
 // The same path as the model keeps it.
 class RDxPassiveOccPath : public UFRxPassiveOccPath {

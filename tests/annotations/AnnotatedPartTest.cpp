@@ -258,7 +258,7 @@ TEST_F(AnnotatedPart, OccurrencesAreSwitchedAndPickedOneByOneAlsoInASection) {
     InstanceIds met;
     for (const OlGeMatrix3d& place : places) {
       const TGxScenePath path = PickedPath(view, PlaceOf(view.Context().GetCamera(), place * lastLetter));
-      if (path.Contains(flange.position)) met.push_back(IdsAlong(path).at(0));
+      if (path.Contains(flange.position)) met.push_back(OccurrenceAlong(path).at(0));
     }
     return met;
   };

@@ -15,8 +15,7 @@ void RSeCodec<RDxPassiveOccPath>::Save(const RDxPassiveOccPath& path, RSeStream&
 void RSeCodec<RDxPassiveOccPath>::Load(RDxPassiveOccPath& path, RSeStream& stream) {
   Ids ids;
   RSeCodec<Ids>::Load(ids, stream);
-  path = {};
-  for (const std::uint32_t id : ids) path.PushBack(id);
+  path = RDxPassiveOccPath(std::move(ids));
 }
 
 std::uint32_t AmRxOccurrenceOverride::FindOriginalNodeId(std::uint32_t overrideNodeId) const {

@@ -51,21 +51,19 @@ void SavePath(const RDxPassiveOccPath& path, RSeStream& stream) {
 }
 
 RDxPassiveOccPath LoadPath(RSeStream& stream) {
-  RDxPassiveOccPath path;
   bool hasPath;
   stream.Read(hasPath);
-  if (!hasPath) return path;
+  if (!hasPath) return {};
   std::uint32_t tag, capacity;
   stream.Read(tag);
   const std::uint32_t count = stream.ReadCount(sizeof(std::uint32_t));
-  if (!count) return path;
+  if (!count) return {};
   stream.Read(capacity);
   RSeTypeCode code;
   stream.Read(code);
   std::vector<std::uint32_t> ids;
   stream.Read(ids, count);
-  for (const std::uint32_t id : ids) path.PushBack(id);
-  return path;
+  return RDxPassiveOccPath(std::move(ids));
 }
 
 }  // namespace

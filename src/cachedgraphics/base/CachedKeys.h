@@ -16,14 +16,7 @@ struct CachedKey {
   static constexpr const char16_t* BeforeId = u":";
 };
 
-inline UFRxPassiveOccPath Joined(UFRxPassiveOccPath front, const UFRxPassiveOccPath& rest) {
-  front.PushBack(rest);
-  return front;
-}
-
 inline void AppendOccIdKey(WString& key, std::uint32_t id, bool withPrefix, const char16_t* prefix) {
   if (withPrefix && prefix) key += prefix;
-  UFRxPassiveOccPath path;
-  path.PushBack(id);
-  key += path.MakePassiveKey();
+  key += Below({}, id).MakePassiveKey();
 }

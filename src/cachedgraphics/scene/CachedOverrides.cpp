@@ -62,7 +62,7 @@ bool Assembly::DirtyCachedGraphicsBodyNode(const WString& key, std::uint32_t bod
   Builder* builder = GetSceneBuilder();
   const Instance* instance = CachedInstance();
   if (!builder || !instance) return false;
-  const WString fullKey = Joined(instance->PassivePath(), UFRxPassiveOccPath(key)).MakePassiveKey();
+  const WString fullKey = Below(instance->PassivePath(), UFRxPassiveOccPath(key)).MakePassiveKey();
   if (builder->GetOverrideMap(fullKey).contains(bodyId)) return false;  // an assembly further up has the last word
 
   const auto body = builder->GetCachedGraphicsBodyNode(fullKey, static_cast<std::int32_t>(bodyId));
@@ -98,9 +98,7 @@ RSeRef<PMxBodyNode> Assembly::FindOverrideBodyNode(const UFRxPassiveOccPath& pat
   if (std::any_of(first, last, [&](const auto& entry) { return entry.second == bodyId; }))
     return GetOverrideBodyNode(path, bodyId);
 
-  UFRxPassiveOccPath child = prefix, rest;
-  child.PushBack(ids.front());
-  for (std::size_t i = 1; i < ids.size(); ++i) rest.PushBack(ids[i]);
+  const UFRxPassiveOccPath child = Below(prefix, ids.front()), rest(std::vector(ids.begin() + 1, ids.end()));
   const RSeRef<Instance> instance = GetCachedGraphicsInstanceNode(child);
   Assembly* below = instance.HasTarget() ? instance->InstancedAssembly() : nullptr;
   return below ? below->FindOverrideBodyNode(rest, bodyId, child) : nullptr;
@@ -123,7 +121,7 @@ void Assembly::UpdateOverridePositions(const PositionOverrides& overrides, const
   if (!builder) return;
   for (const MovedThing& thing : former) {
     if (now.contains(thing)) continue;
-    const UFRxPassiveOccPath full = Joined(occurrence, thing.path);
+    const UFRxPassiveOccPath full = Below(occurrence, thing.path);
     Instance* instance = builder->FindInstanceNode(full);
     if (!instance || instance->IsPositionOutOfDate()) continue;
     std::vector<PositionOverrideData> fromAbove;
@@ -178,7 +176,7 @@ void Instance::CollectBodyOverrides(KWxCachedGraphicsSceneBuilder* builder) {
   Assembly::BodyOverrides overrides;
   assembly->GetCachedBodyOverrideMap(overrides);
   for (const auto& [path, bodyId] : overrides) {
-    const WString key = Joined(m_path, path).MakePassiveKey();
+    const WString key = Below(m_path, path).MakePassiveKey();
     if (builder->GetOverrideMap(key).contains(bodyId)) continue;
 
     const auto body = builder->GetCachedGraphicsBodyNode(key, static_cast<std::int32_t>(bodyId));
@@ -196,7 +194,7 @@ void Instance::CollectPositionOverrides(KWxCachedGraphicsSceneBuilder* builder) 
   Assembly::PositionOverrides overrides;
   assembly->GetCachedPositionOverrideMap(overrides);
   for (const auto& [path, moved] : overrides)
-    builder->AddPositionOverride(Joined(m_path, path).MakePassiveKey(),
+    builder->AddPositionOverride(Below(m_path, path).MakePassiveKey(),
                                  {moved.flag, moved.kind, moved.nodeId, moved.matrix.ToMatrix3d()});
 }
 

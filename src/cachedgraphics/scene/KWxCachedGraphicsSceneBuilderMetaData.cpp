@@ -161,7 +161,7 @@ bool HasActiveDesignView(const FWxSceneDoc* document) {
 bool Builder::ApplyCacheGraphicsMetaData(const CGx::CacheMetaDataMap& metaData) {
   const UFRxPassiveOccPath localRoot(GetLocalRootOccPath());
   for (const auto& [relative, datum] : metaData) {
-    UFRxPassiveOccPath path = Joined(localRoot, relative);
+    UFRxPassiveOccPath path = Below(localRoot, relative);
     Instance* node = datum ? ApplyStructure(path, *datum) : nullptr;
     if (!node) continue;
     node->SetPosition(datum->GetTransform().ToMatrix3d());

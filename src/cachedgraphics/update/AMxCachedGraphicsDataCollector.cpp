@@ -227,8 +227,7 @@ bool Collector::IsSuppressed(const NodeView& view, const UFRxPassiveOccPath& occ
   if (!instance) return false;
   if (instance->Suppressed()) return true;
   if (!m_rep || scene == EScene::Part) return false;
-  UFRxPassiveOccPath full = m_pathContext;
-  full.PushBack(occurrence);
+  const UFRxPassiveOccPath full = Below(m_pathContext, occurrence);
   return !full.InstanceIds().empty() &&
          (m_rep->IsInstanceSuppressed(instance, full) || m_rep->IsSuppressedByLegacySysLOD(instance, full));
 }
@@ -302,11 +301,9 @@ void Collector::CollectSketchData(RSeRef<TGxGroupNode> sketch, TGxSceneContext* 
   const std::uint32_t id = sketch->GetNodeId();
   if (!id || !FindChild<TGxSceneNode>(*sketch.GetTarget(), isBlock).HasTarget()) return;
 
-  UFRxPassiveOccPath sketchPath;
-  sketchPath.PushBack(id);
   MetaDatumPtr& entry = m_packets[occurrence];
   if (!entry) entry = NewDatum();
-  entry->PushSketchInstance(sketchPath, CGx::Matrix(plane), id);
+  entry->PushSketchInstance(Below({}, id), CGx::Matrix(plane), id);
 }
 
 void Collector::IterateSketchNode(RSeRef<TGxGroupNode> sketch, TGxSceneContext* context, MetaDatumPtr& working) {

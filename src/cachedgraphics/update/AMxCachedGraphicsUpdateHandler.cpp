@@ -42,7 +42,7 @@ bool AssemblyHandler::ResolveLiveNode() {
   return m_liveNode != nullptr;
 }
 
-UFRxPassiveOccPath AssemblyHandler::FullPath(const UFRxPassiveOccPath& entry) const { return Joined(m_path, entry); }
+UFRxPassiveOccPath AssemblyHandler::FullPath(const UFRxPassiveOccPath& entry) const { return Below(m_path, entry); }
 
 UFRxPassiveOccPath AssemblyHandler::FullPath(const UFRxInstance& instance) const {
   UFRxPassiveOccPath full = m_path;

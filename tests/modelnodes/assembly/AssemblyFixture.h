@@ -37,7 +37,7 @@ inline std::set<InstanceIds> PickedAt(RecordedView& view, double x, double y) {
   pick.Aperture(1e-3);
   view.walk.Select(&pick);
   std::set<InstanceIds> picked;
-  for (const TGxSelectionContextBase::Hit& hit : pick.Hits()) picked.insert(IdsAlong(hit.path));
+  for (const TGxSelectionContextBase::Hit& hit : pick.Hits()) picked.insert(OccurrenceAlong(hit.path));
   return picked;
 }
 

@@ -28,9 +28,9 @@ TEST_F(OwnComponentsTest, TheyShowAndArePickedAlsoFromAFile) {
     FaceterLog faceter;
     TopView view(*shown);
     EXPECT_EQ(view.Markers(), Marks{"0 at 5 5"});
-    EXPECT_EQ(IdsAlong(view.Pick(5, 5)), InstanceIds{oil}) << "though it lies below a cube";
-    EXPECT_EQ(IdsAlong(view.Pick(55, 55)), InstanceIds{weld});
-    EXPECT_EQ(IdsAlong(view.Pick(75, 55)), InstanceIds{flow});
+    EXPECT_EQ(OccurrenceAlong(view.Pick(5, 5)), InstanceIds{oil}) << "though it lies below a cube";
+    EXPECT_EQ(OccurrenceAlong(view.Pick(55, 55)), InstanceIds{weld});
+    EXPECT_EQ(OccurrenceAlong(view.Pick(75, 55)), InstanceIds{flow});
     EXPECT_EQ(CubesIn(view), AsPlacedBut({}, {"3 5", "5 5", "7 5 red"}));
     if (shown == &loaded) {
       EXPECT_EQ(faceter.TakeFaces(), 0);

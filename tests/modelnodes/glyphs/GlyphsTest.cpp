@@ -53,7 +53,7 @@ TEST_F(ConstraintsTest, TheyArePickedWithinTenPixelsAndBeforeBodies) {
   top.Place(u"cube.part", At(7.5, 1, 5));
   EXPECT_EQ(ConstraintOf(view.Pick(80, 16)), parallel);
   parallel->SetShown(false);
-  EXPECT_EQ(IdsAlong(view.Pick(80, 16)).size(), 1u);
+  EXPECT_EQ(OccurrenceAlong(view.Pick(80, 16)).size(), 1u);
 
   view.context.GetCamera().SetProjectionType(GRxCamera::Perspective);
   view.Frame();

@@ -473,7 +473,7 @@ TEST_F(WorkAssemblyTest, AnOverrideMovesOnePlaneOfOneSubAssembly) {
   const std::optional<WorkHit> hit = seen.HitAt({20.5, BoxOf(&middle).max.y, 8});
   ASSERT_TRUE(hit);
   EXPECT_EQ(hit->Feature(), &middle);
-  EXPECT_EQ(IdsAlong(hit->path), InstanceIds{right});
+  EXPECT_EQ(OccurrenceAlong(hit->path), InstanceIds{right});
 
   const UTxGUID raised = top.Model().AddPositionalState(u"Raised");
   top.SetPosition({left, middle.Id()}, At(0, 0, 9), raised);
