@@ -18,7 +18,7 @@ class RSeTxnMgr {
   // stale caches.
   static std::uint32_t GetTxnId(std::int32_t kind);
 
-  static void Begin();  // after an undo it drops what could be redone
+  static void Begin();  // after an undo it drops what could be redone; two in a row are two steps, and end together
   static void Commit();
   static void Abort();
   static bool IsOpen();  // since Begin

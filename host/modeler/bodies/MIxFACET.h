@@ -24,7 +24,7 @@ struct MIxFaceMesh;
 //
 //   initialize_faceter()                        may come again after an unfinished pass
 //   MIxSetActivePartition, nop_bb_begin()       also alone, before tessellate_edge
-//   MIxFACET(output)                            the output owns it
+//   MIxFACET(output)                            the output stays the caller's
 //   make_mesh_mgr(output, partition)
 //     each face: set_refinement, simplify_face
 //     compute(faces) or facet_face(face)

@@ -244,7 +244,7 @@ class TGxNonScalablePrimAttr : public TGxPrimAttrOf<TGxNonScalablePrimAttr, TGxP
   double m_size = 1;
 };
 
-// Turns its item about the point so that its xy plane faces the viewer.
+// Turns its item about the point so that its xy plane lies parallel to the picture, also in perspective.
 class TGxBillboardPrimAttr : public TGxPrimAttrOf<TGxBillboardPrimAttr, TGxPrimitiveAttrType::Billboard>,
                              public TGxPlacement {
   RSE_CLASS(TGxBillboardPrimAttr)

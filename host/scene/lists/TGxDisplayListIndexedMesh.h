@@ -63,7 +63,9 @@ class TGxDisplayListIndexedMesh : public TGxDisplayListItem {
  public:
   enum EStyle : std::int32_t { Triangles = 0, Segments = 1, LineMesh = 2, MeshBodyTriangles = 259 };
   enum EColorBinding : std::int32_t {
-    PerPoint = 1,  // colours that are those of facets give way to the material
+    // As many colours as there are facets are theirs, and give way to the material. So a mesh that has as many points
+    // as facets, as a tetrahedron has, takes one colour more.
+    PerPoint = 1,
     PerFacet = 3,  // triangle or segment; the last colour holds for all further ones
   };
 

@@ -29,7 +29,8 @@ class KWTG_API TGxMeshGroupNode : public MeshBranchNode<TGxMeshGroupNode, RDxMes
   RSeRef<RDxMeshFolder> GetMeshFolder() const { return m_subject; }
   void SetMeshFolder(RSeRef<RDxMeshFolder> folder) { SetModelOnce(folder); }  // only where there is none
 
-  // Takes the pixels of an image file into the document. Answers their index; -1 when the file cannot be read.
+  // Takes the pixels of an image file into the document. Answers their index; -1 when the file cannot be read. Modes of
+  // the image are not stored: set them again after loading, before the first frame.
   std::int32_t PushTextureImage(const WString& path);
   GRxImage* GetTextureImage(std::int32_t index) const;                  // null where there is none
   void SetHandleTextureImageRelease(std::int32_t index, bool handles);  // false: a texture style has it too

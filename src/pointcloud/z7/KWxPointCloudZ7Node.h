@@ -151,7 +151,8 @@ class KWTG_API KWxPointCloudZ7Node::Extra
   virtual void CleanFilter(KWxPointCloudZ7Node*) {}
   virtual bool IsSelected(const TGxScenePath&) { return false; }
   virtual std::uint32_t GetFilterTypes(TGxSelectionContextBase*) { return 0; }  // bits of EPointCloudFilterType
-  // On the SDK's thread: the window in which a cloud was drawn last would now show more of it.
+  // On the SDK's thread: the window in which a cloud was drawn last would now show more of it. Only takes a note, and
+  // throws nothing: closing the document waits for it, so it must need no lock that the closing thread holds.
   virtual void InvalidateView(HWND, bool, bool /*transient*/) {}
   virtual bool IsIndividualScan(KWxPointCloudZ7Node*, RSeRef<RSeIDed>) { return false; }
 };

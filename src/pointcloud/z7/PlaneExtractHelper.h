@@ -8,7 +8,7 @@ class KWxPointCloudZ7Node;
 class TGxSelectionContextBase;
 
 // The measures of one pick of a plane, which follow from how large a pixel is at the picked point. In the node's local
-// frame, but for the pixel size.
+// frame, but for the pixel size. Its limits suit clouds in which a unit is a centimetre.
 struct KWTG_API Z7PickContext {
   Z7PickContext() = default;
   // The context has a view. Without a point it is the origin.
