@@ -57,6 +57,14 @@ AMxComponentInstanceNode* InstanceGrid::Add(int instance) {
 
 int InstanceGrid::Any() { return static_cast<int>(++turn * 7919 % instances.size()); }
 
+// Swings as it goes round, so that neither the depths nor what is in view come again.
+void TurnCamera(GRxWorldCamera& camera, double angle) {
+  const double slope = 0.5 + 0.2 * std::sin(0.37 * angle);
+  const OlGeVector3d back(std::sin(slope) * std::cos(angle), std::sin(slope) * std::sin(angle), std::cos(slope));
+  const OlGePoint3d target = camera.GetTarget();
+  camera.SetPositionTargetUpVector(target + back * camera.GetDistance(), target, OlGeVector3d::kZAxis);
+}
+
 GridView::GridView(RSeRef<TGxSceneNode> root, int side) : m_walk(root, &m_context), m_side(side) {
   m_context.SetModelTolerance(c_fineTolerance);
   Look(1.8 * side * InstanceGrid::c_pitch);
@@ -71,15 +79,7 @@ void GridView::Look(double width, GRxCamera::EProjection projection) {
   camera.SetDepthLimits(-width / 2, -4 * width);
 }
 
-// Swings as it goes round, so that neither the depths nor what is in view come again.
-void GridView::Turn() {
-  m_angle += 0.02;
-  GRxWorldCamera& camera = m_context.GetCamera();
-  const double slope = 0.5 + 0.2 * std::sin(0.37 * m_angle);
-  const OlGeVector3d back(std::sin(slope) * std::cos(m_angle), std::sin(slope) * std::sin(m_angle), std::cos(slope));
-  const OlGePoint3d target = camera.GetTarget();
-  camera.SetPositionTargetUpVector(target + back * camera.GetDistance(), target, OlGeVector3d::kZAxis);
-}
+void GridView::Turn() { TurnCamera(m_context.GetCamera(), m_angle += 0.02); }
 
 std::size_t GridView::TrianglesOfFrame() {
   m_target.corners = 0;

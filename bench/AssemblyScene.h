@@ -31,6 +31,8 @@ struct InstanceGrid {
   std::size_t turn = 0;
 };
 
+void TurnCamera(GRxWorldCamera& camera, double angle);  // around its target
+
 // A view whose target replays its lists and counts what they hold, but makes no pixels.
 class GridView {
  public:

@@ -1,9 +1,11 @@
 // What the software renderer costs.
+#include "bench/AssemblyScene.h"
 #include "bench/Measure.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/graphics/values/GRxGeometryResource.h"
 
+#include <chrono>
 #include <cmath>
 #include <numbers>
 
@@ -102,5 +104,34 @@ void DrawGlassHeap(benchmark::State& state) {
   });
 }
 LINE("Drawing 1,000 see-through balls in a heap", DrawGlassHeap);
+
+// Here time is what passes until the picture is there: all cores paint.
+void TurnAssembly(benchmark::State& state, double goal, GRxSoftwareTarget::EEdges edges) {
+  const InstanceGrid grid(SharedAssembly::Get().grid.parts, 3000);
+  GRxDisplay display(CRect(0, 0, 1920, 1080));
+  GRxSoftwareTarget target(&display, edges);
+  TGxGraphicsContext view(&target);
+  TGxSceneWalk walk(grid.root, &view);
+  view.GetCamera().Fit(walk.Bounds(), 1920.0 / 1080);
+  double angle = 0;
+  const auto frame = [&] {
+    TurnCamera(view.GetCamera(), angle += 0.02);
+    target.Clear(GRxBuffer::ColorAndDepth);
+    walk.Frame();
+    target.Picture();
+  };
+  CompareSeconds(
+      state, goal, "its processor time",
+      [&] {
+        const auto start = std::chrono::steady_clock::now();
+        frame();
+        return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+      },
+      [&] { return Seconds(frame); });
+}
+void TurnHard(benchmark::State& state) { TurnAssembly(state, 0.3, GRxSoftwareTarget::Hard); }
+void TurnSmooth(benchmark::State& state) { TurnAssembly(state, 0.3, GRxSoftwareTarget::Smooth); }
+LINE("Turning 3,000 components at 1920 by 1080, time that passes", TurnHard);
+LINE("- with smooth edges", TurnSmooth);
 
 }  // namespace

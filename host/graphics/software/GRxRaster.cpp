@@ -180,8 +180,7 @@ class Filler {
     const auto right = static_cast<float>(face.depthRight);
     const GRxFloat4 depth = Clamped(first + c_steps * right, face.nearest, face.farthest);
     const GRxFloat4 reach = depth * (1 + GRxRasterPaint::c_rounding) - face.tolerance;
-    const GRxFloat4 room =
-        m_paint.isMark ? c_mark : Clamped(depth + face.room, m_paint.nearest, m_paint.farthest) - depth;
+    const GRxFloat4 room = m_paint.isMark ? c_mark : Clamped(m_paint.farthest - depth, 0, face.room);
     mask &= Passes(pixel, reach, room);
     if (!GRxIsAny(mask)) return;
     if (m_layers) {
