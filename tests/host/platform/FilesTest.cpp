@@ -156,7 +156,7 @@ bool As(uid_t who, const std::function<bool()>& act) {
 // Anna needs no name in the list of what is hers.
 TEST(FilesWithAccessLists, LetTheAuthorInAfterAColleagueHasSaved) {
   if (getuid() != 0) GTEST_SKIP() << "only root can be several people";
-  std::string folder = fs::temp_directory_path() / "shared-XXXXXX";
+  std::string folder = "/tmp/shared-XXXXXX";  // that for temporary files may be closed to others
   ASSERT_TRUE(mkdtemp(folder.data()));
   fs::permissions(folder, fs::perms::all);
   const WString path = FromUtf8(folder) + u"/salaries";
