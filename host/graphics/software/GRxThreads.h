@@ -1,5 +1,7 @@
 #pragma once
 
+#include "host/utility/Held.h"
+
 #include <cstddef>
 #include <exception>
 #include <mutex>
@@ -7,20 +9,9 @@
 #include <thread>
 #include <vector>
 
-// How many threads share the work on a large picture. One of these has none to share its own with.
+// How many threads share the work on a large picture. One of these has nobody to share its own with.
 std::size_t GRxThreadCount();
-
-// While one lives, its thread is one of several.
-class GRxSharedWork {
- public:
-  GRxSharedWork();
-  ~GRxSharedWork();
-  GRxSharedWork(const GRxSharedWork&) = delete;
-  GRxSharedWork& operator=(const GRxSharedWork&) = delete;
-
- private:
-  bool m_wasShared;
-};
+bool& GRxIsSharing();  // whether this thread is one of them
 
 // Calls f(0) to f(count - 1), each on a thread of its own as far as the system has some left. What they throw comes out
 // here, once all have ended.
@@ -30,7 +21,7 @@ void GRxInParallel(std::size_t count, F f) {
   std::exception_ptr failure;
   std::mutex failing;
   const auto run = [&](std::size_t part) {
-    const GRxSharedWork shared;
+    const Held sharing(GRxIsSharing(), true);
     try {
       f(part);
     } catch (...) {
