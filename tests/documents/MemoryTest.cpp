@@ -242,7 +242,6 @@ TEST(Memory, HoldsNothingOfBodiesThatCameAndWent) {
   const auto comeAndGo = [&] {
     PMxBodyNode& node = part.Add(mix::make_box(document.Partition(), {1, 1, 1}));
     view.walk.Frame();
-    view.target.Finish();
     const RSeRef<RDxBody> body = node.GetBody();
     node.Destroy(true);
     mix::delete_entity(body->GetBody());

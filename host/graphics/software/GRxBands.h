@@ -12,7 +12,8 @@ class GRxBands {
   using View = std::shared_ptr<const GRxDrawView>;
 
   void Paint(GRxFrame& frame, const GRxPrimitive& primitive, const View& view, const OlGeMatrix3d* movement);
-  void Finish(GRxFrame& frame);  // paints all that waits, also what lets something shine through
+  void PaintWaiting(GRxFrame& frame);
+  void Finish(GRxFrame& frame);  // also paints what lets something shine through
 
  private:
   struct Waiting {
@@ -26,7 +27,6 @@ class GRxBands {
     double aside = 0;   // so many rows beside its own something looks
   };
 
-  void PaintWaiting(GRxFrame& frame);
   Work LookAt(const GRxFrame& frame, std::vector<Waiting>& waiting);  // finds the pixels of each
   void PaintBands(GRxFrame& frame, const std::vector<Waiting>& waiting, std::int32_t aside);
   static void PaintRows(GRxFrame& frame, const std::vector<Waiting>& waiting, GRxPainter& painter, const GRxRows& rows);

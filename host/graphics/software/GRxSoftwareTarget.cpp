@@ -143,6 +143,12 @@ void GRxSoftwareTarget::RestoreBuffers(const GRxPrimitive& request) {
   if (request.buffers) m_restored = std::move(saved);
 }
 
+// It begins a frame. Where nobody asks for the pictures, what waits of the last one would keep what has gone since.
+void GRxSoftwareTarget::SetCamera(const GRxCamera& camera) {
+  if (!OpenList()) m_bands.PaintWaiting(Frame());
+  GRxStateTarget::SetCamera(camera);
+}
+
 GRxOffScreen* GRxSoftwareTarget::BeginOffScreen(const BBox& box, const CRect& pixels, const GRxColor& background,
                                                 float quality) {
   Finish();

@@ -26,6 +26,7 @@ class GRxSoftwareTarget : public GRxStateTarget {
   // PNG or JPEG, by the extension. In a PNG the background shows through as far as it does so itself.
   bool SaveImage(const WString& path, double dotsPerInch = 96.0);
 
+  void SetCamera(const GRxCamera& camera) override;
   GRxOffScreen* BeginOffScreen(const BBox& box, const CRect& pixels, const GRxColor& background,
                                float quality) override;
   void EndOffScreen(GRxOffScreen* picture) override;
