@@ -26,7 +26,12 @@ struct AnnotatedPlate {
       annotations.Add(
           {Annotation::LeaderText, body, top, {face}, {tip}, tip + OlGeVector3d(0.8, 0.5, 0), u"SPOT FACE"});
     }
-    view.From({0, -0.3, 1}).Draw();
+    view.From({0, -0.3, 1});
+    Draw();
+  }
+  void Draw() {
+    view.Draw();
+    canvas.Target().Finish();
   }
 
   Document document;
@@ -62,7 +67,7 @@ void HoverOverAnnotations(benchmark::State& state) {
       [&] {
         benchmark::DoNotOptimize(PickAt(plate.view, {0.5, 0.5}));
       },
-      [&] { plate.view.Draw(); });
+      [&] { plate.Draw(); });
 }
 LINE("Hovering over 8,000 annotations", HoverOverAnnotations);
 

@@ -24,7 +24,10 @@ class LargeSketch {
   // Cells then are equally large on the screen, however many there are.
   void ZoomToCellsOf(double pixels) { m_view.Zoom(pixels * m_columns / c_height).Draw(); }
 
-  void Draw() { m_view.Draw(); }
+  void Draw() {
+    m_view.Draw();
+    m_canvas.Target().Finish();
+  }
 
   void PickAround() {
     for (int i = 0; i < 200; ++i)

@@ -15,7 +15,7 @@ constexpr std::size_t c_mostPrimitives = 8192, c_mostPoints = 2'000'000;
 constexpr std::size_t c_manyPrimitives = 512;
 constexpr double c_muchWork = 200'000, c_pixelsOfPoint = 5;
 
-constexpr std::int32_t c_bandsOfThread = 4;  // some have less to do than others
+constexpr std::int32_t c_bandsOfThread = 2;  // some have less to do than others
 constexpr double c_farAside = 32;            // rows; lines that look farther are painted by one thread
 
 }  // namespace

@@ -360,7 +360,7 @@ bool GRxPainter::IsHidden(const GRxFrame& frame, const Extent& extent) const {
   const float depth = nearest * (1 + c_rounding) - m_paint.ToleranceAt(extent.nearest);
   for (std::int32_t y = pixels.top; y < pixels.bottom; ++y) {
     for (std::size_t pixel = frame.At(pixels.left, y); pixel < frame.At(pixels.right, y); ++pixel)
-      if (frame.DepthForMarks(pixel) >= depth) return false;
+      if (!frame.HidesMark(pixel, depth)) return false;
   }
   return true;
 }

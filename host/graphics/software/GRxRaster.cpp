@@ -219,7 +219,7 @@ class Filler {
   float DepthAt(double z) const { return m_paint.DepthAt(Splat(static_cast<float>(z)))[0]; }
 
   bool MarkPasses(std::size_t pixel, float depth) const {
-    return !m_paint.depthTest || (depth > m_frame.DepthForMarks(pixel)) == m_paint.hidden;
+    return !m_paint.depthTest || m_frame.HidesMark(pixel, depth) == m_paint.hidden;
   }
 
   // A line is cut where it runs itself: the centres of its pixels lie to either side of a plane that it runs along.
@@ -560,7 +560,7 @@ void GRxRaster::Specks(std::span<const GRxRasterSpeck> specks, std::int32_t size
     const std::int32_t first = std::max(right - size, m_left), last = std::min(right, m_right);
     for (std::int32_t row = std::max(bottom - size, m_top); row < std::min(bottom, m_bottom); ++row) {
       for (std::size_t pixel = m_frame.At(first, row); pixel < m_frame.At(last, row); ++pixel) {
-        if (tests && (depth > m_frame.DepthForMarks(pixel)) != hidden) continue;
+        if (tests && m_frame.HidesMark(pixel, depth) != hidden) continue;
         if (writes) m_frame.PutMark(pixel, depth);
         m_frame.colors[pixel] = speck.color;
       }

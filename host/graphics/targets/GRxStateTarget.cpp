@@ -309,14 +309,12 @@ void GRxStateTarget::Replay(std::int32_t id, const OlGeMatrix3d* movement) {
   const View current = m_view;
   View merged, mergedFrom;  // neighbours mostly share their view
   for (const GRxPrimitive& primitive : found->second) {
-    View view = current;
-    if (primitive.view->ownParts) {
-      if (primitive.view != mergedFrom) {
-        merged = std::make_shared<const GRxDrawView>(primitive.view->Over(*current, movement));
-        mergedFrom = primitive.view;
-      }
-      view = merged;
+    const bool hasOwnParts = primitive.view->ownParts;
+    if (hasOwnParts && primitive.view != mergedFrom) {
+      merged = std::make_shared<const GRxDrawView>(primitive.view->Over(*current, movement));
+      mergedFrom = primitive.view;
     }
+    const View& view = hasOwnParts ? merged : current;
     if (m_open.empty() && !Records()) {
       Emit(primitive, view, movement);
     } else {
