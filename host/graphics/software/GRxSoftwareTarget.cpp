@@ -89,6 +89,7 @@ bool GRxSoftwareTarget::SaveImage(const WString& path, double dotsPerInch) {
 
 void GRxSoftwareTarget::Emit(const GRxPrimitive& primitive, const View& view, const OlGeMatrix3d* movement) {
   m_isAveraged = false;
+  if (std::exchange(m_hasNewCamera, false)) m_bands.PaintWaiting(Frame());
   switch (primitive.kind) {
     case GRxPrimitive::Clear:
       return ClearBuffers(primitive.buffers);
@@ -144,8 +145,9 @@ void GRxSoftwareTarget::RestoreBuffers(const GRxPrimitive& request) {
 }
 
 // It begins a frame. Where nobody asks for the pictures, what waits of the last one would keep what has gone since.
+// Destructors call it, and painting takes memory: so only what is drawn next has that painted.
 void GRxSoftwareTarget::SetCamera(const GRxCamera& camera) {
-  if (!OpenList()) m_bands.PaintWaiting(Frame());
+  m_hasNewCamera = true;
   GRxStateTarget::SetCamera(camera);
 }
 

@@ -51,6 +51,7 @@ class GRxSoftwareTarget : public GRxStateTarget {
   GRxFrame m_averaged;        // with smooth edges: what the frame shows,
   bool m_isAveraged = false;  // unless it has changed since
   GRxBands m_bands;
+  bool m_hasNewCamera = false;  // since something was drawn
   std::unordered_map<std::uintptr_t, Saved> m_saved;
   Saved m_restored;  // last: its memory serves the next frame, which mostly saves the same pixels again
 };
