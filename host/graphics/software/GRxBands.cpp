@@ -16,16 +16,16 @@ constexpr std::size_t c_manyPrimitives = 512;
 constexpr double c_muchWork = 200'000, c_pixelsOfPoint = 5;
 
 constexpr std::int32_t c_bandsOfThread = 2;  // some have less to do than others
+constexpr std::int32_t c_rowsOfBand = 32;    // at least, or most things would lie in several
 constexpr double c_farAside = 32;            // rows; lines that look farther are painted by one thread
 
 }  // namespace
 
 void GRxBands::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const View& view, const OlGeMatrix3d* movement) {
-  if (GRxPainter::WaitsForOthers(primitive, *view)) return m_undivided.Paint(frame, primitive, view, movement);
-  if (GRxPainter::DividesItself(primitive)) {
-    PaintWaiting(frame);
+  const bool dividesItself = GRxPainter::DividesItself(primitive);
+  if (dividesItself) PaintWaiting(frame);
+  if (dividesItself || GRxPainter::WaitsForOthers(primitive, *view))
     return m_undivided.Paint(frame, primitive, view, movement);
-  }
   Waiting last{primitive, view, {}, {}};
   if (movement) last.movement = *movement;
   last.primitive.Keep();
@@ -46,8 +46,10 @@ void GRxBands::PaintWaiting(GRxFrame& frame) {
   m_painters.resize(GRxThreadCount());
   const Work work = LookAt(frame, waiting);
   const auto aside = static_cast<std::int32_t>(std::min(work.aside, c_farAside));
-  if (work.pixels < c_muchWork || aside == c_farAside) PaintRows(frame, waiting, m_painters.front(), {});
-  else PaintBands(frame, waiting, aside);
+  const std::int32_t bands =
+      std::min(static_cast<std::int32_t>(m_painters.size()) * c_bandsOfThread, frame.height / c_rowsOfBand);
+  if (work.pixels < c_muchWork || aside == c_farAside || bands < 2) PaintRows(frame, waiting, m_painters.front(), {});
+  else PaintBands(frame, waiting, bands, aside);
   waiting.clear();
   m_waiting = std::move(waiting);  // its memory serves the next ones
 }
@@ -74,8 +76,8 @@ GRxBands::Work GRxBands::LookAt(const GRxFrame& frame, std::vector<Waiting>& wai
   });
 }
 
-void GRxBands::PaintBands(GRxFrame& frame, const std::vector<Waiting>& waiting, std::int32_t aside) {
-  const auto count = static_cast<std::int32_t>(m_painters.size()) * c_bandsOfThread;
+void GRxBands::PaintBands(GRxFrame& frame, const std::vector<Waiting>& waiting, std::int32_t count,
+                          std::int32_t aside) {
   const auto topOf = [&](std::int32_t band) { return frame.height * band / count; };
 
   // Where lines look at what neighbours paint, each band paints that too, for itself: in a strip, on what was there.

@@ -28,7 +28,7 @@ class GRxBands {
   };
 
   Work LookAt(const GRxFrame& frame, std::vector<Waiting>& waiting);  // finds the pixels of each
-  void PaintBands(GRxFrame& frame, const std::vector<Waiting>& waiting, std::int32_t aside);
+  void PaintBands(GRxFrame& frame, const std::vector<Waiting>& waiting, std::int32_t count, std::int32_t aside);
   static void PaintRows(GRxFrame& frame, const std::vector<Waiting>& waiting, GRxPainter& painter, const GRxRows& rows);
 
   std::vector<Waiting> m_waiting;
