@@ -16,7 +16,7 @@ constexpr std::size_t c_manyPrimitives = 512;
 constexpr double c_muchWork = 200'000, c_pixelsOfPoint = 5;
 
 constexpr std::int32_t c_bandsOfThread = 2;  // some have less to do than others
-constexpr std::int32_t c_rowsOfBand = 32;    // at least, or most things would lie in several
+constexpr std::int32_t c_leastRows = 32;     // of a band, or most things would lie in several
 constexpr double c_farAside = 32;            // rows; lines that look farther are painted by one thread
 
 }  // namespace
@@ -47,7 +47,7 @@ void GRxBands::PaintWaiting(GRxFrame& frame) {
   const Work work = LookAt(frame, waiting);
   const auto aside = static_cast<std::int32_t>(std::min(work.aside, c_farAside));
   const std::int32_t bands =
-      std::min(static_cast<std::int32_t>(m_painters.size()) * c_bandsOfThread, frame.height / c_rowsOfBand);
+      std::min(static_cast<std::int32_t>(m_painters.size()) * c_bandsOfThread, frame.height / c_leastRows);
   if (work.pixels < c_muchWork || aside == c_farAside || bands < 2) PaintRows(frame, waiting, m_painters.front(), {});
   else PaintBands(frame, waiting, bands, aside);
   waiting.clear();
