@@ -32,12 +32,13 @@ struct GRxFrame {
   std::size_t At(std::int32_t x, std::int32_t y) const { return static_cast<std::size_t>(y - firstRow) * stride + x; }
   std::int32_t EndRow() const { return firstRow + static_cast<std::int32_t>(colors.size() / stride); }
   void PutMark(std::size_t pixel, float depth) { depths[pixel] = depth, rooms[pixel] = c_mark; }
-  // The depth from which on marks do not show, and whether one at that depth does not: mostly without a look at the
-  // room.
+
+  // From which depth on marks do not show, and whether one there does not. The latter mostly needs no look at the room.
   float DepthForMarks(std::size_t pixel) const { return depths[pixel] + std::max(rooms[pixel], 0.0f); }
   bool HidesMark(std::size_t pixel, float depth) const {
     return depth > depths[pixel] && depth > depths[pixel] + rooms[pixel];
   }
+
   CRect SamplesOf(const CRect& pixels) const;  // as far as they lie in the frame
 
   // Serves as the frame of the same picture, but only has the pixels of some rows; which are not filled yet.

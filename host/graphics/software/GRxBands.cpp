@@ -26,10 +26,7 @@ void GRxBands::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const View&
   if (dividesItself) PaintWaiting(frame);
   if (dividesItself || GRxPainter::WaitsForOthers(primitive, *view))
     return m_undivided.Paint(frame, primitive, view, movement);
-  Waiting last{primitive, view, {}, {}};
-  if (movement) last.movement = *movement;
-  last.primitive.Keep();
-  m_waiting.push_back(std::move(last));
+  m_waiting.emplace_back(primitive, view, movement);
   m_points += primitive.points.size();
   if (m_waiting.size() >= c_mostPrimitives || m_points >= c_mostPoints) PaintWaiting(frame);
 }
@@ -61,8 +58,7 @@ GRxBands::Work GRxBands::LookAt(const GRxFrame& frame, std::vector<Waiting>& wai
     Work work;
     for (std::size_t i = waiting.size() * thread / threads; i < waiting.size() * (thread + 1) / threads; ++i) {
       Waiting& one = waiting[i];
-      const auto [pixels, aside] =
-          m_painters[thread].ReachOf(frame, one.primitive, one.view, one.movement ? &*one.movement : nullptr);
+      const auto [pixels, aside] = m_painters[thread].ReachOf(frame, one.primitive, one.view, one.Movement());
       one.pixels = pixels;
       if (pixels.IsEmpty()) continue;
       work.aside = std::max(work.aside, aside);
@@ -110,6 +106,6 @@ void GRxBands::PaintRows(GRxFrame& frame, const std::vector<Waiting>& waiting, G
                          const GRxRows& rows) {
   for (const Waiting& one : waiting) {
     if (one.pixels.top < rows.end && one.pixels.bottom > rows.first)
-      painter.Paint(frame, one.primitive, one.view, one.movement ? &*one.movement : nullptr, rows);
+      painter.Paint(frame, one.primitive, one.view, one.Movement(), rows);
   }
 }

@@ -2,7 +2,6 @@
 
 #include "host/graphics/software/GRxPainter.h"
 
-#include <optional>
 #include <vector>
 
 // Has a picture painted by all cores. Primitives wait here until there are many or the picture is needed; then bands of
@@ -16,10 +15,8 @@ class GRxBands {
   void Finish(GRxFrame& frame);  // also paints what lets something shine through
 
  private:
-  struct Waiting {
-    GRxPrimitive primitive;
-    View view;
-    std::optional<OlGeMatrix3d> movement;
+  struct Waiting : GRxPainter::Later {
+    using Later::Later;
     CRect pixels;  // that it may change
   };
   struct Work {

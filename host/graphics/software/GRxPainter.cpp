@@ -77,6 +77,13 @@ constexpr std::size_t c_manyPoints = 50'000, c_manyTriangles = 100'000;
 
 }  // namespace
 
+GRxPainter::Later::Later(const GRxPrimitive& of, const std::shared_ptr<const GRxDrawView>& seenBy,
+                         const OlGeMatrix3d* movedBy)
+    : primitive(of), view(seenBy) {
+  primitive.Keep();
+  if (movedBy) movement = *movedBy;
+}
+
 bool GRxPainter::Use(const GRxFrame& frame, const GRxPrimitive& primitive,
                      const std::shared_ptr<const GRxDrawView>& view, const OlGeMatrix3d* movement) {
   const bool isFace = primitive.kind == GRxPrimitive::Triangles;
@@ -140,9 +147,8 @@ void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std
   if (!Use(frame, primitive, view, movement) || IsHidden(frame, ExtentOf(primitive))) return;
   if (primitive.kind == GRxPrimitive::Triangles) return Triangles(frame, primitive);
   if (!m_isFinishing && WaitsForOthers(primitive, *view)) {
-    WaitingMark mark{primitive, view, movement ? *movement : OlGeMatrix3d()};
-    mark.primitive.Keep();
-    return m_waitingMarks.push_back(std::move(mark));
+    m_waitingMarks.emplace_back(primitive, view, movement);
+    return;
   }
   GRxRaster raster(frame, m_paint);
   switch (primitive.kind) {
@@ -523,8 +529,7 @@ void GRxPainter::AddBeyondNearPlane(const Corner (&triangle)[3]) {
 void GRxPainter::Finish(GRxFrame& frame) {
   m_glass.Paint(frame);
   const Held finishing(m_isFinishing, true);
-  for (const WaitingMark& mark : std::exchange(m_waitingMarks, {}))
-    Paint(frame, mark.primitive, mark.view, &mark.movement);
+  for (const Later& mark : std::exchange(m_waitingMarks, {})) Paint(frame, mark.primitive, mark.view, mark.Movement());
 }
 
 void GRxPainter::Lines(GRxRaster& raster, const GRxPrimitive& primitive) {

@@ -4,6 +4,8 @@
 #include "host/graphics/software/GRxRaster.h"
 #include "host/graphics/targets/GRxDrawState.h"
 
+#include <optional>
+
 class GRxPen;
 
 // Brings primitives from their model to the screen and has the rasteriser fill them in. What lets something shine
@@ -11,6 +13,16 @@ class GRxPen;
 // pictures.
 class GRxPainter {
  public:
+  // A primitive that is painted later, with copies of what nothing owns.
+  struct Later {
+    Later(const GRxPrimitive& of, const std::shared_ptr<const GRxDrawView>& seenBy, const OlGeMatrix3d* movedBy);
+    const OlGeMatrix3d* Movement() const { return movement ? &*movement : nullptr; }
+
+    GRxPrimitive primitive;
+    std::shared_ptr<const GRxDrawView> view;
+    std::optional<OlGeMatrix3d> movement;
+  };
+
   // What of it lies in those rows. The movement comes after the modeling matrix; null: none.
   void Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view,
              const OlGeMatrix3d* movement, const GRxRows& rows = {});
@@ -32,11 +44,6 @@ class GRxPainter {
     OlGePoint3d point;
     GRxFloat4 normal{}, color{};
     float u = 0, v = 0;
-  };
-  struct WaitingMark {
-    GRxPrimitive primitive;
-    std::shared_ptr<const GRxDrawView> view;
-    OlGeMatrix3d movement;
   };
 
   struct Extent {  // of what is drawn
@@ -103,6 +110,6 @@ class GRxPainter {
   GRxRasterPaint m_paint;
   std::vector<GRxRasterVertex> m_vertices;
   GRxGlass m_glass;
-  std::vector<WaitingMark> m_waitingMarks;
+  std::vector<Later> m_waitingMarks;
   bool m_isFinishing = false;
 };
