@@ -5,12 +5,6 @@ if(PROJECT_IS_TOP_LEVEL)
 else()
   target_compile_options(kwtg_flags INTERFACE -w)  # whatever the project around this one asks of its own sources
 endif()
-# The next compiler may know other warnings, and should stop nobody; nor should an optimisation that was not tried.
-option(KWTG_STRICT "Make warnings errors, for the compilers that were tried" OFF)
-string(REGEX MATCH "^[0-9]+" version ${CMAKE_CXX_COMPILER_VERSION})
-if(KWTG_STRICT AND "${CMAKE_CXX_COMPILER_ID} ${version}" MATCHES "^(GNU 12|GNU 14|Clang 19)$")
-  target_compile_options(kwtg_flags INTERFACE -Werror)
-endif()
 target_compile_options(kwtg_flags INTERFACE
   -ffp-contract=off  # or processors that round a product and a sum at once make other documents and pictures
   $<$<CONFIG:Release>:-fno-semantic-interposition>)  # exported functions may be inlined where they are defined

@@ -305,7 +305,7 @@ Range Between(double a, double b) { return {std::min(a, b), std::max(a, b)}; }
 using Ranges = std::vector<Range>;  // in order, and apart
 
 // Those that come within the gap of that one.
-std::span<const Range> Near(const Ranges& ranges, const Range& range, double gap) {
+std::span<const Range> Near(const Ranges& ranges, Range range, double gap) {
   const auto first = std::ranges::lower_bound(ranges, range.begin - gap, {}, &Range::end);
   const auto last = std::find_if(first, ranges.end(), [&](const Range& r) { return r.begin > range.end + gap; });
   return {first, last};
