@@ -41,7 +41,7 @@ class TGxSceneWalk {
   // form until the next frame in which nothing else is to be done.
   void Frame();
 
-  BBox Bounds();  // of all that is not hidden, in world space
+  BBox Bounds();  // of all nodes that are not hidden, in world space; also of items that are hidden in their lists
 
   // Has the nodes near the context's ray, or in its frustum, picked, the nearest first. They leave their hits in the
   // context. Caps are not picked: on one, the pick meets what lies behind it.
