@@ -57,6 +57,16 @@ std::uint32_t OwnRights(const std::string& path) {
   return rights;
 }
 
+// Of members of a group that the list may not name. They came as others then, but some may be in another group too,
+// which kept them out.
+std::uint32_t RightsOf(const AccessList& list, gid_t group) {
+  if (const auto named = list.find({ACL_GROUP, group}); named != list.end()) return named->second;
+  std::uint32_t rights = list.at(c_others);
+  for (const auto& [who, given] : list)
+    if (who == c_group || who.first == ACL_GROUP) rights &= given;
+  return rights;
+}
+
 }  // namespace
 
 void TakeRights(int file, const std::string& oldPath, const struct stat& old) {
@@ -70,12 +80,12 @@ void TakeRights(int file, const std::string& oldPath, const struct stat& old) {
   if (now.st_uid != old.st_uid || now.st_gid != old.st_gid) LiftMask(list);
   if (now.st_uid != old.st_uid) {
     if (hasNames) list[{ACL_USER, old.st_uid}] = list[c_owner];
-    list[c_owner] |= OwnRights(oldPath);
+    list[c_owner] = OwnRights(oldPath);
   }
   if (now.st_gid != old.st_gid) {
-    const auto named = list.find({ACL_GROUP, now.st_gid});
-    const std::uint32_t rights = named == list.end() ? list[c_others] : named->second;
-    if (hasNames) list[{ACL_GROUP, old.st_gid}] = list[c_group];
+    const std::uint32_t rights = RightsOf(list, now.st_gid);
+    if (hasNames) list[{ACL_GROUP, old.st_gid}] |= list[c_group];  // it may have had a name besides
+    else list[c_others] = rights;                                  // its members are among them now
     list[c_group] = rights;
   }
   Give(file, std::move(list));

@@ -32,30 +32,32 @@ namespace {
 
 using Bytes = std::vector<std::uint8_t>;
 
-// What each may do, by kind and number, as the system keeps it with a file.
-struct AccessList {
-  struct Entry {
-    std::uint16_t kind, rights;
-    std::uint32_t number = ~0u;
-    bool operator==(const Entry&) const = default;
-  };
+// What each may do, as the system keeps it with a file.
+class AccessList {
+ public:
   static constexpr const char *c_own = "system.posix_acl_access", *c_handedOn = "system.posix_acl_default";
 
-  // Of one colleague; the group and others may do nothing.
-  static AccessList With(std::uint32_t colleague) { return {2, {{1, 7}, {2, 7, colleague}, {4, 0}, {16, 7}, {32, 0}}}; }
-  static AccessList Of(const WString& path) {
-    AccessList list{};
-    getxattr(ToUtf8(path).c_str(), c_own, &list, sizeof list);
-    return list;
+  struct Entry {
+    enum EKind : std::uint32_t { Owner = 1, User = 2, Group = 4, NamedGroup = 8, Mask = 16, Others = 32 };
+    EKind kind;
+    std::uint32_t rights, number = ~0u;
+  };
+  AccessList(std::initializer_list<Entry> entries) {  // in the order of their kinds
+    for (const Entry& entry : entries) m_stored.insert(m_stored.end(), {entry.kind | entry.rights << 16, entry.number});
   }
-  bool SetFor(const WString& path, const char* kind) const {  // false where the file system has none
-    return setxattr(ToUtf8(path).c_str(), kind, this, sizeof *this, 0) == 0;
+  explicit AccessList(const WString& path) : m_stored(100) {  // that of a file; empty without
+    const ssize_t size = getxattr(ToUtf8(path).c_str(), c_own, m_stored.data(), 4 * m_stored.size());
+    m_stored.resize(std::max<ssize_t>(size, 0) / 4);
+  }
+  bool SetFor(const WString& path, const char* kind = c_own) const {  // false where the file system has none
+    return setxattr(ToUtf8(path).c_str(), kind, m_stored.data(), 4 * m_stored.size(), 0) == 0;
   }
   bool operator==(const AccessList&) const = default;
 
-  std::uint32_t version;
-  Entry entries[5];
+ private:
+  std::vector<std::uint32_t> m_stored{2};  // the version
 };
+using Let = AccessList::Entry;
 
 // A folder with one file in it.
 struct Files : testing::Test {
@@ -77,11 +79,14 @@ TEST_F(Files, AreReplacedWithTheirRights) {
   fs::permissions(ToUtf8(file), fs::perms::owner_read | fs::perms::owner_write);
   const bool mayGiveAway = geteuid() == 0;
   ASSERT_TRUE(!mayGiveAway || chown(ToUtf8(file).c_str(), 1001, 2000) == 0);
-  AccessList::With(1776).SetFor(folder, AccessList::c_handedOn);  // only to what is new
+  const auto listWith = [](std::uint32_t colleague) {
+    return AccessList{{Let::Owner, 7}, {Let::User, 7, colleague}, {Let::Group, 0}, {Let::Mask, 7}, {Let::Others, 0}};
+  };
+  listWith(1776).SetFor(folder, AccessList::c_handedOn);  // only to what is new
   const auto replace = [&] {
     struct stat former, now;
     ASSERT_EQ(stat(ToUtf8(file).c_str(), &former), 0);
-    const AccessList list = AccessList::Of(file);
+    const AccessList list(file);
     const Bytes longer(100000, 7);
     ASSERT_TRUE(ReplaceFile(file, longer));
     Bytes bytes;
@@ -90,10 +95,10 @@ TEST_F(Files, AreReplacedWithTheirRights) {
     ASSERT_EQ(stat(ToUtf8(file).c_str(), &now), 0);
     EXPECT_EQ(std::tuple(now.st_mode, now.st_uid, now.st_gid),
               std::tuple(former.st_mode, former.st_uid, former.st_gid));
-    EXPECT_EQ(AccessList::Of(file), list);
+    EXPECT_TRUE(AccessList(file) == list);
   };
   replace();
-  if (AccessList::With(1777).SetFor(file, AccessList::c_own)) replace();
+  if (listWith(1777).SetFor(file)) replace();
 }
 
 TEST_F(Files, KeepTheirNewNamesWhenThePowerIsCut) {
@@ -140,37 +145,81 @@ TEST_F(Files, AreNotReachedThroughLinks) {
 
 // --- Several people --------------------------------------------------------------------------------------------------
 
-constexpr uid_t c_anna = 2001, c_ben = 2002, c_stranger = 2003;  // each has a group of his own
+constexpr gid_t c_designers = 3001, c_interns = 3002, c_staff = 3003;
+struct Person {
+  uid_t id;
+  std::vector<gid_t> groups;  // that of new files first
+};
+const Person c_anna{2001, {2001}}, c_ben{2002, {2002, c_designers}}, c_guest{2003, {c_staff}},
+    c_intern{2004, {c_staff, c_interns}}, c_stranger{2005, {2005}};
 
-bool As(uid_t who, const std::function<bool()>& act) {
+int As(const Person& who, const std::function<int()>& act) {
   const pid_t child = fork();
   if (child == 0) {
-    const bool isWho = setgroups(1, &who) == 0 && setresgid(who, who, who) == 0 && setresuid(who, who, who) == 0;
-    _exit(isWho && act() ? 0 : 1);
+    const gid_t group = who.groups[0];
+    const bool isWho = setgroups(who.groups.size(), who.groups.data()) == 0 && setresgid(group, group, group) == 0 &&
+                       setresuid(who.id, who.id, who.id) == 0;
+    _exit(isWho ? act() : -1);
   }
-  int status = 1;
+  int status = -1;
   waitpid(child, &status, 0);
-  return status == 0;
+  return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
 }
 
-// Anna needs no name in the list of what is hers.
-TEST(FilesWithAccessLists, LetTheAuthorInAfterAColleagueHasSaved) {
+// Anna's file belongs to the designers, of whom she is none.
+TEST(FilesOfSeveral, LetInWhomTheyDidWhoeverHasSaved) {
   if (getuid() != 0) GTEST_SKIP() << "only root can be several people";
   std::string folder = "/tmp/shared-XXXXXX";  // that for temporary files may be closed to others
   ASSERT_TRUE(mkdtemp(folder.data()));
   fs::permissions(folder, fs::perms::all);
-  const WString path = FromUtf8(folder) + u"/salaries";
-  const auto opens = [&] {
-    Bytes bytes;
-    return ReadWholeFile(path, bytes) && access(ToUtf8(path).c_str(), W_OK) == 0;
+  const WString path = FromUtf8(folder) + u"/plan";
+  constexpr std::uint32_t c_reads = 4, c_writes = 6;
+  const Let owner{Let::Owner, c_writes}, ben{Let::User, c_writes, c_ben.id}, guest{Let::User, c_writes, c_guest.id},
+      mask{Let::Mask, c_writes}, noOthers{Let::Others, 0};
+  const struct {
+    const char* what;
+    AccessList list;
+    std::vector<Person> save;
+    std::vector<int> rights;  // of Anna, Ben, the guest, the intern and a stranger, after each save
+  } c_cases[]{
+      {"a colleague has a name",
+       {owner, ben, {Let::Group, 0}, mask, noOthers},
+       {c_ben, c_anna, c_ben},
+       {6, 6, 0, 0, 0}},
+      {"the group has a name besides",
+       {owner, guest, {Let::Group, c_reads}, {Let::NamedGroup, c_writes, c_designers}, mask, noOthers},
+       {c_guest, c_ben, c_anna},
+       {6, 6, 6, 0, 0}},
+      {"some of the staff are kept out",
+       {owner, guest, {Let::Group, c_reads}, {Let::NamedGroup, 0, c_interns}, mask, {Let::Others, c_reads}},
+       {c_guest, c_anna},
+       {6, 4, 6, 0, 4}},
+      {"a mask lets nobody else write",
+       {owner, guest, {Let::Group, c_writes}, {Let::Mask, c_reads}, noOthers},
+       {c_anna},
+       {6, 4, 4, 0, 0}},
+      {"the group may do less than others, and the file has no list, so it gets none",
+       {owner, {Let::Group, 0}, {Let::Others, c_reads}},
+       {c_anna},
+       {6, 0, 0, 0, 0}},
   };
-  if (AccessList::With(c_ben).SetFor(FromUtf8(folder), AccessList::c_handedOn)) {
-    EXPECT_TRUE(As(c_anna, [&] { return ReplaceFile(path, Bytes{1}); }));
-    for (const uid_t saves : {c_ben, c_anna, c_ben}) {
-      EXPECT_TRUE(As(saves, [&] { return ReplaceFile(path, Bytes{2}); })) << saves;
-      EXPECT_TRUE(As(c_anna, opens)) << saves;
-      EXPECT_TRUE(As(c_ben, opens)) << saves;
-      EXPECT_FALSE(As(c_stranger, opens)) << saves;
+  const auto rights = [&] {
+    std::vector<int> all;
+    for (const Person& person : {c_anna, c_ben, c_guest, c_intern, c_stranger})
+      all.push_back(As(person, [&] {
+        const auto may = [&](int right) { return access(ToUtf8(path).c_str(), right) == 0 ? right : 0; };
+        return may(R_OK) | may(W_OK);
+      }));
+    return all;
+  };
+  for (const auto& [what, list, save, expected] : c_cases) {
+    SCOPED_TRACE(what);
+    DeleteFile(path);
+    ASSERT_TRUE(ReplaceFile(path, Bytes{1}) && chown(ToUtf8(path).c_str(), c_anna.id, c_designers) == 0);
+    if (!list.SetFor(path)) break;
+    for (const Person& person : save) {
+      EXPECT_TRUE(As(person, [&] { return ReplaceFile(path, Bytes{2}); })) << person.id;
+      EXPECT_EQ(rights(), expected) << person.id;
     }
   }
   fs::remove_all(folder);
