@@ -29,11 +29,7 @@ struct Workspace::Entry : IFxInterface {
   std::unique_ptr<Document> document;
   std::optional<ContentWatch> content;  // once the document is whole
   SharedFile file;
-
-  // What it is stored as while nobody edits it: a checksum, and the boxes of its components then. The checksum is
-  // another than that of its file where another release has written that.
-  std::uint64_t stored = 0;
-  Assembly::Boxes boxes;
+  Assembly::Boxes boxes;  // of its components, with which it is stored as before while nobody edits it
 };
 
 // None for a name that would lead out of the folder: assemblies from anywhere may hold any.
@@ -158,10 +154,9 @@ Document* Workspace::Open(const WString& name) {
   SharedFile file(PathOf(name));
   std::unique_ptr<Document> read = Read(name, file);
   if (!read) return nullptr;
-  const std::uint64_t stored = StoredChecksumOf(*read);
+  file.SetUnedited(StoredChecksumOf(*read));  // not that of the file, which another release may have written
   Entry& entry = Enter(name, std::move(read));
   entry.file = file;
-  entry.stored = stored;
   Document& document = *entry.document;
   for (PointCloud& scan : PointCloud::AllIn(document)) scan.Refresh();  // whose file may lie beside the document
   m_sizes.Measure(name, *ComponentIn(document), document.Repeats());
@@ -200,9 +195,9 @@ bool Workspace::Save(const std::vector<WString>& names, bool mayReplaceOthers) {
   std::vector<WString> saved;
   SharedFile::Patience patience;
   for (const WString& name : names) {
-    const EOutcome outcome = Write(*m_documents.at(name), mayReplaceOthers, patience);
-    if (outcome == Saved) saved.push_back(name);
-    areSaved &= outcome != Failed;
+    const SharedFile::EOutcome outcome = Write(*m_documents.at(name), mayReplaceOthers, patience);
+    if (outcome == SharedFile::Written || outcome == SharedFile::Unchanged) saved.push_back(name);
+    areSaved &= outcome != SharedFile::HasChanged && outcome != SharedFile::Failed;
   }
   Workspace::NoteChanges();  // writing touches nodes, as recording does, but changes no document
   OnSaved(saved);
@@ -210,43 +205,25 @@ bool Workspace::Save(const std::vector<WString>& names, bool mayReplaceOthers) {
   return areSaved;
 }
 
-// A document was edited when it is stored as something else than before, whoever has looked at it meanwhile. The time
-// and the size of a file may be the same after somebody else has saved it, so what it holds decides there too.
-Workspace::EOutcome Workspace::Write(Entry& entry, bool mayReplaceOthers, SharedFile::Patience& patience) {
-  const auto fail = [&](const WString& trouble) {
-    Tell(entry.name, trouble);
-    return Failed;
+// A document was edited when it is stored as something else than before, whoever has looked at it meanwhile.
+SharedFile::EOutcome Workspace::Write(Entry& entry, bool mayReplaceOthers, SharedFile::Patience& patience) {
+  const auto mayReplace = [&](std::span<const std::uint8_t> others, bool isEdited) {
+    return mayReplaceOthers && (isEdited || !DocumentFrom(others, *TypeOf(entry.name)));
   };
-  SharedFile file(PathOf(entry.name));
-  std::vector<std::uint8_t> held;
-  const bool hasFile = file.Read(held), isOthers = hasFile && file.HeldChecksum() != entry.file.HeldChecksum();
+  const auto bytes = [&] {
+    CreateFolder(m_folder);
+    return BytesOf(*entry.document);
+  };
   try {
     const std::uint64_t stored = Checksum(BytesOf(*entry.document, entry.boxes));
-    if (stored == file.HeldChecksum()) {  // also when somebody else has made the same edit
-      entry.file = file;
-      entry.stored = stored;
-      return Saved;
-    }
-    const bool isEdited = stored != entry.stored;
-    const bool isWanted =
-        isEdited || !hasFile || (isOthers && mayReplaceOthers && !DocumentFrom(held, *TypeOf(entry.name)));
-    if (!isWanted && isOthers) return LeftToOthers;
-    if (!isWanted) {
-      entry.file = file;  // which may have been copied back, say
-      return Saved;
-    }
-    if (isOthers && !mayReplaceOthers) return fail(u"was saved by somebody else meanwhile, and stays so");
-
-    const RSeBytes bytes = BytesOf(*entry.document);
-    const auto outcome = CreateFolder(m_folder) ? file.Write(bytes, mayReplaceOthers, patience) : SharedFile::Failed;
-    if (outcome == SharedFile::HasChanged) return Write(entry, mayReplaceOthers, patience);  // somebody was quicker
-    if (outcome == SharedFile::Failed) return fail(u"cannot be written");
-    entry.file = file;
-    entry.stored = *file.HeldChecksum();
-    entry.NoteBoxes();
-    return Saved;
+    const SharedFile::EOutcome outcome = entry.file.Save(stored, bytes, mayReplace, patience);
+    if (outcome == SharedFile::Written) entry.NoteBoxes();
+    if (outcome == SharedFile::HasChanged) Tell(entry.name, u"was saved by somebody else meanwhile, and stays so");
+    if (outcome == SharedFile::Failed) Tell(entry.name, u"cannot be written");
+    return outcome;
   } catch (const RSeRefusal& refusal) {
-    return fail(FromUtf8(refusal.what()));
+    Tell(entry.name, FromUtf8(refusal.what()));
+    return SharedFile::Failed;
   }
 }
 

@@ -79,9 +79,8 @@ class Workspace {
   void Welcome(Entry& entry, bool isNew);  // once its document is whole
   std::unique_ptr<Document> Read(const WString& name, SharedFile& file);
 
-  enum EOutcome { Saved, LeftToOthers, Failed };
   bool Save(const std::vector<WString>& names, bool mayReplaceOthers);
-  EOutcome Write(Entry& entry, bool mayReplaceOthers, SharedFile::Patience& patience);
+  SharedFile::EOutcome Write(Entry& entry, bool mayReplaceOthers, SharedFile::Patience& patience);
 
   bool Contains(const WString& outer, const WString& inner);  // or is it
   void TellOfCircle(const WString& placed, const Entry& assembly);

@@ -47,7 +47,7 @@ ProjectSession::ProjectSession(const WString& folder, Canvas& canvas)
       .From({0.45, -1, 0.3}, BBox({-6, -1, -7.5}, {7.5, 2, 3.5}));
 
   m_model.emplace(RollerStand::c_name, *m_workspace.Open(RollerStand::c_name));
-  m_storedDrawing = Checksum(m_drawing.emplace(sheet).Save());
+  m_drawingFile.SetUnedited(Checksum(m_drawing.emplace(sheet).Save()));
   m_sheetView.emplace(canvas, SheetWindow, *m_drawing);
 }
 
@@ -72,15 +72,12 @@ void ProjectSession::Save() {
   SaveDrawing();
 }
 
-// As the workspace saves its documents.
 void ProjectSession::SaveDrawing() {
   const RSeBytes bytes = m_drawing->Save();
-  const std::uint64_t stored = Checksum(bytes);
-  if (stored == m_storedDrawing && UTx::DoesFileExist(m_workspace.PathOf(c_drawing))) return;
   SharedFile::Patience patience;
-  const SharedFile::EOutcome outcome = m_drawingFile.Write(bytes, false, patience);
+  const SharedFile::EOutcome outcome = m_drawingFile.Save(
+      Checksum(bytes), [&]() -> const RSeBytes& { return bytes; }, {}, patience);
   if (outcome == SharedFile::HasChanged)
     throw std::runtime_error(ToUtf8(c_drawing) + " was saved by somebody else meanwhile, and stays so");
-  Require(outcome == SharedFile::Written, m_workspace, m_workspace.Messages().size());
-  m_storedDrawing = stored;
+  Require(outcome != SharedFile::Failed, m_workspace, m_workspace.Messages().size());
 }

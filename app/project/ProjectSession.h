@@ -36,7 +36,6 @@ class ProjectSession {
   std::optional<ViewedModel> m_model;
   std::optional<Drawing> m_drawing;
   SharedFile m_drawingFile;
-  std::uint64_t m_storedDrawing = 0;  // checksum of what it is stored as while nobody edits it
   std::optional<CanvasView> m_cachedView, m_liveView, m_partView;
   std::optional<SheetView> m_sheetView;
 };

@@ -103,9 +103,11 @@ void CacheFile::Fill(CacheMetaDataMap& map) {
   for (const auto& [path, datum] : metaData) map.insert_or_assign(map.end(), path, datum);
 }
 
+// Flushing hundreds of files to a disk takes seconds, so one that holds the same stays.
 bool CacheFile::Save(const WString& path) const {
   const std::vector<std::uint8_t> bytes = ToBytes();
-  return !bytes.empty() && ReplaceFile(path, bytes);
+  std::vector<std::uint8_t> held;
+  return !bytes.empty() && ((ReadWholeFile(path, held) && held == bytes) || ReplaceFile(path, bytes));
 }
 
 bool CacheFile::Load(const WString& path) {

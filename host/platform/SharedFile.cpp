@@ -43,20 +43,36 @@ class FolderLock {
 bool SharedFile::Read(std::vector<std::uint8_t>& bytes) {
   const std::uint64_t stamp = FileStamp(m_path);
   if (!ReadWholeFile(m_path, bytes)) return false;
-  m_checksum = Checksum(bytes);
+  m_held = Checksum(bytes);
   m_stamp = stamp;
   return true;
 }
 
-SharedFile::EOutcome SharedFile::Write(std::span<const std::uint8_t> bytes, bool mayReplaceOthers, Patience& patience) {
-  const std::uint64_t checksum = Checksum(bytes);
-  const FolderLock lock(m_path, patience);
+// The time and the size of a file may be the same after somebody else has saved it, so what it holds decides.
+std::optional<SharedFile::EOutcome> SharedFile::OutcomeWithoutWriting(std::uint64_t stored,
+                                                                      const MayReplace& mayReplace) {
   SharedFile now(m_path);
-  std::vector<std::uint8_t> held;
-  if (!mayReplaceOthers && now.Read(held) && now.m_checksum != m_checksum && now.m_checksum != checksum)
-    return HasChanged;
+  std::vector<std::uint8_t> bytes;
+  if (!now.Read(bytes)) return {};
+  const bool isEdited = stored != m_unedited, isOthers = now.m_held != m_held;
+  if (now.m_held == stored ||
+      (!isEdited && !isOthers)) {  // also when others have made the same edit, or copied it back
+    m_held = now.m_held;
+    m_stamp = now.m_stamp;
+    m_unedited = stored;
+    return Unchanged;
+  }
+  if (!isOthers || (mayReplace && mayReplace(bytes, isEdited))) return {};
+  return isEdited ? HasChanged : LeftToOthers;
+}
+
+SharedFile::EOutcome SharedFile::Write(std::span<const std::uint8_t> bytes, std::uint64_t stored,
+                                       const MayReplace& mayReplace, Patience& patience) {
+  const FolderLock lock(m_path, patience);
+  if (const std::optional<EOutcome> known = OutcomeWithoutWriting(stored, mayReplace))
+    return *known;  // others were quicker
   if (!ReplaceFile(m_path, bytes)) return Failed;
-  m_checksum = checksum;
+  m_held = m_unedited = Checksum(bytes);
   m_stamp = FileStamp(m_path);
   return Written;
 }

@@ -20,6 +20,9 @@
 #include "sketchnodes/sketch/SCxSketchNode.h"
 #include "tests/modelnodes/assembly/AssemblyFixture.h"
 
+#include <sys/stat.h>
+
+#include <filesystem>
 #include <functional>
 #include <list>
 #include <map>
@@ -215,6 +218,22 @@ TEST_F(SharedFolder, HasTheOthersFilesAfterASaveOfWhatWasOnlyLookedAt) {
   EXPECT_TRUE(Workspace(folder.path).Open(c_cube));
 }
 
+TEST_F(SharedFolder, KeepsItsFilesWhereNobodyHasEditedAnything) {
+  const auto files = [&] {
+    std::map<std::string, ino_t> all;  // another one once it is written anew
+    for (const auto& entry : std::filesystem::directory_iterator(ToUtf8(folder.path))) {
+      struct stat file;
+      if (stat(entry.path().c_str(), &file) == 0) all[entry.path().filename()] = file.st_ino;
+    }
+    return all;
+  };
+  const auto before = files();
+  CachedWorkspace workspace(folder.path);
+  Look(workspace);
+  EXPECT_TRUE(workspace.SaveAll());
+  EXPECT_EQ(files(), before);
+}
+
 TEST_F(SharedFolder, TakesTheSameEditFromBoth) {
   Workspace mine(folder.path), theirs(folder.path);
   for (Workspace* workspace : {&mine, &theirs}) {
@@ -223,10 +242,11 @@ TEST_F(SharedFolder, TakesTheSameEditFromBoth) {
   }
 }
 
-// Does something once, while a document is being saved.
+// Does something once, while a document is being saved: before its objects are, or after.
 struct Meanwhile : RSeObjectObserver {
-  Meanwhile(Document& saved, std::function<void()> act) : act(std::move(act)) {
-    RSeNotifier::NotifyOnEventTo(&saved.Database(), RSeEventSet{1} << 2 * RSeEvent::DatabaseSaved, this);
+  enum EPhase : RSeEventSet { Before = 1, After = 2 };
+  Meanwhile(Document& saved, std::function<void()> act, EPhase phase = Before) : act(std::move(act)) {
+    RSeNotifier::NotifyOnEventTo(&saved.Database(), RSeEventSet{phase} << 2 * RSeEvent::DatabaseSaved, this);
   }
   bool OnEvent(const RSeEvent*) override {
     if (act) std::exchange(act, nullptr)();
@@ -242,6 +262,34 @@ TEST_F(SharedFolder, TellsWhoSavesWhatAnotherSavesInTheSameMoment) {
   EXPECT_FALSE(mine.SaveAll());
   EXPECT_EQ(mine.Messages(), std::vector<WString>{u"cube.part was saved by somebody else meanwhile, and stays so"});
   EXPECT_TRUE(theirs.SaveAll() && theirs.Messages().empty());
+}
+
+// The document is stored once to see whether it was edited, and again to be written.
+TEST_F(SharedFolder, IsNotTakenForAnothersWhereAnAddInSavesMeanwhile) {
+  for (const Meanwhile::EPhase phase : {Meanwhile::Before, Meanwhile::After})
+    for (const int storedBefore : {0, 1}) {
+      SCOPED_TRACE(testing::Message() << phase << ", " << storedBefore);
+      Workspace mine(folder.path);
+      AddCube(mine, 3);
+      int stored = 0;
+      std::function<void()> act;
+      std::list<Meanwhile> addIn;
+      const auto listen = [&] { addIn.emplace_back(*mine.Open(c_cube), act, phase); };
+      act = [&] {
+        if (stored++ < storedBefore) return listen();
+        Part::SetHole(BodyIn(*mine.Open(c_cube)), 0.2);
+        EXPECT_TRUE(mine.SaveAll());
+      };
+      listen();
+      EXPECT_TRUE(mine.SaveAll());
+      EXPECT_EQ(stored, storedBefore + 1);
+      const std::vector<std::uint8_t> saved = Read(folder.path + c_cube);
+      EXPECT_TRUE(mine.SaveAll());
+      EXPECT_TRUE(Read(folder.path + c_cube) == saved) << "it did not hold the last edit";
+      AddCube(mine, 6);
+      EXPECT_TRUE(mine.SaveAll());
+      EXPECT_EQ(mine.Messages(), std::vector<WString>());
+    }
 }
 
 TEST_F(SharedFolder, HasNoCacheOfWhatAnotherReplacesWhileItIsWritten) {

@@ -18,6 +18,16 @@ using namespace std::chrono_literals;
 struct FileOfSeveral : testing::Test {
   FileOfSeveral() { EXPECT_TRUE(ReplaceFile(path, Bytes{0})); }
 
+  SharedFile::EOutcome Save(const Bytes& bytes, SharedFile::Patience& patience,
+                            const std::function<void()>& meet = {}) {
+    SharedFile file(path);
+    Bytes held;
+    if (!file.Read(held)) return SharedFile::Failed;
+    if (meet) meet();
+    return file.Save(
+        Checksum(bytes), [&] { return bytes; }, {}, patience);
+  }
+
   const ScratchFolder folder;
   const WString path = folder.path + u"plan";
   SharedFile::Patience patience;
@@ -31,12 +41,9 @@ TEST_F(FileOfSeveral, IsWrittenByOneOfThoseWhoDoSoAtOnce) {
     std::vector<std::jthread> people;
     for (std::uint8_t i = 0; i < c_people; ++i)
       people.emplace_back([&, i] {
-        SharedFile file(path);
-        Bytes bytes;
-        const bool isRead = file.Read(bytes);
         SharedFile::Patience own{1min};
-        start.arrive_and_wait();
-        written += isRead && file.Write(Bytes(100, 1 + i + c_people * (round % 2)), false, own) == SharedFile::Written;
+        const Bytes bytes(100, 1 + i + c_people * (round % 2));
+        written += Save(bytes, own, [&] { start.arrive_and_wait(); }) == SharedFile::Written;
       });
     people.clear();
     EXPECT_EQ(written, 1);
@@ -48,8 +55,7 @@ TEST_F(FileOfSeveral, IsWrittenThoughABackupHoldsTheFolder) {
   const int backup = open(ToUtf8(folder.path).c_str(), O_RDONLY);
   ASSERT_EQ(flock(backup, LOCK_SH), 0);
   patience.left = 50ms;
-  SharedFile file(path);
-  EXPECT_EQ(file.Write(Bytes{1}, true, patience), SharedFile::Written);
+  EXPECT_EQ(Save({1}, patience), SharedFile::Written);
   EXPECT_EQ(patience.left, 0ms) << "the next file of the same command would wait again";
   close(backup);
 }
