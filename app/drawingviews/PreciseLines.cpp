@@ -40,6 +40,7 @@ struct Facets {
   Facets(const MIxBODY& body, double tolerance);
 
   QMM::MESH mesh;
+  std::vector<bool> isFlat;  // of each triangle: in a plane face
   std::vector<Side> sides;
   std::int32_t id = 0;
   bool isClosed = true;
@@ -72,6 +73,7 @@ Facets::Facets(const MIxBODY& body, double tolerance) {
   for (std::size_t i = 0; i < shape.faces.size(); ++i) {
     MIxTessellate(shape, shape.faces[i], {.tolerance = tolerance, .angle = c_facetAngle}, face);
     AddFace(face, static_cast<std::int32_t>(i));
+    isFlat.resize(mesh.triangles.size() / 3, shape.faces[i].surface->Kind() == MIxSurface::Plane);
   }
   PairUp(shape, Weld());
 }
@@ -147,6 +149,7 @@ struct Screen {
   std::array<OlGePoint3d, 3> corners;  // counter-clockwise
   OlGeVector3d normal;                 // of length 1, towards the eye
   std::int32_t body;
+  bool isFlat;  // exactly where the body ends, and not within the tolerance of it
 };
 
 class Scene {
@@ -160,7 +163,7 @@ class Scene {
     m_top = cutAt && body.isCut ? *cutAt : BBox::c_far;
     Place(facets.mesh, body.toEye);
     const std::size_t screensOfOthers = screens.size();
-    const std::vector<bool> facesTheEye = AddTriangles(facets.isClosed);
+    const std::vector<bool> facesTheEye = AddTriangles(facets);
     for (const Facets::Side& side : facets.sides) {
       const auto [one, other] = side.triangles;
       if (side.isSharp || other == Facets::c_none || facesTheEye[one] != facesTheEye[other]) AddSide(side);
@@ -198,14 +201,15 @@ class Scene {
   }
 
   // The back of a closed body hides nothing that its front does not.
-  std::vector<bool> AddTriangles(bool isClosed) {
+  std::vector<bool> AddTriangles(const Facets& facets) {
     std::vector<bool> facesTheEye(m_mesh.triangles.size() / 3);
     for (std::size_t i = 0; i < facesTheEye.size(); ++i) {
       const std::array<OlGePoint3d, 3> corners = CornersOf(i);
       const OlGeVector3d normal = NormalOf(corners);
       facesTheEye[i] = normal.z > c_rounding;
-      if (facesTheEye[i]) AddBehindCut(corners, normal);
-      else if (!isClosed && normal.z < -c_rounding) AddBehindCut({corners[1], corners[0], corners[2]}, -normal);
+      if (facesTheEye[i]) AddBehindCut(corners, normal, facets.isFlat[i]);
+      else if (!facets.isClosed && normal.z < -c_rounding)
+        AddBehindCut({corners[1], corners[0], corners[2]}, -normal, facets.isFlat[i]);
     }
     return facesTheEye;
   }
@@ -214,7 +218,7 @@ class Scene {
     return a + (b - a) * ((m_top - a.z) / (b.z - a.z));
   }
 
-  void AddBehindCut(const std::array<OlGePoint3d, 3>& corners, const OlGeVector3d& normal) {
+  void AddBehindCut(const std::array<OlGePoint3d, 3>& corners, const OlGeVector3d& normal, bool isFlat) {
     OlGePoint3d kept[4];
     std::size_t count = 0;
     for (std::size_t k = 0; k < 3; ++k) {
@@ -222,7 +226,8 @@ class Scene {
       if (a.z <= m_top) kept[count++] = a;
       if (std::min(a.z, b.z) < m_top && std::max(a.z, b.z) > m_top) kept[count++] = WhereCut(a, b);
     }
-    for (std::size_t k = 2; k < count; ++k) screens.push_back({{kept[0], kept[k - 1], kept[k]}, normal, m_body});
+    for (std::size_t k = 2; k < count; ++k)
+      screens.push_back({{kept[0], kept[k - 1], kept[k]}, normal, m_body, isFlat});
   }
 
   bool ReachesBehindCut(std::uint32_t triangle) const {
@@ -266,7 +271,7 @@ class Scene {
     const OlGeRegion cap(loops, OlGeRegion::Positive);
     const auto corner = [&](std::size_t i) { return lift(cap.points[cap.triangles[i]]); };
     for (std::size_t i = 0; i < cap.triangles.size(); i += 3)
-      screens.push_back({{corner(i), corner(i + 1), corner(i + 2)}, OlGeVector3d::kZAxis, m_body});
+      screens.push_back({{corner(i), corner(i + 1), corner(i + 2)}, OlGeVector3d::kZAxis, m_body, true});
   }
 
   // It has no inside, even where the line closes.
@@ -452,7 +457,8 @@ std::optional<Range> HiddenBy(const Screen& screen, const Stroke& stroke, double
   return range.KeepPositive(behind(stroke.from), behind(stroke.to)) ? std::optional(range) : std::nullopt;
 }
 
-// The strokes of a body lie exactly on its triangles. Bodies that touch dip into each other by their tolerances.
+// The strokes of a body lie exactly on its triangles. Round faces that touch others dip into them by their tolerances;
+// nothing dips into a flat one.
 std::vector<Stroke> SplitByVisibility(Scene& scene, const PreciseLines::Options& options, double rounding) {
   const Index<Screen> index(scene.screens, [](const Screen& screen) {
     BBox box(screen.corners[0], screen.corners[1]);
@@ -465,7 +471,7 @@ std::vector<Stroke> SplitByVisibility(Scene& scene, const PreciseLines::Options&
   for (const Stroke& stroke : scene.strokes) {
     cover.Begin(stroke, options.tolerance / 2, options.tolerance / 2);
     index.AddTo(cover, stroke, rounding, std::min(stroke.from.z, stroke.to.z) + rounding, [&](const Screen& screen) {
-      const double clearance = screen.body == stroke.body ? rounding : 2 * options.tolerance;
+      const double clearance = screen.isFlat || screen.body == stroke.body ? rounding : 2 * options.tolerance;
       if (const std::optional<Range> part = HiddenBy(screen, stroke, rounding, clearance)) cover.Add(*part);
     });
     cover.ForEachPart([&](double begin, double end, bool isHidden) {

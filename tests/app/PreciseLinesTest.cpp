@@ -267,6 +267,20 @@ TEST_F(PreciseLinesTest, GlassHidesNothingBehindIt) {
   }
 }
 
+// Of a sheet, and of what a section leaves of a block.
+TEST_F(PreciseLinesTest, AFlatFaceHidesWhatLiesRightUnderIt) {
+  constexpr double c_thickness = c_tolerance / 2;
+  const MIxBODY cube = mix::make_box(document.Partition(), {1, 1, 1});
+  for (const bool isCut : {false, true}) {
+    const MIxBODY cover = mix::make_box(document.Partition(), {3, 3, isCut ? 1 : c_thickness});
+    const PreciseLines::Body bodies[] = {{cube, OlGeMatrix3d::translation({1, 1, -1})}, {cover}};
+    const PreciseLines found(bodies,
+                             {.tolerance = c_tolerance, .cutAt = isCut ? std::optional(c_thickness) : std::nullopt});
+    EXPECT_NEAR(LengthOf(found, false), 12, 1e-3) << isCut;
+    EXPECT_NEAR(LengthOf(found, true), 4, 1e-3) << isCut;
+  }
+}
+
 TEST_F(PreciseLinesTest, NoBodiesNoLines) {
   EXPECT_TRUE(PreciseLines({}, {}).lines.empty());
   EXPECT_TRUE(Find({MIxBODY()}, {.cutAt = 0}).lines.empty());
