@@ -74,6 +74,8 @@ Sector::Reach ReachOf(const Sector::Line& line, const OlGePoint3d& vertex, doubl
 // --- Values ----------------------------------------------------------------------------------------------------------
 
 WString NumberText(double number, int decimals) {
+  const double size = std::abs(number);
+  if (size < 0.1) decimals = std::max(decimals, size < 0.01 ? 4 : 3);
   const WString pattern = u"%." + Format(u"%d", decimals) + u"f";
   WString text = Format(pattern.c_str(), number);
   if (text.find(u'.') != WString::npos) {

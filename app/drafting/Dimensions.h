@@ -22,7 +22,7 @@ struct DimensionText {
   Figure Above(const OlGePoint3d& middle, const OlGeVector3d& direction, const DraftStyle& style) const;  // a line
 };
 
-// Numbers as drawings show them: no zeros trail.
+// Numbers as drawings show them: no zeros trail, and what is less than a tenth keeps two figures, up to four decimals.
 WString NumberText(double number, int decimals = 2);
 WString RadiusText(double radius);
 WString DiameterText(double diameter);

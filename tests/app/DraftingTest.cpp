@@ -150,11 +150,11 @@ TEST(Drafting, ALeadersShoulderLeadsAwayAndCarriesItsNote) {
   }
 }
 
-TEST(Drafting, NumbersHaveNoTrailingZeros) {
-  const std::pair<WString, const char16_t*> cases[] = {{NumberText(100), u"100"},         {NumberText(100, 0), u"100"},
-                                                       {NumberText(12.504), u"12.5"},     {NumberText(-0.001), u"0"},
-                                                       {DeviationText(0.021), u"+0.021"}, {DeviationText(0), u"0"},
-                                                       {AngleText(0.5), u"28.6\u00B0"}};
+TEST(Drafting, NumbersHaveNoTrailingZerosAndNoSmallOneIsNothing) {
+  const std::pair<WString, const char16_t*> cases[] = {
+      {NumberText(100), u"100"},         {NumberText(100, 0), u"100"},  {NumberText(12.504), u"12.5"},
+      {NumberText(-1e-5), u"0"},         {NumberText(0.054), u"0.054"}, {NumberText(-0.0021), u"-0.0021"},
+      {DeviationText(0.021), u"+0.021"}, {DeviationText(0), u"0"},      {AngleText(0.5), u"28.6\u00B0"}};
   for (const auto& [text, expected] : cases) EXPECT_EQ(ToUtf8(text), ToUtf8(expected));
 }
 
