@@ -242,17 +242,20 @@ TEST_F(SharedFolder, TakesTheSameEditFromBoth) {
   }
 }
 
-// Does something once, while a document is being saved: before its objects are, or after.
+// Does something once, while a document is being saved: before its objects are, or after. A save stores it once to see
+// whether it was edited, and again to write it.
 struct Meanwhile : RSeObjectObserver {
   enum EPhase : RSeEventSet { Before = 1, After = 2 };
-  Meanwhile(Document& saved, std::function<void()> act, EPhase phase = Before) : act(std::move(act)) {
+  Meanwhile(Document& saved, std::function<void()> act, EPhase phase = Before, int storedBefore = 0)
+      : act(std::move(act)), storedBefore(storedBefore) {
     RSeNotifier::NotifyOnEventTo(&saved.Database(), RSeEventSet{phase} << 2 * RSeEvent::DatabaseSaved, this);
   }
   bool OnEvent(const RSeEvent*) override {
-    if (act) std::exchange(act, nullptr)();
+    if (act && storedBefore-- == 0) std::exchange(act, nullptr)();
     return false;
   }
   std::function<void()> act;
+  int storedBefore;
 };
 
 TEST_F(SharedFolder, TellsWhoSavesWhatAnotherSavesInTheSameMoment) {
@@ -264,32 +267,27 @@ TEST_F(SharedFolder, TellsWhoSavesWhatAnotherSavesInTheSameMoment) {
   EXPECT_TRUE(theirs.SaveAll() && theirs.Messages().empty());
 }
 
-// The document is stored once to see whether it was edited, and again to be written.
-TEST_F(SharedFolder, IsNotTakenForAnothersWhereAnAddInSavesMeanwhile) {
-  for (const Meanwhile::EPhase phase : {Meanwhile::Before, Meanwhile::After})
-    for (const int storedBefore : {0, 1}) {
-      SCOPED_TRACE(testing::Message() << phase << ", " << storedBefore);
-      Workspace mine(folder.path);
-      AddCube(mine, 3);
-      int stored = 0;
-      std::function<void()> act;
-      std::list<Meanwhile> addIn;
-      const auto listen = [&] { addIn.emplace_back(*mine.Open(c_cube), act, phase); };
-      act = [&] {
-        if (stored++ < storedBefore) return listen();
-        Part::SetHole(BodyIn(*mine.Open(c_cube)), 0.2);
+TEST_F(SharedFolder, KeepsWhatAnAddInEditsAndSavesAmidASave) {
+  int n = 0;
+  for (const char16_t* name : {c_cube, c_top})
+    for (const Meanwhile::EPhase phase : {Meanwhile::Before, Meanwhile::After})
+      for (const int storedBefore : {0, 1}) {
+        SCOPED_TRACE(testing::Message() << ToUtf8(name) << ", " << phase << ", " << storedBefore);
+        CachedWorkspace mine(folder.path);
+        const auto editAndSave = [&] {
+          if (name == c_cube) AddCube(mine, 2 + ++n);
+          else mine.OpenAssembly(c_top)->Move(1, At(0, 0, ++n));
+          EXPECT_TRUE(mine.SaveAll());
+        };
+        const Meanwhile addIn(*mine.Open(name), editAndSave, phase, storedBefore);
+        editAndSave();
+        EXPECT_FALSE(addIn.act);
+        const auto saved = Files();
         EXPECT_TRUE(mine.SaveAll());
-      };
-      listen();
-      EXPECT_TRUE(mine.SaveAll());
-      EXPECT_EQ(stored, storedBefore + 1);
-      const std::vector<std::uint8_t> saved = Read(folder.path + c_cube);
-      EXPECT_TRUE(mine.SaveAll());
-      EXPECT_TRUE(Read(folder.path + c_cube) == saved) << "it did not hold the last edit";
-      AddCube(mine, 6);
-      EXPECT_TRUE(mine.SaveAll());
-      EXPECT_EQ(mine.Messages(), std::vector<WString>());
-    }
+        EXPECT_TRUE(Files() == saved) << "they lacked the last edit";
+        editAndSave();
+        EXPECT_EQ(mine.Messages(), std::vector<WString>());
+      }
 }
 
 TEST_F(SharedFolder, HasNoCacheOfWhatAnotherReplacesWhileItIsWritten) {
