@@ -48,6 +48,11 @@ char32_t StandIn(char32_t character) {
       {U"\u27c2\u22a5", U'\u23ca'},  // perpendicular
       {U"\u2225", U'\u2afd'},        // parallel
       {U"\u1e9e", U'\u00df'},        // the capital of the sharp s
+      {U"\u0300", U'`'},             // accents
+      {U"\u0303", U'~'},
+      {U"\u0305", U'\u0304'},
+      {U"\u030a", U'\u02da'},
+      {U"\u030b", U'"'},
   };
   if (character >= U'\uff01' && character <= U'\uff5e') return character - U'\uff01' + U'!';  // in full width
   for (const auto& [characters, standIn] : c_standIns)
@@ -66,13 +71,13 @@ bool IsInvisible(char32_t character) {
 
 GRxFont::Outline Box(char32_t character) {
   constexpr double c_advance = 0.8, c_left = 0.1, c_right = 0.7, c_stroke = 0.1;
-  if (StandIn(character) == U' ') return {{}, c_advance};
+  if (StandIn(character) == U' ') return {{}, c_advance, true};
   const OlGeLoop outer{{c_left, 0}, {c_right, 0}, {c_right, 1}, {c_left, 1}};
   const OlGeLoop inner{{c_left + c_stroke, c_stroke},
                        {c_left + c_stroke, 1 - c_stroke},
                        {c_right - c_stroke, 1 - c_stroke},
                        {c_right - c_stroke, c_stroke}};
-  return {{outer, inner}, c_advance};
+  return {{outer, inner}, c_advance, true};
 }
 
 // Turns the curves of an outline into loops of straight sides.
@@ -237,7 +242,9 @@ const GRxGlyph& GRxFont::Glyph(char32_t character, std::int32_t weight) {
   const std::lock_guard lock(m_mutex);
   if (const auto found = m_glyphs.find(key); found != m_glyphs.end()) return found->second;
   const Outline outline = ReadOutline(character, weight);
-  return m_glyphs.try_emplace(key, outline.loops, outline.advance).first->second;
+  GRxGlyph& glyph = m_glyphs.try_emplace(key, outline.loops, outline.advance).first->second;
+  glyph.isMissing = outline.isMissing;
+  return glyph;
 }
 
 GRxFont::Outline GRxFont::ReadOutline(char32_t character, std::int32_t weight) {

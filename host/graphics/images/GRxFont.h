@@ -10,8 +10,9 @@
 // One character. Capitals stand on the x axis and are 1 high.
 struct GRxGlyph {
   OlGeRegion ink;
-  double advance = 0;     // to the start of the next one
-  OlGePoint2d low, high;  // around the ink
+  double advance = 0;      // to the start of the next one
+  OlGePoint2d low, high;   // around the ink
+  bool isMissing = false;  // no font has it, so it is a box
 
   GRxGlyph(std::span<const OlGeLoop> outline, double advance);
 };
@@ -38,6 +39,7 @@ class GRxFont {
   struct Outline {
     std::vector<OlGeLoop> loops;
     double advance = 0;
+    bool isMissing = false;
   };
   Outline ReadOutline(char32_t character, std::int32_t weight);
   bool Has(char32_t character);  // by itself

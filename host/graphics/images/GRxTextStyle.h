@@ -40,10 +40,13 @@ class GRxTextStyle {
     const GRxGlyph* glyph;
     double left;
     double wide, high, slant;  // what the glyph's units become; the last to the right for one upwards
+    double raised = 0;         // in those units
 
-    OlGePoint2d At(const OlGePoint2d& p) const { return {left + p.x * wide + p.y * slant, p.y * high}; }
+    OlGePoint2d At(const OlGePoint2d& p) const {
+      return {left + p.x * wide + (p.y + raised) * slant, (p.y + raised) * high};
+    }
   };
-  std::vector<Letter> Set(const WString& text) const;  // an underline comes as one more letter
+  std::vector<Letter> Set(const WString& text) const;  // accents may, and an underline does, come as letters
 
  private:
   template <class F>

@@ -56,18 +56,35 @@ TEST(GRxFont, TakesWhatItLacksFromTheDefaultOne) {
 TEST(GRxTextStyle, SetsPastedTextsWithoutBoxes) {
   const GRxTextStyle style;
   const auto outlines = [&](const WString& text) {
-    std::vector<std::pair<double, std::vector<OlGePoint2d>>> letters;
+    std::vector<OlGePoint2d> points{{style.Width(text), 0}};
     for (const GRxTextStyle::Letter& letter : style.Set(text))
-      if (letter.glyph->advance != 0) letters.emplace_back(letter.left, letter.glyph->ink.points);
-    return letters;
+      for (const OlGePoint2d& point : letter.glyph->ink.points) points.push_back(letter.At(point));
+    return points;
   };
   for (const auto& [pasted, typed] : {std::pair(u"\u201eM8\u201c \u2018a\u2019", u"\"M8\" 'a\u2019"),
                                       {u"\u22125\u2009mm\u00a0\u2011", u"-5 mm -"},
                                       {u"a\tb\r\nc", u"a b c"},
                                       {u"\ufeffschweiss\u00adbar\u200b", u"schweissbar"},
                                       {u"\uff08\uff2d\uff18\uff5e\uff11\uff0e\uff15\uff09", u"(M8~1.5)"},
-                                      {u"GRO\u1e9e", u"GRO\u00df"}})
+                                      {u"GRO\u1e9e", u"GRO\u00df"},
+                                      {u"Pru\u0308fmaß", u"Prüfmaß"},  // the name of a file from a Mac
+                                      {u"e\u0302\u0301", u"ế"},
+                                      {u"x\u0308o\u0307\u0304", u"ẍȱ"}})  // which the font lacks
     EXPECT_EQ(outlines(pasted), outlines(typed)) << ToUtf8(typed);
+}
+
+TEST(GRxTextStyle, SetsAccentsOverLettersThatNoCharacterHasWithThem) {
+  const GRxTextStyle style({.height = 1});
+  for (const WString letter : {u"m", u"X"})
+    for (const WString accent : {u"\u0302", u"\u0303", u"\u0304", u"\u0305", u"\u0306"}) {
+      SCOPED_TRACE(ToUtf8(letter + accent));
+      EXPECT_EQ(style.Width(letter + accent + u"1"), style.Width(letter + u"1"));
+      const std::vector<GRxTextStyle::Letter> set = style.Set(letter + accent);
+      ASSERT_EQ(set.size(), 2u);
+      const OlGePoint2d low = set[1].At(set[1].glyph->low), high = set[1].At(set[1].glyph->high);
+      EXPECT_NEAR(low.y, set[0].glyph->high.y + 0.08, 1e-9);
+      EXPECT_NEAR(low.x + high.x, set[0].glyph->low.x + set[0].glyph->high.x, 1e-9);
+    }
 }
 
 TEST(GRxFont, WithoutItsFileLettersAreBoxesAndOneMessageNamesThePackage) {
