@@ -25,9 +25,8 @@ using RigidSet = SCxCachedGraphicsSketchRigidInstanceNode;
 using Sketch = SCxCachedGraphicsSketchNode;
 
 // The root's path is empty, but it is registered as if it had the id 0.
-UFRxPassiveOccPath AsRegistered(UFRxPassiveOccPath path) {
-  if (path.InstanceIds().empty()) path.PushBack(0);
-  return path;
+UFRxPassiveOccPath AsRegistered(const UFRxPassiveOccPath& path) {
+  return path.InstanceIds().empty() ? UFRxPassiveOccPath(std::vector{0u}) : path;
 }
 
 Instance* InstanceAt(Builder& builder, const UFRxPassiveOccPath& path) {
@@ -161,13 +160,13 @@ bool HasActiveDesignView(const FWxSceneDoc* document) {
 bool Builder::ApplyCacheGraphicsMetaData(const CGx::CacheMetaDataMap& metaData) {
   const UFRxPassiveOccPath localRoot(GetLocalRootOccPath());
   for (const auto& [relative, datum] : metaData) {
-    UFRxPassiveOccPath path = Below(localRoot, relative);
+    const UFRxPassiveOccPath path = Below(localRoot, relative);
     Instance* node = datum ? ApplyStructure(path, *datum) : nullptr;
     if (!node) continue;
     node->SetPosition(datum->GetTransform().ToMatrix3d());
     ApplyBodyOverrides(node, datum->GetBodyOverrideMap());
     ApplyPositionOverrides(node, datum->GetPositionOverrideMap());
-    ApplySketchInstances(node, AsRegistered(std::move(path)), datum->SketchInstances(), false);
+    ApplySketchInstances(node, AsRegistered(path), datum->SketchInstances(), false);
     node->SetCachedAuxData(datum->GetObAuxData(false));
   }
   return true;
