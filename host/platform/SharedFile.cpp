@@ -55,8 +55,8 @@ std::optional<SharedFile::EOutcome> SharedFile::OutcomeWithoutWriting(std::uint6
   std::vector<std::uint8_t> bytes;
   if (!now.Read(bytes)) return {};
   const bool isEdited = stored != m_unedited, isOthers = now.m_held != m_held;
-  if (now.m_held == stored ||
-      (!isEdited && !isOthers)) {  // also when others have made the same edit, or copied it back
+  // Others may have made the same edit, or copied the file back.
+  if (now.m_held == stored || (!isEdited && !isOthers)) {
     m_held = now.m_held;
     m_stamp = now.m_stamp;
     m_unedited = stored;
@@ -69,8 +69,8 @@ std::optional<SharedFile::EOutcome> SharedFile::OutcomeWithoutWriting(std::uint6
 SharedFile::EOutcome SharedFile::Write(std::span<const std::uint8_t> bytes, std::uint64_t stored,
                                        const MayReplace& mayReplace, Patience& patience) {
   const FolderLock lock(m_path, patience);
-  if (const std::optional<EOutcome> known = OutcomeWithoutWriting(stored, mayReplace))
-    return *known;  // others were quicker
+  const std::optional<EOutcome> known = OutcomeWithoutWriting(stored, mayReplace);  // others may have been quicker
+  if (known) return *known;
   if (!ReplaceFile(m_path, bytes)) return Failed;
   m_held = m_unedited = Checksum(bytes);
   m_stamp = FileStamp(m_path);

@@ -42,8 +42,8 @@ class SharedFile {
     if (const std::optional<EOutcome> known = OutcomeWithoutWriting(stored, mayReplace)) return *known;
     const std::uint64_t before = m_stamp;
     const auto& bytes = make();
-    return m_stamp == before ? Write(bytes, stored, mayReplace, patience)
-                             : Unchanged;  // a hook's save is the later one
+    if (m_stamp != before) return Unchanged;  // a hook has saved it, perhaps with later edits than these bytes have
+    return Write(bytes, stored, mayReplace, patience);
   }
 
   std::uint64_t Stamp() const { return m_stamp; }  // of the file that held this; see FileStamp
