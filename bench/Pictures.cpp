@@ -1,6 +1,7 @@
 // What the software renderer costs.
 #include "bench/AssemblyScene.h"
 #include "bench/Measure.h"
+#include "host/graphics/images/GRxImage.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/graphics/values/GRxGeometryResource.h"
@@ -104,6 +105,30 @@ void DrawGlassHeap(benchmark::State& state) {
   });
 }
 LINE("Drawing 1,000 see-through balls in a heap", DrawGlassHeap);
+
+// A board that covers the picture, with a photograph on it: so often that each pixel covers hundreds of its texels, and
+// once, a part of it.
+void DrawPhotographs(benchmark::State& state) {
+  constexpr std::int32_t c_side = 2048;
+  GRxImage photograph;
+  photograph.SetSize(c_side, c_side);
+  std::uint8_t* bytes = photograph.GetPixels();
+  for (std::int32_t i = 0; i < 4 * c_side * c_side; ++i) bytes[i] = i % 4 == 3 ? 255 : i * 2654435761u >> 24;
+  Window window;
+  window.target.SetColor({1, 1, 1, 1});
+  window.target.EnableTexture(true, &photograph, false);
+  const auto draw = [&](float times) {
+    const GRxPoint3f points[] = {{-1.6f, -1, 0}, {1.6f, -1, 0}, {1.6f, 1, 0}, {-1.6f, 1, 0}};
+    const std::uint32_t corners[] = {0, 1, 2, 0, 2, 3};
+    const GRxTexCoord2 places[] = {{0, 0}, {times, 0}, {times, times}, {0, times}};
+    window.target.Clear(GRxBuffer::ColorAndDepth);
+    window.target.DrawIndexedMesh(points, corners, {}, {}, places);
+    window.target.Finish();
+  };
+  Compare(
+      state, 4, "seeing it from near", [&] { draw(20); }, [&] { draw(0.2f); });
+}
+LINE("Drawing a photograph on a board, seen from afar", DrawPhotographs);
 
 // Here time is what passes until the picture is there: all cores paint.
 void TurnAssembly(benchmark::State& state, double goal, GRxSoftwareTarget::EEdges edges) {

@@ -11,7 +11,7 @@
 bool GRxImage::SetSize(std::int32_t width, std::int32_t height) {
   constexpr std::int64_t c_mostPixels = 1 << 28;
   if (width <= 0 || height <= 0 || std::int64_t{width} * height > c_mostPixels) return false;
-  m_pixels = std::make_shared<Pixels>(std::size_t{4} * width * height);
+  m_content = std::make_shared<Content>(Pixels(std::size_t{4} * width * height));
   m_width = width;
   m_height = height;
   m_source.clear();
@@ -19,24 +19,26 @@ bool GRxImage::SetSize(std::int32_t width, std::int32_t height) {
 }
 
 std::uint8_t* GRxImage::GetPixels() {
-  if (!m_pixels) return nullptr;
-  if (m_pixels.use_count() > 1) m_pixels = std::make_shared<Pixels>(*m_pixels);
-  return m_pixels->data();
+  if (!m_content) return nullptr;
+  // As they may change now, they begin without smaller copies.
+  const bool isShared = m_content.use_count() > 1;
+  m_content = std::make_shared<Content>(isShared ? m_content->pixels : std::move(m_content->pixels));
+  return m_content->pixels.data();
 }
 
 void GRxImage::Clear() {
-  m_pixels.reset();
+  m_content.reset();
   m_width = m_height = 0;
   m_source.clear();
 }
 
 bool GRxImage::operator==(const GRxImage& other) const {
   if (m_width != other.m_width || m_height != other.m_height) return false;
-  return m_pixels == other.m_pixels || *m_pixels == *other.m_pixels;
+  return m_content == other.m_content || m_content->pixels == other.m_content->pixels;
 }
 
 void GRxImage::Take(std::int32_t width, std::int32_t height, Pixels pixels, const WString& source) {
-  m_pixels = std::make_shared<Pixels>(std::move(pixels));
+  m_content = std::make_shared<Content>(std::move(pixels));
   m_width = width;
   m_height = height;
   m_source = source;
@@ -130,7 +132,7 @@ void GRxImage::SetTransparentColor(const GRxColor& color) { MakeTransparent(colo
 
 void GRxImage::MakeTransparent(std::uint32_t keyColor) {
   std::uint8_t* pixels = GetPixels();
-  const std::size_t size = pixels ? m_pixels->size() : 0;
+  const std::size_t size = pixels ? m_content->pixels.size() : 0;
   for (std::uint8_t* pixel = pixels; pixel != pixels + size; pixel += 4) {
     const std::uint32_t color = pixel[0] | pixel[1] << 8 | pixel[2] << 16;
     pixel[3] = color == keyColor ? 0 : 255;

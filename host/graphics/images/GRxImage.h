@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/graphics/images/GRxSmallerPictures.h"
 #include "host/utility/WString.h"
 
 #include <cstdint>
@@ -23,12 +24,15 @@ class GRxImage {
   std::int32_t GetWidth() const { return m_width; }
   std::int32_t GetHeight() const { return m_height; }
   std::uint8_t* GetPixels();  // to read and write; null without pixels
-  bool IsValid() const { return m_pixels != nullptr; }
+  bool IsValid() const { return m_content != nullptr; }
   void Clear();
 
   // The pixels as they are now. They stay so: who changes the image later changes a copy.
   using Pixels = std::vector<std::uint8_t>;
-  std::shared_ptr<const Pixels> SharedPixels() const { return m_pixels; }
+  std::shared_ptr<const Pixels> SharedPixels() const { return {m_content, m_content ? &m_content->pixels : nullptr}; }
+  std::shared_ptr<const GRxSmallerPictures> SharedSmallerPictures() const {
+    return {m_content, m_content ? &m_content->smaller : nullptr};
+  }
 
   // The same picture; how it serves as a texture does not count.
   bool operator==(const GRxImage& other) const;
@@ -90,12 +94,18 @@ class GRxImage {
     Holds& operator=(const Holds&) { return *this; }
   };
 
+  struct Content {
+    explicit Content(Pixels all) : pixels(std::move(all)) {}
+    Pixels pixels;
+    GRxSmallerPictures smaller;  // of these pixels
+  };
+
   void Take(std::int32_t width, std::int32_t height, Pixels pixels, const WString& source = {});
   void Filled();
   void MakeTransparent(std::uint32_t keyColor);
 
   std::int32_t m_width = 0, m_height = 0;
-  std::shared_ptr<Pixels> m_pixels;  // null or not empty
+  std::shared_ptr<Content> m_content;  // null, or with pixels
   WString m_source;
   float m_tolerance = 0;
   bool m_on = false;

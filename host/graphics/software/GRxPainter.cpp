@@ -249,9 +249,8 @@ void GRxPainter::UseState() {
   m_texture = nullptr;
   if (const GRxDrawTexture* used = m_state->texture.get()) {
     auto texture = std::make_shared<GRxRasterTexture>();
-    texture->pixels = used->picture.pixels;
-    texture->width = used->picture.width;
-    texture->height = used->picture.height;
+    texture->picture = used->picture;
+    texture->smaller = used->smaller;
     texture->addressU = used->addressU;
     texture->addressV = used->addressV;
     texture->replaces = used->replaces;

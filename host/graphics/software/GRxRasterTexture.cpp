@@ -1,5 +1,7 @@
 #include "host/graphics/software/GRxRasterTexture.h"
 
+#include "host/graphics/images/GRxSmallerPictures.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -8,11 +10,42 @@ namespace {
 
 GRxFloat4 Unit(GRxFloat4 vector) { return vector / std::sqrt(std::max(Dot(vector, vector), 1e-30f)); }
 
-// From 0 to 1 within the texture.
-float Wrapped(float t, bool repeats) {
-  if (repeats) t -= std::floor(t);
-  return t > 0 ? std::min(t, 1.0f) : 0;  // also where there is no number
+GRxFloat4 Texel(const GRxPicture& picture, std::int32_t column, std::int32_t row) {
+  std::uint32_t color;
+  std::memcpy(&color, picture.At(column, row), 4);
+  return GRxUnpackColor(color);
 }
+
+// The texels of a row or column that a pixel covers, and how much of each. It covers one at least, so that neighbouring
+// texels blend.
+struct Covered {
+  static constexpr std::int32_t c_most = 64;
+
+  // So many around t, which is 1 at the end of all.
+  Covered(float t, float size, std::int32_t all, bool repeats) {
+    const auto end = static_cast<float>(all);
+    covered = std::clamp(size, 1.0f, repeats ? end : c_most);
+    count = static_cast<std::int32_t>(std::ceil(covered)) + 1;  // the last may have no share
+    if (repeats) t -= std::floor(t);
+    const float half = covered / 2, middle = t * end > -half ? std::min(t * end, end + half) : -half;
+    const float start = middle - half, whole = std::floor(start), before = start - whole;
+    const auto first = static_cast<std::int32_t>(whole);
+    for (std::int32_t i = 0; i < count; ++i) {
+      const auto at = static_cast<float>(i);
+      shares[i] = std::max(std::min(before + (covered - at), 1.0f) - std::max(before - at, 0.0f), 0.0f);
+      texels[i] = first + i;
+      if (texels[i] < 0) texels[i] = repeats ? texels[i] + all : 0;
+      if (texels[i] >= all) texels[i] = repeats ? texels[i] - all : all - 1;
+    }
+  }
+
+  std::int32_t Nearest() const { return texels[shares[1] >= 0.5f]; }  // where it covers one
+
+  float covered;
+  std::int32_t count;
+  float shares[c_most + 2];
+  std::int32_t texels[c_most + 2];
+};
 
 }  // namespace
 
@@ -27,40 +60,14 @@ GRxFloat4 GRxRasterTexture::Address(float u, float v, GRxFloat4 normal, GRxFloat
   return GRxFloat4{point[0] / 2 + 0.5f, point[1] / 2 + 0.5f, 0, 1};
 }
 
-GRxFloat4 GRxRasterTexture::Texel(std::int32_t x, std::int32_t y) const {
-  std::uint32_t color;
-  std::memcpy(&color, pixels->data() + (static_cast<std::size_t>(y) * width + x) * 4, 4);
-  return GRxUnpackColor(color);
-}
-
-GRxFloat4 GRxRasterTexture::Blended(float u, float v) const {
-  struct Neighbours {
-    std::int32_t first, second;
-    float share;  // of the second
-    Neighbours(float t, std::int32_t count, bool repeats) {
-      t = t * static_cast<float>(count) - 0.5f;
-      const float whole = std::floor(t);
-      share = t - whole;
-      first = static_cast<std::int32_t>(whole);
-      second = first + 1;
-      if (first < 0) first = repeats ? count - 1 : 0;
-      if (second >= count) second = repeats ? 0 : count - 1;
-    }
-  };
-  const bool repeatsU = addressU == Repeat, repeatsV = addressV == Repeat;
-  const Neighbours column(Wrapped(u, repeatsU), width, repeatsU), row(Wrapped(v, repeatsV), height, repeatsV);
-  GRxFloat4 sum{};
-  const auto add = [&](std::int32_t x, std::int32_t y, float share) {
-    GRxFloat4 texel = Texel(x, y);
-    const float alpha = texel[3];
-    texel[3] = 1;
-    sum += texel * (alpha * share);
-  };
-  add(column.first, row.first, (1 - column.share) * (1 - row.share));
-  add(column.second, row.first, column.share * (1 - row.share));
-  add(column.first, row.second, (1 - column.share) * row.share);
-  add(column.second, row.second, column.share * row.share);
-  return sum;
+// Of the picture and its smaller copies the one of which the pixel covers two to four texels, or more in the direction
+// in which the face recedes.
+const GRxPicture& GRxRasterTexture::SeenWith(float columns, float rows) const {
+  constexpr float c_fewest = 2, c_most = Covered::c_most / 2;
+  const float size = std::max(std::min(columns, rows) / c_fewest, std::max(columns, rows) / c_most);
+  if (size < 2) return picture;
+  const std::vector<GRxPicture>& copies = smaller->Of(picture);
+  return copies[std::min<std::size_t>(std::ilogb(size), copies.size()) - 1];
 }
 
 bool GRxRasterTexture::Apply(GRxFloat4 address, GRxFloat4 toRight, GRxFloat4 toBelow, GRxFloat4& color) const {
@@ -68,40 +75,36 @@ bool GRxRasterTexture::Apply(GRxFloat4 address, GRxFloat4 toRight, GRxFloat4 toB
   const auto outside = [](float t) { return !(t >= 0 && t <= 1); };
   if ((addressU == NothingOutside && outside(u)) || (addressV == NothingOutside && outside(v))) return false;
 
-  constexpr float c_mostSamples = 8;  // in one direction
-  const auto spread = [&](const GRxFloat4& row) { return std::abs(Dot(row, toRight)) + std::abs(Dot(row, toBelow)); };
-  const float spreadU = UsesNormals(addressU) ? 0 : spread(matrix[0]),
-              spreadV = UsesNormals(addressU) ? 0 : spread(matrix[1]);
-  const auto samples = [](float texels) {
-    return static_cast<int>(std::fmin(std::fmax(texels + 0.5f, 1.0f), c_mostSamples));
+  const auto spread = [&](const GRxFloat4& row) {
+    const float sum = std::abs(Dot(row, toRight)) + std::abs(Dot(row, toBelow));
+    return sum > 0 && !UsesNormals(addressU) ? sum : 0;  // also where there is no number
   };
-  const int columns = samples(spreadU * width), rows = samples(spreadV * height);
+  const float spreadU = spread(matrix[0]), spreadV = spread(matrix[1]);
+  constexpr float c_magnified = 1.5f;  // a pixel that covers fewer texels
+  const float wholeColumns = spreadU * picture.width, wholeRows = spreadV * picture.height;
+  const GRxPicture& seen = SeenWith(wholeColumns, wholeRows);
+  const bool isMagnified = wholeColumns < c_magnified && wholeRows < c_magnified;
+  const Covered columns(u, wholeColumns < c_magnified ? 1 : spreadU * seen.width, seen.width, addressU == Repeat);
+  const Covered rows(v, wholeRows < c_magnified ? 1 : spreadV * seen.height, seen.height, addressV == Repeat);
 
   GRxFloat4 texel{};
-  for (int row = 0; row < rows; ++row) {
-    for (int column = 0; column < columns; ++column) {
-      const auto offset = [](int i, int count) {
-        return (static_cast<float>(i) + 0.5f) / static_cast<float>(count) - 0.5f;
-      };
-      texel += Blended(u + spreadU * offset(column, columns), v + spreadV * offset(row, rows));
+  float alpha = 0;
+  for (std::int32_t row = 0; row < rows.count; ++row) {
+    for (std::int32_t column = 0; column < columns.count; ++column) {
+      const GRxFloat4 one = Texel(seen, columns.texels[column], rows.texels[row]);
+      const float weight = one[3] * (columns.shares[column] * rows.shares[row]);
+      texel += one * weight;
+      alpha += weight;
     }
   }
-  texel /= static_cast<float>(rows * columns);
-  if (!(texel[3] > tolerance)) return false;
-  if (rows * columns == 1) {  // magnified, see-through texels keep their sharp border
-    const auto nearest = [](float t, std::int32_t count) {
-      return std::min(static_cast<std::int32_t>(t * count), count - 1);
-    };
-    if (!(Texel(nearest(Wrapped(u, addressU == Repeat), width), nearest(Wrapped(v, addressV == Repeat), height))[3] >
-          tolerance)) {
-      return false;
-    }
-  }
+  const float opacity = alpha / (columns.covered * rows.covered);
+  if (!(opacity > tolerance)) return false;
+  // Magnified, see-through texels keep their sharp border.
+  if (isMagnified && opacity < 1 && !(Texel(seen, columns.Nearest(), rows.Nearest())[3] > tolerance)) return false;
 
-  const float alpha = texel[3];
   texel /= alpha;
-  const float opacity = color[3] * alpha;
+  const float before = color[3];
   color = replaces ? texel : color * texel;
-  color[3] = opacity;
+  color[3] = before * opacity;
   return true;
 }

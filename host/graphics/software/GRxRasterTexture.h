@@ -1,17 +1,19 @@
 #pragma once
 
+#include "host/graphics/images/GRxPicture.h"
 #include "host/graphics/values/GRxFloat4.h"
 
 #include <array>
 #include <memory>
-#include <vector>
+
+class GRxSmallerPictures;
 
 // Texels, and how a triangle's pixels reach them.
 struct GRxRasterTexture {
   enum EAddress : std::int32_t { Clamp = 0, Repeat = 1, NothingOutside = 2, Reflection = 3, Normal = 5 };
 
-  std::shared_ptr<const std::vector<std::uint8_t>> pixels;  // red, green, blue, alpha; the bottom row first
-  std::int32_t width = 0, height = 0;
+  GRxPicture picture;
+  std::shared_ptr<const GRxSmallerPictures> smaller;  // of this picture
   std::int32_t addressU = Repeat, addressV = Repeat;
   bool replaces = false;  // the lit colour, else multiplies it
   float tolerance = 0;    // texels whose alpha is not above it are not drawn
@@ -29,6 +31,5 @@ struct GRxRasterTexture {
   bool Apply(GRxFloat4 address, GRxFloat4 toRight, GRxFloat4 toBelow, GRxFloat4& color) const;
 
  private:
-  GRxFloat4 Texel(std::int32_t x, std::int32_t y) const;
-  GRxFloat4 Blended(float u, float v) const;  // of the four texels around; colours weighted by their alpha
+  const GRxPicture& SeenWith(float columns, float rows) const;
 };

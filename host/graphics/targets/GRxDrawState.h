@@ -15,9 +15,12 @@
 #include <memory>
 #include <vector>
 
+class GRxSmallerPictures;
+
 // A texture in use: the picture and how it serves, as it was when the texture was switched on.
 struct GRxDrawTexture {
   GRxPicture picture;
+  std::shared_ptr<const GRxSmallerPictures> smaller;  // of this picture
   std::int32_t addressU = 1, addressV = 1;  // GRxImage::ECoordinates
   bool replaces = false;                    // the lit colour, else multiplies it
   float tolerance = 0;

@@ -173,6 +173,7 @@ void GRxStateTarget::EnableTexture(bool on, GRxImage* image, bool flag) {
   if (on && image && image->IsValid()) {
     state.texture = std::make_shared<const GRxDrawTexture>(
         GRxDrawTexture{{image->SharedPixels(), image->GetWidth(), image->GetHeight()},
+                       image->SharedSmallerPictures(),
                        image->GetCoordinateModeU(),
                        image->GetCoordinateModeV(),
                        image->GetTextureMode() == GRxImage::Replace,

@@ -40,7 +40,12 @@ inline std::uint32_t GRxPackColor(GRxFloat4 color) {
 }
 
 inline GRxFloat4 GRxUnpackColor(std::uint32_t color) {
-  const GRxInt4 bytes{static_cast<std::int32_t>(color & 255), static_cast<std::int32_t>(color >> 8 & 255),
-                      static_cast<std::int32_t>(color >> 16 & 255), static_cast<std::int32_t>(color >> 24)};
-  return __builtin_convertvector(bytes, GRxFloat4) * (1 / 255.0f);
+  // Zeros between the bytes make them wider: twice the compiler finds the one operation that puts them there.
+  using Bytes = std::uint8_t __attribute__((vector_size(16)));
+  using Shorts = std::uint16_t __attribute__((vector_size(16)));
+  const auto bytes = reinterpret_cast<Bytes>(GRxInt4{static_cast<std::int32_t>(color)});
+  const auto shorts = reinterpret_cast<Shorts>(
+      __builtin_shufflevector(bytes, Bytes{}, 0, 16, 1, 17, 2, 18, 3, 19, 4, 20, 5, 21, 6, 22, 7, 23));
+  const auto wide = reinterpret_cast<GRxInt4>(__builtin_shufflevector(shorts, Shorts{}, 0, 8, 1, 9, 2, 10, 3, 11));
+  return __builtin_convertvector(wide, GRxFloat4) * (1 / 255.0f);
 }

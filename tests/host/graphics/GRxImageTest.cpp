@@ -14,6 +14,7 @@
 #include <fstream>
 #include <iterator>
 #include <numbers>
+#include <thread>
 
 namespace {
 
@@ -68,6 +69,19 @@ TEST(GRxImage, SharedPixelsStayWhenTheImageChanges) {
   image.GetPixels()[0] = 8;
   EXPECT_EQ(shared->front(), 7);
   EXPECT_EQ(image.SharedPixels()->front(), 8);
+}
+
+TEST(GRxImage, SeveralThreadsShareItsSmallerPictures) {
+  GRxImage image;
+  ASSERT_TRUE(image.SetSize(300, 200));
+  const GRxPicture picture{image.SharedPixels(), 300, 200};
+  const void* found[4];
+  {
+    std::vector<std::jthread> threads;
+    for (const void*& first : found)
+      threads.emplace_back([&] { first = image.SharedSmallerPictures()->Of(picture).front().pixels->data(); });
+  }
+  for (const void* first : found) EXPECT_EQ(first, found[0]);
 }
 
 TEST(GRxImage, OnlyTheExactKeyColourIsSeeThrough) {

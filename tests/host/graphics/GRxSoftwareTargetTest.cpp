@@ -850,6 +850,101 @@ TEST_F(GRxSoftwareTargetTest, FarAwayATextureShowsTheMeanOfItsTexels) {
   }
 }
 
+// Each pixel covers dozens of texels: black and white ones, and see-through ones that would be red.
+TEST_F(GRxSoftwareTargetTest, SmallTexturesShowTheMeanOfWhatIsSeenInThem) {
+  const GRxPoint3f points[] = {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}};
+  const std::uint32_t triangles[] = {0, 1, 2, 0, 2, 3};
+  const GRxTexCoord2 coordinates[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+  const std::pair<int, int> sizes[] = {{1, 1000}, {777, 1}, {333, 517}, {512, 512}};
+  for (const auto& [width, height] : sizes) {
+    GRxImage image;
+    ASSERT_TRUE(image.SetSize(width, height));
+    std::uint8_t* texel = image.GetPixels();
+    for (int i = 0; i < width * height; ++i, texel += 4) {
+      const int kind = (i % width + 2 * (i / width)) % 5;
+      if (kind == 0) texel[0] = 255;
+      else std::fill_n(texel, 3, kind < 3 ? 0 : 255), texel[3] = 255;
+    }
+    for (const auto mode : {GRxImage::Clamped, GRxImage::Repeated, GRxImage::NothingOutside}) {
+      image.SetCoordinateMode(mode, mode);
+      target.Clear(GRxBuffer::ColorAndDepth);
+      target.SetColor(c_white);
+      target.EnableTexture(true, &image, false);
+      target.DrawIndexedMesh(points, triangles, {}, {}, coordinates);
+      for (int i = 0; i < 400; ++i) {
+        const GRxColor color = target.GetPixel(40 + i % 20, 40 + i / 20);
+        ASSERT_TRUE(std::abs(color.red - 0.5f) < 0.04f && color.red == color.green && color.red == color.blue)
+            << width << " x " << height << ", mode " << mode << ", pixel " << i << ": " << color.red << ' '
+            << color.green;
+      }
+    }
+  }
+}
+
+// A pixel covers a twentieth of a column, and 50 rows of one colour and another by turns.
+TEST_F(GRxSoftwareTargetTest, TexturesStaySharpWhereOnlyTheOtherDirectionIsSmall) {
+  GRxImage image;
+  ASSERT_TRUE(image.SetSize(8, 64));
+  for (int i = 0; i < 8 * 64; ++i) {
+    std::uint8_t* texel = image.GetPixels() + 4 * i;
+    texel[i % 8 < 4 ? 0 : 2] = i / 8 % 2 ? 255 : 155;
+    texel[3] = 255;
+  }
+  const GRxPoint3f points[] = {{-5, -5, 0}, {5, -5, 0}, {5, 5, 0}, {-5, 5, 0}};
+  const std::uint32_t triangles[] = {0, 1, 2, 0, 2, 3};
+  const float left = 0.5f - 5.0f / 16, right = 0.5f + 5.0f / 16, rows = 50 * 100 / 64.0f;
+  const GRxTexCoord2 coordinates[] = {{left, 0}, {right, 0}, {right, rows}, {left, rows}};
+  target.SetColor(c_white);
+  target.EnableTexture(true, &image, false);
+  target.DrawIndexedMesh(points, triangles, {}, {}, coordinates);
+  for (int y = 0; y < 100; ++y) {
+    EXPECT_TRUE(IsAbout(target.GetPixel(35, y), {0.804f, 0, 0, 1})) << y;
+    EXPECT_TRUE(IsAbout(target.GetPixel(65, y), {0, 0, 0.804f, 1})) << y;
+  }
+}
+
+// A blue picture with a thin red frame, of which a pixel covers six texels.
+TEST_F(GRxSoftwareTargetTest, BeyondAClampedTextureItsBorderGoesOn) {
+  GRxImage image;
+  ASSERT_TRUE(image.SetSize(60, 60));
+  for (int i = 0; i < 60 * 60; ++i) {
+    const int x = i % 60, y = i / 60;
+    std::uint8_t* texel = image.GetPixels() + 4 * i;
+    texel[std::min({x, y, 59 - x, 59 - y}) < 4 ? 0 : 2] = texel[3] = 255;
+  }
+  image.SetCoordinateMode(GRxImage::Clamped, GRxImage::Clamped);
+  const GRxPoint3f points[] = {{-5, -5, 0}, {5, -5, 0}, {5, 5, 0}, {-5, 5, 0}};
+  const std::uint32_t triangles[] = {0, 1, 2, 0, 2, 3};
+  const GRxTexCoord2 coordinates[] = {{-4.5f, -4.5f}, {5.5f, -4.5f}, {5.5f, 5.5f}, {-4.5f, 5.5f}};
+  target.SetColor(c_white);
+  target.EnableTexture(true, &image, false);
+  target.DrawIndexedMesh(points, triangles, {}, {}, coordinates);
+  EXPECT_TRUE(IsAbout(PixelAt(0, 0), c_blue));
+  for (const double far : {-4.0, -1.0, 1.0, 4.0}) {
+    EXPECT_TRUE(IsAbout(PixelAt(far, 0), c_red)) << far;
+    EXPECT_TRUE(IsAbout(PixelAt(0, far), c_red)) << far;
+  }
+}
+
+TEST_F(GRxSoftwareTargetTest, TexturesThatHaveChangedShowSoFromAfar) {
+  GRxImage image;
+  ASSERT_TRUE(image.SetSize(64, 64));
+  const GRxPoint3f points[] = {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}};
+  const std::uint32_t triangles[] = {0, 1, 2, 0, 2, 3};
+  const GRxTexCoord2 coordinates[] = {{0, 0}, {9, 0}, {9, 9}, {0, 9}};
+  const GRxColor colors[] = {c_red, c_green, c_blue};
+  for (int round = 0; round < 3; ++round) {
+    std::uint8_t* texels = image.GetPixels();
+    for (int i = 0; i < 4 * 64 * 64; ++i) texels[i] = i % 4 == round || i % 4 == 3 ? 255 : 0;
+    GRxSoftwareTarget other(&display);  // nobody holds the texture when the next round changes it
+    other.SetCamera(camera);
+    other.SetColor(c_white);
+    other.EnableTexture(true, &image, false);
+    other.DrawIndexedMesh(points, triangles, {}, {}, coordinates);
+    EXPECT_TRUE(IsAbout(other.GetPixel(50, 50), colors[round]));
+  }
+}
+
 TEST_F(GRxSoftwareTargetTest, SavedPicturesAreWhatWasDrawn) {
   Plate(c_red, -5, 0, 5, 5);
   const ScratchFolder folder;
@@ -885,14 +980,18 @@ TEST_F(GRxSoftwareTargetTest, NothingOfASeeThroughBackgroundIsInTheColoursOfAPng
 // Print has several dots for each pixel: everything takes as much of the picture as on the screen.
 TEST_F(GRxSoftwareTargetTest, FinerDotsMakeNothingSmallerOrThinner) {
   void (*const draw[])(GRxDrawTarget&) = {
-      [](GRxDrawTarget& on) { on.DrawLine({-4, -3, 0}, {4, 2, 0}); },
+      [](GRxDrawTarget& on) {
+        on.DrawLine({-4, -3, 0}, {4, 2, 0});
+      },
       [](GRxDrawTarget& on) {
         GRxLineStyle dashes(GRxLineStyle::Custom, 3);
         dashes.SetCustomPattern(1, 0x0F0F);
         on.SetLineStyle(dashes);
         on.DrawLine({-4, -3, 0}, {4, 2, 0});
       },
-      [](GRxDrawTarget& on) { on.DrawMarker3D({1, 1, 0}, GRxMarker::Square, 1); },
+      [](GRxDrawTarget& on) {
+        on.DrawMarker3D({1, 1, 0}, GRxMarker::Square, 1);
+      },
   };
   for (const auto edges : {GRxSoftwareTarget::Hard, GRxSoftwareTarget::Smooth}) {
     for (const auto& what : draw) {
