@@ -21,8 +21,8 @@ class GRxSmallerPictures;
 struct GRxDrawTexture {
   GRxPicture picture;
   std::shared_ptr<const GRxSmallerPictures> smaller;  // of this picture
-  std::int32_t addressU = 1, addressV = 1;  // GRxImage::ECoordinates
-  bool replaces = false;                    // the lit colour, else multiplies it
+  std::int32_t addressU = 1, addressV = 1;            // GRxImage::ECoordinates
+  bool replaces = false;                              // the lit colour, else multiplies it
   float tolerance = 0;
 };
 
