@@ -980,18 +980,14 @@ TEST_F(GRxSoftwareTargetTest, NothingOfASeeThroughBackgroundIsInTheColoursOfAPng
 // Print has several dots for each pixel: everything takes as much of the picture as on the screen.
 TEST_F(GRxSoftwareTargetTest, FinerDotsMakeNothingSmallerOrThinner) {
   void (*const draw[])(GRxDrawTarget&) = {
-      [](GRxDrawTarget& on) {
-        on.DrawLine({-4, -3, 0}, {4, 2, 0});
-      },
+      [](GRxDrawTarget& on) { on.DrawLine({-4, -3, 0}, {4, 2, 0}); },
       [](GRxDrawTarget& on) {
         GRxLineStyle dashes(GRxLineStyle::Custom, 3);
         dashes.SetCustomPattern(1, 0x0F0F);
         on.SetLineStyle(dashes);
         on.DrawLine({-4, -3, 0}, {4, 2, 0});
       },
-      [](GRxDrawTarget& on) {
-        on.DrawMarker3D({1, 1, 0}, GRxMarker::Square, 1);
-      },
+      [](GRxDrawTarget& on) { on.DrawMarker3D({1, 1, 0}, GRxMarker::Square, 1); },
   };
   for (const auto edges : {GRxSoftwareTarget::Hard, GRxSoftwareTarget::Smooth}) {
     for (const auto& what : draw) {
