@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bitset>
 #include <cmath>
 #include <numeric>
 
@@ -19,6 +20,7 @@ using Share = ALVQuery::Share;
 // --- How many points of each cell ------------------------------------------------------------------------------------
 
 constexpr double c_pointsPerPixel = 4;     // at the finest level
+constexpr double c_mostLayers = 2;         // of so many, however many cells cover each other
 constexpr double c_cheapPoints = 300'000;  // so many are drawn there however small the cloud appears
 
 // Measures cells in pixels.
@@ -28,7 +30,8 @@ class Screen {
       : m_toEye(target.GetCamera().GetViewingMatrix() * target.GetModelingMatrix()),
         m_projection(target.GetCamera().GetProjectionMatrix()),
         m_isPerspective(target.GetCamera().GetProjectionType() == GRxCamera::Perspective),
-        m_pixelsPerUnit(std::abs(m_projection(0, 0)) * target.GetViewport().Width() / 2) {}
+        m_pixelsPerUnit(std::abs(m_projection(0, 0)) * target.GetViewport().Width() / 2),
+        m_pixels(static_cast<double>(target.GetViewport().Width()) * target.GetViewport().Height()) {}
 
   OlGeMatrix3d ToCube() const { return m_projection * m_toEye; }
 
@@ -49,10 +52,41 @@ class Screen {
     return std::fmin(std::fmax(std::fmax(area * scale * scale, length * scale), 1), c_largest);
   }
 
+  // How many pixels of the picture the cells cover together, and a few more at their edges.
+  double Covered(const std::vector<Share>& cells) const {
+    constexpr int c_tiles = 64;  // each way
+    std::array<std::bitset<c_tiles>, c_tiles> covered;
+    const auto tileAt = [](double inCube) {
+      return static_cast<int>(std::fmin(std::fmax((inCube + 1) / 2 * c_tiles, 0), c_tiles - 1));
+    };
+    for (const Share& share : cells) {
+      const BBox box = OnScreen(share.cell->Box());
+      std::bitset<c_tiles> row;
+      for (int x = tileAt(box.min.x); x <= tileAt(box.max.x); ++x) row.set(x);
+      for (int y = tileAt(box.min.y); y <= tileAt(box.max.y); ++y) covered[y] |= row;
+    }
+    std::size_t count = 0;
+    for (const auto& row : covered) count += row.count();
+    return m_pixels * static_cast<double>(count) / (c_tiles * c_tiles);
+  }
+
  private:
+  // In the cube from -1 to 1. A box beside the eye may be anywhere there.
+  BBox OnScreen(const BBox& box) const {
+    BBox onScreen;
+    for (int i = 0; i < 8; ++i) {
+      const OlGePoint3d corner = m_toEye * OlGePoint3d(i & 1 ? box.max.x : box.min.x, i & 2 ? box.max.y : box.min.y,
+                                                       i & 4 ? box.max.z : box.min.z);
+      if (m_isPerspective && corner.z >= 0) return {{-1, -1, 0}, {1, 1, 0}};
+      onScreen.Extend(m_projection * corner);
+    }
+    return onScreen;
+  }
+
   OlGeMatrix3d m_toEye, m_projection;
   bool m_isPerspective;
   double m_pixelsPerUnit;  // at distance 1
+  double m_pixels;
 };
 
 // The fraction of the finest picture's points that is drawn now.
@@ -63,13 +97,15 @@ double Fineness(GRxPointCloud& cloud) {
 }
 
 // Gives all cells the same number of points a pixel, as far as they have them, and so hands out the allowance.
-void Allot(std::vector<Share>& shares, const std::vector<double>& areas, double fineness, double budget) {
+void Allot(std::vector<Share>& shares, const std::vector<double>& areas, double covered, double fineness,
+           double budget) {
   double area = 0, byScreen = 0, left = 0;
   for (std::size_t i = 0; i < shares.size(); ++i) {
     area += areas[i];
     left += shares[i].cell->count;
     byScreen += std::min<double>(shares[i].cell->count, areas[i] * c_pointsPerPixel);
   }
+  byScreen = std::min(byScreen, covered * c_pointsPerPixel * c_mostLayers);
   double allowance = std::floor(std::min({budget, left, std::max(byScreen, c_cheapPoints)}) * fineness);
 
   std::vector<std::size_t> sparsestFirst(shares.size());
@@ -204,7 +240,7 @@ std::uint32_t LVDrawPoints(GRxDrawTarget& target, GRxPointCloudDrawParameters& p
   std::vector<double> areas;
   for (const Share& share : shares) areas.push_back(screen.Area(*share.cell));
   const std::uint32_t budget = cloud->GetPointBudget();
-  Allot(shares, areas, Fineness(*cloud), budget);
+  Allot(shares, areas, screen.Covered(shares), Fineness(*cloud), budget);
 
   const auto* display = dynamic_cast<GRxDisplay*>(target.GetDevice());
   const HWND window = display ? display->GetWindow() : nullptr;
