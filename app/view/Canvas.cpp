@@ -84,6 +84,7 @@ CanvasView::CanvasView(Canvas& canvas, std::int32_t panel, RSeRef<TGxSceneNode> 
       m_hatching(root),
       m_outlines(root),
       m_walk(root, &m_context) {
+  m_canvas.Display().SetWindow(m_window);  // already for what is asked ahead of the first frame
   m_style.UseContrastingColorForEdge(true);
   m_style.SetHiddenLinePattern(0x0F0F);
   m_style.EnabledSilhouettes(Canvas::IsPresentable());

@@ -105,33 +105,37 @@ void ALVQuery::EndQuery() {
   m_observer = nullptr;
 }
 
-// Heads answer for scans that are kept whole, the index for such cells; a cut cell is read if it could widen the box.
-LVBox ALVQuery::GetExtents() const {
-  const LVSieve sieve = Sieve();
-  BBox extents;
-  std::vector<Share> cut;
-  for (std::int32_t scan = 0; scan < m_data->getScanCount(); ++scan) {
-    const OlCellFile& file = m_data->File(scan);
-    if (!m_isScanVisible[scan] || file.Head().box.IsEmpty()) continue;
-    if (sieve.Cover(file.Head().box, file.Head().regions) == OlCover::All) {
-      extents.Extend(file.Head().box);
-      continue;
-    }
-    sieve.ForEachCell(file, [&](const OlCell& cell, OlCover cover) {
-      if (cover == OlCover::All) extents.Extend(cell.Box());
-      else cut.push_back({scan, &cell});
-    });
-  }
+std::shared_ptr<LVExtents> ALVQuery::ExtentsToRead() const {
+  auto extents = std::make_shared<LVExtents>(Sieve());
+  for (std::int32_t scan = 0; scan < m_data->getScanCount(); ++scan)
+    if (m_isScanVisible[scan]) extents->Add(m_data->File(scan));
+  return extents;
+}
 
-  std::vector<CellPoint> points;
-  for (const Share& share : cut) {
-    if (extents.Contains(share.cell->Box())) continue;
-    points.clear();
-    m_data->File(share.scan).Read(*share.cell, 0, share.cell->count, points);
-    sieve.Sift(*share.cell, points);
-    for (const CellPoint& point : points) extents.Extend(point.Point());
-  }
-  return LVBox(extents);
+LVBox ALVQuery::GetExtents() const {
+  const std::shared_ptr<LVExtents> extents = ExtentsToRead();
+  extents->ReadOn();
+  return LVBox(extents->SoFar());
+}
+
+LVBox ALVQuery::MeasureExtents() {
+  const auto readOn = [](LVExtents& extents) {
+    return extents.ReadOn(std::chrono::steady_clock::now() + LVCellCache::c_longestRead);
+  };
+  m_extents = ExtentsToRead();
+  if (readOn(*m_extents)) return LVBox(m_extents->SoFar());
+  const LVBox soFar(m_extents->SoFar());
+  const auto readLater = [=, measured = std::weak_ptr(m_extents)] {
+    const std::shared_ptr<LVExtents> extents = measured.lock();  // unless others have taken their place
+    return !extents || readOn(*extents);
+  };
+  return m_cache.SetErrand(readLater) ? soFar : GetMeasuredExtents();
+}
+
+LVBox ALVQuery::GetMeasuredExtents() const {
+  if (!m_extents) return {};
+  m_extents->ReadOn();
+  return LVBox(m_extents->SoFar());
 }
 
 void ALVQuery::VisitVisiblePoints(void* handle, ILVVisiblePointVisitor* visitor) const {

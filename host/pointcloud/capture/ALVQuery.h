@@ -3,7 +3,7 @@
 #include "host/geometry/OlGePlane.h"
 #include "host/pointcloud/capture/ILVData.h"
 #include "host/pointcloud/capture/LVCellCache.h"
-#include "host/pointcloud/capture/LVSieve.h"
+#include "host/pointcloud/capture/LVExtents.h"
 
 #include <optional>
 
@@ -27,7 +27,7 @@ class ALVQuery : public ALVRefObject {
   // At first all is as the project says. Region "0" is that of the points in none.
   void SetScanVisibility(const WString& id, bool visible);
   void SetRegionVisibility(const WString& id, bool visible);
-  // Not owned. Each operation asks it anew, and never on the query's thread.
+  // Not owned. Each operation asks it anew, and never on the query's thread; what it answers as moved is asked there.
   void SetSpatialFilter(ALVSpatialFilter* filter) { m_filter = filter; }
 
   void RealizeViews();  // reads the indexes of the visible scans, ahead of the next frame
@@ -35,6 +35,13 @@ class ALVQuery : public ALVRefObject {
   void EndQuery();      // joins the thread and drops the points; the observer is not called again
 
   LVBox GetExtents() const;  // of the points that are visible and kept
+
+  // The same for windows, which do not wait for a slow disk: cells that it has not delivered soon count whole, until
+  // the thread has read them and tells the observer. Whoever needs the exact extents, as they stood then, may wait for
+  // them.
+  LVBox MeasureExtents();
+  bool AreExtentsMeasured() const { return m_extents && m_extents->IsExact(); }
+  LVBox GetMeasuredExtents() const;
 
   // The points of the last frame. The handle is null when there was none.
   void* GetPointCloudHandle() { return m_drawn.empty() ? nullptr : this; }
@@ -81,12 +88,14 @@ class ALVQuery : public ALVRefObject {
 
  private:
   ~ALVQuery() override { EndQuery(); }
+  std::shared_ptr<LVExtents> ExtentsToRead() const;
 
   LVAutoPtr<ILVData> m_data;
   std::vector<bool> m_isScanVisible;
   std::set<std::uint32_t> m_hiddenRegions;  // by their slots
   ALVSpatialFilter* m_filter = nullptr;
   std::vector<Share> m_drawn;
+  std::shared_ptr<LVExtents> m_extents;  // null until they are measured
   std::atomic<ILVQueryObserver*> m_observer = nullptr;
   LVCellCache m_cache;
 };

@@ -1,7 +1,7 @@
 #include "host/pointcloud/capture/LVCellCache.h"
 
 #include <algorithm>
-#include <chrono>
+#include <functional>
 #include <system_error>
 
 namespace {
@@ -12,12 +12,17 @@ constexpr std::uint32_t c_leastStep = 256;          // records: fewer are not wo
 constexpr std::uint64_t c_batchPoints = 500'000;    // some milliseconds of reading
 constexpr std::uint64_t c_viewersRemembered = 256;  // calls of Ask after which a silent viewer counts as gone
 
-// From a slow disk, many cells take seconds. Whoever waits for them gets those that are there by then.
-constexpr std::chrono::milliseconds c_longestRead(200);
-
 // Rounded up, so that a camera that creeps does not have every cell read again for a few points.
 std::uint32_t Ample(const LVCellCache::Want& want) {
   return std::min(want.cell->count, (want.count + c_leastStep - 1) / c_leastStep * c_leastStep);
+}
+
+std::uint32_t NextLength(std::uint32_t read) { return std::max(read * c_growth, c_leastStep); }
+
+int BatchesToGo(std::uint32_t read, std::uint32_t wanted) {
+  int batches = 0;
+  for (; read < wanted; read = NextLength(read)) ++batches;
+  return batches;
 }
 
 // In this order any beginning of the cells is spread evenly over the cloud, as multiples of the golden section are.
@@ -79,9 +84,17 @@ void LVCellCache::ForgetWants() {
   m_pending = 0;
 }
 
+bool LVCellCache::SetErrand(std::function<bool()> errand) {
+  const std::lock_guard lock(m_mutex);
+  if (m_hasEnded || !HasThread()) return false;
+  m_errand = std::move(errand);
+  m_wake.notify_one();
+  return true;
+}
+
 void LVCellCache::WaitUntilIdle() {
   std::unique_lock lock(m_mutex);
-  m_idle.wait(lock, [&] { return m_hasEnded || !(m_owesNotice || m_isBusy); });
+  m_idle.wait(lock, [&] { return m_hasEnded || !(m_owesNotice || m_errand || m_isBusy); });
 }
 
 void LVCellCache::End() {
@@ -105,18 +118,34 @@ std::uint64_t LVCellCache::LoadedPoints() const {
 void LVCellCache::Run() {
   std::unique_lock lock(m_mutex);
   while (true) {
-    m_wake.wait(lock, [&] { return m_hasEnded || m_owesNotice; });
+    m_wake.wait(lock, [&] { return m_hasEnded || m_owesNotice || m_errand; });
     if (m_hasEnded) return;
     m_isBusy = true;
-    ReadNow(lock, NextBatch(), Patience::None);
-    Settle();
-    m_owesNotice = m_pending > 0;
-    lock.unlock();
-    m_notify();
-    lock.lock();
+    bool hasNews = true;
+    if (m_owesNotice) {
+      ReadNow(lock, NextBatch(), Patience::None);
+      Settle();
+      m_owesNotice = m_pending > 0;
+    } else {
+      hasNews = RunErrand(lock);
+    }
+    if (hasNews) {
+      lock.unlock();
+      m_notify();
+      lock.lock();
+    }
     m_isBusy = false;
     m_idle.notify_all();
   }
+}
+
+bool LVCellCache::RunErrand(std::unique_lock<std::mutex>& lock) {
+  std::function<bool()> errand = std::exchange(m_errand, nullptr);
+  lock.unlock();
+  const bool isDone = errand();
+  lock.lock();
+  if (!isDone && !m_errand) m_errand = std::move(errand);
+  return isDone;
 }
 
 // Lets go of the lock while it reads. Points once handed out never change: a longer cell is a new array.
@@ -133,9 +162,12 @@ void LVCellCache::ReadNow(std::unique_lock<std::mutex>& lock, std::vector<Load> 
     if (patience == Patience::None && std::chrono::steady_clock::now() > end) break;
   }
   lock.lock();
-  for (Load& load : loads)
-    if (Entry& entry = m_entries[load.want.cell]; load.points && entry.read < load.want.count)
+  for (Load& load : loads) {
+    if (!load.points) break;
+    m_lastRead = load.want.cell;
+    if (Entry& entry = m_entries[load.want.cell]; entry.read < load.want.count)
       Store(entry, std::move(load.points), load.want.count);
+  }
 }
 
 LVCellCache::Entry LVCellCache::EntryOf(const OlCell* cell) const {
@@ -151,15 +183,18 @@ std::vector<LVCellCache::Load> LVCellCache::Missing() const {
   return missing;
 }
 
+// A disk that turns takes as long to get elsewhere as to read a megabyte. So of the cells that lag most, those come
+// first that lie behind the one that was read last.
 std::vector<LVCellCache::Load> LVCellCache::NextBatch() const {
   std::vector<Load> batch = Missing();
-  std::ranges::sort(batch, {}, [](const Load& load) {
-    return std::pair(static_cast<double>(load.before.read) / load.want.count, Turn(load.want));
+  std::ranges::sort(batch, {}, [&](const Load& load) {
+    const bool isBehind = std::less()(m_lastRead, load.want.cell);
+    return std::tuple(-BatchesToGo(load.before.read, load.want.count), !isBehind, load.want.cell);
   });
   std::size_t size = 0;
   for (std::uint64_t points = 0; size < batch.size() && points < c_batchPoints; ++size) {
     Load& load = batch[size];
-    load.want.count = std::min(Ample(load.want), std::max(load.before.read * c_growth, c_leastStep));
+    load.want.count = std::min(Ample(load.want), NextLength(load.before.read));
     points += load.want.count - load.before.read;
   }
   batch.resize(size);

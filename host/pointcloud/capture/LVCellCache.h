@@ -3,6 +3,7 @@
 #include "host/pointcloud/cells/OlCellFile.h"
 
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
 #include <functional>
 #include <map>
@@ -12,7 +13,8 @@
 // The beginnings of cells that are in memory, and the thread that reads what drawing missed.
 //
 // Each viewer says what it wants and gets what is there. The thread lengthens the cells that lag most, batch by batch,
-// so the whole picture sharpens evenly. It knows nothing of filters: what it holds stays good whatever is cropped.
+// so the whole picture sharpens evenly, and goes through the files in their order. It knows nothing of filters: what it
+// holds stays good whatever is cropped.
 class LVCellCache {
  public:
   using Points = std::shared_ptr<const std::vector<CellPoint>>;
@@ -28,7 +30,10 @@ class LVCellCache {
     Waits  // reads all itself
   };
 
-  // `notify` is called on the thread after each batch, the last time with nothing pending.
+  // From a slow disk, many cells take seconds. Whoever waits for them gets those that are there by then.
+  static constexpr std::chrono::milliseconds c_longestRead{200};
+
+  // `notify` is called on the thread after each batch, the last time with nothing pending, and after an errand.
   explicit LVCellCache(std::function<void()> notify) : m_notify(std::move(notify)) {}
   ~LVCellCache() { End(); }
 
@@ -37,6 +42,9 @@ class LVCellCache {
   std::vector<Points> Ask(const Viewer& viewer, const std::vector<Want>& wants, std::uint64_t capacity,
                           Patience patience);
   void ForgetWants();
+  // Something else to read, once nothing is pending: called on the thread until it answers true, each time for no
+  // longer than the above. It takes the place of the former errand. False when no thread can be had.
+  bool SetErrand(std::function<bool()> errand);
   void WaitUntilIdle();  // and the last notice is given
   void End();            // joins the thread and drops everything; none is started afterwards
 
@@ -60,6 +68,7 @@ class LVCellCache {
   };
 
   void Run();
+  bool RunErrand(std::unique_lock<std::mutex>& lock);                                            // true when it is done
   void ReadNow(std::unique_lock<std::mutex>& lock, std::vector<Load> loads, Patience patience);  // all, if it waits
 
   // With the lock held.
@@ -80,7 +89,9 @@ class LVCellCache {
   std::map<Viewer, Plan> m_plans;
   std::uint64_t m_time = 0;  // counts the calls of Ask
   std::uint64_t m_loaded = 0, m_capacity = 0;
-  bool m_owesNotice = false;  // somebody waits to hear that nothing is pending
+  const OlCell* m_lastRead = nullptr;  // tells where the disk stands; cells lie in memory as they do in their file
+  std::function<bool()> m_errand;      // empty without
+  bool m_owesNotice = false;           // somebody waits to hear that nothing is pending
   bool m_isBusy = false;
   bool m_hasEnded = false;
   std::thread m_thread;  // from the first miss on

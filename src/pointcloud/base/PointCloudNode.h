@@ -17,7 +17,7 @@ class PointCloudNode : public Observing<Self, KWxPointCloudBaseNode> {
 
   // Where no points show it takes no room, or views would be aimed at the box that stands for them.
   BBox BoundingBox(TGxSceneContext* context) override {
-    const BBox box = Node()->BoxOfPoints();
+    const BBox box = Node()->BoxOfPoints(context);
     return context ? box.TransformedBy(context->NetXform()) : box;
   }
   void Invalidate(bool deep, std::int32_t code) override {

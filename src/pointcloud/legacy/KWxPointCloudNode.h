@@ -69,7 +69,7 @@ class KWTG_API KWxPointCloudNode : public PointCloudNode<KWxPointCloudNode> {
   void UpdateCachedData();
   WString& LocalCopyPath();
   std::optional<BBox> Extents(bool afterCrops);  // none when the file does not open; empty where no points are left
-  BBox BoxOfPoints() { return Extents(true).value_or(BBox()); }
+  BBox BoxOfPoints(const TGxSceneContext*) { return Extents(true).value_or(BBox()); }
 
   void DoRender(TGxRenderContext* context);
   void DrawCached(TGxRenderContext& context, bool isSelected);

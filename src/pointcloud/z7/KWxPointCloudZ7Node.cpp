@@ -47,6 +47,11 @@ class KWxPointCloudDrawParameters : public GRxPointCloudDrawParameters {
   TGxScenePath* m_path;
 };
 
+// Null for a view on any other device, which is not drawn again.
+HWND WindowOf(const TGxGraphicsContext* view) {
+  return view && view->GetDisplay() ? view->GetDisplay()->GetWindow() : nullptr;
+}
+
 }  // namespace
 
 KWxPointCloudZ7Node::KWxPointCloudZ7Node(RSeRef<KWxComponentNode> component, const WString& fileName)
@@ -141,13 +146,15 @@ bool KWxPointCloudZ7Node::IsLVSMissing() {
   return !data.isOpen() || data.hasInvalidScans();
 }
 
-BBox KWxPointCloudZ7Node::BoxOfPoints() {
+// What is stored, printed or measured waits for the exact one.
+BBox KWxPointCloudZ7Node::BoxOfPoints(const TGxSceneContext* asker) {
   const Engine engine = EngineWithScans();
-  return engine ? engine->Extents() : BBox();
+  if (!engine) return {};
+  return asker && WindowOf(asker->GraphicsContext()) ? engine->ExtentsForWindows() : engine->Extents();
 }
 
 BBox KWxPointCloudZ7Node::BBoxOfPointCloud() {
-  const BBox box = BoxOfPoints();
+  const BBox box = BoxOfPoints(nullptr);
   return box.IsEmpty() ? BBox({0, 0, 0}, {1, 1, 1}) : box;
 }
 
@@ -197,7 +204,8 @@ KWxPointCloudZ7Node::Engine KWxPointCloudZ7Node::DrawPass(TGxRenderContext& cont
   if (!engine) return nullptr;
   engine->SyncWithNode();
   const TGxGraphicsContext* view = context.GraphicsContext();
-  engine->Observer()->SetWindow(view->GetDisplay() ? view->GetDisplay()->GetWindow() : nullptr);
+  engine->Observer()->SetWindow(WindowOf(view));
+  if (engine->TakeExtents()) NotifyBoxChanged();
 
   Style style;
   style.setPointSize(1, 4, 1);

@@ -112,7 +112,7 @@ class KWTG_API KWxPointCloudZ7Node : public PointCloudNode<KWxPointCloudZ7Node> 
 
   // Null unless it has scans to show. Whoever calls the hook meanwhile holds it, since the hook may free it.
   Engine EngineWithScans();
-  BBox BoxOfPoints();  // empty where none are visible and kept
+  BBox BoxOfPoints(const TGxSceneContext* asker);  // empty where none are visible and kept
   UTxGUID& GetDataTimeStamp() { return m_dataTimeStamp; }
 
   void RenderPointCloud(TGxRenderContext* context);

@@ -76,8 +76,15 @@ void TesPointCloudZ7Engine::HandOverCrops() {
 }
 
 void TesPointCloudZ7Engine::ReadExtents() {
-  const LVBox box = m_query->GetExtents();
-  m_extents = box.isEmpty() ? BBox() : BBox(box.getMin(), box.getMax());
+  m_extents = BoxOf(m_query->MeasureExtents());
+  m_areExtentsWide = !m_query->AreExtentsMeasured();
+}
+
+bool TesPointCloudZ7Engine::TakeExtents() {
+  if (!m_areExtentsWide || !m_query->AreExtentsMeasured()) return false;
+  m_extents = Extents();
+  m_areExtentsWide = false;
+  return true;
 }
 
 void TesPointCloudZ7Engine::SyncWithNode() {

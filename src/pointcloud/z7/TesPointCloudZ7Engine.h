@@ -24,8 +24,13 @@ class KWTG_API TesPointCloudZ7Engine {
   void SetNode(RSeRef<KWxPointCloudZ7Node> node);
 
   ILVData& Data() const { return *m_data; }
-  bool HasScans() const { return m_hasScans; }       // and so is open
-  const BBox& Extents() const { return m_extents; }  // of the points that are visible and kept; empty without any
+  bool HasScans() const { return m_hasScans; }  // and so is open
+
+  // Of the points that are visible and kept; empty without any. A slow disk takes a while to tell: windows do with
+  // wider ones until then.
+  BBox Extents() const { return m_areExtentsWide ? BoxOf(m_query->GetMeasuredExtents()) : m_extents; }
+  const BBox& ExtentsForWindows() const { return m_extents; }
+  bool TakeExtents();  // true when windows have others from now on
 
   // Null unless the data is open.
   ALVQuery* Query() const { return m_query.get(); }
@@ -56,6 +61,7 @@ class KWTG_API TesPointCloudZ7Engine {
   void FillRegionTable();
   void HandOverCrops();
   void ReadExtents();
+  static BBox BoxOf(const LVBox& box) { return box.isEmpty() ? BBox() : BBox(box.getMin(), box.getMax()); }
 
   RSeRef<KWxPointCloudZ7Node> m_node;
   LVAutoPtr<ILVData> m_data;
@@ -64,6 +70,7 @@ class KWTG_API TesPointCloudZ7Engine {
   Counted<KWxPointCloudQueryThreadObserer> m_observer;
   std::unique_ptr<GRxGeometryResource> m_geometry;  // not in the node's segment, which may go first
   BBox m_extents;
+  bool m_areExtentsWide = false;
   bool m_hasScans = false;
   std::map<WString, std::map<std::int32_t, OlGePlane>> m_segmentPlanes;  // by scan and segment
   UTxGUID m_dataTimeStamp;

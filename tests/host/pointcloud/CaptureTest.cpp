@@ -3,24 +3,15 @@
 #include "host/pointcloud/capture/FeatureExtractionHelper.h"
 #include "tests/host/pointcloud/SampleCloud.h"
 #include "tests/support/LastThreads.h"
-
-#include <unistd.h>
+#include "tests/support/SlowDisk.h"
 
 #include <array>
 #include <cmath>
 #include <thread>
 
-static std::atomic<int> s_reads = 0, s_readTakes = 0;  // in milliseconds
-
-// Stands before that of the system.
-extern "C" ssize_t pread(int file, void* bytes, std::size_t size, off_t position) {
-  ++s_reads;
-  std::this_thread::sleep_for(std::chrono::milliseconds(s_readTakes));
-  static const auto read = reinterpret_cast<decltype(&pread)>(dlsym(RTLD_NEXT, "pread"));
-  return read(file, bytes, size, position);
-}
-
 namespace {
+
+using namespace std::chrono_literals;
 
 struct Capture : testing::Test, CloudFiles {
   const std::vector<CellPoint> source = ScatteredPoints(40'000);
@@ -182,14 +173,27 @@ TEST_F(CellCacheOnSeveralThreads, ReadsAllAtOnceWhereNoneCanBeHad) {
 TEST_F(CellCacheOnSeveralThreads, KeepsNobodyWaitingForASlowDisk) {
   std::vector<LVCellCache::Want> wants;
   for (const OlCell& cell : file.Cells()) wants.push_back({&file, &cell, 256});
-  s_reads = 0, s_readTakes = 110;
+  const SlowDisk disk(110ms);
   const std::vector<LVCellCache::Points> there = cache.Ask({}, wants, 40'000, LVCellCache::Patience::None);
-  while (s_reads < 3) std::this_thread::yield();  // the thread goes on
+  while (disk.Reads() < 3) std::this_thread::yield();  // the thread goes on
   cache.End();
-  s_readTakes = 0;
   EXPECT_FALSE(there[0]->empty());
   EXPECT_TRUE(there[1]->empty() && there[3]->empty()) << "those that lie far apart come first";
-  EXPECT_LE(s_reads, 4);
+  EXPECT_LE(disk.Reads(), 4);
+}
+
+// To get elsewhere takes a disk that turns as long as to read a megabyte.
+TEST_F(CellCacheOnSeveralThreads, ReadsLargeFilesForwards) {
+  const OlCellFile large(Write(u"large.pts", ScatteredPoints(600'000)));
+  std::vector<LVCellCache::Want> wants;
+  for (const OlCell& cell : large.Cells()) wants.push_back({&large, &cell, 1});
+  cache.Ask({}, wants, 600'000, LVCellCache::Patience::None);  // a glimpse of each
+  for (LVCellCache::Want& want : wants) want.count = want.cell->count;
+  const SlowDisk disk(0ms);
+  cache.Ask({}, wants, 600'000, LVCellCache::Patience::None);
+  cache.WaitUntilIdle();
+  EXPECT_EQ(cache.LoadedPoints(), 600'000u);
+  EXPECT_LT(disk.Returns(), disk.Reads() / 10);
 }
 
 TEST_F(CellCacheOnSeveralThreads, DropsWhatWasLongestUnusedButNothingThatAViewerWants) {

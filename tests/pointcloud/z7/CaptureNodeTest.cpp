@@ -4,6 +4,7 @@
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "pointcloud/z7/KWxVisiblePointVisitors.h"
 #include "tests/pointcloud/CloudFixture.h"
+#include "tests/support/SlowDisk.h"
 
 #include <ranges>
 #include <thread>
@@ -127,21 +128,42 @@ TEST_F(CaptureNode, FewerPointsAreDrawnLarger) {
   }
 }
 
-TEST_F(CaptureNode, ThinnedPointsCloseTheirSurface) {
-  std::vector<CellPoint> floor = ScatteredPoints(48'000);
-  for (CellPoint& point : floor) point.z = 0;
-  Document own;
-  const PointCloud thinned(own, Write(u"floor.pts", floor));
-  thinned.CaptureNode()->SetLODReduction(8);  // to a little more than one for each pixel
+// The share of pixels that show the paper, within a floor that is seen from above.
+double OpenShare(Document& document, const PointCloud& floor) {
   Canvas canvas(1, 1, 200, 150);
-  CanvasView above(canvas, 0, own.SceneRoot());
-  DrawSettled(above.From({0, 0, 1}, c_scatter, {0, 1, 0}), thinned);
-  EXPECT_EQ(thinned.CaptureNode()->GetLastRenderedPointCount(), floor.size() / 2);
+  CanvasView above(canvas, 0, document.SceneRoot());
+  DrawSettled(above.From({0, 0, 1}, c_scatter, {0, 1, 0}), floor);
   const GRxColor paper = canvas.Target().GetPixel(0, 0);
   int open = 0;
   for (int x = 20; x < 180; ++x)
     for (int y = 30; y < 110; ++y) open += canvas.Target().GetPixel(x, y) == paper;
-  EXPECT_LT(open, 160 * 80 / 400);
+  return open / (160.0 * 80);
+}
+
+std::vector<CellPoint> FloorPoints(std::uint32_t count) {
+  std::vector<CellPoint> floor = ScatteredPoints(count);
+  for (CellPoint& point : floor) point.z = 0;
+  return floor;
+}
+
+TEST_F(CaptureNode, ThinnedPointsCloseTheirSurface) {
+  Document own;
+  const PointCloud thinned(own, Write(u"floor.pts", FloorPoints(48'000)));
+  thinned.CaptureNode()->SetLODReduction(8);  // to a little more than one for each pixel
+  EXPECT_LT(OpenShare(own, thinned), 1.0 / 400);
+  EXPECT_EQ(thinned.CaptureNode()->GetLastRenderedPointCount(), 24'000);
+}
+
+TEST_F(CaptureNode, ManyScansOfOnePlaceAreThinnedAndCloseTheirSurfaceToo) {
+  Write(u"floor.pts", FloorPoints(100'000));
+  LVProjectFile project;
+  for (const char16_t* id : {u"{A}", u"{B}", u"{C}", u"{D}", u"{E}", u"{F}", u"{G}", u"{H}"})
+    project.scans.push_back({id, u"", u"floor.pts"});
+  ASSERT_TRUE(project.Save(folder + u"floors.lvp"));
+  Document own;
+  const PointCloud floors(own, folder + u"floors.lvp");
+  EXPECT_LT(OpenShare(own, floors), 1.0 / 400);
+  EXPECT_LE(floors.CaptureNode()->GetLastRenderedPointCount(), 300'000);
 }
 
 TEST_F(CaptureNode, NearCellsGetMoreOfTheBudgetAndThoseOutOfViewNone) {
@@ -296,6 +318,22 @@ TEST_F(CloudOnSeveralThreads, FramesDrawnOnlyWhenTheThreadAsksReachTheFullPictur
   }
   EXPECT_EQ(NumbersOf(view.dots), NumbersOf(many));
   EXPECT_NE(hook.asker.load(), std::this_thread::get_id());
+}
+
+// What is stored needs the exact one.
+TEST_F(CloudOnSeveralThreads, AWindowOpensWithAWiderBoxThanASlowDiskTellsInTheEnd) {
+  PointCloud(document, project).Crop(Block({2, 1, 1}, {8, 5, 2}), PointCloud::Inside);
+  Document opened(document.Save());
+  const PointCloud cloud = PointCloud::AllIn(opened).at(0);
+  CloudView view(opened, c_scatter);
+  {
+    const SlowDisk disk(210ms);
+    EXPECT_NEAR(view.walk.Bounds().max.x, 10, 0.1);
+  }
+  EXPECT_NEAR(cloud.Node().BoundingBox(nullptr).max.x, 8, 0.1);
+  EXPECT_NEAR(view.walk.Bounds().max.x, 10, 0.1) << "nobody has looked";
+  view.Settled(cloud);
+  EXPECT_NEAR(view.walk.Bounds().max.x, 8, 0.1);
 }
 
 TEST_F(CloudOnSeveralThreads, EachWindowSharpensToTheEndWhateverIsDrawnBesideIt) {
