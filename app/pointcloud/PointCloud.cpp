@@ -5,9 +5,12 @@
 #include "app/model/Part.h"
 #include "host/runtime/RSeRow.h"
 #include "host/runtime/RSeTransactions.h"
+#include "host/utility/UTx.h"
 #include "pointcloud/KWxPointCloudUtil.h"
 
-RSE_REGISTER_FIELDS(PointCloudFile, RDxPointCloudHolder, RSeField(&Self::path))
+#include <filesystem>
+
+RSE_REGISTER_FIELDS(PointCloudFile, RDxPointCloudHolder, RSeField(&Self::path), RSeField(&Self::wasBeside).Since(1))
 
 std::vector<WString>& PointCloudFile::SearchFolders() {
   static std::vector<WString> folders;
@@ -46,9 +49,16 @@ static RSeRef<KWxComponentNode> ComponentOf(Document& document) {
   return RSe::Cast<KWxComponentNode>(document.SceneRoot().GetTarget());
 }
 
+static bool AreInOneFolder(const WString& a, const WString& b) {
+  const auto folderOf = [](const WString& path) { return std::filesystem::path(ToNativePath(path)).parent_path(); };
+  std::error_code isMissing;
+  return std::filesystem::equivalent(folderOf(a), folderOf(b), isMissing);
+}
+
 PointCloud::PointCloud(Document& document, const WString& path, EEngine engine) {
   const RSeRef<KWxComponentNode> component = ComponentOf(document);
-  const RSeRef<RDxPointCloudHolder> file(RSe::New<PointCloudFile>(document.Model(), path));
+  const bool isBeside = AreInOneFolder(path, document.SceneDoc().GetPath());
+  const RSeRef<RDxPointCloudHolder> file(RSe::New<PointCloudFile>(document.Model(), path, isBeside));
   if (engine == Capture) m_node = RSe::New<KWxPointCloudZ7Node>(document.Graphics(), component, file);
   else m_node = RSe::New<KWxPointCloudNode>(document.Graphics(), component, file);
   component->AddChild(m_node);

@@ -12,10 +12,11 @@ class Document;
 class PointCloudFile : public RDxPointCloudHolder {
   RSE_CLASS(PointCloudFile)
  public:
-  explicit PointCloudFile(const WString& path) : path(path) {}
+  PointCloudFile(const WString& path, bool wasBeside) : path(path), wasBeside(wasBeside) {}
   explicit PointCloudFile(const RSeStream* stream) : RDxPointCloudHolder(stream) {}
 
   WString path;
+  bool wasBeside = false;  // the document, when it was attached
 
   // Where a file of the same name is looked for when it lies neither beside the document nor where it was attached.
   static std::vector<WString>& SearchFolders();  // each ends with a separator

@@ -20,15 +20,15 @@ WString InFolderOf(const WString& path, const WString& name) {
   return path.substr(0, path.size() - UTxPath::FileName(path).size()) + name;
 }
 
-// The one that was attached comes first, unless the document is a copy: one of its name lies beside that scan, and the
-// scans were copied along. Empty when there is none in the other folders either.
+// The one that was attached comes first, unless the document is a copy, and the scans were copied along: they lay
+// beside it, or one of its name lies beside that scan still. Empty when there is none in the other folders either.
 WString Find(const PointCloudFile& file) {
   const WString name = UTxPath::FileName(file.path);
   std::vector<WString> places{file.path};
   const FWxSceneDoc* document = SVxDocUtil::DocumentOf(&file);
   if (const WString path = document ? document->GetPath() : WString(); !path.empty()) {
-    const bool isCopy = UTx::DoesFileExist(InFolderOf(file.path, UTxPath::FileName(path)));
-    places.insert(isCopy ? places.begin() : places.end(), InFolderOf(path, name));
+    const bool comesAlong = file.wasBeside || UTx::DoesFileExist(InFolderOf(file.path, UTxPath::FileName(path)));
+    places.insert(comesAlong ? places.begin() : places.end(), InFolderOf(path, name));
   }
   for (const WString& folder : PointCloudFile::SearchFolders()) places.push_back(folder + name);
   const auto found = std::ranges::find_if(places, UTx::DoesFileExist);
@@ -67,6 +67,8 @@ class PointCloudNodes : public Node::Extra {
     const bool isOther = node->SetSourceFileName(file->path, found);
     node->SetMissingToday(found.empty());
     const std::vector<std::uint64_t> stamps = StampsOf(found);
+    // Undo brings back what was made of the file as it was then.
+    RSeTxnMgr::KeepValue(node, [=, this, other = m_stamps[node]]() mutable { std::swap(m_stamps[node], other); });
     const bool isNew = std::exchange(m_stamps[node], stamps) != stamps;
     if (!found.empty() && (isOther || isNew)) OnOtherSource(node);
   }

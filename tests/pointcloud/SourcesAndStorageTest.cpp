@@ -59,6 +59,25 @@ TEST_F(CloudSources, ACopiedDocumentShowsTheScanThatWasCopiedAlong) {
   }
 }
 
+// A project serves as the template of the next, whose documents get names of their own. What older releases have stored
+// does not tell whether the scan was part of it.
+TEST_F(CloudSources, ACopyWithAnotherNameDoesSoToo) {
+  const ScratchFolder next;
+  std::filesystem::rename(ToNativePath(Write(u"new.pts", ScatteredPoints(100))), ToNativePath(next.path + u"scan.pts"));
+  for (const bool isOld : {false, true}) {
+    Document own;
+    own.SceneDoc().SetPath(folder + u"site.part");
+    PointCloud{own, scan};
+    if (isOld)
+      StoreAs<PointCloudFile>(own, 0, [](const PointCloudFile& file, RSeStream& stream) { stream.Write(file.path); });
+    Document copy(own.Save());
+    copy.SceneDoc().SetPath(next.path + u"quay.part");
+    PointCloud cloud = PointCloud::AllIn(copy).at(0);
+    cloud.Refresh();
+    EXPECT_EQ(cloud.Node().GetTotalPoints(), isOld ? source.size() : 100u);
+  }
+}
+
 TEST_F(CloudSources, AnotherScanOfTheSameNameBesideTheDocumentIsNotTakenForTheAttachedOne) {
   const ScratchFolder north;
   std::filesystem::rename(ToNativePath(Write(u"other.pts", ScatteredPoints(100))),

@@ -214,6 +214,28 @@ TEST_F(Crops, FollowUndoAndRedo) {
   }
 }
 
+// The older engine keeps what each crop has left in a file, where undoing finds it.
+TEST_F(Crops, WhenUndoneLeaveThePointsThatTheScanHasNow) {
+  for (const auto engine : c_engines) {
+    Document own;
+    PointCloud cloud(own, Write(u"site.pts", source), engine);
+    CloudView view(own, c_scatter);
+    for (const double end : {11, 5}) {
+      RSeTxnMgr::Begin();
+      cloud.Crop(Block({-1, -1, -1}, {end, 7, 4}), PointCloud::Inside);
+      RSeTxnMgr::Commit();
+    }
+    Write(u"site.pts", {source.begin(), source.begin() + 700});
+    cloud.Refresh();
+    const std::size_t cropped = view.Settled(cloud).size();
+    EXPECT_LT(cropped, 700u);
+    for (const auto& [step, count] : {std::pair(&RSeTxnMgr::Undo, std::size_t{700}), {&RSeTxnMgr::Redo, cropped}}) {
+      ASSERT_TRUE(step());
+      EXPECT_EQ(view.Settled(cloud).size(), count) << engine;
+    }
+  }
+}
+
 TEST_F(Crops, AnAbortedChangeOfScansGivesTheBoxBack) {
   PointCloud cloud(document, WriteProject(source));
   CloudView view(document, c_scatter);
