@@ -10,7 +10,34 @@
 
 #include <filesystem>
 
-RSE_REGISTER_FIELDS(PointCloudFile, RDxPointCloudHolder, RSeField(&Self::path), RSeField(&Self::wasBeside).Since(1))
+template <>
+struct RSeRow<PointCloudFile> {
+  using File = PointCloudFile;
+  using Parent = RDxPointCloudHolder;
+  static constexpr UTxLiteralStr name = u"PointCloudFile";
+  static constexpr std::tuple fields{RSeField(&File::path).StoredAs(&File::StoredPath)};
+  static constexpr auto Load = &File::Load;
+  static constexpr auto Clone = &File::Clone;
+};
+RSE_REGISTER(PointCloudFile)
+
+// Older releases would lose the path over a further field. So a scan that lay beside its document is stored as
+// "folder/./scan.pts", which they open like any other.
+WString PointCloudFile::StoredPath() const {
+  const std::size_t name = path.size() - UTxPath::FileName(path).size();
+  return wasBeside ? path.substr(0, name) + u"./" + path.substr(name) : path;
+}
+
+void PointCloudFile::Load(RSeStream&) {
+  const WString name = UTxPath::FileName(path);
+  wasBeside = path.ends_with(u"/./" + name);
+  if (wasBeside) path.erase(path.size() - name.size() - 2, 2);
+}
+
+UTxResult PointCloudFile::Clone(PointCloudFile* target, RSeCloneCommander*) {
+  target->wasBeside = wasBeside;
+  return {};
+}
 
 std::vector<WString>& PointCloudFile::SearchFolders() {
   static std::vector<WString> folders;

@@ -20,6 +20,11 @@ class PointCloudFile : public RDxPointCloudHolder {
 
   // Where a file of the same name is looked for when it lies neither beside the document nor where it was attached.
   static std::vector<WString>& SearchFolders();  // each ends with a separator
+
+ private:
+  WString StoredPath() const;
+  void Load(RSeStream& stream);
+  UTxResult Clone(PointCloudFile* target, RSeCloneCommander* commander);
 };
 
 // A scan in a part or an assembly, as the user works with it. Boxes are the unit cube under a matrix, in the model

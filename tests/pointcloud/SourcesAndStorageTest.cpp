@@ -60,7 +60,7 @@ TEST_F(CloudSources, ACopiedDocumentShowsTheScanThatWasCopiedAlong) {
 }
 
 // A project serves as the template of the next, whose documents get names of their own. What older releases have stored
-// does not tell whether the scan was part of it.
+// does not tell whether the scan was part of it; they read no more than the path.
 TEST_F(CloudSources, ACopyWithAnotherNameDoesSoToo) {
   const ScratchFolder next;
   std::filesystem::rename(ToNativePath(Write(u"new.pts", ScatteredPoints(100))), ToNativePath(next.path + u"scan.pts"));
