@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <functional>
 #include <system_error>
+#include <tuple>
+#include <utility>
 
 namespace {
 
