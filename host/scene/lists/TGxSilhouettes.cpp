@@ -127,39 +127,40 @@ struct Stretch {
   bool isConvex;
 };
 
+struct EndOfPiece {  // GCC 13 cannot sort what is declared within a function
+  Place here, there;
+  Piece piece;
+  std::size_t number;
+  auto operator<=>(const EndOfPiece&) const = default;
+};
+
 // Each piece begins where the one before it ended, as far as they meet: then dashes run on. Where a line starts depends
 // on its places alone, so that copies of a mesh have the same dashes.
 static std::vector<Stretch> EndToEnd(const std::vector<Stretch>& pieces, GRxDrawTarget::Points points) {
-  struct End {
-    Place here, there;
-    Piece piece;
-    std::size_t number;
-    auto operator<=>(const End&) const = default;
-  };
-  std::vector<End> ends;
+  std::vector<EndOfPiece> ends;
   for (std::size_t i = 0; i < pieces.size(); ++i)
     for (const auto& [from, to] : {pieces[i].piece, Piece{pieces[i].piece[1], pieces[i].piece[0]}})
       ends.push_back({PlaceOf(points[from]), PlaceOf(points[to]), {from, to}, i});
   std::ranges::sort(ends);
-  const auto endsAt = [&](const Place& place) { return std::ranges::equal_range(ends, place, {}, &End::here); };
+  const auto endsAt = [&](const Place& place) { return std::ranges::equal_range(ends, place, {}, &EndOfPiece::here); };
 
   std::vector<Stretch> line;
   std::vector<bool> isTaken(pieces.size());
   const auto takeFrom = [&](Place place) {
     for (;;) {
       const auto here = endsAt(place);
-      const auto next = std::ranges::find_if(here, [&](const End& end) { return !isTaken[end.number]; });
+      const auto next = std::ranges::find_if(here, [&](const EndOfPiece& end) { return !isTaken[end.number]; });
       if (next == here.end()) return;
       isTaken[next->number] = true;
       line.push_back({next->piece, pieces[next->number].away, pieces[next->number].isConvex});
       place = next->there;
     }
   };
-  const auto follow = [&](const End& end) {
+  const auto follow = [&](const EndOfPiece& end) {
     if (!isTaken[end.number]) takeFrom(end.here);
   };
   for (auto end = ends.begin(), next = end; end != ends.end(); end = next) {
-    next = std::find_if(end, ends.end(), [&](const End& other) { return other.here != end->here; });
+    next = std::find_if(end, ends.end(), [&](const EndOfPiece& other) { return other.here != end->here; });
     if ((next - end) % 2) std::for_each(end, next, follow);
   }
   std::ranges::for_each(ends, follow);  // what is left are rings
