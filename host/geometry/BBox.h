@@ -26,8 +26,8 @@ struct BBox {
   }
   void Extend(const BBox& other);
   void Extend(const OlGePoint3d& point) {
-    if (IsEmpty()) min = max = point;
-    else Widen(point, point);
+    if (IsEmpty()) *this = BBox();
+    Widen(point, point);  // what is no number changes nothing
   }
   double Diagonal() const { return IsEmpty() ? 0.0 : (max - min).length(); }
   OlGePoint3d Center() const { return min + (max - min) * 0.5; }

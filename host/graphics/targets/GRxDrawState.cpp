@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <limits>
 
 OlGeMatrix3d GRxDrawView::ToDevice() const {
   const double halfWidth = viewport.Width() / 2.0, halfHeight = viewport.Height() / 2.0;
@@ -30,12 +31,13 @@ GRxDrawView GRxDrawView::Over(const GRxDrawView& other, const OlGeMatrix3d* move
 
 void GRxPrimitive::Keep() {
   if (bounds.IsEmpty() && !points.empty()) {
-    GRxPoint3f low = points.front(), high = low;
-    for (const GRxPoint3f& p : points) {
+    constexpr float c_far = std::numeric_limits<float>::max();
+    GRxPoint3f low(c_far, c_far, c_far), high(-c_far, -c_far, -c_far);
+    for (const GRxPoint3f& p : points) {  // of which some may be no numbers, and change nothing
       low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
       high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
     }
-    bounds = BBox(low, high);
+    if (low.x <= high.x && low.y <= high.y && low.z <= high.z) bounds = BBox(low, high);
   }
   if (arrays) return;
   struct Arrays {
