@@ -1,35 +1,25 @@
 #include "host/graphics/images/GRxFrame.h"
 
 #include "host/graphics/values/GRxFloat4.h"
+#include "host/utility/LargePages.h"
 
 #include <algorithm>
-#include <cstring>
+
+GRxFrame::GRxFrame(std::int32_t width, std::int32_t height, std::uint32_t color)
+    : width(width), height(height), stride(width + 3) {
+  const auto fill = [&](auto& buffer, auto value) {
+    ReserveInLargePages(buffer, At(0, height));
+    buffer.resize(At(0, height), value);
+  };
+  fill(colors, color);
+  fill(depths, 0.0f);
+  fill(asides, 0);
+}
 
 CRect GRxFrame::SamplesOf(const CRect& pixels) const {
   const CRect inside = pixels.Intersect(CRect(0, 0, width / samples, height / samples));
   if (inside.IsEmpty()) return {};
   return CRect(inside.left * samples, inside.top * samples, inside.right * samples, inside.bottom * samples);
-}
-
-void GRxFrame::BeStripOf(const GRxFrame& whole, std::int32_t first, std::int32_t end) {
-  width = whole.width, height = whole.height;
-  samples = whole.samples, smoothing = whole.smoothing;
-  stride = whole.stride;
-  firstRow = std::max(first, 0);
-  const std::size_t size = At(0, std::min(end, height));
-  colors.resize(size), depths.resize(size), rooms.resize(size);
-}
-
-void GRxFrame::CopyRows(const GRxFrame& from, std::int32_t first, std::int32_t end) {
-  first = std::max({first, firstRow, from.firstRow});
-  end = std::min({end, EndRow(), from.EndRow()});
-  if (first >= end) return;
-  const auto copy = [&](const auto& source, auto& to) {
-    std::copy(&source[from.At(0, first)], source.data() + from.At(0, end), &to[At(0, first)]);
-  };
-  copy(from.colors, colors);
-  copy(from.depths, depths);
-  copy(from.rooms, rooms);
 }
 
 GRxFrame GRxFrame::ForAverage() const {
@@ -58,10 +48,11 @@ void GRxFrame::AverageInto(GRxFrame& result, std::int32_t firstRow, std::int32_t
 }
 
 std::vector<std::uint8_t> GRxFrame::ToImage() const {
-  const std::size_t row = std::size_t{4} * width;
-  std::vector<std::uint8_t> image(row * height);
-  for (std::int32_t y = 0; y < height; ++y) {
-    std::memcpy(image.data() + row * (height - 1 - y), colors.data() + At(0, y), row);
+  std::vector<std::uint8_t> image;
+  ReserveInLargePages(image, std::size_t{4} * width * height);
+  for (std::int32_t y = height; y-- > 0;) {
+    const auto* const row = reinterpret_cast<const std::uint8_t*>(colors.data() + At(0, y));
+    image.insert(image.end(), row, row + std::size_t{4} * width);
   }
   return image;
 }

@@ -19,13 +19,7 @@ class GRxBands {
     using Later::Later;
     CRect pixels;  // that it may change
   };
-  struct Work {
-    double pixels = 0;  // about so much it is
-    double aside = 0;   // so many rows beside its own something looks
-  };
 
-  Work LookAt(const GRxFrame& frame, std::vector<Waiting>& waiting);  // finds the pixels of each
-  void PaintBands(GRxFrame& frame, const std::vector<Waiting>& waiting, std::int32_t count, std::int32_t aside);
   static void PaintRows(GRxFrame& frame, const std::vector<Waiting>& waiting, GRxPainter& painter, const GRxRows& rows);
 
   std::vector<Waiting> m_waiting;

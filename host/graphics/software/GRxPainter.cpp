@@ -2,6 +2,7 @@
 
 #include "host/graphics/images/GRxFont.h"
 #include "host/graphics/images/GRxMarkerStyle.h"
+#include "host/graphics/software/GRxAside.h"
 #include "host/graphics/software/GRxCoverage.h"
 #include "host/graphics/software/GRxPen.h"
 #include "host/graphics/software/GRxSymbols.h"
@@ -22,9 +23,8 @@ namespace {
 constexpr double c_step = 1.0 / 16384, c_leastStep = 2 * GRxRasterPaint::c_rounding;
 constexpr double c_depthOfPicture = 4;  // widths of the window
 
-// Lines, dots, markers and text come forward by so many steps. A few of the least will do, or hidden lines would show
-// through thin walls in deep scenes.
-constexpr double c_marksBeforeFaces = 8, c_leastBeforeFaces = 2;
+// Marks come before the faces that they lie on by what depths are rounded, in such steps.
+constexpr double c_marksBeforeFaces = 2;
 constexpr GRxLight c_headlight{.space = GRxLight::Eye,
                                .diffuse{0.7f, 0.7f, 0.7f, 1},
                                .specular{0.7f, 0.7f, 0.7f, 1},
@@ -107,15 +107,18 @@ bool GRxPainter::Use(const GRxFrame& frame, const GRxPrimitive& primitive,
   return true;
 }
 
-GRxPainter::Reach GRxPainter::ReachOf(const GRxFrame& frame, const GRxPrimitive& primitive,
-                                      const std::shared_ptr<const GRxDrawView>& view, const OlGeMatrix3d* movement) {
+GRxPainter::Work GRxPainter::WorkOf(const GRxFrame& frame, const GRxPrimitive& primitive,
+                                    const std::shared_ptr<const GRxDrawView>& view, const OlGeMatrix3d* movement) {
   m_paint.rows = {};
   if (!Use(frame, primitive, view, movement)) return {};
-  const bool isLine = primitive.kind == GRxPrimitive::Lines || primitive.kind == GRxPrimitive::LineStrip;
-  const bool isSorted = isLine && m_paint.depthTest && !m_paint.depthWrite;  // see GRxRaster::Stroke
-  const double overhang = isSorted ? Overhang(primitive) : 0;
-  const bool isThin = m_smoothing == 1 && overhang <= m_samples + 1;
-  return {ExtentOf(primitive).pixels, isThin ? 0 : std::ceil(overhang)};
+  const CRect pixels = ExtentOf(primitive).pixels;
+  if (pixels.IsEmpty()) return {};
+  constexpr double c_ofPoint = 5, c_ofTexture = 16;
+  const auto points = static_cast<double>(primitive.points.size());
+  double share = static_cast<double>(pixels.Width()) * pixels.Height();
+  if (primitive.kind == GRxPrimitive::Lines || primitive.kind == GRxPrimitive::LineStrip)
+    share = std::min(share, points * Overhang(primitive) * (pixels.Width() + pixels.Height()));
+  return {pixels, share * (m_paint.texture ? c_ofTexture : 1) + points * c_ofPoint};
 }
 
 // Markers with pictures have soft rims.
@@ -133,8 +136,9 @@ bool GRxPainter::WaitsForOthers(const GRxPrimitive& primitive, const GRxDrawView
 }
 
 bool GRxPainter::DividesItself(const GRxPrimitive& primitive) {
+  constexpr std::size_t c_most = 100'000;  // points: each thread would bring all of them to the screen
   return primitive.kind == GRxPrimitive::Picture || primitive.kind == GRxPrimitive::Cloud ||
-         (primitive.kind == GRxPrimitive::Triangles && primitive.indices.size() / 3 >= c_manyTriangles);
+         primitive.points.size() >= c_most || primitive.indices.size() / 3 >= c_manyTriangles;
 }
 
 void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view,
@@ -144,7 +148,9 @@ void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std
     return;
   }
   m_paint.rows = rows;
-  if (!Use(frame, primitive, view, movement) || IsHidden(frame, ExtentOf(primitive))) return;
+  if (!Use(frame, primitive, view, movement) ||
+      IsHidden(frame, ExtentOf(primitive), std::max((Overhang(primitive) - m_samples + 1) / 2, 1.0)))
+    return;
   if (primitive.kind == GRxPrimitive::Triangles) return Triangles(frame, primitive);
   if (!m_isFinishing && WaitsForOthers(primitive, *view)) {
     m_waitingMarks.emplace_back(primitive, view, movement);
@@ -198,7 +204,10 @@ void GRxPainter::UseView(const GRxFrame& frame) {
   m_paint.ray = {GRxFloat4{0, 0, -1, 0}};
   if (m_isPerspective) {
     const OlGeMatrix3d deviceToEye = m_viewing * deviceToWorld;
-    const auto ray = [&](double x, double y) { return Packed((deviceToEye * OlGePoint3d(x, y, -0.5)).asVector()); };
+    const auto ray = [&](double x, double y) {
+      const OlGePoint3d seen = deviceToEye * OlGePoint3d(x, y, -0.5);
+      return Packed(seen.asVector() / -seen.z);
+    };
     const GRxFloat4 origin = ray(0, 0), across = ray(m_view->viewport.right, 0), down = ray(0, m_view->viewport.bottom);
     m_paint.ray = {origin, (across - origin) / static_cast<float>(std::max(m_view->viewport.right, 1)),
                    (down - origin) / static_cast<float>(std::max(m_view->viewport.bottom, 1))};
@@ -215,8 +224,10 @@ void GRxPainter::UseDepths(const OlGeMatrix3d& projection) {
     const double share = std::min(ofPicture, depth / m_view->camera.GetDistance()) * c_step;
     const double infinity = (1 - projection(2, 2)) / 2;
     m_stepAtNear = share * infinity, m_stepAtFar = share * (infinity - 1);
+    m_pixelAtNear = infinity / m_samplesPerUnit, m_pixelAtFar = (infinity - 1) / m_samplesPerUnit;
   } else {
     m_stepAtNear = m_stepAtFar = std::min(ofPicture / depth, 1.0) * c_step;
+    m_pixelAtNear = m_pixelAtFar = 1 / (m_samplesPerUnit * depth);
   }
 }
 
@@ -283,7 +294,7 @@ void GRxPainter::PaintFaces(const GRxPrimitive& primitive) {
   const std::int32_t culling = primitive.isNeverCulled ? 0 : m_state->faceCulling;
   m_paint.culling = culling && m_isMirrored ? 3 - culling : culling;
   m_paint.colorWrite = m_view->drawTo > 0;
-  ComeForward(0, 0);
+  ComeForward(0);
   m_paint.isMark = false;
   m_paint.lit = m_state->isLit && points && primitive.normals.size() >= points;
   m_paint.vertexColors = !primitive.colors.empty();
@@ -301,25 +312,28 @@ bool GRxPainter::IsTextured(const GRxPrimitive& primitive) {
 void GRxPainter::PaintMarks(const GRxPrimitive& primitive) {
   m_paint.culling = 0;
   m_paint.colorWrite = true;
-  ComeForward(c_marksBeforeFaces, c_leastBeforeFaces);
+  ComeForward(c_marksBeforeFaces);
   m_paint.isMark = true;
   m_paint.lit = false;
   m_paint.vertexColors = !primitive.colors.empty();
   m_paint.texture = nullptr;
 }
 
-// By the priority, and by as many steps more or so many of the least.
-void GRxPainter::ComeForward(double steps, double leastSteps) {
+// By the priority, and by so many of the least steps.
+void GRxPainter::ComeForward(double leastSteps) {
   const double band = m_state->farthest - m_state->nearest;
   const auto forward = [&](double stepOfAll, double depth, float& step) {
-    const double own = stepOfAll * std::abs(band), least = c_leastStep * std::abs(depth);
-    step = static_cast<float>(std::max(own, least));
-    return m_state->depthPriority * step + std::max(steps * own, leastSteps * least);
+    const double least = c_leastStep * std::abs(depth);
+    step = static_cast<float>(std::max(stepOfAll * std::abs(band), least));
+    return m_state->depthPriority * step + leastSteps * least;
   };
   const double atNear = forward(m_stepAtNear, m_paint.nearest, m_paint.stepAtNear);
   const double atFar = forward(m_stepAtFar, m_paint.farthest, m_paint.stepAtFar);
   m_paint.scale = static_cast<float>(band + atNear - atFar);
   m_paint.start = static_cast<float>(m_paint.farthest - atFar);
+  m_paint.pixelAtNear = static_cast<float>(m_pixelAtNear * std::abs(band));
+  m_paint.pixelAtFar = static_cast<float>(m_pixelAtFar * std::abs(band));
+  m_paint.priority = m_state->depthPriority;
 }
 
 // How many samples outside its box a primitive may reach the centre of one; infinite where that is not known.
@@ -355,7 +369,7 @@ GRxPainter::Extent GRxPainter::ExtentOf(const GRxPrimitive& primitive) const {
           low.z};
 }
 
-bool GRxPainter::IsHidden(const GRxFrame& frame, const Extent& extent) const {
+bool GRxPainter::IsHidden(const GRxFrame& frame, const Extent& extent, double reach) const {
   const CRect& pixels = extent.pixels;
   if (pixels.IsEmpty()) return true;
   if (!m_paint.depthTest || m_paint.hidden) return false;
@@ -363,9 +377,13 @@ bool GRxPainter::IsHidden(const GRxFrame& frame, const Extent& extent) const {
   constexpr float c_rounding = 4 * GRxRasterPaint::c_rounding;
   const float nearest = m_paint.DepthAt(Splat(static_cast<float>(extent.nearest)))[0];
   const float depth = nearest * (1 + c_rounding) - m_paint.ToleranceAt(extent.nearest);
+  const float pixelDepth = m_paint.PixelAt(extent.nearest);
   for (std::int32_t y = pixels.top; y < pixels.bottom; ++y) {
-    for (std::size_t pixel = frame.At(pixels.left, y); pixel < frame.At(pixels.right, y); ++pixel)
-      if (!frame.HidesMark(pixel, depth)) return false;
+    for (std::size_t pixel = frame.At(pixels.left, y); pixel < frame.At(pixels.right, y); ++pixel) {
+      const bool isBehind = m_paint.isMark ? GRxHidesMarks(frame, pixel, depth, reach, pixelDepth)
+                                           : depth > frame.depths[pixel] && !GRxAside::IsMark(frame.asides[pixel]);
+      if (!isBehind) return false;
+    }
   }
   return true;
 }

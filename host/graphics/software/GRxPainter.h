@@ -31,13 +31,12 @@ class GRxPainter {
   static bool WaitsForOthers(const GRxPrimitive& primitive, const GRxDrawView& view);  // until Finish()
   static bool DividesItself(const GRxPrimitive& primitive);  // among threads, or is not worth being divided
 
-  // Where a primitive leaves its traces.
-  struct Reach {
+  struct Work {
     CRect pixels;      // that it may change
-    double aside = 0;  // so many rows beside them it may look at depths
+    double share = 0;  // about so many it fills, counted as plain ones
   };
-  Reach ReachOf(const GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view,
-                const OlGeMatrix3d* movement);
+  Work WorkOf(const GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view,
+              const OlGeMatrix3d* movement);
 
  private:
   struct Corner {  // of a model, with all it carries
@@ -61,10 +60,10 @@ class GRxPainter {
   void UseModel();
   void PaintFaces(const GRxPrimitive& primitive);  // sets the paint for faces,
   void PaintMarks(const GRxPrimitive& primitive);  // and for what lies on them
-  void ComeForward(double steps, double leastSteps);
+  void ComeForward(double leastSteps);
 
   Extent ExtentOf(const GRxPrimitive& primitive) const;
-  bool IsHidden(const GRxFrame& frame, const Extent& extent) const;  // behind what is there already
+  bool IsHidden(const GRxFrame& frame, const Extent& extent, double reach) const;  // behind what is there already
 
   void Triangles(GRxFrame& frame, const GRxPrimitive& primitive);
   void LargeMesh(GRxFrame& frame, GRxDrawTarget::Indices corners) const;  // of the projected points
@@ -96,6 +95,7 @@ class GRxPainter {
   std::int32_t m_smoothing = 1;              // and to a dot of the picture
   double m_samplesPerUnit = 0;               // at distance 1
   double m_stepAtNear = 0, m_stepAtFar = 0;  // of all depths, however small; see GRxRasterPaint
+  double m_pixelAtNear = 0, m_pixelAtFar = 0;
 
   // the state,
   std::shared_ptr<const GRxDrawState> m_state;

@@ -1,5 +1,6 @@
 #include "host/graphics/software/GRxRaster.h"
 
+#include "host/graphics/software/GRxAside.h"
 #include "host/graphics/software/GRxCoverage.h"
 #include "host/graphics/software/GRxLayers.h"
 
@@ -17,8 +18,9 @@ V Load(const void* from) {
   return value;
 }
 
-void Replace(float* there, GRxInt4 mask, GRxFloat4 values) {
-  values = mask ? values : Load<GRxFloat4>(there);
+template <class V>
+void Replace(void* there, GRxInt4 mask, V values) {
+  values = mask ? values : Load<V>(there);
   std::memcpy(there, &values, sizeof values);
 }
 
@@ -134,8 +136,12 @@ struct Face {
   double zRight, zDown;
   double depth, depthRight, depthDown;  // in the frame, at the first corner
   float nearest, farthest;              // depths of its corners
-  float room;                           // for its edges: so much its depth changes within a pixel
   float tolerance;
+  float pixelDepth;  // as deep as a pixel is wide
+
+  bool hasAside = false;
+  GRxAside aside;
+  std::int32_t packedAside;
 
   bool isSeen = false;
   float side;    // -1 where its normals look away from the eye
@@ -155,11 +161,18 @@ struct Face {
   }
 };
 
+// Where a mark is measured for a pixel: at its point nearest to the middle of that.
+struct Spot {
+  double x, y, z;
+
+  static Spot On(const GRxRasterVertex& from, const GRxRasterVertex& to, double share) {
+    return {from.x + (to.x - from.x) * share, from.y + (to.y - from.y) * share, from.z + (to.z - from.z) * share};
+  }
+};
+
 // Fills pixels, four in a row at a time. A mask holds -1 for each of the four that counts.
 class Filler {
  public:
-  static constexpr GRxFloat4 c_mark{GRxFrame::c_mark, GRxFrame::c_mark, GRxFrame::c_mark, GRxFrame::c_mark};
-
   Filler(GRxFrame& frame, const GRxRasterPaint& paint, GRxLayers* layers = nullptr)
       : m_frame(frame), m_paint(paint), m_layers(layers) {}
 
@@ -180,53 +193,56 @@ class Filler {
     const auto right = static_cast<float>(face.depthRight);
     const GRxFloat4 depth = Clamped(first + c_steps * right, face.nearest, face.farthest);
     const GRxFloat4 reach = depth * (1 + GRxRasterPaint::c_rounding) - face.tolerance;
-    const GRxFloat4 room = m_paint.isMark ? c_mark : Clamped(m_paint.farthest - depth, 0, face.room);
-    mask &= Passes(pixel, reach, room);
+    mask &= Passes(face, pixel, depth, reach);
     if (!GRxIsAny(mask)) return;
     if (m_layers) {
       mask = m_layers->Take(pixel, mask, depth, reach);
       if (!GRxIsAny(mask)) return;
     }
+    if (!face.hasAside) FindAside(face);
     if (!face.isSeen) LookInto(face);
-    if (face.isPlain) Put(pixel, mask, depth, room, face.plain);
-    else PutVaried(face, x, y, mask, depth, room);
+    if (face.isPlain) Put(pixel, mask, depth, face.packedAside, face.plain);
+    else PutVaried(face, x, y, mask, depth);
   }
 
-  void Dot(std::int32_t x, std::int32_t y, double z, GRxFloat4 color) {
+  bool Shows(std::int32_t x, std::int32_t y, const Spot& at) const {  // a mark
+    if (!m_paint.depthTest) return true;
     const std::size_t pixel = m_frame.At(x, y);
-    const float depth = DepthAt(z);
-    if (!MarkPasses(pixel, depth)) return;
-    Put(pixel, GRxInt4{-1, 0, 0, 0}, Splat(depth), c_mark, Colors(m_paint.vertexColors ? color : m_paint.diffuse));
+    float there = m_frame.depths[pixel];
+    const std::int32_t aside = m_frame.asides[pixel];
+    if (there < 0 && !GRxAside::IsMark(aside)) {
+      const GRxAside face = GRxAside::From(aside);
+      there += GRxAside::Between(face, AsideOf(x, y, at), face.room > 0 ? m_paint.PixelAt(at.z) : 0);
+    }
+    return (DepthAt(at.z) > there) == m_paint.hidden;
+  }
+
+  void Dot(std::int32_t x, std::int32_t y, const Spot& at, GRxFloat4 color) {
+    if (!Shows(x, y, at)) return;
+    Put(m_frame.At(x, y), GRxInt4{-1, 0, 0, 0}, Splat(DepthAt(at.z)), AsideOf(x, y, at).Packed(true),
+        Colors(m_paint.vertexColors ? color : m_paint.diffuse));
+  }
+
+  // What shows, in a colour that is ready for the frame.
+  void Speck(std::int32_t x, std::int32_t y, const Spot& at, std::uint32_t color) {
+    PutDepth(x, y, at);
+    m_frame.colors[m_frame.At(x, y)] = color;
   }
 
   // Lays a colour over what is there by its last number. Only what covers most of its pixel may hide it.
-  void Tint(std::int32_t x, std::int32_t y, double z, GRxFloat4 color, bool hides) {
-    Tint(x, y, z, color, hides, m_frame.At(x, y));
-  }
-
-  // The same by the depth test of another pixel.
-  void Tint(std::int32_t x, std::int32_t y, double z, GRxFloat4 color, bool hides, std::size_t tested) {
-    const std::size_t pixel = m_frame.At(x, y);
-    const float depth = DepthAt(z);
-    if (!MarkPasses(tested, depth)) return;
-    if (hides && m_paint.depthTest && m_paint.depthWrite) m_frame.PutMark(pixel, depth);
+  void Tint(std::int32_t x, std::int32_t y, const Spot& at, GRxFloat4 color, bool hides) {
+    if (hides) PutDepth(x, y, at);
     const float opacity = color[3];
     color[3] = 1;
-    const GRxFloat4 below = GRxUnpackColor(m_frame.colors[pixel]);
-    m_frame.colors[pixel] = GRxPackColor(below + (Clamped(color, 0, 1) - below) * opacity);
+    std::uint32_t& there = m_frame.colors[m_frame.At(x, y)];
+    const GRxFloat4 below = GRxUnpackColor(there);
+    there = GRxPackColor(below + (Clamped(color, 0, 1) - below) * opacity);
   }
 
   float DepthAt(double z) const { return m_paint.DepthAt(Splat(static_cast<float>(z)))[0]; }
 
-  bool MarkPasses(std::size_t pixel, float depth) const {
-    return !m_paint.depthTest || m_frame.HidesMark(pixel, depth) == m_paint.hidden;
-  }
-
   // A line is cut where it runs itself: the centres of its pixels lie to either side of a plane that it runs along.
-  bool IsCut(const GRxRasterVertex& from, const GRxRasterVertex& to, double share) const {
-    const auto at = [&](double a, double b) { return a + (b - a) * share; };
-    return !m_paint.cuts.empty() && IsCut(at(from.x, to.x), at(from.y, to.y), at(from.z, to.z));
-  }
+  bool IsCut(const Spot& at) const { return !m_paint.cuts.empty() && IsCut(at.x, at.y, at.z); }
 
   bool IsCut(double x, double y, double z) const {
     return std::ranges::any_of(m_paint.cuts, [&](const GRxRasterPaint::Cut& cut) {
@@ -258,13 +274,67 @@ class Filler {
     const double nearest = std::min({a.z, b.z, c.z}), farthest = std::max({a.z, b.z, c.z});
     face.depthRight = face.zRight * m_paint.scale;
     face.depthDown = face.zDown * m_paint.scale;
-    const double slope = std::max(std::abs(face.depthRight), std::abs(face.depthDown));
-    constexpr float c_mostSteps = 1024;
-    face.room = static_cast<float>(std::min<double>(c_mostSteps * m_paint.StepAt(nearest), slope));
+    face.pixelDepth = m_paint.PixelAt(nearest);
     face.depth = a.z * m_paint.scale + m_paint.start;
     const GRxFloat4 ends = m_paint.DepthAt(GRxFloat4{static_cast<float>(nearest), static_cast<float>(farthest)});
     face.nearest = std::min(ends[0], ends[1]), face.farthest = std::max(ends[0], ends[1]);
     face.tolerance = m_paint.ToleranceAt(farthest);
+  }
+
+  void FindAside(Face& face) const {
+    face.hasAside = true;
+    if (!m_paint.isMark) {
+      constexpr double c_steepest = 256;  // pixels deep for each to the side
+      const double most = c_steepest * face.pixelDepth;
+      const auto slope = [&](double change) { return static_cast<float>(std::min(std::max(-most, change), most)); };
+      face.aside = {slope(face.depthRight), slope(face.depthDown), RoomFor(face)};
+    }
+    face.packedAside = face.aside.Packed(m_paint.isMark);
+  }
+
+  // How far before what it shows a triangle may lie, in pixels. A priority may have brought it forward, and marks in
+  // its plane still lie on it. And it is flat where the surface is round: its normals tell by how much. What else lies
+  // on that surface, as the rim of a hole on the pin in it, may be coarser, though not by more than is seen.
+  float RoomFor(const Face& face) const {
+    constexpr std::int32_t c_marksAbove = 8;  // such priorities
+    const GRxRasterVertex &a = *face.a->vertex, &b = *face.b->vertex, &c = *face.c->vertex;
+    const float perDepth = 1 / face.pixelDepth;
+    const float forward =
+        m_paint.priority > 0 ? std::min(m_paint.priority, c_marksAbove) * m_paint.StepAt(a.z) * perDepth : 0;
+
+    const auto [toB, toC] = Ways(face);
+    const float most = std::max(std::abs(::Dot(toB, b.normal - a.normal)), std::abs(::Dot(toC, c.normal - a.normal)));
+    if (!(most > 0)) return forward;
+    constexpr float c_coarsest = 0.75f, c_times = 4;  // pixels of the device; what the triangle itself is off
+    const auto square = [](float x, float y, float z) { return x * x + y * y + z * z; };
+    const float off = square(most * (c_times / 8), 0, 0) / square(a.normal[0], a.normal[1], a.normal[2]);
+    const float slope =
+        square(1, static_cast<float>(face.depthRight) * perDepth, static_cast<float>(face.depthDown) * perDepth);
+    const float coarsest = c_coarsest * static_cast<float>(m_frame.samples);
+    return forward + std::sqrt(std::min(off, coarsest * coarsest) * slope);
+  }
+
+  // From the first corner to the others in eye space, in pixels as they are there.
+  std::pair<GRxFloat4, GRxFloat4> Ways(const Face& face) const {
+    const GRxRasterVertex &a = *face.a->vertex, &b = *face.b->vertex, &c = *face.c->vertex;
+    const GRxFloat4 ray = Ray(static_cast<float>(a.x), static_cast<float>(a.y));
+    const GRxFloat4 away = ray * (m_paint.scale / face.pixelDepth);
+    const auto to = [&](const GRxRasterVertex& corner) {
+      return GRxFloat4{static_cast<float>(corner.x - a.x), static_cast<float>(a.y - corner.y), 0, 0} +
+             away * static_cast<float>(corner.z - a.z);
+    };
+    return {to(b), to(c)};
+  }
+
+  // Along the outline of a round thing normals disagree, and the triangle's own plane decides which side one sees.
+  bool LooksAway(const Face& face) const {
+    const GRxRasterVertex &a = *face.a->vertex, &b = *face.b->vertex, &c = *face.c->vertex;
+    const GRxFloat4 ray = Ray(static_cast<float>(a.x), static_cast<float>(a.y));
+    const bool atA = ::Dot(a.normal, ray) > 0;
+    if (atA == (::Dot(b.normal, ray) > 0) && atA == (::Dot(c.normal, ray) > 0)) return atA;
+    const auto [u, v] = Ways(face);
+    const GRxFloat4 plane{u[1] * v[2] - u[2] * v[1], u[2] * v[0] - u[0] * v[2], u[0] * v[1] - u[1] * v[0], 0};
+    return (::Dot(plane, a.normal + b.normal + c.normal) > 0) == (::Dot(plane, ray) > 0);
   }
 
   void LookInto(Face& face) const {
@@ -273,8 +343,7 @@ class Filler {
     const auto same = [](GRxFloat4 p, GRxFloat4 q) { return p[0] == q[0] && p[1] == q[1] && p[2] == q[2]; };
     face.isPlain = !m_paint.vertexColors && !m_paint.texture &&
                    (!m_paint.lit || (same(a.normal, b.normal) && same(a.normal, c.normal)));
-    const GRxFloat4 ray = Ray(static_cast<float>(a.x), static_cast<float>(a.y));
-    face.side = ::Dot(a.normal + b.normal + c.normal, ray) > 0 ? -1.0f : 1.0f;
+    face.side = LooksAway(face) ? -1.0f : 1.0f;
     if (face.isPlain) {
       face.plain = Colors(m_paint.diffuse);
       Shade(Splat(a.normal[0]), Splat(a.normal[1]), Splat(a.normal[2]), face.side, face.plain);
@@ -297,7 +366,7 @@ class Filler {
     }
   }
 
-  void PutVaried(const Face& face, std::int32_t x, std::int32_t y, GRxInt4 mask, GRxFloat4 depth, GRxFloat4 room) {
+  void PutVaried(const Face& face, std::int32_t x, std::int32_t y, GRxInt4 mask, GRxFloat4 depth) {
     const double dx = x + 0.5 - face.a->x, dy = y + 0.5 - face.a->y;
     const auto at = [&](const Ramp& ramp, int which) { return ramp.At(dx, dy)[which] + ramp.right[which] * c_steps; };
     const GRxFloat4 normalX = at(face.normal, 0), normalY = at(face.normal, 1), normalZ = at(face.normal, 2);
@@ -326,27 +395,44 @@ class Filler {
         colors.red[i] = color[0], colors.green[i] = color[1], colors.blue[i] = color[2], colors.opacity[i] = color[3];
       }
     }
-    Put(m_frame.At(x, y), mask, depth, room, colors);
+    Put(m_frame.At(x, y), mask, depth, face.packedAside, colors);
   }
 
   GRxFloat4 Ray(float x, float y) const { return m_paint.ray[0] + m_paint.ray[1] * x + m_paint.ray[2] * y; }
 
-  // Two faces are compared by where they are, and so are two marks. From a mark a face keeps away by its room.
-  GRxInt4 Passes(std::size_t pixel, GRxFloat4 depth, GRxFloat4 room) const {
-    if (!m_paint.depthTest) return Splat(-1);
-    auto there = Load<GRxFloat4>(&m_frame.depths[pixel]);
-    const auto roomThere = Load<GRxFloat4>(&m_frame.rooms[pixel]);
-    if (m_paint.isMark) there += roomThere > 0 ? roomThere : GRxFloat4{};
-    else depth += roomThere < 0 ? room : GRxFloat4{};
-    return m_paint.hidden ? depth > there : depth <= there;
+  static GRxAside AsideOf(std::int32_t x, std::int32_t y, const Spot& at) {
+    return {static_cast<float>(at.x - x - 0.5), static_cast<float>(at.y - y - 0.5)};
   }
 
-  void Put(std::size_t pixel, GRxInt4 mask, GRxFloat4 depth, GRxFloat4 room, const Colors& colors) {
+  // Two faces are compared by how far they reach, and so are two texts.
+  GRxInt4 Passes(Face& face, std::size_t pixel, GRxFloat4 depth, GRxFloat4 reach) const {
+    if (!m_paint.depthTest) return Splat(-1);
+    auto there = Load<GRxFloat4>(&m_frame.depths[pixel]);
+    const auto aside = Load<GRxInt4>(&m_frame.asides[pixel]);
+    const GRxInt4 isOther = (there < 0) & (GRxAside4::IsMark(aside) ^ Splat(-m_paint.isMark));
+    if (GRxIsAny(isOther)) {
+      if (!face.hasAside) FindAside(face);
+      const GRxAside4 own{Splat(face.aside.right), Splat(face.aside.down), Splat(face.aside.room)},
+          other = GRxAside4::From(aside);
+      if (m_paint.isMark) there += isOther ? GRxAside4::Between(other, own, face.pixelDepth) : GRxFloat4{};
+      else reach = isOther ? depth + GRxAside4::Between(own, other, face.pixelDepth) : reach;
+    }
+    return m_paint.hidden ? reach > there : reach <= there;
+  }
+
+  void PutDepth(std::int32_t x, std::int32_t y, const Spot& at) {
+    if (!m_paint.depthTest || !m_paint.depthWrite) return;
+    const std::size_t pixel = m_frame.At(x, y);
+    m_frame.depths[pixel] = DepthAt(at.z);
+    m_frame.asides[pixel] = AsideOf(x, y, at).Packed(true);
+  }
+
+  void Put(std::size_t pixel, GRxInt4 mask, GRxFloat4 depth, std::int32_t aside, const Colors& colors) {
     if (m_layers && m_layers->IsSecondRound())
       return m_layers->Keep(pixel, mask, colors.red, colors.green, colors.blue, colors.opacity);
     if (m_paint.depthTest && m_paint.depthWrite) {
       Replace(&m_frame.depths[pixel], mask, depth);
-      Replace(&m_frame.rooms[pixel], mask, room);
+      Replace(&m_frame.asides[pixel], mask, Splat(aside));
     }
     if (!m_paint.colorWrite) return;
 
@@ -412,7 +498,7 @@ class Bar {
     const Corner end(stroke.to);
     const double x = end.x - m_start.x, y = end.y - m_start.y;
     m_length = std::sqrt(x * x + y * y);
-    if (m_length > 0) m_right = x / m_length, m_down = y / m_length;
+    if (m_length > 0) m_share = 1 / m_length, m_right = x * m_share, m_down = y * m_share;
   }
 
   double Reach() const { return m_radius + (m_isSmooth ? 0.5 : 0); }  // to the farthest centre of a pixel it touches
@@ -426,11 +512,7 @@ class Bar {
 
   // How far along it the foot of a point lies, from 0 to 1. Thin and wide lines along one edge agree on the depth
   // there.
-  double Foot(double x, double y) const { return m_length > 0 ? std::clamp(Along(x, y) / m_length, 0.0, 1.0) : 0; }
-  OlGePoint2d Beside(double foot, double distance) const {
-    const double along = foot * m_length, aside = m_length > 0 ? distance : 0;
-    return {m_start.x + m_right * along - m_down * aside, m_start.y + m_down * along + m_right * aside};
-  }
+  double Foot(double x, double y) const { return std::clamp(Along(x, y) * m_share, 0.0, 1.0); }
 
   double Coverage(double x, double y) const {  // of the pixel with this centre
     const double along = Along(x, y);
@@ -451,14 +533,21 @@ class Bar {
   const GRxRasterStroke& m_stroke;
   Corner m_start;
   double m_radius, m_length;
+  double m_share = 0;              // of it that a pixel is
   double m_right = 1, m_down = 0;  // its direction
   bool m_isSmooth;
 };
 
 }  // namespace
 
-float GRxRasterPaint::StepAt(double z) const {
-  return stepAtFar + (stepAtFar - stepAtNear) * static_cast<float>(std::clamp(z, -1.0, 0.0));
+bool GRxHidesMarks(const GRxFrame& frame, std::size_t pixel, float depth, double reach, float pixelDepth) {
+  const float there = frame.depths[pixel];
+  if (depth <= there) return false;
+  if (GRxAside::IsMark(frame.asides[pixel])) return true;
+  const GRxAside face = GRxAside::From(frame.asides[pixel]);
+  const auto most = static_cast<float>(reach);
+  return depth >
+         there + GRxAside::Between({std::abs(face.right), std::abs(face.down), face.room}, {most, most}, pixelDepth);
 }
 
 GRxRaster::GRxRaster(GRxFrame& frame, const GRxRasterPaint& paint, GRxLayers* layers)
@@ -519,18 +608,18 @@ void GRxRaster::Line(const GRxRasterVertex& first, const GRxRasterVertex& second
   const std::int32_t from = FirstPixel(std::min(start, end), low, high),
                      to = FirstPixel(std::max(start, end), low, high);
 
-  // The depth is that at the foot of the pixel's centre, as in wide lines: one line then hides another along it.
+  // It is measured at the foot of the pixel's centre, as wide lines are: one line then hides another along it.
   const double length2 = width * width + height * height, right = width / length2, down = height / length2;
   Filler filler(m_frame, m_paint);
   for (std::int32_t step = from; step < to; ++step) {
     const double t = (step + 0.5 - start) / length;
     const double x = steep ? a.x + width * t : step + 0.5, y = steep ? step + 0.5 : a.y + height * t;
-    if (!(x >= m_left && x < m_right && y >= m_top && y < m_bottom) || filler.IsCut(first, second, t)) continue;
+    if (!(x >= m_left && x < m_right && y >= m_top && y < m_bottom)) continue;
     const auto weight = static_cast<float>(t);
     const auto column = static_cast<std::int32_t>(x), row = static_cast<std::int32_t>(y);
     const double along = (column + 0.5 - a.x) * right + (row + 0.5 - a.y) * down;
-    filler.Dot(column, row, first.z + (second.z - first.z) * std::clamp(along, 0.0, 1.0),
-               first.color + (second.color - first.color) * weight);
+    const Spot at = Spot::On(first, second, std::clamp(along, 0.0, 1.0));
+    if (!filler.IsCut(at)) filler.Dot(column, row, at, first.color + (second.color - first.color) * weight);
   }
 }
 
@@ -543,27 +632,23 @@ void GRxRaster::Square(const GRxRasterVertex& center, std::int32_t size) {
   Filler filler(m_frame, m_paint);
   for (std::int32_t y = top; y < bottom; ++y) {
     for (std::int32_t x = left; x < right; ++x)
-      if (!filler.IsCut(x + 0.5, y + 0.5, center.z)) filler.Dot(x, y, center.z, center.color);
+      if (!filler.IsCut({x + 0.5, y + 0.5, center.z})) filler.Dot(x, y, {center.x, center.y, center.z}, center.color);
   }
 }
 
 void GRxRaster::Specks(std::span<const GRxRasterSpeck> specks, std::int32_t size) {
-  const Filler filler(m_frame, m_paint);
-  const bool tests = m_paint.depthTest, writes = tests && m_paint.depthWrite, hidden = m_paint.hidden;
+  Filler filler(m_frame, m_paint);
   const double before = (size - 1) * 0.5;  // from a speck's point to its first pixel
   for (const GRxRasterSpeck& speck : specks) {
     const double x = speck.x - before + size, y = speck.y - before + size;  // not negative, so that casts round down
     if (!(x >= m_left && x < m_right + size && y >= m_top && y < m_bottom + size)) continue;
-    if (!m_paint.cuts.empty() && filler.IsCut(speck.x, speck.y, speck.z)) continue;
-    const float depth = m_paint.DepthAt(Splat(speck.z))[0];
+    const Spot at{speck.x, speck.y, speck.z};
+    if (filler.IsCut(at)) continue;
     const auto right = static_cast<std::int32_t>(x), bottom = static_cast<std::int32_t>(y);
     const std::int32_t first = std::max(right - size, m_left), last = std::min(right, m_right);
     for (std::int32_t row = std::max(bottom - size, m_top); row < std::min(bottom, m_bottom); ++row) {
-      for (std::size_t pixel = m_frame.At(first, row); pixel < m_frame.At(last, row); ++pixel) {
-        if (tests && m_frame.HidesMark(pixel, depth) != hidden) continue;
-        if (writes) m_frame.PutMark(pixel, depth);
-        m_frame.colors[pixel] = speck.color;
-      }
+      for (std::int32_t column = first; column < last; ++column)
+        if (filler.Shows(column, row, at)) filler.Speck(column, row, at, speck.color);
     }
   }
 }
@@ -575,49 +660,32 @@ void GRxRaster::Stroke(const GRxRasterStroke& stroke, const GRxRasterStroke* bef
   const double reach = bar.Reach() + c_rounding;
   Filler filler(m_frame, m_paint);
 
-  // A line that is only sorted into hidden and visible is the one or the other in its whole width, or half of every
-  // outline would count as behind its own body. It goes by the farthest of its middle and what lies closely beside
-  // that; a whole pixel away, hidden lines would show along the outlines before them.
-  const bool isSorted = m_paint.depthTest && !m_paint.depthWrite;
-  const auto testedAt = [&](const Bar& line, double foot, std::size_t pixel) {
-    constexpr double c_aside = 0.5;  // pixels
-    if (!isSorted) return pixel;
-    const auto at = [&](double aside) {
-      const OlGePoint2d place = line.Beside(foot, aside * m_frame.samples);
-      const double x = std::clamp(place.x, m_pixels.left + 0.5, m_pixels.right - 0.5);
-      const double y = std::clamp(place.y, std::max(m_pixels.top, m_frame.firstRow) + 0.5,
-                                  std::min(m_pixels.bottom, m_frame.EndRow()) - 0.5);
-      return m_frame.At(static_cast<std::int32_t>(x), static_cast<std::int32_t>(y));
-    };
-    return std::ranges::max({at(0), at(c_aside), at(-c_aside)}, {},
-                            [&](std::size_t pixel) { return m_frame.DepthForMarks(pixel); });
-  };
-
   // How much of a pixel the stroke before has painted. Where that is hidden or cut away, it has not.
   const auto paintedOf = [&](std::int32_t x, std::int32_t y) {
     const double covered = before ? earlier.Coverage(x + 0.5, y + 0.5) : 0;
     if (!(covered > 0)) return 0.0;
-    const double foot = earlier.Foot(x + 0.5, y + 0.5), z = before->from.z + (before->to.z - before->from.z) * foot;
-    const bool shows = !filler.IsCut(before->from, before->to, foot) &&
-                       filler.MarkPasses(testedAt(earlier, foot, m_frame.At(x, y)), filler.DepthAt(z));
-    return shows ? covered : 0.0;
+    const auto at = Spot::On(before->from, before->to, earlier.Foot(x + 0.5, y + 0.5));
+    return !filler.IsCut(at) && filler.Shows(x, y, at) ? covered : 0.0;
   };
 
   // Most edges of an assembly are hidden: one look at the end that shows sooner spares the rest.
-  const float soonest = filler.DepthAt(m_paint.hidden ? std::max(a.z, b.z) : std::min(a.z, b.z));
+  const bool mayBeHidden = m_paint.depthTest && !m_paint.hidden;
+  const float soonest = filler.DepthAt(std::min(a.z, b.z)), pixelDepth = m_paint.PixelAt(std::min(a.z, b.z));
   const auto paint = [&](std::int32_t x, std::int32_t y) {
-    const std::size_t pixel = m_frame.At(x, y);
-    if (!isSorted && !filler.MarkPasses(pixel, soonest)) return;
+    if (mayBeHidden && soonest > m_frame.depths[m_frame.At(x, y)] &&
+        GRxHidesMarks(m_frame, m_frame.At(x, y), soonest, reach, pixelDepth))
+      return;
     const double covered = bar.Coverage(x + 0.5, y + 0.5);
     if (!(covered > 0)) return;
+    const double foot = bar.Foot(x + 0.5, y + 0.5);
+    const auto at = Spot::On(a, b, foot);
+    if (filler.IsCut(at) || !filler.Shows(x, y, at)) return;
     const double painted = paintedOf(x, y);
     if (!(covered > painted)) return;
-    const double foot = bar.Foot(x + 0.5, y + 0.5);
-    if (filler.IsCut(a, b, foot)) return;
     GRxFloat4 color = a.color + (b.color - a.color) * static_cast<float>(foot);
     const double opacity = m_paint.blends ? color[3] : 1;
     color[3] = static_cast<float>((covered - painted) * opacity / (1 - painted * opacity));
-    filler.Tint(x, y, a.z + (b.z - a.z) * foot, color, covered >= 0.5, testedAt(bar, foot, pixel));
+    filler.Tint(x, y, at, color, covered >= 0.5);
   };
 
   const std::int32_t bottom = FirstPixel(std::max(a.y, b.y) + reach, m_top, m_bottom);
@@ -642,8 +710,8 @@ void GRxRaster::Area(std::span<const GRxRasterVertex> points, std::span<const st
   const CRect pixels =
       CRect(left.x, top.y, right.x + 1, bottom.y + 1).Intersect(CRect(m_left, m_top, m_right, m_bottom));
   if (pixels.IsEmpty()) return;
-  const auto depth = [&](std::int32_t x, std::int32_t y) {
-    return a.z + zRight * (x + 0.5 - a.x) + zDown * (y + 0.5 - a.y);
+  const auto spotOf = [&](std::int32_t x, std::int32_t y) {
+    return Spot{x + 0.5, y + 0.5, a.z + zRight * (x + 0.5 - a.x) + zDown * (y + 0.5 - a.y)};
   };
   const auto addSides = [&](auto& shape) {
     std::uint32_t first = 0;
@@ -661,7 +729,7 @@ void GRxRaster::Area(std::span<const GRxRasterVertex> points, std::span<const st
     GRxStrokePixels strokes(pixels);
     addSides(strokes);
     for (const auto& [y, x] : strokes.Take())
-      if (!filler.IsCut(x + 0.5, y + 0.5, depth(x, y))) filler.Dot(x, y, depth(x, y), color);
+      if (!filler.IsCut(spotOf(x, y))) filler.Dot(x, y, spotOf(x, y), color);
     return;
   }
   GRxCoverage coverage(pixels);
@@ -669,7 +737,8 @@ void GRxRaster::Area(std::span<const GRxRasterVertex> points, std::span<const st
   const float opacity = m_paint.blends ? color[3] : 1;
   coverage.ForEach([&](std::int32_t x, std::int32_t y, float share) {
     color[3] = share * opacity;
-    if (!filler.IsCut(x + 0.5, y + 0.5, depth(x, y))) filler.Tint(x, y, depth(x, y), color, share >= 0.5f);
+    const Spot at = spotOf(x, y);
+    if (!filler.IsCut(at) && filler.Shows(x, y, at)) filler.Tint(x, y, at, color, share >= 0.5f);
   });
 }
 
@@ -699,7 +768,8 @@ void GRxRaster::Stamp(const GRxPicture& picture, const GRxRasterVertex& upperLef
       if (sum[3] == 0) continue;
       GRxFloat4 color = sum / sum[3];
       color[3] = sum[3] / static_cast<float>((endRow - firstRow) * (end - first));
-      if (!filler.IsCut(x + 0.5, y + 0.5, upperLeft.z)) filler.Tint(x, y, upperLeft.z, color, color[3] >= 0.5f);
+      const Spot at{x + 0.5, y + 0.5, upperLeft.z};
+      if (!filler.IsCut(at) && filler.Shows(x, y, at)) filler.Tint(x, y, at, color, color[3] >= 0.5f);
     }
   }
 }

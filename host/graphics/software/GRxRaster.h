@@ -4,6 +4,7 @@
 #include "host/graphics/images/GRxPicture.h"
 #include "host/graphics/software/GRxRasterTexture.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <limits>
@@ -50,8 +51,10 @@ struct GRxRasterPaint {
   // How z becomes a depth of the frame: scale * z + start, within a band.
   float scale = 1, start = 0;
   float nearest = -1, farthest = 0;
-  float stepAtNear = 0, stepAtFar = 0;  // the depth that tells two things apart; it changes evenly with z
-  bool isMark = false;                  // which lies on faces: these leave room for it, see GRxFrame::rooms
+  float stepAtNear = 0, stepAtFar = 0;    // the depth that tells two things apart; it changes evenly with z
+  float pixelAtNear = 0, pixelAtFar = 0;  // the depth that a pixel is wide, likewise
+  std::int32_t priority = 0;              // by which it has come forward, in such steps
+  bool isMark = false;                    // which lies on faces; see GRxAside
 
   // Lit: own light + diffuse x what the lights give to the side that is seen + highlights. Else the diffuse colour.
   struct Light {
@@ -71,11 +74,15 @@ struct GRxRasterPaint {
 
   std::shared_ptr<const GRxRasterTexture> texture;  // null: none
 
-  // From the eye through pixel (x, y), in eye space: ray[0] + x ray[1] + y ray[2].
+  // From the eye through pixel (x, y), in eye space: ray[0] + x ray[1] + y ray[2]. Its z is -1.
   std::array<GRxFloat4, 3> ray{GRxFloat4{0, 0, -1, 0}};
 
   GRxFloat4 DepthAt(GRxFloat4 z) const { return Clamped(Clamped(z, -1, 0) * scale + start, nearest, farthest); }
-  float StepAt(double z) const;
+  float StepAt(double z) const { return Between(stepAtNear, stepAtFar, z); }
+  float PixelAt(double z) const { return Between(pixelAtNear, pixelAtFar, z); }
+  static float Between(float atNear, float atFar, double z) {
+    return atFar + (atFar - atNear) * static_cast<float>(std::clamp(z, -1.0, 0.0));
+  }
 
   // Triangles that lie so closely behind others are in their plane, and show: by a share of a step, and by what depths
   // are rounded, which is a share of themselves.
@@ -99,6 +106,9 @@ struct GRxRasterSpeck {
   float z;
   std::uint32_t color;  // as the frame has it
 };
+
+// Whether a pixel hides all marks from that depth on which run no farther beside its middle than the reach.
+bool GRxHidesMarks(const GRxFrame& frame, std::size_t pixel, float depth, double reach, float pixelDepth);
 
 // Paints into a frame. Pixels count as covered by their centre, and of two triangles that share an edge exactly one
 // gets a pixel on it: no gaps, nothing blended twice.

@@ -4,6 +4,7 @@
 #include "host/graphics/targets/GRxOffScreen.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/platform/ImageFile.h"
+#include "host/utility/LargePages.h"
 
 #include <algorithm>
 #include <cstring>
@@ -13,14 +14,6 @@ namespace {
 
 std::uint32_t PackedPixel(const GRxColor& color) {
   return color.ToGdi() | GRxPackColor(GRxFloat4{0, 0, 0, color.alpha});
-}
-
-// Copies a rectangle of a buffer out of a frame, or back into it.
-template <class T, class Copy>
-void EachRow(const CRect& pixels, const GRxFrame& frame, std::vector<T>& buffer, std::vector<T>& saved, Copy copy) {
-  for (std::int32_t y = pixels.top; y < pixels.bottom; ++y) {
-    copy(buffer.begin() + frame.At(pixels.left, y), saved.begin() + std::size_t(y - pixels.top) * pixels.Width());
-  }
 }
 
 // Colours are mixed with the background's as far as that is not covered. Whoever lays the picture over another one
@@ -63,9 +56,9 @@ const GRxFrame& GRxSoftwareTarget::Picture() {
   if (Frame().smoothing == 1) return Frame();
   if (std::exchange(m_isAveraged, true)) return m_averaged;
   if (m_averaged.colors.empty()) m_averaged = m_frame.ForAverage();
-  constexpr std::int32_t c_manyRows = 200;
-  const std::int32_t rows = m_averaged.height,
-                     parts = rows < c_manyRows ? 1 : static_cast<std::int32_t>(GRxThreadCount());
+  constexpr std::size_t c_manySamples = 2'000'000;
+  const std::int32_t rows = m_averaged.height;
+  const std::size_t parts = m_frame.colors.size() < c_manySamples ? 1 : GRxThreadCount();
   GRxInParallel(parts, [&](std::size_t part) {
     const auto rowOf = [&](std::size_t number) { return static_cast<std::int32_t>(rows * number / parts); };
     m_frame.AverageInto(m_averaged, rowOf(part), rowOf(part + 1));
@@ -88,6 +81,10 @@ bool GRxSoftwareTarget::SaveImage(const WString& path, double dotsPerInch) {
 }
 
 void GRxSoftwareTarget::Emit(const GRxPrimitive& primitive, const View& view, const OlGeMatrix3d* movement) {
+  if (primitive.kind == GRxPrimitive::Restore && primitive.buffers == 0) {  // which destructors ask for
+    m_saved.erase(primitive.saving);
+    return;
+  }
   m_isAveraged = false;
   if (std::exchange(m_hasNewCamera, false)) m_bands.PaintWaiting(Frame());
   switch (primitive.kind) {
@@ -110,20 +107,20 @@ void GRxSoftwareTarget::ClearBuffers(std::uint32_t buffers) {
 
 void GRxSoftwareTarget::SaveBuffers(const GRxPrimitive& request) {
   Finish();
-  GRxFrame& frame = Frame();
-  const CRect pixels = frame.SamplesOf(request.place);
+  const GRxFrame& frame = Frame();
   Saved saved = std::exchange(m_restored, {});
-  if (saved.pixels != pixels) saved = {pixels, {}, {}, {}};
-  const std::size_t size = std::size_t(pixels.Width()) * pixels.Height();
-  const auto out = [&](auto buffer, auto to) { std::copy_n(buffer, pixels.Width(), to); };
-  saved.colors.resize(request.buffers & GRxBuffer::Color ? size : 0);
-  saved.depths.resize(request.buffers & GRxBuffer::Depth ? size : 0);
-  saved.rooms.resize(saved.depths.size());
-  if (!saved.colors.empty()) EachRow(pixels, frame, frame.colors, saved.colors, out);
-  if (!saved.depths.empty()) {
-    EachRow(pixels, frame, frame.depths, saved.depths, out);
-    EachRow(pixels, frame, frame.rooms, saved.rooms, out);
-  }
+  saved.pixels = frame.SamplesOf(request.place);
+  const CRect& pixels = saved.pixels;
+  const auto save = [&](std::uint32_t buffer, const auto& from, auto& to) {
+    to.clear();
+    if (!(request.buffers & buffer)) return;
+    ReserveInLargePages(to, std::size_t(pixels.Width()) * pixels.Height());
+    for (std::int32_t y = pixels.top; y < pixels.bottom; ++y)
+      to.insert(to.end(), from.begin() + frame.At(pixels.left, y), from.begin() + frame.At(pixels.right, y));
+  };
+  save(GRxBuffer::Color, frame.colors, saved.colors);
+  save(GRxBuffer::Depth, frame.depths, saved.depths);
+  save(GRxBuffer::Depth, frame.asides, saved.asides);
   m_saved[request.saving] = std::move(saved);
 }
 
@@ -133,15 +130,18 @@ void GRxSoftwareTarget::RestoreBuffers(const GRxPrimitive& request) {
   Finish();
   GRxFrame& frame = Frame();
   Saved& saved = found.mapped();
-  if (saved.pixels.right > frame.width || saved.pixels.bottom > frame.height) return;  // of another picture
-  const auto back = [&](auto buffer, auto from) { std::copy_n(from, saved.pixels.Width(), buffer); };
-  if (request.buffers & GRxBuffer::Color && !saved.colors.empty())
-    EachRow(saved.pixels, frame, frame.colors, saved.colors, back);
-  if (request.buffers & GRxBuffer::Depth && !saved.depths.empty()) {
-    EachRow(saved.pixels, frame, frame.depths, saved.depths, back);
-    EachRow(saved.pixels, frame, frame.rooms, saved.rooms, back);
-  }
-  if (request.buffers) m_restored = std::move(saved);
+  const CRect& pixels = saved.pixels;
+  if (pixels.right > frame.width || pixels.bottom > frame.height) return;  // of another picture
+  const auto restore = [&](std::uint32_t buffer, const auto& from, auto& to) {
+    if (!(request.buffers & buffer) || from.empty()) return;
+    auto row = from.begin();
+    for (std::int32_t y = pixels.top; y < pixels.bottom; ++y, row += pixels.Width())
+      std::copy_n(row, pixels.Width(), to.begin() + frame.At(pixels.left, y));
+  };
+  restore(GRxBuffer::Color, saved.colors, frame.colors);
+  restore(GRxBuffer::Depth, saved.depths, frame.depths);
+  restore(GRxBuffer::Depth, saved.asides, frame.asides);
+  m_restored = std::move(saved);
 }
 
 // It begins a frame. Where nobody asks for the pictures, what waits of the last one would keep what has gone since.
@@ -158,6 +158,11 @@ GRxOffScreen* GRxSoftwareTarget::BeginOffScreen(const BBox& box, const CRect& pi
 }
 
 void GRxSoftwareTarget::EndOffScreen(GRxOffScreen* picture) {
-  Finish();
+  try {
+    Finish();
+  } catch (...) {
+    GRxStateTarget::EndOffScreen(nullptr);  // whoever holds the picture deletes it
+    throw;
+  }
   GRxStateTarget::EndOffScreen(picture);
 }

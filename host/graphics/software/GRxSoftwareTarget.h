@@ -39,7 +39,8 @@ class GRxSoftwareTarget : public GRxStateTarget {
   struct Saved {
     CRect pixels;                       // of the frame
     std::vector<std::uint32_t> colors;  // empty: not saved
-    std::vector<float> depths, rooms;
+    std::vector<float> depths;
+    std::vector<std::int32_t> asides;
   };
 
   GRxFrame& Frame();

@@ -67,7 +67,8 @@ struct GRxDrawState {
   bool depthModify = true;
   std::int32_t depthFunction = GRxDepthFunction::NearerOrEqual;
   // In steps towards the eye: 1/16384 of the depth between the camera's limits, or of 4 widths of the picture if that
-  // is less. In perspective this is so at the camera's target, and a step grows with the distance from the eye.
+  // is less. In perspective this is so at the camera's target, and a step grows with the distance from the eye. Lines,
+  // dots and texts lie on the faces in their plane that have up to 8 steps more.
   std::int32_t depthPriority = 0;
   double nearest = 0, farthest = 1;
 

@@ -565,14 +565,15 @@ GRxOffScreen* GRxStateTarget::BeginOffScreen(const BBox& box, const CRect& pixel
     m_offScreens.push_back({nullptr, nullptr, {}});
     return nullptr;
   }
-  auto* picture = new GRxOffScreen(pixels, background);
-  m_offScreens.push_back({picture, m_view, std::move(m_open)});
-  m_open.clear();
-  GRxDrawView& view = ChangeView(0);
-  view.viewport = CRect(0, 0, pixels.Width(), pixels.Height());
-  view.isClipping = false;
-  if (!box.IsEmpty()) view.camera = Above(box);
-  return picture;
+  auto picture = std::make_unique<GRxOffScreen>(pixels, background);
+  auto view = std::make_shared<GRxDrawView>(*m_view);
+  view->viewport = CRect(0, 0, pixels.Width(), pixels.Height());
+  view->isClipping = false;
+  if (!box.IsEmpty()) view->camera = Above(box);
+  m_offScreens.push_back({picture.get(), m_view, {}});
+  m_offScreens.back().open.swap(m_open);
+  m_view = std::move(view);
+  return picture.release();
 }
 
 void GRxStateTarget::EndOffScreen(GRxOffScreen* picture) {

@@ -4,6 +4,7 @@
 #include "host/graphics/images/GRxMarkerStyle.h"
 #include "host/graphics/images/GRxTextStyle.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
+#include "host/graphics/software/GRxThreads.h"
 #include "host/graphics/targets/GRxDrawTargetStack.h"
 #include "host/graphics/targets/GRxOffScreen.h"
 #include "host/graphics/values/GRxCurveCache.h"
@@ -14,9 +15,11 @@
 #include "tests/support/LastThreads.h"
 
 #include <gtest/gtest.h>
+#include <sched.h>
 
 #include <array>
 #include <cmath>
+#include <limits>
 #include <numbers>
 #include <random>
 
@@ -162,8 +165,6 @@ TEST_F(GRxSoftwareTargetTest, OfFacesInOnePlaneTheLaterShowsEverywhere) {
   }
 }
 
-// Four see-through plates around the origin; whoever looks sees the nearer over the farther one, in whatever order and
-// from whatever list they were drawn.
 // A roof that is seen flatly, and steps that rise to just below it: they face the eye.
 TEST_F(GRxSoftwareTargetTest, AThinLayerCoversWhatLiesUnderIt) {
   const auto roofAt = [](double y) { return 2 * y; };
@@ -173,6 +174,79 @@ TEST_F(GRxSoftwareTargetTest, AThinLayerCoversWhatLiesUnderIt) {
   for (double y = -3.95; y < 4; y += 0.1) EXPECT_TRUE(IsAbout(PixelAt(0, y), c_green)) << y;
 }
 
+// Some tenths of a pixel apart, seen straight and at a slant.
+TEST_F(GRxSoftwareTargetTest, LinesShowOnAFaceAndNotRightBehindIt) {
+  for (const std::int32_t projection : {GRxCamera::Parallel, GRxCamera::Perspective}) {
+    camera.SetProjectionType(projection);
+    target.SetCamera(camera);
+    for (const double slope : {0.0, -1.0, 1.5}) {
+      const auto at = [&](double x, double y, double behind) { return OlGePoint3d(x, y, slope * x - behind); };
+      const GRxPoint3f face[] = {GRxPoint3f(at(-4, -4, 0)), GRxPoint3f(at(4, -4, 0)), GRxPoint3f(at(4, 4, 0)),
+                                 GRxPoint3f(at(-4, 4, 0))};
+      for (const std::int32_t priority : {0, 3}) {  // as that of a decal, on which edges lie
+        for (const float width : {1.0f, 3.0f}) {
+          for (const bool isFaceFirst : {true, false}) {
+            const auto blackPixels = [&](double behind, bool hasFace) {
+              target.Clear(GRxBuffer::ColorAndDepth);
+              for (const bool isFace : {isFaceFirst, !isFaceFirst}) {
+                target.SetDepthPriority(isFace ? priority : 0);
+                target.SetLineStyle({GRxLineStyle::Solid, width});
+                if (isFace && hasFace) Draw(c_green, face);
+                target.SetColor(c_black);
+                if (!isFace) target.DrawLine(at(-3, -2, behind), at(3, 2.3, behind));
+              }
+              return std::ranges::count(target.Picture().colors, 0xff000000u);
+            };
+            const auto tried = testing::Message() << projection << ' ' << slope << ' ' << priority << ' ' << width
+                                                  << (isFaceFirst ? ", the face first" : ", the line first");
+            EXPECT_EQ(blackPixels(0, true), blackPixels(0, false)) << tried;
+            EXPECT_TRUE(priority > 0 || blackPixels(0.02, true) == 0) << tried;
+          }
+        }
+      }
+    }
+  }
+}
+
+// A gutter, and a finer line across it: that lies behind the triangles, but for their corners.
+TEST_F(GRxSoftwareTargetTest, LinesShowOnRoundFacesHoweverCoarseTheseAre) {
+  std::vector<GRxPoint3f> points, arc;
+  std::vector<GRxVector3f> normals;
+  std::vector<std::uint32_t> triangles;
+  for (int angle = -60; angle <= 60; ++angle) {
+    const double turn = angle * std::numbers::pi / 180, x = 4.5 * std::sin(turn), z = -4.5 * std::cos(turn);
+    arc.emplace_back(OlGePoint3d(x, 0.04, z));
+    if (angle % 12) continue;
+    for (const double y : {-3, 3}) {
+      points.emplace_back(OlGePoint3d(x, y, z));
+      normals.emplace_back(OlGeVector3d(-x, 0, -z) / 4.5);
+    }
+    const auto last = static_cast<std::uint32_t>(points.size() - 1);
+    if (last > 1) triangles.insert(triangles.end(), {last - 3, last - 1, last, last - 3, last, last - 2});
+  }
+  for (const bool isLineFirst : {false, true}) {
+    target.Clear(GRxBuffer::ColorAndDepth);
+    const auto line = [&] { target.SetColor(c_black), target.DrawLineStrip(arc); };
+    if (isLineFirst) line();
+    target.SetColor(c_green);
+    target.DrawIndexedMesh(points, triangles, normals);
+    if (!isLineFirst) line();
+    for (int x = 13; x < 87; ++x) EXPECT_TRUE(IsAbout(target.GetPixel(x, 49), c_black)) << x << isLineFirst;
+  }
+}
+
+// As depth cameras mark what they have not seen, which mostly begins in the first corner.
+TEST_F(GRxSoftwareTargetTest, OfPointsThatAreNoNumbersTheOthersShow) {
+  constexpr float c_none = std::numeric_limits<float>::quiet_NaN();
+  const GRxPoint3f points[] = {{c_none, c_none, c_none}, {-4, -4, 0}, {4, -4, 0}, {0, 4, 0}};
+  const std::uint32_t triangle[] = {1, 2, 3};
+  target.SetColor(c_red);
+  target.DrawIndexedMesh(points, triangle);
+  EXPECT_TRUE(IsAbout(PixelAt(0, 0), c_red));
+}
+
+// Four see-through plates around the origin; whoever looks sees the nearer over the farther one, in whatever order and
+// from whatever list they were drawn.
 TEST_F(GRxSoftwareTargetTest, SeeThroughFacesComeFarthestFirstFromEverySide) {
   const GRxColor veils[] = {{1, 0, 0, 0.5f}, {0, 1, 0, 0.5f}, {0, 0, 1, 0.5f}, {1, 1, 0, 0.5f}};
   std::int32_t lists[4];
@@ -476,6 +550,38 @@ TEST_F(GRxSoftwareTargetTest, ManySmallThingsLookTheSameOnSeveralThreadsAndOneBy
   }
 }
 
+// Icons, previews, what is lit up under the cursor: starting a thread takes longer than painting all of it.
+TEST_F(GRxSoftwareTargetTest, SmallPicturesStartNoThreads) {
+  struct Case {
+    CRect size;
+    GRxSoftwareTarget::EEdges edges;
+    int lines;
+  };
+  for (const auto& [size, edges, lines] :
+       {Case{{0, 0, 1920, 1080}, GRxSoftwareTarget::Hard, 10}, Case{{0, 0, 320, 240}, GRxSoftwareTarget::Smooth, 10},
+        Case{{0, 0, 640, 480}, GRxSoftwareTarget::Hard, 5000}}) {
+    GRxDisplay screen(size);
+    GRxSoftwareTarget window(&screen, edges);
+    const int left = LastThreads::s_left;
+    for (int i = 0; i < lines; ++i)
+      window.DrawLine({-1 + 0.2 * i / lines, -1, 0}, {-1 + 10.0 / lines, -1 + 10.0 / lines, 0});
+    window.Picture();
+    EXPECT_EQ(LastThreads::s_left, left) << lines << " lines, " << size.Width() << " pixels wide";
+  }
+}
+
+TEST_F(GRxSoftwareTargetTest, AProcessWithOneCorePaintsOnOneThread) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const auto countOnOneCore = [] {
+    cpu_set_t one;
+    CPU_ZERO(&one);
+    CPU_SET(sched_getcpu(), &one);
+    sched_setaffinity(0, sizeof one, &one);
+    return static_cast<int>(GRxThreadCount());
+  };
+  EXPECT_EXIT(std::_Exit(countOnOneCore()), testing::ExitedWithCode(1), "");
+}
+
 // Lists skip what is out of sight; that must never show.
 TEST_F(GRxSoftwareTargetTest, ListsGiveTheSamePictureAsDrawingDirectly) {
   std::mt19937 random(5);
@@ -694,6 +800,16 @@ TEST_F(GRxSoftwareTargetTest, LightFallsPerPixelOnBothSides) {
     EXPECT_GT(PixelAt(3.9, 0).red, 0.95f);
     EXPECT_LT(PixelAt(-3.9, 0).red, 0.05f);
   }
+}
+
+// Along the outline of a drum two corners of a triangle may look away, though one sees its outer side.
+TEST_F(GRxSoftwareTargetTest, WhatIsSeenOfARoundThingInTheShadeIsDark) {
+  target.AddLight({.space = GRxLight::Eye, .ambient = c_black, .direction = {1, 0, 0}, .position{}});
+  const GRxPoint3f points[] = {{-4, -4, 0}, {4, -4, -2}, {4, 4, -2}};
+  const GRxVector3f turned(1, 0, 0.1f), away(1, 0, -0.1f);
+  target.SetColor(c_white);
+  target.DrawIndexedMesh(points, {}, std::array{turned, away, away});
+  EXPECT_LT(PixelAt(2, -1).red, 0.1f);
 }
 
 // Its corners beside the eye lie millions of pixels outside the picture. A narrow strip lies closely above it.
@@ -980,14 +1096,18 @@ TEST_F(GRxSoftwareTargetTest, NothingOfASeeThroughBackgroundIsInTheColoursOfAPng
 // Print has several dots for each pixel: everything takes as much of the picture as on the screen.
 TEST_F(GRxSoftwareTargetTest, FinerDotsMakeNothingSmallerOrThinner) {
   void (*const draw[])(GRxDrawTarget&) = {
-      [](GRxDrawTarget& on) { on.DrawLine({-4, -3, 0}, {4, 2, 0}); },
+      [](GRxDrawTarget& on) {
+        on.DrawLine({-4, -3, 0}, {4, 2, 0});
+      },
       [](GRxDrawTarget& on) {
         GRxLineStyle dashes(GRxLineStyle::Custom, 3);
         dashes.SetCustomPattern(1, 0x0F0F);
         on.SetLineStyle(dashes);
         on.DrawLine({-4, -3, 0}, {4, 2, 0});
       },
-      [](GRxDrawTarget& on) { on.DrawMarker3D({1, 1, 0}, GRxMarker::Square, 1); },
+      [](GRxDrawTarget& on) {
+        on.DrawMarker3D({1, 1, 0}, GRxMarker::Square, 1);
+      },
   };
   for (const auto edges : {GRxSoftwareTarget::Hard, GRxSoftwareTarget::Smooth}) {
     for (const auto& what : draw) {
