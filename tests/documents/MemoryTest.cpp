@@ -1,8 +1,11 @@
 // What documents do to the memory, and what they do without.
 #include "app/drawing/Drawing.h"
+#include "app/drawing/SheetView.h"
+#include "app/drawingviews/ModelView.h"
 #include "app/model/Document.h"
 #include "app/model/Part.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
+#include "host/graphics/targets/GRxOffScreen.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/modeler/bodies/mix.h"
 #include "host/runtime/RSeNew.h"
@@ -177,6 +180,71 @@ TEST(Memory, ThatRunsOutBeforeALineIsKeptLeavesNothingOfIt) {
       target.Finish();
     }
   }
+}
+
+// As a drawing view does with the picture that it keeps. Whoever holds it deletes it after a failure.
+TEST(Memory, ThatRunsOutWhileAPictureIsFinishedGivesTheScreenBack) {
+  GRxDisplay display({0, 0, 32, 24});
+  const auto draw = [](GRxSoftwareTarget& target) {
+    const GRxPoint3f triangle[] = {{-1, -1, 0}, {1, -1, 0}, {0, 1, 0}};
+    target.DrawTriFan(triangle);
+  };
+  for (std::int64_t granted = 0; granted < 3; ++granted) {
+    GRxSoftwareTarget target(&display);
+    void* const saved = target.Save(GRxBuffer::Color, display.GetRect());
+    const std::unique_ptr<GRxOffScreen> picture(
+        target.BeginOffScreen(BBox({-1, -1, -1}, {1, 1, 1}), CRect(0, 0, 10, 10), GRxColor(1, 1, 1, 1), 1));
+    draw(target);
+    t_requestsToGrant = granted;
+    try {
+      target.EndOffScreen(nullptr);
+    } catch (const std::bad_alloc&) {
+    }
+    t_requestsToGrant = -1;
+    ASSERT_EQ(target.Picture().width, 32) << granted;
+    draw(target);
+    t_staysAway = true;
+    t_requestsToGrant = 0;
+    target.Restore(saved, 0);  // as windows do that close
+    t_staysAway = false;
+    t_requestsToGrant = -1;
+    EXPECT_LT(target.GetPixel(16, 12).red, 1) << granted;
+  }
+}
+
+// Bodies that stand for others get depths of their own, after which those of before come back.
+TEST(Memory, ThatRunsOutInAViewOfReferencesEndsThatFrame) {
+  const auto work = [](bool staysAway) {
+    Document model;
+    Part part(model);
+    part.Add(mix::make_box(model.Partition(), {4, 3, 1}));
+    part.Add(mix::make_box(model.Partition(), {2, 2, 1}, OlGeMatrix3d::translation({3, 0.5, 3})));
+    const ViewedModel viewed(u"plate", model);
+    Drawing drawing({12, 9});
+    sheet::Projection fromAbove{.model = u"plate", .origin = {6, 4.5, 0}, .focus = {2, 1.5, 1}, .isRaster = true};
+    fromAbove.from = OlGeVector3d::kZAxis, fromAbove.up = OlGeVector3d::kYAxis;
+    fromAbove.referenceBodies = {viewed.Bodies()[1]};
+    auto& view = drawing.Add<sheet::ModelView>(fromAbove);
+    Canvas canvas(1, 1, 64, 48);
+    const auto show = [&](std::int64_t granted) {
+      view.Edit([](sheet::Projection& changed) { changed.scale = 3 - changed.scale; });
+      SheetView window(canvas, 0, drawing);
+      window.Show({{0, 0, 0}, {12, 9, 0}});
+      t_staysAway = staysAway;
+      t_requestsToGrant = granted;
+      try {
+        window.Draw();
+      } catch (const std::bad_alloc&) {
+      }
+      t_staysAway = false;
+      return -1 - std::exchange(t_requestsToGrant, -1);
+    };
+    show(-1);  // reads the fonts
+    for (std::int64_t granted = show(-1) - 1; granted >= 0; granted -= 11) show(granted);
+    std::_Exit(0);
+  };
+  EXPECT_EXIT(work(false), testing::ExitedWithCode(0), "");
+  EXPECT_EXIT(work(true), testing::ExitedWithCode(0), "");
 }
 
 TEST(Memory, ThatRunsOutOnAnotherThreadEndsTheFrameOfThisOne) {

@@ -71,15 +71,16 @@ void TGxGraphicsContext::SetAttachment(std::unique_ptr<TGxGCAttachment> attachme
 
 GRxOffScreen* TGxGraphicsContext::BeginDrawShaded(const BBox& box, const CRect& pixels, const GRxColor& background,
                                                   float quality) {
-  m_camerasBefore.push_back(m_camera);
+  m_camerasBefore.reserve(m_camerasBefore.size() + 1);
   GRxOffScreen* picture = GetDrawTarget()->BeginOffScreen(box, pixels, background, quality);
+  m_camerasBefore.push_back(m_camera);
   if (picture) m_camera = GetDrawTarget()->GetCamera();
   return picture;
 }
 
 void TGxGraphicsContext::EndDrawShaded(GRxOffScreen* picture) {
   if (m_camerasBefore.empty()) return;
-  GetDrawTarget()->EndOffScreen(picture);
   m_camera = m_camerasBefore.back();
   m_camerasBefore.pop_back();
+  GetDrawTarget()->EndOffScreen(picture);
 }

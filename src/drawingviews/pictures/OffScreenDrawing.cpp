@@ -13,27 +13,40 @@
 GRxDrawTarget& BottomOf(GRxDrawTarget& target) { return target.GetTarget() ? BottomOf(*target.GetTarget()) : target; }
 
 // Fonts belong to the device that they were made for.
-static GRxFontManager* FontsFor(GRxDrawTarget& target) {
+OffScreenDrawing::Fonts::Fonts(GRxDrawTarget& target) {
   GRxGraphicsFactory* factory = BottomOf(target).GetFactory();
   std::unique_ptr<GRxFontManager> fonts(factory ? factory->CreateFontManager() : nullptr);
   const GRxFontManager* inUse = TGxSceneManager::Get()->GetFontManager();
   for (std::int32_t i = 0; fonts && inUse && i < inUse->Size(); ++i) fonts->AddFont(inUse->At(i));
-  return fonts.release();
+  TGxSceneManager::Get()->PushFontManager(fonts.get());
+  fonts.release();
 }
+
+OffScreenDrawing::Fonts::~Fonts() { delete TGxSceneManager::Get()->PopFontManager(); }
 
 OffScreenDrawing::OffScreenDrawing(TGxGraphicsContext& view, const BBox& box, const CRect& pixels,
                                    const GRxColor& background, float quality)
-    : m_view(view), m_picture(view.BeginDrawShaded(box, pixels, background, quality)) {
-  TGxSceneManager::Get()->PushFontManager(FontsFor(*view.GetDrawTarget()));
+    : m_view(view),
+      m_fonts(std::in_place, *view.GetDrawTarget()),
+      m_picture(view.BeginDrawShaded(box, pixels, background, quality)) {}
+
+OffScreenDrawing::~OffScreenDrawing() {
+  try {
+    Take();
+  } catch (const std::bad_alloc&) {  // which nobody misses in a picture that is dropped
+  }
 }
 
 void OffScreenDrawing::End(GRxOffScreen* shown) {
-  if (!std::exchange(m_isOpen, false)) return;
-  delete TGxSceneManager::Get()->PopFontManager();
+  if (!m_fonts) return;
+  m_fonts.reset();
   m_view.EndDrawShaded(shown);  // gives the view its camera back
 }
 
-void OffScreenDrawing::Show() { End(m_picture.release()); }
+void OffScreenDrawing::Show() {
+  End(m_picture.get());
+  m_picture.release();
+}
 
 std::unique_ptr<GRxOffScreen> OffScreenDrawing::Take() {
   End(nullptr);

@@ -4,6 +4,7 @@
 #include "host/scene/view/TGxGraphicsContext.h"
 
 #include <memory>
+#include <optional>
 
 // While it lives, the view draws into a picture of its own, straight down on the box and with fonts of its own. Unless
 // the picture is shown or taken, it is dropped.
@@ -14,7 +15,7 @@ class OffScreenDrawing {
 
   OffScreenDrawing(TGxGraphicsContext& view, const BBox& box, const CRect& pixels, const GRxColor& background,
                    float quality = c_bestQuality);
-  ~OffScreenDrawing() { Take(); }
+  ~OffScreenDrawing();
   OffScreenDrawing(const OffScreenDrawing&) = delete;
   OffScreenDrawing& operator=(const OffScreenDrawing&) = delete;
 
@@ -25,11 +26,16 @@ class OffScreenDrawing {
   std::unique_ptr<GRxOffScreen> Take();
 
  private:
+  struct Fonts {  // in use while this lives
+    explicit Fonts(GRxDrawTarget& target);
+    ~Fonts();
+  };
+
   void End(GRxOffScreen* shown);
 
   TGxGraphicsContext& m_view;
+  std::optional<Fonts> m_fonts;  // until it has ended
   std::unique_ptr<GRxOffScreen> m_picture;
-  bool m_isOpen = true;
 };
 
 GRxDrawTarget& BottomOf(GRxDrawTarget& target);

@@ -275,13 +275,17 @@ void DLxHLRViewPassContext::PassesWithReferenceBodies() {
   }
   LinePasses(Model);
 
-  void* depths = nullptr;
-  const Opened aside([&] { depths = m_target.Save(GRxBuffer::Depth, PixelsInUse(m_target)); },
-                     [&] { m_target.Restore(depths, GRxBuffer::Depth); });
-  m_target.Clear(GRxBuffer::Depth);
-  SetStyle(Style::Shaded, m_view.IsRefBodyShaded());
-  FacesPass(Reference);
-  LinePasses(Reference);
+  void* const depths = m_target.Save(GRxBuffer::Depth, PixelsInUse(m_target));
+  try {
+    m_target.Clear(GRxBuffer::Depth);
+    SetStyle(Style::Shaded, m_view.IsRefBodyShaded());
+    FacesPass(Reference);
+    LinePasses(Reference);
+  } catch (...) {
+    m_target.Restore(depths, 0);
+    throw;
+  }
+  m_target.Restore(depths, GRxBuffer::Depth);  // paints what waits, which may fail like any drawing
 }
 
 void DLxHLRViewPassContext::TransparentPass() {
