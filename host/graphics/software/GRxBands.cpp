@@ -46,9 +46,9 @@ void GRxBands::PaintWaiting(GRxFrame& frame) {
 
   double work = 0;
   for (Waiting& one : waiting) {
-    const auto [pixels, share] = m_painters.front().WorkOf(frame, one.primitive, one.view, one.Movement());
+    const auto [pixels, cost] = m_painters.front().WorkOf(frame, one.primitive, one.view, one.Movement());
     one.pixels = pixels;
-    work += share;
+    work += cost;
   }
   const auto threads = static_cast<std::size_t>(std::min(work / c_pixelsOfThread, double(m_painters.size())));
   const std::int32_t bands = std::min(static_cast<std::int32_t>(threads) * c_bandsOfThread, frame.height / c_leastRows);

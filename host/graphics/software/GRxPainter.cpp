@@ -115,10 +115,10 @@ GRxPainter::Work GRxPainter::WorkOf(const GRxFrame& frame, const GRxPrimitive& p
   if (pixels.IsEmpty()) return {};
   constexpr double c_ofPoint = 5, c_ofTexture = 16;
   const auto points = static_cast<double>(primitive.points.size());
-  double share = static_cast<double>(pixels.Width()) * pixels.Height();
+  double filled = static_cast<double>(pixels.Width()) * pixels.Height();
   if (primitive.kind == GRxPrimitive::Lines || primitive.kind == GRxPrimitive::LineStrip)
-    share = std::min(share, points * Overhang(primitive) * (pixels.Width() + pixels.Height()));
-  return {pixels, share * (m_paint.texture ? c_ofTexture : 1) + points * c_ofPoint};
+    filled = std::min(filled, points * Overhang(primitive) * (pixels.Width() + pixels.Height()));
+  return {pixels, filled * (m_paint.texture ? c_ofTexture : 1) + points * c_ofPoint};
 }
 
 // Markers with pictures have soft rims.

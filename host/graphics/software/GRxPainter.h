@@ -32,8 +32,8 @@ class GRxPainter {
   static bool DividesItself(const GRxPrimitive& primitive);  // among threads, or is not worth being divided
 
   struct Work {
-    CRect pixels;      // that it may change
-    double share = 0;  // about so many it fills, counted as plain ones
+    CRect pixels;     // that it may change
+    double cost = 0;  // about that of filling so many plainly
   };
   Work WorkOf(const GRxFrame& frame, const GRxPrimitive& primitive, const std::shared_ptr<const GRxDrawView>& view,
               const OlGeMatrix3d* movement);

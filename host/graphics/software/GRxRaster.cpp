@@ -672,9 +672,7 @@ void GRxRaster::Stroke(const GRxRasterStroke& stroke, const GRxRasterStroke* bef
   const bool mayBeHidden = m_paint.depthTest && !m_paint.hidden;
   const float soonest = filler.DepthAt(std::min(a.z, b.z)), pixelDepth = m_paint.PixelAt(std::min(a.z, b.z));
   const auto paint = [&](std::int32_t x, std::int32_t y) {
-    if (mayBeHidden && soonest > m_frame.depths[m_frame.At(x, y)] &&
-        GRxHidesMarks(m_frame, m_frame.At(x, y), soonest, reach, pixelDepth))
-      return;
+    if (mayBeHidden && GRxHidesMarks(m_frame, m_frame.At(x, y), soonest, reach, pixelDepth)) return;
     const double covered = bar.Coverage(x + 0.5, y + 0.5);
     if (!(covered > 0)) return;
     const double foot = bar.Foot(x + 0.5, y + 0.5);
