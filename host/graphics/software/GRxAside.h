@@ -17,11 +17,12 @@ struct GRxAsideOf {
 
   // What to add to a face's depth before it is compared with that of a mark, with some room for rounding. Round faces
   // bend away from their planes: up to their outline by as much again.
-  static Float Between(const GRxAsideOf& face, const GRxAsideOf& mark, float pixelDepth) {
+  static Float Between(const GRxAsideOf& face, const GRxAsideOf& mark, Float pixelDepth) {
     const Float right = face.right * mark.right, down = face.down * mark.down, size = Size(right) + Size(down);
-    return right + down + (Size(face.right) + Size(face.down)) / 32 +
+    return right + down + (Size(face.right) + Size(face.down) + pixelDepth) * c_rounded +
            (face.room > 0 ? size + face.room * pixelDepth : size / 64);
   }
+  static constexpr float c_rounded = 1.0f / 32;  // pixels: so much the points of parts far from their origin are
 
   // A frame keeps 14 bits of each of the first two numbers, and of the room four: what lies between 1, 1.5, 2, 3, 4 and
   // so on is rounded up. All four are set for a mark.

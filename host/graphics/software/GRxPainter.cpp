@@ -331,8 +331,9 @@ void GRxPainter::ComeForward(double leastSteps) {
   const double atFar = forward(m_stepAtFar, m_paint.farthest, m_paint.stepAtFar);
   m_paint.scale = static_cast<float>(band + atNear - atFar);
   m_paint.start = static_cast<float>(m_paint.farthest - atFar);
-  m_paint.pixelAtNear = static_cast<float>(m_pixelAtNear * std::abs(band));
-  m_paint.pixelAtFar = static_cast<float>(m_pixelAtFar * std::abs(band));
+  constexpr double c_thinnest = 1e-20;  // all is divided by what a pixel measures, also in a range without depth
+  m_paint.pixelAtNear = static_cast<float>(m_pixelAtNear * std::max(std::abs(band), c_thinnest));
+  m_paint.pixelAtFar = static_cast<float>(m_pixelAtFar * std::max(std::abs(band), c_thinnest));
   m_paint.priority = m_state->depthPriority;
 }
 
@@ -557,6 +558,16 @@ void GRxPainter::Lines(GRxRaster& raster, const GRxPrimitive& primitive) {
   const auto corner = [&](std::size_t i) {
     return primitive.indices.empty() ? static_cast<std::uint32_t>(i) : primitive.indices[i];
   };
+  // Pieces go on where they share a point, as those of one edge do.
+  const auto bendOf = [&](std::size_t i) {
+    const std::size_t step = isStrip ? 1 : 2;
+    const std::uint32_t from = corner(i), to = corner(i + 1);
+    const bool hasBefore = i >= step && corner(i - step + 1) == from;
+    const bool hasAfter = i + step + 1 < count && corner(i + step) == to;
+    const GRxFloat4 sum = (hasBefore ? BendOf(primitive, to, from, corner(i - step)) : GRxFloat4{}) +
+                          (hasAfter ? BendOf(primitive, from, to, corner(i + step + 1)) : GRxFloat4{});
+    return sum / std::max(sum[3], 1.0f);
+  };
   GRxPen pen(raster, m_state->lineStyle, m_samples, m_samplesPerUnit);
   const GRxPoint3f* reached = nullptr;
   for (std::size_t i = 0, segment = 0; i + 1 < count; i += isStrip ? 1 : 2, ++segment) {
@@ -565,14 +576,37 @@ void GRxPainter::Lines(GRxRaster& raster, const GRxPrimitive& primitive) {
     if (!reached || *reached != primitive.points[from]) pen.Lift();  // loose segments that meet are one line
     reached = &primitive.points[to];
     const GRxFloat4 color = segmentColors ? ColorAt(primitive, segment, m_paint.diffuse[3]) : GRxFloat4{};
-    Segment(pen, primitive, from, to, segmentColors ? &color : nullptr);
+    Segment(pen, primitive, from, to, bendOf(i), segmentColors ? &color : nullptr);
   }
+}
+
+// From the middle of a piece to the curve that it stands for, on the screen: the next piece tells how that bends. Where
+// the line turns much or the two are of different length, they are a corner, and no curve.
+GRxFloat4 GRxPainter::BendOf(const GRxPrimitive& primitive, std::uint32_t from, std::uint32_t to,
+                             std::uint32_t next) const {
+  if (next >= m_vertices.size()) return GRxFloat4{};
+  const GRxRasterVertex &a = m_vertices[from], &b = m_vertices[to], &c = m_vertices[next];
+  const OlGePoint3d start = primitive.points[from], middle = primitive.points[to], end = primitive.points[next];
+  const OlGeVector3d here = middle - start, there = end - middle;
+  const double times = std::sqrt(here.dotProduct(here) / there.dotProduct(there));
+  constexpr double c_atMost = 2, c_sharpest = 0.5;  // the cosine of 60 degrees
+  const bool isCurve = times < c_atMost && times * c_atMost > 1 && a.normal[3] > 0 && b.normal[3] > 0 &&
+                       c.normal[3] > 0 && here.dotProduct(there) * times > c_sharpest * here.dotProduct(here);
+  if (!isCurve) return GRxFloat4{};
+  const double share = times / (4 * (1 + times));
+  const auto beside = [&](double atA, double atB, double atC) {
+    return static_cast<float>(share * (atB - atA - (atC - atB) * times));
+  };
+  return GRxFloat4{beside(a.x, b.x, c.x), beside(a.y, b.y, c.y), beside(a.z, b.z, c.z), 1};
 }
 
 // Draws what lies beyond the near plane. Without a colour it has those of its points.
 void GRxPainter::Segment(GRxPen& pen, const GRxPrimitive& primitive, std::uint32_t from, std::uint32_t to,
-                         const GRxFloat4* color) const {
+                         GRxFloat4 bend, const GRxFloat4* color) const {
   GRxRasterVertex a = m_vertices[from], b = m_vertices[to];
+  a.u = 0, b.u = 1;
+  a.normal = GRxFloat4{bend[0], bend[1], bend[2], a.normal[3]};
+  b.normal = GRxFloat4{bend[0], bend[1], bend[2], b.normal[3]};
   if (color) a.color = b.color = *color;
   const OlGePoint3d atA = primitive.points[from], atB = primitive.points[to];
   const double length = pen.MeasuresTheModel() ? DashedLength(atA, atB) : 0;

@@ -81,7 +81,8 @@ class GRxPainter {
   GRxRasterVertex Project(const Corner& corner) const;
   double Distance(const OlGePoint3d& point) const;  // from the eye; 1 without perspective
   void AddBeyondNearPlane(const Corner (&triangle)[3]);
-  void Segment(GRxPen& pen, const GRxPrimitive& primitive, std::uint32_t from, std::uint32_t to,
+  GRxFloat4 BendOf(const GRxPrimitive& primitive, std::uint32_t from, std::uint32_t to, std::uint32_t next) const;
+  void Segment(GRxPen& pen, const GRxPrimitive& primitive, std::uint32_t from, std::uint32_t to, GRxFloat4 bend,
                const GRxFloat4* color) const;
   double DashedLength(const OlGePoint3d& from, const OlGePoint3d& to) const;
   double Overhang(const GRxPrimitive& primitive) const;

@@ -137,7 +137,7 @@ struct Face {
   double depth, depthRight, depthDown;  // in the frame, at the first corner
   float nearest, farthest;              // depths of its corners
   float tolerance;
-  float pixelDepth;  // as deep as a pixel is wide
+  float pixelDepth;  // at the first corner as deep as a pixel is wide
 
   bool hasAside = false;
   GRxAside aside;
@@ -150,6 +150,14 @@ struct Face {
   Ramp normal, color, uv;  // unless plain
 
   Face(const Corner& a, const Corner& b, const Corner& c, double area) : a(&a), b(&b), c(&c), area(area) {}
+
+  bool HasOneNormal() const {
+    const GRxFloat4 one = a->vertex->normal;
+    const auto has = [&](GRxFloat4 normal) {
+      return normal[0] == one[0] && normal[1] == one[1] && normal[2] == one[2];
+    };
+    return has(b->vertex->normal) && has(c->vertex->normal);
+  }
 
   // All that varies is measured from the first corner. One close to the eye may lie millions of pixels beside the
   // picture, and what is measured from there is rounded too much.
@@ -165,8 +173,12 @@ struct Face {
 struct Spot {
   double x, y, z;
 
+  // A line that stands for a curve is measured on that. Faces around it follow the curve too, with other corners.
   static Spot On(const GRxRasterVertex& from, const GRxRasterVertex& to, double share) {
-    return {from.x + (to.x - from.x) * share, from.y + (to.y - from.y) * share, from.z + (to.z - from.z) * share};
+    const double along = from.u + (to.u - from.u) * share, bend = 4 * along * (1 - along);
+    return {from.x + (to.x - from.x) * share + from.normal[0] * bend,
+            from.y + (to.y - from.y) * share + from.normal[1] * bend,
+            from.z + (to.z - from.z) * share + from.normal[2] * bend};
   }
 };
 
@@ -193,7 +205,7 @@ class Filler {
     const auto right = static_cast<float>(face.depthRight);
     const GRxFloat4 depth = Clamped(first + c_steps * right, face.nearest, face.farthest);
     const GRxFloat4 reach = depth * (1 + GRxRasterPaint::c_rounding) - face.tolerance;
-    mask &= Passes(face, pixel, depth, reach);
+    mask &= Passes(face, pixel, depth, reach, a.z + face.zRight * dx + face.zDown * dy);
     if (!GRxIsAny(mask)) return;
     if (m_layers) {
       mask = m_layers->Take(pixel, mask, depth, reach);
@@ -210,9 +222,10 @@ class Filler {
     const std::size_t pixel = m_frame.At(x, y);
     float there = m_frame.depths[pixel];
     const std::int32_t aside = m_frame.asides[pixel];
-    if (there < 0 && !GRxAside::IsMark(aside)) {
-      const GRxAside face = GRxAside::From(aside);
-      there += GRxAside::Between(face, AsideOf(x, y, at), face.room > 0 ? m_paint.PixelAt(at.z) : 0);
+    if (there < 0) {
+      const float pixelDepth = m_paint.PixelAt(at.z);
+      there += GRxAside::IsMark(aside) ? pixelDepth * GRxAside::c_rounded
+                                       : GRxAside::Between(GRxAside::From(aside), AsideOf(x, y, at), pixelDepth);
     }
     return (DepthAt(at.z) > there) == m_paint.hidden;
   }
@@ -274,7 +287,7 @@ class Filler {
     const double nearest = std::min({a.z, b.z, c.z}), farthest = std::max({a.z, b.z, c.z});
     face.depthRight = face.zRight * m_paint.scale;
     face.depthDown = face.zDown * m_paint.scale;
-    face.pixelDepth = m_paint.PixelAt(nearest);
+    face.pixelDepth = m_paint.PixelAt(a.z);
     face.depth = a.z * m_paint.scale + m_paint.start;
     const GRxFloat4 ends = m_paint.DepthAt(GRxFloat4{static_cast<float>(nearest), static_cast<float>(farthest)});
     face.nearest = std::min(ends[0], ends[1]), face.farthest = std::max(ends[0], ends[1]);
@@ -284,8 +297,8 @@ class Filler {
   void FindAside(Face& face) const {
     face.hasAside = true;
     if (!m_paint.isMark) {
-      constexpr double c_steepest = 256;  // pixels deep for each to the side
-      const double most = c_steepest * face.pixelDepth;
+      constexpr double c_steepest = 4096;  // pixels deep for each to the side
+      const double most = c_steepest * m_paint.PixelAt(std::min(face.b->vertex->z, face.c->vertex->z));
       const auto slope = [&](double change) { return static_cast<float>(std::min(std::max(-most, change), most)); };
       face.aside = {slope(face.depthRight), slope(face.depthDown), RoomFor(face)};
     }
@@ -293,25 +306,18 @@ class Filler {
   }
 
   // How far before what it shows a triangle may lie, in pixels. A priority may have brought it forward, and marks in
-  // its plane still lie on it. And it is flat where the surface is round: its normals tell by how much. What else lies
-  // on that surface, as the rim of a hole on the pin in it, may be coarser, though not by more than is seen.
+  // its plane still lie on it. And it is flat where the surface is round, as its normals tell: a little of that is not
+  // seen, and what lies on the surface shows.
   float RoomFor(const Face& face) const {
     constexpr std::int32_t c_marksAbove = 8;  // such priorities
-    const GRxRasterVertex &a = *face.a->vertex, &b = *face.b->vertex, &c = *face.c->vertex;
-    const float perDepth = 1 / face.pixelDepth;
-    const float forward =
-        m_paint.priority > 0 ? std::min(m_paint.priority, c_marksAbove) * m_paint.StepAt(a.z) * perDepth : 0;
+    const float perDepth = 1 / face.pixelDepth, step = m_paint.StepAt(face.a->vertex->z);
+    const float forward = m_paint.priority > 0 ? std::min(m_paint.priority, c_marksAbove) * step * perDepth : 0;
 
-    const auto [toB, toC] = Ways(face);
-    const float most = std::max(std::abs(::Dot(toB, b.normal - a.normal)), std::abs(::Dot(toC, c.normal - a.normal)));
-    if (!(most > 0)) return forward;
-    constexpr float c_coarsest = 0.75f, c_times = 4;  // pixels of the device; what the triangle itself is off
-    const auto square = [](float x, float y, float z) { return x * x + y * y + z * z; };
-    const float off = square(most * (c_times / 8), 0, 0) / square(a.normal[0], a.normal[1], a.normal[2]);
-    const float slope =
-        square(1, static_cast<float>(face.depthRight) * perDepth, static_cast<float>(face.depthDown) * perDepth);
-    const float coarsest = c_coarsest * static_cast<float>(m_frame.samples);
-    return forward + std::sqrt(std::min(off, coarsest * coarsest) * slope);
+    if (face.HasOneNormal()) return forward;
+    constexpr float c_ofRound = 0.5f;  // pixels of the device
+    const float right = static_cast<float>(face.depthRight) * perDepth,
+                down = static_cast<float>(face.depthDown) * perDepth;
+    return forward + c_ofRound * static_cast<float>(m_frame.samples) * std::sqrt(1 + right * right + down * down);
   }
 
   // From the first corner to the others in eye space, in pixels as they are there.
@@ -320,8 +326,9 @@ class Filler {
     const GRxFloat4 ray = Ray(static_cast<float>(a.x), static_cast<float>(a.y));
     const GRxFloat4 away = ray * (m_paint.scale / face.pixelDepth);
     const auto to = [&](const GRxRasterVertex& corner) {
-      return GRxFloat4{static_cast<float>(corner.x - a.x), static_cast<float>(a.y - corner.y), 0, 0} +
-             away * static_cast<float>(corner.z - a.z);
+      return (GRxFloat4{static_cast<float>(corner.x - a.x), static_cast<float>(a.y - corner.y), 0, 0} +
+              away * static_cast<float>(corner.z - a.z)) *
+             (a.normal[3] / corner.normal[3]);
     };
     return {to(b), to(c)};
   }
@@ -340,9 +347,7 @@ class Filler {
   void LookInto(Face& face) const {
     face.isSeen = true;
     const GRxRasterVertex &a = *face.a->vertex, &b = *face.b->vertex, &c = *face.c->vertex;
-    const auto same = [](GRxFloat4 p, GRxFloat4 q) { return p[0] == q[0] && p[1] == q[1] && p[2] == q[2]; };
-    face.isPlain = !m_paint.vertexColors && !m_paint.texture &&
-                   (!m_paint.lit || (same(a.normal, b.normal) && same(a.normal, c.normal)));
+    face.isPlain = !m_paint.vertexColors && !m_paint.texture && (!m_paint.lit || face.HasOneNormal());
     face.side = LooksAway(face) ? -1.0f : 1.0f;
     if (face.isPlain) {
       face.plain = Colors(m_paint.diffuse);
@@ -405,19 +410,35 @@ class Filler {
   }
 
   // Two faces are compared by how far they reach, and so are two texts.
-  GRxInt4 Passes(Face& face, std::size_t pixel, GRxFloat4 depth, GRxFloat4 reach) const {
+  GRxInt4 Passes(Face& face, std::size_t pixel, GRxFloat4 depth, GRxFloat4 reach, double z) const {
     if (!m_paint.depthTest) return Splat(-1);
     auto there = Load<GRxFloat4>(&m_frame.depths[pixel]);
     const auto aside = Load<GRxInt4>(&m_frame.asides[pixel]);
+    const auto pixelDepth = [&] {
+      return m_paint.PixelAt(static_cast<float>(z) + c_steps * static_cast<float>(face.zRight));
+    };
     const GRxInt4 isOther = (there < 0) & (GRxAside4::IsMark(aside) ^ Splat(-m_paint.isMark));
     if (GRxIsAny(isOther)) {
       if (!face.hasAside) FindAside(face);
       const GRxAside4 own{Splat(face.aside.right), Splat(face.aside.down), Splat(face.aside.room)},
           other = GRxAside4::From(aside);
-      if (m_paint.isMark) there += isOther ? GRxAside4::Between(other, own, face.pixelDepth) : GRxFloat4{};
-      else reach = isOther ? depth + GRxAside4::Between(own, other, face.pixelDepth) : reach;
+      if (m_paint.isMark) there += isOther ? GRxAside4::Between(other, own, pixelDepth()) : GRxFloat4{};
+      else reach = isOther ? depth + GRxAside4::Between(own, other, pixelDepth()) : reach;
     }
-    return m_paint.hidden ? reach > there : reach <= there;
+    GRxInt4 isBehind = reach > there;
+    const GRxInt4 isJustBehind = ~isBehind & ~isOther & (depth * (1 + GRxRasterPaint::c_rounding) > there);
+    if (GRxIsAny(isJustBehind) && !m_paint.isMark) isBehind |= isJustBehind & ~IsParallel(face, aside, pixelDepth());
+    return m_paint.hidden ? isBehind : ~isBehind;
+  }
+
+  // To faces that are there. Else what lies just behind them is no part of their plane, but of the far side that begins
+  // at their outline.
+  GRxInt4 IsParallel(Face& face, GRxInt4 asides, GRxFloat4 pixelDepth) const {
+    if (!face.hasAside) FindAside(face);
+    const GRxAside4 other = GRxAside4::From(asides);
+    const auto size = [](GRxFloat4 number) { return number < 0 ? -number : number; };
+    const GRxFloat4 turned = size(other.right - face.aside.right) + size(other.down - face.aside.down);
+    return turned * 8 <= size(other.right) + size(other.down) + pixelDepth;
   }
 
   void PutDepth(std::int32_t x, std::int32_t y, const Spot& at) {
@@ -543,7 +564,7 @@ class Bar {
 bool GRxHidesMarks(const GRxFrame& frame, std::size_t pixel, float depth, double reach, float pixelDepth) {
   const float there = frame.depths[pixel];
   if (depth <= there) return false;
-  if (GRxAside::IsMark(frame.asides[pixel])) return true;
+  if (GRxAside::IsMark(frame.asides[pixel])) return depth > there + pixelDepth * GRxAside::c_rounded;
   const GRxAside face = GRxAside::From(frame.asides[pixel]);
   const auto most = static_cast<float>(reach);
   return depth >
@@ -670,9 +691,11 @@ void GRxRaster::Stroke(const GRxRasterStroke& stroke, const GRxRasterStroke* bef
 
   // Most edges of an assembly are hidden: one look at the end that shows sooner spares the rest.
   const bool mayBeHidden = m_paint.depthTest && !m_paint.hidden;
-  const float soonest = filler.DepthAt(std::min(a.z, b.z)), pixelDepth = m_paint.PixelAt(std::min(a.z, b.z));
+  const double nearest = std::min(a.z, b.z) + std::min(a.normal[2], 0.0f);
+  const double farthestAside = reach + std::max(std::abs(a.normal[0]), std::abs(a.normal[1]));
+  const float soonest = filler.DepthAt(nearest), pixelDepth = m_paint.PixelAt(nearest);
   const auto paint = [&](std::int32_t x, std::int32_t y) {
-    if (mayBeHidden && GRxHidesMarks(m_frame, m_frame.At(x, y), soonest, reach, pixelDepth)) return;
+    if (mayBeHidden && GRxHidesMarks(m_frame, m_frame.At(x, y), soonest, farthestAside, pixelDepth)) return;
     const double covered = bar.Coverage(x + 0.5, y + 0.5);
     if (!(covered > 0)) return;
     const double foot = bar.Foot(x + 0.5, y + 0.5);

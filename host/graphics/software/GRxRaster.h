@@ -24,6 +24,9 @@ struct GRxRasterVertex {
   float u = 0, v = 0;
   GRxFloat4 normal{0, 0, 0, 1};  // in eye space, of any length; last 1 / distance from the eye, 1 without perspective
   GRxFloat4 color{};
+
+  // A piece of a line that stands for a curve has another use for these: u runs from 0 to 1, and the first three of
+  // the normal lead from its middle to the curve, on the screen.
 };
 
 struct GRxRows {
@@ -78,8 +81,9 @@ struct GRxRasterPaint {
   std::array<GRxFloat4, 3> ray{GRxFloat4{0, 0, -1, 0}};
 
   GRxFloat4 DepthAt(GRxFloat4 z) const { return Clamped(Clamped(z, -1, 0) * scale + start, nearest, farthest); }
-  float StepAt(double z) const { return Between(stepAtNear, stepAtFar, z); }
+  GRxFloat4 PixelAt(GRxFloat4 z) const { return pixelAtFar + (pixelAtFar - pixelAtNear) * Clamped(z, -1, 0); }
   float PixelAt(double z) const { return Between(pixelAtNear, pixelAtFar, z); }
+  float StepAt(double z) const { return Between(stepAtNear, stepAtFar, z); }
   static float Between(float atNear, float atFar, double z) {
     return atFar + (atFar - atNear) * static_cast<float>(std::clamp(z, -1.0, 0.0));
   }

@@ -690,6 +690,14 @@ TEST_F(GRxSoftwareTargetTest, PrioritiesStayWithinTheirDepthRange) {
   target.SetDepthPriority(0);
   Plate(c_blue, -4, -4, 4, 4);
   EXPECT_TRUE(IsAbout(PixelAt(0, 0), c_red));
+
+  // One without depth comes before all, lines too.
+  target.SetColor(c_black);
+  target.DrawLine({-3, 0, 5}, {3, 0, 5});
+  target.SetDepthRange(0, 0);
+  target.SetDepthPriority(1);
+  Plate(c_green, -4, -4, 4, 4);
+  EXPECT_EQ(std::ranges::count(target.Picture().colors, 0xff000000u), 0);
 }
 
 // As a highlight covers an edge, however steeply that leads away from the eye.
