@@ -30,7 +30,7 @@ GRxDrawView GRxDrawView::Over(const GRxDrawView& other, const OlGeMatrix3d* move
 }
 
 void GRxPrimitive::Keep() {
-  if (bounds.IsEmpty() && !points.empty()) {
+  if (bounds.IsEmpty() && !points.empty() && kind != Text) {  // which reaches beyond its point
     constexpr float c_far = std::numeric_limits<float>::max();
     GRxPoint3f low(c_far, c_far, c_far), high(-c_far, -c_far, -c_far);
     for (const GRxPoint3f& p : points) {  // of which some may be no numbers, and change nothing

@@ -120,6 +120,6 @@ struct GRxPrimitive {
   std::uint32_t buffers = 0;               // to clear, save or restore
   std::uintptr_t saving = 0;               // pairs a restore with its save
 
-  // To draw it again later: takes copies of arrays that nothing owns, and finds the bounds.
+  // To draw it again later: takes copies of arrays that nothing owns, and finds the bounds of points.
   void Keep();
 };

@@ -163,4 +163,31 @@ TEST(GRxText, SmallLettersKeepTheirStrokes) {
   }
 }
 
+class WithoutBoxes : public GRxSoftwareTarget {
+ public:
+  using GRxSoftwareTarget::GRxSoftwareTarget;
+
+ private:
+  void Draw(const GRxPrimitive& primitive) override {
+    GRxPrimitive unmeasured = primitive;
+    unmeasured.bounds = {};
+    GRxSoftwareTarget::Draw(unmeasured);
+  }
+};
+
+TEST(GRxText, ShowsWholeWhereItsBoxIsNotKnown) {
+  GRxDisplay display(CRect(0, 0, 100, 50));
+  GRxSoftwareTarget measured(&display);
+  WithoutBoxes unmeasured(&display);
+  for (GRxSoftwareTarget* target : {&measured, static_cast<GRxSoftwareTarget*>(&unmeasured)}) {
+    GRxWorldCamera camera;
+    camera.SetFieldOfView(10, 110, -10, 40);  // it begins beside the picture
+    target->SetCamera(camera);
+    target->DrawText({}, {1, 0, 0}, {0, 1, 0}, u"HHH", GRxTextStyle({.height = 30}));
+  }
+  const std::vector<std::uint32_t>& colors = measured.Picture().colors;
+  EXPECT_NE(std::ranges::count(colors, 0xff000000), 0);
+  EXPECT_EQ(unmeasured.Picture().colors, colors);
+}
+
 }  // namespace
