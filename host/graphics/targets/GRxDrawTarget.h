@@ -134,7 +134,7 @@ class GRxDrawTarget {
   // --- Drawing -------------------------------------------------------------------------------------------------------
   // Scene items draw meshes with DrawIndexedMesh, polylines with DrawLineStrip and loose lines with DrawLineSet:
   // filters look at exactly these. What a geometry resource holds is shared by render lists, everything else is copied.
-  // An index beyond the points drops its triangle or segment.
+  // An index beyond the points drops its triangle or segment. Round faces without normals may hide lines on them.
   virtual void DrawIndexedMesh(Points points, Indices triangles, Normals normals = {}, Colors colors = {},
                                TexCoords texCoords = {}, std::int32_t = 0, std::int32_t = -1,
                                GRxGeometryResource* resource = nullptr) = 0;

@@ -72,7 +72,7 @@ class TGxSceneSliceCapAttr : public TGxOccSpecAttribute {
   std::int32_t GetSlicingMode() const { return m_mode; }
   void SetSlicingMode(std::int32_t mode) { m_mode = mode; }
 
-  // Planes 0 and 1, in the frame of the reference node's occurrence.
+  // Planes 0 and 1, in the frame of the reference node's occurrence; without such a node, fixed in the world.
   const OlGePlane& GetPlane(std::int32_t which) const { return which == 0 ? m_firstPlane : m_secondPlane; }
   void SetPlane(std::int32_t which, const OlGePlane& plane) { (which == 0 ? m_firstPlane : m_secondPlane) = plane; }
   void SetReferenceNode(RSeRef<TGxSceneNode> node) { m_referenceNode = node; }

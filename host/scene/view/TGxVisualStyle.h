@@ -12,7 +12,7 @@ class TGxVisualStyle {
   TGX_GET(std::int32_t, RenderingMode, WithCaps)
   TGX_BOTH(bool, UseContrastingColorForEdge, false)
   TGX_BOTH(bool, UsePartColorForEdge, false)  // in place of EdgeColor
-  TGX_BOTH(bool, EnabledSilhouettes, false)   // of shaded bodies; line drawings have them anyway
+  TGX_BOTH(bool, EnabledSilhouettes, false)   // of shaded bodies; line drawings with edges have them anyway
   TGX_BOTH(bool, TexturesOnOff, false)
   TGX_BOTH(GRxColor, EdgeColor, 0, 0, 0, 1)     // of bodies that Render draws at once; changes nothing in a window
   TGX_GET(std::uint16_t, HiddenLinePattern, 0)  // 0 and 0xFFFF: not dashed
