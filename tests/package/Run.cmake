@@ -40,6 +40,10 @@ endfunction()
 run(${CMAKE_COMMAND} --install ${BUILD} --prefix ${BUILD}/package)
 string(REPLACE ";" " " flags "${FLAGS}")
 try_examples(same ${COMPILER} "${flags} -fvisibility=hidden")
+run(${COMPILER} ${FLAGS} -std=c++20 -fvisibility=hidden -isystem ${BUILD}/package/include/kwtg
+  ${CMAKE_CURRENT_LIST_DIR}/Threads.cpp -o ${BUILD}/package/threads -L${BUILD}/package/lib
+  -Wl,-rpath,${BUILD}/package/lib -Wl,--no-as-needed -lkwtg -lkwhost)
+run(${BUILD}/package/threads)
 
 find_program(CLANG clang++-19)
 if(CLANG)
