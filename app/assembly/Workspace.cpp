@@ -100,7 +100,6 @@ UFRxDocument& Workspace::RecordOf(const WString& name) {
 Workspace::Entry& Workspace::Enter(const WString& name, std::unique_ptr<Document> document) {
   Entry& entry = *(m_documents[name] = std::make_unique<Entry>(*this, name));
   entry.document = std::move(document);
-  entry.document->SceneDoc().SetPath(PathOf(name));
   entry.document->Database().Interfaces().Add(Entry::c_guid, &entry);
   RecordOf(name).Describe(entry.document->Database());
   return entry;
@@ -119,6 +118,7 @@ Document& Workspace::New(const WString& name) {
   if (!type || Find(name) || UTx::DoesFileExist(PathOf(name)))
     throw std::invalid_argument("no free name for a new document: " + ToUtf8(name));
   Entry& entry = Enter(name, std::make_unique<Document>(*type));
+  entry.document->SceneDoc().SetPath(PathOf(name));
   if (*type == IFxDocument::Part) Part{*entry.document};
   else Assembly::In(*entry.document);
   Welcome(entry, true);
@@ -154,11 +154,12 @@ Document* Workspace::Open(const WString& name) {
   SharedFile file(PathOf(name));
   std::unique_ptr<Document> read = Read(name, file);
   if (!read) return nullptr;
+  read->SceneDoc().SetPath(PathOf(name));
+  for (PointCloud& scan : PointCloud::AllIn(*read)) scan.Refresh();  // whose file may lie beside the document
   file.SetUnedited(StoredChecksumOf(*read));  // not that of the file, which another release may have written
   Entry& entry = Enter(name, std::move(read));
   entry.file = file;
   Document& document = *entry.document;
-  for (PointCloud& scan : PointCloud::AllIn(document)) scan.Refresh();  // whose file may lie beside the document
   m_sizes.Measure(name, *ComponentIn(document), document.Repeats());
   document.SceneDoc().SetComponent(ComponentIn(document)->GetLogicalComponent());
   if (!document.SceneDoc().IsPartDocument()) Assembly::In(document).Model().PublishStateNames();

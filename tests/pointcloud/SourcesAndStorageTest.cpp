@@ -52,9 +52,13 @@ TEST_F(CloudSources, ACopiedDocumentShowsTheScanThatWasCopiedAlong) {
       ASSERT_TRUE(author.SaveAll());
     }
     fs::copy(ToNativePath(folder + c_name), ToNativePath(copies.path + c_name), fs::copy_options::overwrite_existing);
+    std::vector<std::uint8_t> before, after;
+    ASSERT_TRUE(ReadWholeFile(copies.path + c_name, before));
     Workspace later(copies.path);
     Document& copy = *later.Open(c_name);
     EXPECT_EQ(CloudView(copy, c_scatter).Settled(PointCloud::AllIn(copy).at(0)).size(), 100u);
+    EXPECT_TRUE(later.SaveAll() && ReadWholeFile(copies.path + c_name, after));
+    EXPECT_TRUE(after == before) << "nobody has edited it";
     DeleteFile(folder + c_name);
   }
 }
