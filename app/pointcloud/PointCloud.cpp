@@ -10,34 +10,7 @@
 
 #include <filesystem>
 
-template <>
-struct RSeRow<PointCloudFile> {
-  using File = PointCloudFile;
-  using Parent = RDxPointCloudHolder;
-  static constexpr UTxLiteralStr name = u"PointCloudFile";
-  static constexpr std::tuple fields{RSeField(&File::path).StoredAs(&File::StoredPath)};
-  static constexpr auto Load = &File::Load;
-  static constexpr auto Clone = &File::Clone;
-};
-RSE_REGISTER(PointCloudFile)
-
-// Older releases would lose the path over a further field. So a scan that lay beside its document is stored as
-// "folder/./scan.pts", which they open like any other.
-WString PointCloudFile::StoredPath() const {
-  const std::size_t name = path.size() - UTxPath::FileName(path).size();
-  return wasBeside ? path.substr(0, name) + u"./" + path.substr(name) : path;
-}
-
-void PointCloudFile::Load(RSeStream&) {
-  const WString name = UTxPath::FileName(path);
-  wasBeside = path.ends_with(u"/./" + name);
-  if (wasBeside) path.erase(path.size() - name.size() - 2, 2);
-}
-
-UTxResult PointCloudFile::Clone(PointCloudFile* target, RSeCloneCommander*) {
-  target->wasBeside = wasBeside;
-  return {};
-}
+RSE_REGISTER_FIELDS(PointCloudFile, RDxPointCloudHolder, RSeField(&Self::path))
 
 std::vector<WString>& PointCloudFile::SearchFolders() {
   static std::vector<WString> folders;
@@ -76,16 +49,25 @@ static RSeRef<KWxComponentNode> ComponentOf(Document& document) {
   return RSe::Cast<KWxComponentNode>(document.SceneRoot().GetTarget());
 }
 
-static bool AreInOneFolder(const WString& a, const WString& b) {
-  const auto folderOf = [](const WString& path) { return std::filesystem::path(ToNativePath(path)).parent_path(); };
+// A dot marks the folder of the document when the scan lies in it, or further down. Older releases open such a path
+// like any other. The second slash keeps the last of them from storing it otherwise, which it would take for an edit.
+static WString PathToAttach(WString path, const WString& document) {
+  namespace fs = std::filesystem;
+  for (std::size_t dot; (dot = path.find(u"/./")) != WString::npos;) path.erase(dot, 2);  // from a command line, say
+  const fs::path scan = ToNativePath(path), folder = fs::path(ToNativePath(document)).parent_path();
   std::error_code isMissing;
-  return std::filesystem::equivalent(folderOf(a), folderOf(b), isMissing);
+  for (fs::path above = scan.parent_path(); above.has_relative_path(); above = above.parent_path()) {
+    if (fs::equivalent(above, folder, isMissing))
+      return FromUtf8(above.string() + "/.//" + scan.lexically_relative(above).string());
+    if (above.filename() == "..") break;
+  }
+  return path;
 }
 
 PointCloud::PointCloud(Document& document, const WString& path, EEngine engine) {
   const RSeRef<KWxComponentNode> component = ComponentOf(document);
-  const bool isBeside = AreInOneFolder(path, document.SceneDoc().GetPath());
-  const RSeRef<RDxPointCloudHolder> file(RSe::New<PointCloudFile>(document.Model(), path, isBeside));
+  const WString attached = PathToAttach(path, document.SceneDoc().GetPath());
+  const RSeRef<RDxPointCloudHolder> file(RSe::New<PointCloudFile>(document.Model(), attached));
   if (engine == Capture) m_node = RSe::New<KWxPointCloudZ7Node>(document.Graphics(), component, file);
   else m_node = RSe::New<KWxPointCloudNode>(document.Graphics(), component, file);
   component->AddChild(m_node);

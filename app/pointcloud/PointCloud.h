@@ -12,19 +12,13 @@ class Document;
 class PointCloudFile : public RDxPointCloudHolder {
   RSE_CLASS(PointCloudFile)
  public:
-  PointCloudFile(const WString& path, bool wasBeside) : path(path), wasBeside(wasBeside) {}
+  explicit PointCloudFile(const WString& path) : path(path) {}
   explicit PointCloudFile(const RSeStream* stream) : RDxPointCloudHolder(stream) {}
 
-  WString path;
-  bool wasBeside = false;  // the document, when it was attached
+  WString path;  // as it was attached; "job/.//scans/hall.pts" belongs to a document in "job", and moves with that
 
   // Where a file of the same name is looked for when it lies neither beside the document nor where it was attached.
   static std::vector<WString>& SearchFolders();  // each ends with a separator
-
- private:
-  WString StoredPath() const;
-  void Load(RSeStream& stream);
-  UTxResult Clone(PointCloudFile* target, RSeCloneCommander* commander);
 };
 
 // A scan in a part or an assembly, as the user works with it. Boxes are the unit cube under a matrix, in the model

@@ -20,19 +20,26 @@ WString InFolderOf(const WString& path, const WString& name) {
   return path.substr(0, path.size() - UTxPath::FileName(path).size()) + name;
 }
 
-// The one that was attached comes first, unless the document is a copy, and the scans were copied along: they lay
-// beside it, or one of its name lies beside that scan still. Empty when there is none in the other folders either.
+// The one that was attached comes first, unless it lay below the document, with which it moves; or the document is a
+// copy, since one of its name lies beside that scan still. Empty when there is none in the other folders either.
 WString Find(const PointCloudFile& file) {
   const WString name = UTxPath::FileName(file.path);
   std::vector<WString> places{file.path};
   const FWxSceneDoc* document = SVxDocUtil::DocumentOf(&file);
   if (const WString path = document ? document->GetPath() : WString(); !path.empty()) {
-    const bool comesAlong = file.wasBeside || UTx::DoesFileExist(InFolderOf(file.path, UTxPath::FileName(path)));
-    places.insert(comesAlong ? places.begin() : places.end(), InFolderOf(path, name));
+    const bool isCopy = UTx::DoesFileExist(InFolderOf(file.path, UTxPath::FileName(path)));
+    places.insert(isCopy ? places.begin() : places.end(), InFolderOf(path, name));
+    if (const std::size_t folder = file.path.find(u"/./"); folder != WString::npos)
+      places.insert(places.begin(), InFolderOf(path, file.path.substr(folder + 3)));
   }
   for (const WString& folder : PointCloudFile::SearchFolders()) places.push_back(folder + name);
   const auto found = std::ranges::find_if(places, UTx::DoesFileExist);
   return found != places.end() ? *found : WString();
+}
+
+bool AreOneFile(const WString& a, const WString& b) {
+  std::error_code isMissing;
+  return std::filesystem::equivalent(ToNativePath(a), ToNativePath(b), isMissing);
 }
 
 // Of a file, and of the scans of a project.
@@ -64,7 +71,9 @@ class PointCloudNodes : public Node::Extra {
     const auto* file = RSe::Cast<PointCloudFile>(holder.GetTarget());
     if (!file) return;
     const WString found = Find(*file);
-    const bool isOther = node->SetSourceFileName(file->path, found);
+    // Other releases may have spelled the name of the same file otherwise. To look at it is no edit.
+    const WString stored = node->StoredFileName();
+    const bool isOther = node->SetSourceFileName(stored, AreOneFile(stored, found) ? stored : found);
     node->SetMissingToday(found.empty());
     const std::vector<std::uint64_t> stamps = StampsOf(found);
     // Undo brings back what was made of the file as it was then.

@@ -63,23 +63,60 @@ TEST_F(CloudSources, ACopiedDocumentShowsTheScanThatWasCopiedAlong) {
   }
 }
 
-// A project serves as the template of the next, whose documents get names of their own. What older releases have stored
-// does not tell whether the scan was part of it; they read no more than the path.
+// A project serves as the template of the next, whose documents get names of their own. What the first releases have
+// stored does not tell whether the scan was part of it.
 TEST_F(CloudSources, ACopyWithAnotherNameDoesSoToo) {
   const ScratchFolder next;
-  std::filesystem::rename(ToNativePath(Write(u"new.pts", ScatteredPoints(100))), ToNativePath(next.path + u"scan.pts"));
-  for (const bool isOld : {false, true}) {
+  for (const WString& project : {folder, next.path}) ASSERT_TRUE(CreateFolder(project + u"scans"));
+  for (const WString name : {u"hall.pts", u"scans/hall.pts"}) {
+    std::filesystem::copy(ToNativePath(scan), ToNativePath(folder + name));
+    std::filesystem::rename(ToNativePath(Write(u"new.pts", ScatteredPoints(100))), ToNativePath(next.path + name));
+  }
+  struct {
+    WString scan, storedBefore;
+    bool isPart = true;
+  } const cases[] = {{u"hall.pts", {}},
+                     {u"scans/hall.pts", {}},
+                     {u"hall.pts", folder + u"./hall.pts"},
+                     {u"hall.pts", folder + u"hall.pts", false}};
+  for (const auto& [name, storedBefore, isPart] : cases) {
     Document own;
     own.SceneDoc().SetPath(folder + u"site.part");
-    PointCloud{own, scan};
-    if (isOld)
-      StoreAs<PointCloudFile>(own, 0, [](const PointCloudFile& file, RSeStream& stream) { stream.Write(file.path); });
+    PointCloud{own, folder + name};
+    if (!storedBefore.empty())
+      StoreAs<PointCloudFile>(own, 0, [&](const PointCloudFile&, RSeStream& stream) { stream.Write(storedBefore); });
     Document copy(own.Save());
     copy.SceneDoc().SetPath(next.path + u"quay.part");
     PointCloud cloud = PointCloud::AllIn(copy).at(0);
     cloud.Refresh();
-    EXPECT_EQ(cloud.Node().GetTotalPoints(), isOld ? source.size() : 100u);
+    EXPECT_EQ(cloud.Node().GetTotalPoints(), isPart ? 100u : source.size()) << ToUtf8(name + u" " + storedBefore);
   }
+}
+
+// In an office with several releases, each knows the scan by another name, and who only looks takes none for an edit.
+TEST_F(CloudSources, ADocumentOfAnotherReleaseIsNotEditedByALook) {
+  const WString site = folder + u"site.part", plain = folder + u"scan.pts", dotted = folder + u"./scan.pts";
+  for (const auto& [inModel, inNode] : {std::pair(plain, plain), {dotted, dotted}, {dotted, plain}}) {
+    {
+      Workspace author(folder);
+      Document& document = author.New(u"site.part");
+      PointCloud(document, scan).Node().SetSourceFileName(inNode);
+      StoreAs<PointCloudFile>(document, 0, [&](const PointCloudFile&, RSeStream& stream) { stream.Write(inModel); });
+      ASSERT_TRUE(ReplaceFile(site, Part(document).Save()));
+    }
+    std::vector<std::uint8_t> before, after;
+    ASSERT_TRUE(ReadWholeFile(site, before));
+    Workspace reader(folder);
+    EXPECT_EQ(PointCloud::AllIn(*reader.Open(u"site.part")).at(0).Node().GetTotalPoints(), source.size());
+    EXPECT_TRUE(reader.SaveAll() && ReadWholeFile(site, after));
+    EXPECT_TRUE(after == before) << ToUtf8(inModel + u" " + inNode);
+    DeleteFile(site);
+  }
+
+  // One of them takes the dot out of "/./scan.pts" and stores the node without it: an edit.
+  document.SceneDoc().SetPath(site);
+  const WString stored = PointCloud(document, scan).Node().StoredFileName();
+  EXPECT_FALSE(stored.ends_with(u"/./scan.pts")) << ToUtf8(stored);
 }
 
 TEST_F(CloudSources, AnotherScanOfTheSameNameBesideTheDocumentIsNotTakenForTheAttachedOne) {
@@ -88,7 +125,7 @@ TEST_F(CloudSources, AnotherScanOfTheSameNameBesideTheDocumentIsNotTakenForTheAt
                           ToNativePath(north.path + u"scan.pts"));
   document.SceneDoc().SetPath(folder + u"site.part");
   for (const auto engine : c_engines) {
-    PointCloud cloud(document, north.path + u"scan.pts", engine);
+    PointCloud cloud(document, north.path + u"./scan.pts", engine);  // as from a command line
     cloud.Refresh();
     EXPECT_EQ(cloud.Node().GetTotalPoints(), 100);
   }

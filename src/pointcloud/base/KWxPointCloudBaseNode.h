@@ -93,6 +93,7 @@ class KWTG_API KWxPointCloudBaseNode : public TGxSceneNode {
     const WString& source = foundAs.empty() ? fileName : foundAs;
     return std::exchange(m_sourceFileName, source) != source;
   }
+  WString StoredFileName() const { return m_attachedFileName.empty() ? m_sourceFileName : m_attachedFileName; }
   void SetSourceMissing(bool missing) { m_isSourceMissing = missing, m_isMissingToday.reset(); }
   void SetMissingToday(bool missing) { m_isMissingToday = missing; }
   bool IsSourceMissing() const { return m_isMissingToday.value_or(m_isSourceMissing); }
@@ -148,7 +149,6 @@ class KWTG_API KWxPointCloudBaseNode : public TGxSceneNode {
   KWxPointCloudCropFrustum m_previewBox;  // of a crop that is being placed
 
  private:
-  WString StoredFileName() const { return m_attachedFileName.empty() ? m_sourceFileName : m_attachedFileName; }
   void SaveCrops(RSeStream& stream);
   UTxResult CloneCrops(KWxPointCloudBaseNode* target, RSeCloneCommander* commander);
 
