@@ -69,9 +69,9 @@ static RSeBytes BytesOf(Document& document, const Assembly::Boxes& boxes = {}) {
 }
 
 // 0 for one that would be refused.
-static std::uint64_t StoredChecksumOf(Document& document) {
+static std::uint64_t StoredChecksumOf(Document& document, const Assembly::Boxes& boxes = {}) {
   try {
-    return Checksum(BytesOf(document));
+    return Checksum(BytesOf(document, boxes));
   } catch (const UTxException&) {
     return 0;
   }
@@ -182,6 +182,11 @@ void Workspace::NoteChanges() {
 
 std::uint64_t Workspace::StampOf(const WString& name) const { return m_documents.at(name)->file.Stamp(); }
 
+bool Workspace::IsEdited(const WString& name) {
+  Entry& entry = *m_documents.at(name);
+  return entry.file.IsEdited(StoredChecksumOf(*entry.document, entry.boxes));
+}
+
 bool Workspace::Save(const WString& name) { return Find(name) && Save({name}, true); }
 
 bool Workspace::SaveAll() {
@@ -200,9 +205,8 @@ bool Workspace::Save(const std::vector<WString>& names, bool mayReplaceOthers) {
     if (outcome == SharedFile::Written || outcome == SharedFile::Unchanged) saved.push_back(name);
     areSaved &= outcome != SharedFile::HasChanged && outcome != SharedFile::Failed;
   }
-  Workspace::NoteChanges();  // writing touches nodes, as recording does, but changes no document
   OnSaved(saved);
-  Workspace::NoteChanges();
+  Workspace::NoteChanges();  // recording what a document shows touches nodes, but changes nothing
   return areSaved;
 }
 

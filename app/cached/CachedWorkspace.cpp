@@ -149,14 +149,20 @@ void CachedWorkspace::OnChanged(const WString& assembly, const AssemblyChange& c
 
 void CachedWorkspace::OnOtherContent(KWxComponentNode& component) { MakeContentFindable(component); }
 
+// An add-in may have edited documents amid the save, before their files were written or after.
 void CachedWorkspace::OnSaved(const std::vector<WString>& names) {
+  std::set<WString> edited;
+  for (const auto& [name, news] : m_news)
+    if (IsEdited(name)) edited.insert(name);
+  CatchUp();
   for (const WString& name : names) {
+    if (edited.contains(name)) continue;
     SetStamp(name, StampOf(name));
     Find(name)->SceneDoc().SetDirty(false);
   }
   for (const WString& name : names)
     if (TypeOf(name) == IFxDocument::Assembly) WriteCache(name);
-  m_news.clear();  // those of the save itself
+  m_news.clear();  // those of the caches
 }
 
 // --- The occurrence model --------------------------------------------------------------------------------------------

@@ -54,7 +54,7 @@ std::optional<SharedFile::EOutcome> SharedFile::OutcomeWithoutWriting(std::uint6
   SharedFile now(m_path);
   std::vector<std::uint8_t> bytes;
   if (!now.Read(bytes)) return {};
-  const bool isEdited = stored != m_unedited, isOthers = now.m_held != m_held;
+  const bool isEdited = IsEdited(stored), isOthers = now.m_held != m_held;
   // Others may have made the same edit, or copied the file back.
   if (now.m_held == stored || (!isEdited && !isOthers)) {
     m_held = now.m_held;

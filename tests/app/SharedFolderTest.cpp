@@ -14,11 +14,11 @@
 #include "bodydl/solid/TGxBodyDLNode.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
-#include "host/runtime/RSeNotifier.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/view/FWxColorScheme.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
 #include "tests/modelnodes/assembly/AssemblyFixture.h"
+#include "tests/support/Meanwhile.h"
 
 #include <sys/stat.h>
 
@@ -241,22 +241,6 @@ TEST_F(SharedFolder, TakesTheSameEditFromBoth) {
     EXPECT_TRUE(workspace->SaveAll());
   }
 }
-
-// Does something once, while a document is being saved: before its objects are, or after. A save stores it once to see
-// whether it was edited, and again to write it.
-struct Meanwhile : RSeObjectObserver {
-  enum EPhase : RSeEventSet { Before = 1, After = 2 };
-  Meanwhile(Document& saved, std::function<void()> act, EPhase phase = Before, int storedBefore = 0)
-      : act(std::move(act)), storedBefore(storedBefore) {
-    RSeNotifier::NotifyOnEventTo(&saved.Database(), RSeEventSet{phase} << 2 * RSeEvent::DatabaseSaved, this);
-  }
-  bool OnEvent(const RSeEvent*) override {
-    if (act && storedBefore-- == 0) std::exchange(act, nullptr)();
-    return false;
-  }
-  std::function<void()> act;
-  int storedBefore;
-};
 
 TEST_F(SharedFolder, TellsWhoSavesWhatAnotherSavesInTheSameMoment) {
   Workspace mine(folder.path), theirs(folder.path);

@@ -10,6 +10,7 @@
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "tests/cachedgraphics/OracleFixture.h"
 #include "tests/support/CachedScene.h"
+#include "tests/support/Meanwhile.h"
 
 #include <list>
 #include <optional>
@@ -420,6 +421,26 @@ TEST_F(Together, NoEditIsLostBetweenFramesInWhichSomethingIsSaved) {
     rig.SetSuppressed(suppressed, false);
   });
   Look();
+}
+
+// The frame has been written by then, the others not yet.
+TEST_F(Together, WhatAnAddInEditsAmidASaveShowsAtOnceAndLater) {
+  for (const bool isSavedAgain : {false, true}) {
+    InBoth([&](Workspace& workspace) {
+      const Meanwhile addIn(*workspace.Open(c_pad), [&] {
+        Document& post = *workspace.Open(c_post);
+        Part(post).Add(mix::make_box(post.Partition(), {2, 2, 2}, At(0, 0, isSavedAgain ? 9 : 6)));
+        for (const char16_t* name : {c_frame, c_rig})
+          workspace.OpenAssembly(name)->Place(c_pad, At(isSavedAgain ? 3 : -3, 9));
+      });
+      EXPECT_TRUE(workspace.SaveAll());
+    });
+    Look();
+    if (isSavedAgain) SaveAll();
+    Reopen();
+    EXPECT_TRUE(cached->rig->IsFromCache());
+    Look();
+  }
 }
 
 TEST_F(Together, WhatIsDeletedInABusyAssemblyGoesWhenThatIsFree) {
