@@ -9,7 +9,6 @@
 
 #include <algorithm>
 #include <array>
-#include <bitset>
 #include <cmath>
 #include <numeric>
 
@@ -20,10 +19,43 @@ using Share = ALVQuery::Share;
 // --- How many points of each cell ------------------------------------------------------------------------------------
 
 constexpr double c_pointsPerPixel = 4;     // at the finest level
-constexpr double c_mostLayers = 2;         // of so many, however many cells cover each other
+constexpr double c_mostLayers = 2;         // of so many on average, however many cells cover each other
 constexpr double c_cheapPoints = 300'000;  // so many are drawn there however small the cloud appears
 
-// Measures cells in pixels.
+constexpr int c_tiles = 64;  // of the picture, each way
+
+// The tiles that a box meets, at least one. The last ones lie before `right` and `bottom`.
+struct TileRect {
+  int left, top, right, bottom;
+  double count;  // with those beside the picture
+};
+
+// A number for each tile. Many tiles take no longer than one.
+class TileNumbers {
+ public:
+  void Add(const TileRect& rect, double number) {  // to each, where it stands after SumUp
+    At(rect.left, rect.top) += number, At(rect.right, rect.bottom) += number;
+    At(rect.right, rect.top) -= number, At(rect.left, rect.bottom) -= number;
+  }
+  void SumUp() {  // each becomes the sum of all up to its column and row
+    for (int y = 0; y <= c_tiles; ++y) {
+      for (int x = 1; x <= c_tiles; ++x) At(x, y) += At(x - 1, y);
+      for (int x = 0; x <= c_tiles && y > 0; ++x) At(x, y) += At(x, y - 1);
+    }
+  }
+  double Mean(const TileRect& rect) const {  // of what stood there before SumUp
+    const auto before = [this](int x, int y) { return x > 0 && y > 0 ? m_numbers[y - 1][x - 1] : 0; };
+    return (before(rect.right, rect.bottom) - before(rect.left, rect.bottom) - before(rect.right, rect.top) +
+            before(rect.left, rect.top)) /
+           ((rect.right - rect.left) * (rect.bottom - rect.top));
+  }
+  double& At(int x, int y) { return m_numbers[y][x]; }
+
+ private:
+  std::array<std::array<double, c_tiles + 1>, c_tiles + 1> m_numbers{};
+};
+
+// Measures boxes in pixels.
 class Screen {
  public:
   explicit Screen(GRxDrawTarget& target)
@@ -34,11 +66,11 @@ class Screen {
         m_pixels(static_cast<double>(target.GetViewport().Width()) * target.GetViewport().Height()) {}
 
   OlGeMatrix3d ToCube() const { return m_projection * m_toEye; }
+  double PixelsOfTile() const { return m_pixels / (c_tiles * c_tiles); }
 
   // Of its outline, but no less than 1, and a wall seen from its edge keeps a part of its size.
-  double Area(const OlCell& cell) const {
+  double Area(const BBox& box) const {
     constexpr double c_fromTheEdge = 0.1, c_largest = 1e12;
-    const BBox box = cell.Box();
     const OlGeVector3d size = box.max - box.min, centre = (m_toEye * box.Center()).asVector();
     const OlGeVector3d x = m_toEye * OlGeVector3d(size.x, 0, 0), y = m_toEye * OlGeVector3d(0, size.y, 0),
                        z = m_toEye * OlGeVector3d(0, 0, size.z);
@@ -52,22 +84,18 @@ class Screen {
     return std::fmin(std::fmax(std::fmax(area * scale * scale, length * scale), 1), c_largest);
   }
 
-  // How many pixels of the picture the cells cover together, and a few more at their edges.
-  double Covered(const std::vector<Share>& cells) const {
-    constexpr int c_tiles = 64;  // each way
-    std::array<std::bitset<c_tiles>, c_tiles> covered;
+  TileRect TilesOf(const BBox& box) const {
+    constexpr double c_farAway = 1e6;
+    const BBox onScreen = OnScreen(box);
     const auto tileAt = [](double inCube) {
-      return static_cast<int>(std::fmin(std::fmax((inCube + 1) / 2 * c_tiles, 0), c_tiles - 1));
+      return std::fmin(std::fmax(std::floor((inCube + 1) / 2 * c_tiles), -c_farAway), c_farAway);
     };
-    for (const Share& share : cells) {
-      const BBox box = OnScreen(share.cell->Box());
-      std::bitset<c_tiles> row;
-      for (int x = tileAt(box.min.x); x <= tileAt(box.max.x); ++x) row.set(x);
-      for (int y = tileAt(box.min.y); y <= tileAt(box.max.y); ++y) covered[y] |= row;
-    }
-    std::size_t count = 0;
-    for (const auto& row : covered) count += row.count();
-    return m_pixels * static_cast<double>(count) / (c_tiles * c_tiles);
+    const auto within = [](double tile, int first) {
+      return static_cast<int>(std::clamp<double>(tile, first, first + c_tiles - 1));
+    };
+    const double left = tileAt(onScreen.min.x), right = tileAt(onScreen.max.x) + 1;
+    const double top = tileAt(onScreen.min.y), bottom = tileAt(onScreen.max.y) + 1;
+    return {within(left, 0), within(top, 0), within(right, 1), within(bottom, 1), (right - left) * (bottom - top)};
   }
 
  private:
@@ -89,6 +117,38 @@ class Screen {
   double m_pixels;
 };
 
+// What a view may show of a cell.
+struct Part {
+  double area;  // in pixels
+  double most;  // of its points, at the finest level
+  TileRect tiles;
+};
+
+Part Measure(const OlCell& cell, const Screen& screen) {
+  const double area = screen.Area(cell.Box());
+  return {area, std::min<double>(cell.count, area * c_pointsPerPixel), screen.TilesOf(cell.Box())};
+}
+
+// How cells cover each other.
+struct Layers {
+  Layers(const std::vector<Part>& parts, double pixelsOfTile) {
+    constexpr double c_nothing = 1e-6;  // but for rounding
+    TileNumbers layers, shares;
+    for (const Part& part : parts) layers.Add(part.tiles, std::min(part.area / part.tiles.count / pixelsOfTile, 1.0));
+    layers.SumUp();
+    for (int y = 0; y < c_tiles; ++y)
+      for (int x = 0; x < c_tiles; ++x) {
+        if (layers.At(x, y) > c_nothing) covered += pixelsOfTile;
+        shares.At(x, y) = 1 / std::max(layers.At(x, y), 1.0);
+      }
+    shares.SumUp();
+    for (const Part& part : parts) shareOfPixels.push_back(shares.Mean(part.tiles));
+  }
+
+  double covered = 0;                 // pixels, and a few more at the edges
+  std::vector<double> shareOfPixels;  // for each cell: 1 where it is alone
+};
+
 // The fraction of the finest picture's points that is drawn now.
 double Fineness(GRxPointCloud& cloud) {
   // By the navigation level: at rest; slow, very slow, fast, very fast and middling frames.
@@ -96,29 +156,42 @@ double Fineness(GRxPointCloud& cloud) {
   return c_whileNavigating[std::min(cloud.GetNavigationLevel(), 5u)] * std::exp2(-0.5 * cloud.GetLevelOfDetail());
 }
 
-// Gives all cells the same number of points a pixel, as far as they have them, and so hands out the allowance.
-void Allot(std::vector<Share>& shares, const std::vector<double>& areas, double covered, double fineness,
-           double budget) {
-  double area = 0, byScreen = 0, left = 0;
-  for (std::size_t i = 0; i < shares.size(); ++i) {
-    area += areas[i];
-    left += shares[i].cell->count;
-    byScreen += std::min<double>(shares[i].cell->count, areas[i] * c_pointsPerPixel);
-  }
-  byScreen = std::min(byScreen, covered * c_pointsPerPixel * c_mostLayers);
-  double allowance = std::floor(std::min({budget, left, std::max(byScreen, c_cheapPoints)}) * fineness);
+// What a cell may get: so much for each unit of its weight, as all others do.
+struct Claim {
+  double most, weight;
+};
 
-  std::vector<std::size_t> sparsestFirst(shares.size());
-  std::iota(sparsestFirst.begin(), sparsestFirst.end(), 0);
-  std::ranges::sort(sparsestFirst, {}, [&](std::size_t i) { return shares[i].cell->count / areas[i]; });
-  for (const std::size_t i : sparsestFirst) {
-    const double count = shares[i].cell->count;
-    const double fair = allowance >= left ? count : std::round(allowance * areas[i] / std::max(area, areas[i]));
-    shares[i].wanted = static_cast<std::uint32_t>(std::min(count, fair));
+void HandOut(double allowance, const std::vector<Claim>& claims, std::vector<Share>& shares) {
+  double weight = 0, left = 0;
+  for (const Claim& claim : claims) weight += claim.weight, left += claim.most;
+  std::vector<std::size_t> leastFirst(claims.size());
+  std::iota(leastFirst.begin(), leastFirst.end(), 0);
+  std::ranges::sort(leastFirst, {}, [&](std::size_t i) { return claims[i].most / claims[i].weight; });
+  for (const std::size_t i : leastFirst) {
+    const Claim& claim = claims[i];
+    const double fair = allowance >= left ? claim.most : allowance * claim.weight / std::max(weight, claim.weight);
+    shares[i].wanted = static_cast<std::uint32_t>(std::round(std::min(claim.most, fair)));
     allowance -= shares[i].wanted;
-    area -= areas[i];
-    left -= count;
+    weight -= claim.weight;
+    left -= claim.most;
   }
+}
+
+// Gives all cells the same number of points a pixel, as far as they have them. When that is more than a frame may have,
+// cells that cover each other share what their pixels get.
+void Allot(std::vector<Share>& shares, const std::vector<Part>& parts, const Layers& layers, double fineness,
+           double budget) {
+  double all = 0, finest = 0;
+  for (const Share& share : shares) all += share.cell->count;
+  for (const Part& part : parts) finest += part.most;
+  const double byScreen = std::min(finest, layers.covered * c_pointsPerPixel * c_mostLayers);
+  const double allowance = std::floor(std::min({budget, all, std::max(byScreen, c_cheapPoints)}) * fineness);
+
+  std::vector<Claim> claims;
+  for (std::size_t i = 0; i < parts.size(); ++i)
+    if (allowance >= std::floor(finest)) claims.push_back({static_cast<double>(shares[i].cell->count), parts[i].most});
+    else claims.push_back({parts[i].most, parts[i].area * layers.shareOfPixels[i]});
+  HandOut(allowance, claims, shares);
 }
 
 // --- In which colours ------------------------------------------------------------------------------------------------
@@ -237,10 +310,10 @@ std::uint32_t LVDrawPoints(GRxDrawTarget& target, GRxPointCloudDrawParameters& p
   LVSieve inView = query->Sieve();
   inView.Narrow(screen.ToCube(), BBox({-1, -1, -1}, {1, 1, 1}), false);
   std::vector<Share> shares = query->CellsIn(inView);
-  std::vector<double> areas;
-  for (const Share& share : shares) areas.push_back(screen.Area(*share.cell));
+  std::vector<Part> parts;
+  for (const Share& share : shares) parts.push_back(Measure(*share.cell, screen));
   const std::uint32_t budget = cloud->GetPointBudget();
-  Allot(shares, areas, screen.Covered(shares), Fineness(*cloud), budget);
+  Allot(shares, parts, Layers(parts, screen.PixelsOfTile()), Fineness(*cloud), budget);
 
   const auto* display = dynamic_cast<GRxDisplay*>(target.GetDevice());
   const HWND window = display ? display->GetWindow() : nullptr;
@@ -267,7 +340,7 @@ std::uint32_t LVDrawPoints(GRxDrawTarget& target, GRxPointCloudDrawParameters& p
       count = 0;
       for (std::size_t k = 0; k < points.size(); count += marks[k++]) dots[count] = dots[k];
     }
-    sized.Draw(std::span(dots).first(count), PointSize(style, areas[i], points.size()),
+    sized.Draw(std::span(dots).first(count), PointSize(style, parts[i].area, points.size()),
                points.size() == share.cell->count);
     drawn += count;
   }

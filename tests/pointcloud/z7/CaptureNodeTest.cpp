@@ -128,16 +128,17 @@ TEST_F(CaptureNode, FewerPointsAreDrawnLarger) {
   }
 }
 
-// The share of pixels that show the paper, within a floor that is seen from above.
-double OpenShare(Document& document, const PointCloud& floor) {
+// The share of pixels that show the paper, within a floor that is seen from above, or its right half.
+double OpenShare(Document& document, const PointCloud& floor, bool isHalf = false) {
   Canvas canvas(1, 1, 200, 150);
   CanvasView above(canvas, 0, document.SceneRoot());
   DrawSettled(above.From({0, 0, 1}, c_scatter, {0, 1, 0}), floor);
   const GRxColor paper = canvas.Target().GetPixel(0, 0);
+  const int left = isHalf ? 100 : 20;
   int open = 0;
-  for (int x = 20; x < 180; ++x)
+  for (int x = left; x < 180; ++x)
     for (int y = 30; y < 110; ++y) open += canvas.Target().GetPixel(x, y) == paper;
-  return open / (160.0 * 80);
+  return open / ((180.0 - left) * 80);
 }
 
 std::vector<CellPoint> FloorPoints(std::uint32_t count) {
@@ -163,6 +164,19 @@ TEST_F(CaptureNode, ManyScansOfOnePlaceAreThinnedAndCloseTheirSurfaceToo) {
   Document own;
   const PointCloud floors(own, folder + u"floors.lvp");
   EXPECT_LT(OpenShare(own, floors), 1.0 / 400);
+  EXPECT_LE(floors.CaptureNode()->GetLastRenderedPointCount(), 300'000);
+}
+
+TEST_F(CaptureNode, WhatOneScanShowsIsAsClosedWhereManyOthersLieBesideIt) {
+  std::vector<CellPoint> left = FloorPoints(10'000);
+  std::erase_if(left, [](auto& point) { return point.x > 5; });
+  Write(u"many.pts", left), Write(u"one.pts", FloorPoints(30'000));
+  LVProjectFile project{{{u"{one}", u"", u"one.pts"}}};
+  for (int i = 0; i < 300; ++i) project.scans.push_back({Format(u"{%d}", i), u"", u"many.pts"});
+  ASSERT_TRUE(project.Save(folder + u"floors.lvp"));
+  Document own;
+  const PointCloud floors(own, folder + u"floors.lvp");
+  EXPECT_LT(OpenShare(own, floors, true), 1.0 / 400);
   EXPECT_LE(floors.CaptureNode()->GetLastRenderedPointCount(), 300'000);
 }
 
