@@ -82,6 +82,7 @@ class ALVQuery : public ALVRefObject {
   };
   LVSieve Sieve() const { return LVSieve(m_filter, m_hiddenRegions); }
   std::vector<Share> CellsIn(const LVSieve& sieve) const;  // of the visible scans, those it does not reject
+  LVCellCache::Points Loaded(const OlCell& cell) const { return m_cache.Loaded(cell); }  // null for nothing
   // Fills in what is loaded, and has the rest read. Valid until the next call.
   const std::vector<Share>& Draw(const LVCellCache::Viewer& viewer, std::vector<Share> shares, std::uint64_t budget,
                                  LVCellCache::Patience patience);

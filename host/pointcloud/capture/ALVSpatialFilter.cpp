@@ -47,6 +47,16 @@ OlCover LVMultiSpatialFilter::cover(const BBox& box) {
   return cover;
 }
 
+BBox LVMultiSpatialFilter::crop(const BBox& box) {
+  const bool any = m_operation == KeptByAny && !m_members.empty();
+  BBox cropped = any ? BBox() : box;
+  for (const LVFilterPtr& member : m_members) {
+    if (any) cropped.Extend(member->crop(box));
+    else if (!cropped.IsEmpty()) cropped = member->crop(cropped);
+  }
+  return cropped;
+}
+
 // Only the members that cut the box look at its points.
 void LVMultiSpatialFilter::checkPointList(const BBox& box, std::span<const CellPoint> points, std::uint8_t* marks) {
   if (m_operation != KeptByAny || m_members.empty()) {

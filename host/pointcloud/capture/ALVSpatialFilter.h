@@ -23,6 +23,8 @@ class ALVSpatialFilter {
 
   // As checkVoxel, but filters made of planes also tell when nothing stays.
   virtual OlCover cover(const BBox& box);
+  // Holds what stays of a box; theirs is a close one.
+  virtual BBox crop(const BBox& box) { return box; }
 
   struct Free {
     void operator()(ALVSpatialFilter* filter) const { filter->free(); }
@@ -48,6 +50,7 @@ class LVPlaneSpatialFilter : public LVCoveringFilter {
   void checkPointList(const BBox& box, std::span<const CellPoint> points, std::uint8_t* marks) override;
   ALVSpatialFilter* transformFilter(const LVTransform& transform) const override;
   OlCover cover(const BBox& box) override { return m_kept.Cover(box); }
+  BBox crop(const BBox& box) override { return m_kept.Crop(box); }
 
  private:
   OlHalfSpace m_kept;
@@ -67,6 +70,7 @@ class LVMultiSpatialFilter : public LVCoveringFilter {
   void checkPointList(const BBox& box, std::span<const CellPoint> points, std::uint8_t* marks) override;
   ALVSpatialFilter* transformFilter(const LVTransform& transform) const override;
   OlCover cover(const BBox& box) override;
+  BBox crop(const BBox& box) override;
 
  private:
   std::int32_t m_operation;

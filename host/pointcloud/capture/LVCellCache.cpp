@@ -80,6 +80,11 @@ bool LVCellCache::HasThread() {
   }
 }
 
+LVCellCache::Points LVCellCache::Loaded(const OlCell& cell) const {
+  const std::lock_guard lock(m_mutex);
+  return EntryOf(&cell).points;
+}
+
 void LVCellCache::ForgetWants() {
   const std::lock_guard lock(m_mutex);
   m_plans.clear();

@@ -41,6 +41,7 @@ class LVCellCache {
   // viewer's earlier ones. Beyond `capacity` points the cache drops what no viewer wants, the longest unused first.
   std::vector<Points> Ask(const Viewer& viewer, const std::vector<Want>& wants, std::uint64_t capacity,
                           Patience patience);
+  Points Loaded(const OlCell& cell) const;  // null for nothing
   void ForgetWants();
   // Something else to read, once nothing is pending: called on the thread until it answers true, each time for no
   // longer than the above. It takes the place of the former errand. False when no thread can be had.

@@ -119,14 +119,29 @@ class Screen {
 
 // What a view may show of a cell.
 struct Part {
-  double area;  // in pixels
-  double most;  // of its points, at the finest level
+  double area;   // of the whole cell, in pixels
+  double most;   // of its points, at the finest level
+  double share;  // of them that crops and hidden regions leave
   TileRect tiles;
 };
 
-Part Measure(const OlCell& cell, const Screen& screen) {
+// A thin slice of a cell may have as many pixels as the cell, but few of its points.
+Part Measure(const OlCell& cell, const Screen& screen, const LVSieve& kept, const ALVQuery& query) {
+  const auto atMost = [&](double area) { return std::min<double>(cell.count, area * c_pointsPerPixel); };
   const double area = screen.Area(cell.Box());
-  return {area, std::min<double>(cell.count, area * c_pointsPerPixel), screen.TilesOf(cell.Box())};
+  const Part whole{area, atMost(area), 1, screen.TilesOf(cell.Box())};
+  if (kept.Cover(cell) == OlCover::All) return whole;
+  const BBox slice = kept.Crop(cell.Box());
+  const LVCellCache::Points points = query.Loaded(cell);
+  if (slice.IsEmpty() || !points) return whole;
+
+  constexpr std::size_t c_sample = 256;  // the first points are an even sample of all
+  std::vector<std::uint8_t> marks;
+  kept.Mark(cell, std::span(*points).first(std::min(points->size(), c_sample)), marks);
+  const auto shown = std::ranges::count(marks, 1);
+  if (shown == 0 && kept.HidesAll(cell.regions)) return whole;
+  const double share = (1.0 + shown) / (1.0 + marks.size());
+  return {area, std::max(whole.most, atMost(screen.Area(slice) / share)), share, screen.TilesOf(slice)};
 }
 
 // How cells cover each other.
@@ -181,10 +196,10 @@ void HandOut(double allowance, const std::vector<Claim>& claims, std::vector<Sha
 // cells that cover each other share what their pixels get.
 void Allot(std::vector<Share>& shares, const std::vector<Part>& parts, const Layers& layers, double fineness,
            double budget) {
-  double all = 0, finest = 0;
+  double all = 0, finest = 0, shown = 0;
   for (const Share& share : shares) all += share.cell->count;
-  for (const Part& part : parts) finest += part.most;
-  const double byScreen = std::min(finest, layers.covered * c_pointsPerPixel * c_mostLayers);
+  for (const Part& part : parts) finest += part.most, shown += part.most * part.share;
+  const double byScreen = finest * std::min(1.0, layers.covered * c_pointsPerPixel * c_mostLayers / shown);
   const double allowance = std::floor(std::min({budget, all, std::max(byScreen, c_cheapPoints)}) * fineness);
 
   std::vector<Claim> claims;
@@ -307,20 +322,25 @@ std::uint32_t LVDrawPoints(GRxDrawTarget& target, GRxPointCloudDrawParameters& p
   if (!query || !cloud) return 0;
 
   const Screen screen(target);
+  const LVSieve kept = query->Sieve();
   LVSieve inView = query->Sieve();
   inView.Narrow(screen.ToCube(), BBox({-1, -1, -1}, {1, 1, 1}), false);
-  std::vector<Share> shares = query->CellsIn(inView);
-  std::vector<Part> parts;
-  for (const Share& share : shares) parts.push_back(Measure(*share.cell, screen));
-  const std::uint32_t budget = cloud->GetPointBudget();
-  Allot(shares, parts, Layers(parts, screen.PixelsOfTile()), Fineness(*cloud), budget);
-
   const auto* display = dynamic_cast<GRxDisplay*>(target.GetDevice());
   const HWND window = display ? display->GetWindow() : nullptr;
-  const std::vector<Share>& loaded = query->Draw({window, parameters.GetScenePath()}, std::move(shares), budget,
-                                                 window ? LVCellCache::Patience::None : LVCellCache::Patience::Waits);
+  const std::uint32_t budget = cloud->GetPointBudget();
 
-  const LVSieve kept = query->Sieve();  // the target clips to the view by itself
+  std::vector<Part> parts;
+  const auto ask = [&]() -> const std::vector<Share>& {
+    std::vector<Share> shares = query->CellsIn(inView);
+    parts.clear();
+    for (const Share& share : shares) parts.push_back(Measure(*share.cell, screen, kept, *query));
+    Allot(shares, parts, Layers(parts, screen.PixelsOfTile()), Fineness(*cloud), budget);
+    return query->Draw({window, parameters.GetScenePath()}, std::move(shares), budget,
+                       window ? LVCellCache::Patience::None : LVCellCache::Patience::Waits);
+  };
+  if (!window) ask();  // reads the first points, which tell how many more it takes
+  const std::vector<Share>& loaded = ask();
+
   const GRxPointCloudStyle style = cloud->GetStyle();
   Colors colors(*cloud, *query->GetData());
   SizedDots sized(target);

@@ -17,6 +17,10 @@ class LVSieve : public OlSieve {
   OlCover Cover(const BBox& box, std::uint64_t regions) const;  // regions: as of OlCell
   OlCover Cover(const OlCell& cell) const override { return Cover(cell.Box(), cell.regions); }
   void Sift(const OlCell& cell, std::vector<CellPoint>& points) const override;
+  BBox Crop(const BBox& box) const { return m_filter.crop(box); }  // holds what the filter keeps of it
+
+  // As far as their bits tell, which some regions share.
+  bool HidesAll(std::uint64_t regions) const { return !(regions & ~m_hiddenBits); }
 
   // For each point of a cell, 1 when it passes and else 0.
   void Mark(const OlCell& cell, std::span<const CellPoint> points, std::vector<std::uint8_t>& marks) const;

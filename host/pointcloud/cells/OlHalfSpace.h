@@ -30,6 +30,20 @@ struct OlHalfSpace {
     return Least(box) >= 0 ? OlCover::All : Greatest(box) >= 0 ? OlCover::Some : OlCover::None;
   }
 
+  // The box around what it keeps of a box.
+  BBox Crop(BBox box) const {
+    const double greatest = Greatest(box);
+    if (greatest < 0) return {};
+    const auto narrow = [greatest](double slope, double& low, double& high) {
+      if (slope > 0) low = std::max(low, high - greatest / slope);
+      if (slope < 0) high = std::min(high, low - greatest / slope);
+    };
+    narrow(normal.x, box.min.x, box.max.x);
+    narrow(normal.y, box.min.y, box.max.y);
+    narrow(normal.z, box.min.z, box.max.z);
+    return box;
+  }
+
  private:
   OlGePoint3d Corner(const OlGePoint3d& rising, const OlGePoint3d& falling) const {
     return {normal.x > 0 ? rising.x : falling.x, normal.y > 0 ? rising.y : falling.y,

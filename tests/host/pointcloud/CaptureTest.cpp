@@ -76,6 +76,21 @@ TEST(SpatialFilter, MovesWithATransformAndTellsWhatItKeepsOfABox) {
   EXPECT_EQ(moved->cover({{0, 8.1, 0}, {5, 9.9, 5}}), OlCover::None);
   EXPECT_EQ(moved->cover({{0, 7.9, 0}, {5, 9.9, 5}}), OlCover::Some);
   EXPECT_EQ(moved->cover({{0, 10, 0}, {5, 12, 5}}), OlCover::All);
+
+  const auto leaves = [](ALVSpatialFilter& filter, const BBox& box, const BBox& expected) {
+    const BBox left = filter.crop(box);
+    EXPECT_TRUE(left.min == expected.min && left.max == expected.max);
+  };
+  LVPlaneSpatialFilter slope(2, 1, 0, -2.5);
+  leaves(slope, {{0, 0, 0}, {1, 1, 1}}, {{0.75, 0.5, 0}, {1, 1, 1}});
+  leaves(*moved, {{0, 7, 0}, {5, 9, 5}}, {{0, 7, 0}, {5, 8, 5}});
+  leaves(*moved, {{0, 7, 0}, {5, 12, 5}}, {{0, 7, 0}, {5, 12, 5}});
+  LVMultiSpatialFilter both(LVMultiSpatialFilter::KeptByAll);
+  both.addFilter(slope.clone());
+  both.addFilter(new LVPlaneSpatialFilter(-1, 0, 0, 0.8));
+  leaves(both, {{0, 0, 0}, {1, 1, 1}}, {{0.75, 0.5, 0}, {0.8, 1, 1}});
+  both.addFilter(new LVPlaneSpatialFilter(0, -1, 0, 0.4));
+  EXPECT_TRUE(both.crop({{0, 0, 0}, {1, 1, 1}}).IsEmpty());
 }
 
 TEST_F(Capture, ExtentsAndPicksAreThoseOfAPlainLoopThoughNothingIsLoaded) {

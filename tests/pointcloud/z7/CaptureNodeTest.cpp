@@ -180,6 +180,20 @@ TEST_F(CaptureNode, WhatOneScanShowsIsAsClosedWhereManyOthersLieBesideIt) {
   EXPECT_LE(floors.CaptureNode()->GetLastRenderedPointCount(), 300'000);
 }
 
+// Each cell reaches from the floor to the roof.
+TEST_F(CaptureNode, AThinSliceShowsAllItsPointsThoughEachCellHasFewOfThem) {
+  std::vector<CellPoint> points = ScatteredPoints(400'000);
+  for (CellPoint& point : points) point.x *= 4, point.y *= 4;
+  Document own;
+  PointCloud site(own, Write(u"site.pts", points));
+  site.Crop(Block({-1, -1, 1}, {41, 25, 1.05}), PointCloud::Inside);
+  const auto inSlice = std::ranges::count_if(points, [](auto& point) { return point.z > 1 && point.z < 1.05; });
+  CloudView window(own, {{0, 0, 0}, {40, 24, 3}}), printer(own, {{0, 0, 0}, {40, 24, 3}});
+  printer.display->SetWindow(nullptr);
+  EXPECT_EQ(printer.Frame().size(), inSlice);
+  EXPECT_EQ(window.Settled(site).size(), inSlice);
+}
+
 TEST_F(CaptureNode, NearCellsGetMoreOfTheBudgetAndThoseOutOfViewNone) {
   node.SetMaxLoadedPoints(1000);
   const auto nearPoints = [&] { return std::ranges::count_if(view.Settled(cloud), [](auto& p) { return p.x >= 5; }); };
