@@ -4,10 +4,12 @@
 #include "app/drawingviews/ModelView.h"
 #include "app/model/Document.h"
 #include "app/model/Part.h"
+#include "host/graphics/images/GRxImage.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/targets/GRxOffScreen.h"
 #include "host/graphics/values/GRxDevice.h"
 #include "host/modeler/bodies/mix.h"
+#include "host/platform/CDC.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/nodes/TGxGroupNode.h"
 #include "host/scene/view/TGxGraphicsContext.h"
@@ -20,6 +22,7 @@
 
 #include <atomic>
 #include <cstdlib>
+#include <functional>
 #include <thread>
 
 namespace {
@@ -258,6 +261,27 @@ TEST(Memory, ThatRunsOutOnAnotherThreadEndsTheFrameOfThisOne) {
   EXPECT_THROW(target.DrawIndexedMesh(points, triangles), std::bad_alloc);
   s_grantsToTestOnly = false;
   target.DrawIndexedMesh(points, triangles);
+}
+
+TEST(Memory, ThatRunsOutLeavesAPictureAsItWas) {
+  HostBitmap bitmap(2, 2, 32);
+  GRxImage image;
+  ASSERT_TRUE(image.SetSize(4, 4));
+  const GRxImage::Pixels before = *image.SharedPixels();
+  const std::function<void()> changes[] = {[&] { image.GetPixels(); }, [&] { image.FillFromBitmap(&bitmap, 0); }};
+  for (const auto& change : changes) {
+    const auto runsOut = [&](std::int64_t granted) {
+      t_requestsToGrant = granted;
+      try {
+        change();
+      } catch (const std::bad_alloc&) {
+        return true;
+      }
+      t_requestsToGrant = -1;
+      return false;
+    };
+    for (std::int64_t granted = 0; runsOut(granted); ++granted) ASSERT_EQ(*image.SharedPixels(), before) << granted;
+  }
 }
 
 TEST(Memory, ForWhatAWindowSavesInEachFrameIsAskedForOnce) {

@@ -20,9 +20,9 @@ bool GRxImage::SetSize(std::int32_t width, std::int32_t height) {
 
 std::uint8_t* GRxImage::GetPixels() {
   if (!m_content) return nullptr;
-  // As they may change now, they begin without smaller copies.
-  const bool isShared = m_content.use_count() > 1;
-  m_content = std::make_shared<Content>(isShared ? m_content->pixels : std::move(m_content->pixels));
+  // As they may change now, they begin without smaller copies. Without memory for that they stay where they are.
+  if (m_content.use_count() > 1) m_content = std::make_shared<Content>(m_content->pixels);
+  else m_content = std::make_shared<Content>(std::move(m_content->pixels));
   return m_content->pixels.data();
 }
 
@@ -37,11 +37,11 @@ bool GRxImage::operator==(const GRxImage& other) const {
   return m_content == other.m_content || m_content->pixels == other.m_content->pixels;
 }
 
-void GRxImage::Take(std::int32_t width, std::int32_t height, Pixels pixels, const WString& source) {
+void GRxImage::Take(std::int32_t width, std::int32_t height, Pixels pixels, WString source) {
   m_content = std::make_shared<Content>(std::move(pixels));
   m_width = width;
   m_height = height;
-  m_source = source;
+  m_source = std::move(source);
   Filled();
 }
 
@@ -97,18 +97,19 @@ void GRxImage::Fill(const GRxLightRoom& room) {
 }
 
 bool GRxImage::FillFromBitmap(HBITMAP bitmap, std::uint32_t keyColor, std::int32_t) {
-  if (!bitmap || !SetSize(bitmap->width, bitmap->height)) return false;
-  std::uint8_t* pixel = GetPixels();
-  for (std::int32_t y = 0; y < m_height; ++y) {
-    for (std::int32_t x = 0; x < m_width; ++x, pixel += 4) {
+  GRxImage filled;
+  if (!bitmap || !filled.SetSize(bitmap->width, bitmap->height)) return false;
+  std::uint8_t* pixel = filled.GetPixels();
+  for (std::int32_t y = 0; y < bitmap->height; ++y) {
+    for (std::int32_t x = 0; x < bitmap->width; ++x, pixel += 4) {
       const std::uint8_t* from = bitmap->Pixel(x, y);
       pixel[0] = from[2];
       pixel[1] = from[1];
       pixel[2] = from[0];
     }
   }
-  MakeTransparent(keyColor);
-  Filled();
+  filled.MakeTransparent(keyColor);
+  Take(bitmap->width, bitmap->height, std::move(filled.m_content->pixels));
   return true;
 }
 

@@ -100,7 +100,7 @@ class GRxImage {
     GRxSmallerPictures smaller;  // of these pixels
   };
 
-  void Take(std::int32_t width, std::int32_t height, Pixels pixels, const WString& source = {});
+  void Take(std::int32_t width, std::int32_t height, Pixels pixels, WString source = {});
   void Filled();
   void MakeTransparent(std::uint32_t keyColor);
 
