@@ -27,6 +27,7 @@ void ColorRampFilter::Apply(std::uint32_t* pixels, std::int32_t width, std::int3
 GRxColor TGxThematicColorTextureImageFilter::ColorAt(double share) const { return m_mapper.GetMappedColor(share); }
 
 GRxColor TGxDraftAnalysisColorTextureImageFilter::ColorAt(double share) const {
-  const double sine = (share - 0.5) * 2 / (1 - 2 * c_rampMargin);
+  const double column = share * (m_columns - 1), end = (column + 1.5) / m_columns;
+  const double sine = (end - 0.5) * 2 / (1 - 2 * c_rampMargin);
   return m_mapper.GetMappedColor(std::asin(std::clamp(sine, -1.0, 1.0)));
 }

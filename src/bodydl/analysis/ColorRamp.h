@@ -33,13 +33,17 @@ class TGxThematicColorTextureImageFilter : public ColorRampFilter {
   const TGxAnalysisColorMapper& m_mapper;
 };
 
-// Of draft angles from -90 to 90 degrees, evenly spread by their sine.
+// Of draft angles from -90 to 90 degrees, evenly spread by their sine. A draft that lies between two columns shows a
+// mixture of both, so each has the colour of the largest one that it has a part in: a face with exactly the draft at
+// which a band begins, as moulded ones have it, is in that band.
 class TGxDraftAnalysisColorTextureImageFilter : public ColorRampFilter {
  public:
-  explicit TGxDraftAnalysisColorTextureImageFilter(const TGxAnalysisColorMapper& mapper) : m_mapper(mapper) {}
+  TGxDraftAnalysisColorTextureImageFilter(const TGxAnalysisColorMapper& mapper, std::int32_t columns)
+      : m_mapper(mapper), m_columns(columns) {}
 
  private:
   GRxColor ColorAt(double share) const override;
 
   const TGxAnalysisColorMapper& m_mapper;
+  std::int32_t m_columns;
 };

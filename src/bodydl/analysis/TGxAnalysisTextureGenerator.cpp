@@ -105,7 +105,7 @@ bool TGxThematicColorTextureGenerator::Generate(GRxImage& image, const TGxAnalys
 
 bool TGxDraftAnalysisColorTextureGenerator::Generate(GRxImage& image, const TGxAnalysisColorMapper* mapper) const {
   if (!mapper) return false;
-  TGxDraftAnalysisColorTextureImageFilter ramp(*mapper);
+  TGxDraftAnalysisColorTextureImageFilter ramp(*mapper, image.GetWidth());
   image.Fill(ramp);
   image.SetCoordinateMode(GRxImage::Normals, GRxImage::Normals);
   image.SetTextureMode(GRxImage::Replace);

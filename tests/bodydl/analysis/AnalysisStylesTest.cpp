@@ -19,6 +19,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numbers>
 
 namespace {
 
@@ -194,7 +195,7 @@ TEST_F(AnalysisStyles, DraftRampIsEvenlySpreadBySine) {
   GRxImage* image = Texture(draft);
   ASSERT_TRUE(image);
   for (const double sine : {-1.0, -0.5, 0.0, 0.5, 1.0}) {
-    const auto column = static_cast<std::int32_t>(std::lround((0.5 + 0.49 * sine) * 1023));
+    const auto column = static_cast<std::int32_t>(std::lround((0.5 + 0.49 * sine) * 1024 - 1.5));
     const GRxColor promised = hues->GetMappedColor(std::asin(sine));
     EXPECT_NEAR(image->GetPixels()[4 * column], promised.red * 255, 12) << sine;
     EXPECT_NEAR(image->GetPixels()[4 * column + 2], promised.blue * 255, 12) << sine;
@@ -204,6 +205,24 @@ TEST_F(AnalysisStyles, DraftRampIsEvenlySpreadBySine) {
   EXPECT_NEAR((draft.GetTextureMatrix() * OlGePoint3d(0, 0.6, 0.8)).x, 0.99, 1e-12);
   draft.SetFlip(true);
   EXPECT_NEAR((draft.GetTextureMatrix() * OlGePoint3d(0, 0.6, 0.8)).x, 0.01, 1e-12);
+}
+
+// A pixel shows the two columns that its draft lies between.
+TEST_F(AnalysisStyles, ADraftAtWhichABandBeginsIsInThatBand) {
+  for (const double degrees : {-60.0, -5.0, -0.5, 0.0, 0.5, 1.0, 3.0, 7.0, 60.0}) {
+    const double least = degrees * std::numbers::pi / 180;
+    auto* bands = new TGxColorBandAnalysisColorMapper;
+    bands->SetValues({least});
+    bands->SetColors({c_red, c_blue});
+    draft.SetColorMapper(bands);
+    GRxImage* image = Texture(draft);
+    ASSERT_TRUE(image);
+    const auto column = static_cast<std::int32_t>(std::floor((0.5 + 0.49 * std::sin(least)) * 1024 - 0.5));
+    const auto blue = [&](std::int32_t i) { return image->GetPixels()[4 * i + 2]; };
+    EXPECT_EQ(blue(column), 255) << degrees;
+    EXPECT_EQ(blue(column + 1), 255) << degrees;
+    EXPECT_EQ(blue(column - 2), 0) << degrees;
+  }
 }
 
 static bool AreEqual(TGxAnalysisStyle& a, TGxAnalysisStyle& b) { return a == b && b == a; }
