@@ -10,6 +10,10 @@
 // the last is a single pixel. They are made when somebody first asks, on any thread.
 class GRxSmallerPictures {
  public:
+  // Pixels around each copy, which its size includes: the picture's own border, for whoever goes on beyond it. The
+  // outer pixels of a copy show more than that.
+  static constexpr std::int32_t c_frame = 1;
+
   // At least one. The picture is the same each time.
   const std::vector<GRxPicture>& Of(const GRxPicture& picture) const {
     if (!m_areMade.load(std::memory_order_acquire)) Make(picture);

@@ -21,8 +21,8 @@ GRxFloat4 Texel(const GRxPicture& picture, std::int32_t column, std::int32_t row
 struct Covered {
   static constexpr std::int32_t c_most = 64;
 
-  // So many around t, which is 1 at the end of all.
-  Covered(float t, float size, std::int32_t all, bool repeats) {
+  // So many around t, which is 1 at the end of all. Beyond those the frame goes on, or the last one without a frame.
+  Covered(float t, float size, std::int32_t all, std::int32_t frame, bool repeats) {
     const auto end = static_cast<float>(all);
     covered = std::clamp(size, 1.0f, repeats ? end : c_most);
     count = static_cast<std::int32_t>(std::ceil(covered)) + 1;  // the last may have no share
@@ -34,8 +34,9 @@ struct Covered {
       const auto at = static_cast<float>(i);
       shares[i] = std::max(std::min(before + (covered - at), 1.0f) - std::max(before - at, 0.0f), 0.0f);
       texels[i] = first + i;
-      if (texels[i] < 0) texels[i] = repeats ? texels[i] + all : 0;
-      if (texels[i] >= all) texels[i] = repeats ? texels[i] - all : all - 1;
+      if (texels[i] < 0) texels[i] = repeats ? texels[i] + all : -frame;
+      if (texels[i] >= all) texels[i] = repeats ? texels[i] - all : all - 1 + frame;
+      texels[i] += frame;
     }
   }
 
@@ -84,8 +85,10 @@ bool GRxRasterTexture::Apply(GRxFloat4 address, GRxFloat4 toRight, GRxFloat4 toB
   const float wholeColumns = spreadU * picture.width, wholeRows = spreadV * picture.height;
   const GRxPicture& seen = SeenWith(wholeColumns, wholeRows);
   const bool isMagnified = wholeColumns < c_magnified && wholeRows < c_magnified;
-  const Covered columns(u, wholeColumns < c_magnified ? 1 : spreadU * seen.width, seen.width, addressU == Repeat);
-  const Covered rows(v, wholeRows < c_magnified ? 1 : spreadV * seen.height, seen.height, addressV == Repeat);
+  const std::int32_t frame = &seen == &picture ? 0 : GRxSmallerPictures::c_frame;
+  const std::int32_t width = seen.width - 2 * frame, height = seen.height - 2 * frame;
+  const Covered columns(u, wholeColumns < c_magnified ? 1 : spreadU * width, width, frame, addressU == Repeat);
+  const Covered rows(v, wholeRows < c_magnified ? 1 : spreadV * height, height, frame, addressV == Repeat);
 
   GRxFloat4 texel{};
   float alpha = 0;

@@ -1027,26 +1027,34 @@ TEST_F(GRxSoftwareTargetTest, TexturesStaySharpWhereOnlyTheOtherDirectionIsSmall
   }
 }
 
-// A blue picture with a thin red frame, of which a pixel covers six texels.
+// A blue picture with a red or see-through frame, as thin as a texel, of which a pixel covers 6 to 50.
 TEST_F(GRxSoftwareTargetTest, BeyondAClampedTextureItsBorderGoesOn) {
-  GRxImage image;
-  ASSERT_TRUE(image.SetSize(60, 60));
-  for (int i = 0; i < 60 * 60; ++i) {
-    const int x = i % 60, y = i / 60;
-    std::uint8_t* texel = image.GetPixels() + 4 * i;
-    texel[std::min({x, y, 59 - x, 59 - y}) < 4 ? 0 : 2] = texel[3] = 255;
-  }
-  image.SetCoordinateMode(GRxImage::Clamped, GRxImage::Clamped);
   const GRxPoint3f points[] = {{-5, -5, 0}, {5, -5, 0}, {5, 5, 0}, {-5, 5, 0}};
   const std::uint32_t triangles[] = {0, 1, 2, 0, 2, 3};
   const GRxTexCoord2 coordinates[] = {{-4.5f, -4.5f}, {5.5f, -4.5f}, {5.5f, 5.5f}, {-4.5f, 5.5f}};
   target.SetColor(c_white);
-  target.EnableTexture(true, &image, false);
-  target.DrawIndexedMesh(points, triangles, {}, {}, coordinates);
-  EXPECT_TRUE(IsAbout(PixelAt(0, 0), c_blue));
-  for (const double far : {-4.0, -1.0, 1.0, 4.0}) {
-    EXPECT_TRUE(IsAbout(PixelAt(far, 0), c_red)) << far;
-    EXPECT_TRUE(IsAbout(PixelAt(0, far), c_red)) << far;
+  for (const auto& [size, frame, isRed] : {std::tuple(60, 4, true), {60, 1, true}, {61, 1, false}, {500, 1, false}}) {
+    SCOPED_TRACE(testing::Message() << size << ' ' << frame);
+    GRxImage image;
+    ASSERT_TRUE(image.SetSize(size, size));
+    std::uint8_t* texel = image.GetPixels();
+    for (int i = 0; i < size * size; ++i, texel += 4) {
+      const int x = i % size, y = i / size;
+      const bool isFrame = std::min({x, y, size - 1 - x, size - 1 - y}) < frame;
+      texel[isFrame ? 0 : 2] = 255;
+      texel[3] = isFrame && !isRed ? 0 : 255;
+    }
+    image.SetCoordinateMode(GRxImage::Clamped, GRxImage::Clamped);
+    image.SetTolerance(0.01f);
+    target.Clear(GRxBuffer::ColorAndDepth);
+    target.EnableTexture(true, &image, false);
+    target.DrawIndexedMesh(points, triangles, {}, {}, coordinates);
+    EXPECT_TRUE(IsAbout(PixelAt(0, 0), c_blue));
+    for (const double far : {-4.0, -1.0, 1.0, 4.0}) {
+      EXPECT_TRUE(IsAbout(PixelAt(far, 0), isRed ? c_red : c_white)) << far;
+      EXPECT_TRUE(IsAbout(PixelAt(0, far), isRed ? c_red : c_white)) << far;
+      EXPECT_TRUE(IsAbout(PixelAt(far, far), isRed ? c_red : c_white)) << far;
+    }
   }
 }
 
