@@ -482,22 +482,26 @@ void GRxPainter::Triangles(GRxFrame& frame, const GRxPrimitive& primitive) {
   const auto points = static_cast<std::uint32_t>(primitive.points.size());
   const std::size_t count = (primitive.indices.empty() ? points : primitive.indices.size()) / 3;
   const bool faceColors = m_paint.vertexColors && !HasPointColors(primitive);
-  const bool waits = WaitsForOthers(primitive, *m_view);
+  const bool waits = WaitsForOthers(primitive, *m_view), isLarge = !waits && DividesItself(primitive);
   const auto isBehind = [](const GRxRasterVertex& vertex) { return vertex.normal[3] <= 0; };
-  if (!waits && !faceColors && primitive.indices.size() / 3 >= c_manyTriangles &&
-      std::ranges::none_of(m_vertices, isBehind)) {
+  if (isLarge && !faceColors && !primitive.indices.empty() && std::ranges::none_of(m_vertices, isBehind))
     return LargeMesh(frame, primitive.indices);
-  }
 
   GRxRaster raster(frame, m_paint);
-  std::vector<std::uint32_t> waiting;
-  if (waits) waiting.reserve(3 * count);
+  std::vector<std::uint32_t> kept;
+  if (waits) kept.reserve(3 * count);
   const auto paint = [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
-    if (waits) waiting.insert(waiting.end(), {a, b, c});
+    if (waits || isLarge) kept.insert(kept.end(), {a, b, c});
     else raster.Triangle(m_vertices[a], m_vertices[b], m_vertices[c]);
+  };
+  const auto paintKept = [&] {
+    LargeMesh(frame, kept);
+    kept.clear();
+    m_vertices.resize(points);
   };
 
   for (std::size_t i = 0; i < count; ++i) {
+    if (isLarge && kept.size() / 3 >= c_manyTriangles) paintKept();  // corners of their own take memory
     std::uint32_t corners[3];
     for (int k = 0; k < 3; ++k) {
       corners[k] = primitive.indices.empty() ? static_cast<std::uint32_t>(3 * i + k) : primitive.indices[3 * i + k];
@@ -519,9 +523,10 @@ void GRxPainter::Triangles(GRxFrame& frame, const GRxPrimitive& primitive) {
     }
     AddBeyondNearPlane(triangle);
     for (std::uint32_t k = first + 2; k < m_vertices.size(); ++k) paint(first, k - 1, k);
-    if (!waits) m_vertices.resize(first);
+    if (!waits && !isLarge) m_vertices.resize(first);
   }
-  if (waits) m_glass.Add(m_paint, std::move(m_vertices), std::move(waiting));
+  if (isLarge) paintKept();
+  if (waits) m_glass.Add(m_paint, std::move(m_vertices), std::move(kept));
 }
 
 void GRxPainter::AddBeyondNearPlane(const Corner (&triangle)[3]) {

@@ -501,18 +501,67 @@ TEST_F(GRxSoftwareTargetTest, AMeshLooksTheSameInOnePieceOnSeveralThreadsAndInMa
   }
   triangles[300] = 1'000'000;  // belongs to no point: that triangle alone is missing
   const std::span<const std::uint32_t> all(triangles);
-  target.DrawIndexedMesh(points, all, normals);
-  const std::vector<std::uint32_t> whole = target.Picture().colors;
-  target.Clear(GRxBuffer::ColorAndDepth);
-  for (std::size_t i = 0; i < all.size(); i += 3000) {
-    target.DrawIndexedMesh(points, all.subspan(i, std::min<std::size_t>(3000, all.size() - i)), normals);
-  }
-  EXPECT_EQ(target.Picture().colors, whole);
+  std::vector<GRxColor> ofTriangles;
+  for (std::size_t i = 0; i < all.size() / 3; ++i)
+    ofTriangles.emplace_back(static_cast<float>(i % 7) / 7, static_cast<float>(i % 5) / 5, 1.0f, 1.0f);
+  const std::span<const GRxColor> colors(ofTriangles);
 
-  const LastThreads one(1);
-  target.Clear(GRxBuffer::ColorAndDepth);
-  target.DrawIndexedMesh(points, all, normals);
-  EXPECT_EQ(target.Picture().colors, whole);
+  const auto compare = [&](bool areColored) {
+    SCOPED_TRACE(areColored);
+    const auto draw = [&](std::size_t from, std::size_t count) {
+      target.DrawIndexedMesh(points, all.subspan(3 * from, 3 * count), normals,
+                             areColored ? colors.subspan(from, count) : std::span<const GRxColor>());
+    };
+    target.Clear(GRxBuffer::ColorAndDepth);
+    draw(0, colors.size());
+    const std::vector<std::uint32_t> whole = target.Picture().colors;
+    target.Clear(GRxBuffer::ColorAndDepth);
+    for (std::size_t i = 0; i < colors.size(); i += 1000) draw(i, std::min<std::size_t>(1000, colors.size() - i));
+    EXPECT_EQ(target.Picture().colors, whole);
+
+    const LastThreads one(1);
+    target.Clear(GRxBuffer::ColorAndDepth);
+    draw(0, colors.size());
+    EXPECT_EQ(target.Picture().colors, whole);
+  };
+  compare(false);
+  compare(true);
+  camera.SetProjectionType(GRxCamera::Perspective);  // with the eye amid the mesh
+  camera.SetPositionTargetUpVector({0, 0, 0.2}, {1, 0, 0}, OlGeVector3d::kZAxis);
+  camera.SetDepthLimits(-0.1, -20);
+  target.SetCamera(camera);
+  compare(false);
+}
+
+// As files of scans have them: each facet has corners of its own.
+TEST_F(GRxSoftwareTargetTest, AMeshWithManyPointsIsPaintedOnSeveralThreads) {
+  if (GRxThreadCount() < 4) GTEST_SKIP() << "needs four cores";
+  const auto secondsOf = [](clockid_t clock) {
+    timespec time;
+    clock_gettime(clock, &time);
+    return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
+  };
+  GRxDisplay large({0, 0, 1000, 700});
+  GRxSoftwareTarget window(&large);
+  window.SetCamera(camera);
+  constexpr int c_columns = 130;
+  std::vector<GRxPoint3f> points;
+  std::vector<std::uint32_t> triangles;
+  for (int i = 0; i < c_columns * c_columns; ++i) {
+    for (const auto& [right, up] : {std::pair(0, 0), {1, 0}, {1, 1}, {0, 0}, {1, 1}, {0, 1}}) {
+      triangles.push_back(static_cast<std::uint32_t>(points.size()));
+      const auto at = [](int place) { return 10.0f * static_cast<float>(place) / c_columns - 5; };
+      points.push_back({at(i % c_columns + right), at(i / c_columns + up), 0});
+    }
+  }
+  GRxImage image;
+  ASSERT_TRUE(image.SetSize(8, 8));
+  window.EnableTexture(true, &image, false);
+  const std::vector<GRxTexCoord2> coordinates(points.size());
+  const double own = secondsOf(CLOCK_THREAD_CPUTIME_ID), all = secondsOf(CLOCK_PROCESS_CPUTIME_ID);
+  window.DrawIndexedMesh(points, triangles, {}, {}, coordinates);
+  window.Finish();
+  EXPECT_LT(secondsOf(CLOCK_THREAD_CPUTIME_ID) - own, 0.6 * (secondsOf(CLOCK_PROCESS_CPUTIME_ID) - all));
 }
 
 // What waits is painted in bands of rows, on several threads; what is asked for after each piece is not.
