@@ -186,6 +186,19 @@ void TGxCacheShape::Draw(TGxGraphicsContext& view, const TGxCacheLook& look) con
   if (look.hasSilhouettes) DrawSilhouettes(view, look, false);
 }
 
+GRxMaterial TGxCacheShape::MaterialOf(const Piece& faces, const TGxCacheLook& look) const {
+  const bool isCovered = look.material && (look.coversAllFaces || faces.style.material == m_mainMaterial);
+  GRxMaterial material = isCovered ? *look.material : faces.style.material;
+  if (look.opacity) material.SetTransparency(*look.opacity);
+  return material;
+}
+
+bool TGxCacheShape::HasSeeThroughFaces(const TGxCacheLook& look) const {
+  return std::ranges::any_of(m_pieces, [&](const Piece& piece) {
+    return piece.kind == Piece::Triangles && MaterialOf(piece, look).GetTransparency() < 1;
+  });
+}
+
 void TGxCacheShape::DrawPiece(TGxGraphicsContext& view, std::size_t index, const TGxCacheLook& look,
                               bool isHidden) const {
   const Piece& piece = m_pieces[index];
@@ -195,14 +208,12 @@ void TGxCacheShape::DrawPiece(TGxGraphicsContext& view, std::size_t index, const
   GRxDrawTarget::Colors colors = piece.colors;
 
   if (piece.kind == Piece::Triangles) {
-    const bool isCovered = look.material && (look.coversAllFaces || piece.style.material == m_mainMaterial);
-    GRxMaterial material = isCovered ? *look.material : piece.style.material;
-    if (look.opacity) material.SetTransparency(*look.opacity);
+    const GRxMaterial material = MaterialOf(piece, look);
     if (material != piece.style.material) {
       target.SetMaterial(material);
       target.EnableTransparency(material.GetTransparency() < 1);
     }
-    if (isCovered && look.coversAllFaces) colors = {};
+    if (look.material && look.coversAllFaces) colors = {};
     if (look.showsBothSides) target.SetFaceCulling(GRxCulling::Off);
     if (look.onlyHides) target.SetDrawTo(GRxDrawTo::DepthOnly);
   } else {

@@ -88,6 +88,7 @@ class TGxCacheShape : public std::enable_shared_from_this<TGxCacheShape> {
   const std::vector<Piece>& Pieces() const { return m_pieces; }
   const BBox& Box() const { return m_box; }
   const GRxMaterial& MainMaterial() const { return m_mainMaterial; }  // that of the largest part of its surface
+  bool HasSeeThroughFaces(const TGxCacheLook& look) const;
 
   // Under the modeling matrix of the view's target. The shape is held by a shared pointer.
   void Draw(TGxGraphicsContext& view, const TGxCacheLook& look = {}) const;
@@ -110,6 +111,7 @@ class TGxCacheShape : public std::enable_shared_from_this<TGxCacheShape> {
  private:
   struct Retained;
   Retained& Retain() const;
+  GRxMaterial MaterialOf(const Piece& faces, const TGxCacheLook& look) const;
   void DrawPiece(TGxGraphicsContext& view, std::size_t index, const TGxCacheLook& look, bool isHidden) const;
   bool PickPiece(const TGxPickRegion& region, std::size_t index, TGxPickRegion::Hit& hit) const;
   void DrawSilhouettes(TGxGraphicsContext& view, const TGxCacheLook& look, bool isHidden) const;

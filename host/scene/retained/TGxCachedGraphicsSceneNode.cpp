@@ -17,6 +17,7 @@
 #include "host/scene/retained/TGxCacheShape.h"
 #include "host/scene/retained/TGxSpatialDBBridge.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxVisualStyle.h"
 
 #include <optional>
 #include <utility>
@@ -255,7 +256,9 @@ void TGxCachedGraphicsSceneNode::DrawShape(TGxRenderContext& context, TGxCacheLo
   GRxSlicerCapper1Q1H3Q capper;
   TGxDataUtil::InitSlicerCapper(capper, section, &context, GRxMaterial(TGxCustomGraphicsGroupDLNode::c_capColor),
                                 isCappedHere);
-  look.showsBothSides |= IsBody() && capper.TestBox(ShownShape()->Box()) == 0;
+  // Through caps that are see-through one sees the outside of the body, as one does while it is whole.
+  const bool showsInside = !TGxVisualStyle::ShowsCaps(view.GetVisualStyle()) || !ShownShape()->HasSeeThroughFaces(look);
+  look.showsBothSides |= IsBody() && showsInside && capper.TestBox(ShownShape()->Box()) == 0;
   SlicedShape sliced(*ShownShape(), view, look);
   DrawCutAndCapped(capper, sliced, view.GetDrawTargetStack());
 }

@@ -26,6 +26,9 @@ class TGxVisualStyle {
 
   bool operator==(const TGxVisualStyle&) const = default;
 
+  // Whether a view closes what sections cut. Null: a view without a style.
+  static bool ShowsCaps(const TGxVisualStyle* style) { return !style || style->GetRenderingMode() != WithoutCaps; }
+
  private:
   std::uint32_t m_environmentUses = 0;
 };

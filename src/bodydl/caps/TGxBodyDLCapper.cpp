@@ -33,8 +33,7 @@ void NoteGPUPlanes(const GRxSlicerCapper& capper, const BBox& box, Context& cont
 bool ShowsNoCaps(const TGxRealizationContext* realization) {
   const TGxRenderContext* render = realization ? realization->GetRenderContext() : nullptr;
   const TGxGraphicsContext* view = render ? render->GraphicsContext() : nullptr;
-  const TGxVisualStyle* style = view ? view->GetVisualStyle() : nullptr;
-  return style && style->GetRenderingMode() == TGxVisualStyle::WithoutCaps;
+  return view && !TGxVisualStyle::ShowsCaps(view->GetVisualStyle());
 }
 
 // Caps go where the graphics system keeps the rest of the body. Empty when it keeps nothing.

@@ -176,11 +176,8 @@ void DrawBody(BodyDLEngine& engine, std::int32_t level, std::int32_t mask, TGxGr
   if (vertices && mask & BodyDrawMask::Vertices) vertices->Draw(graphics, attributes);
   if (faces && mask & BodyDrawMask::Silhouettes && !engine.Levels().HasWraps(level))
     drawing.Silhouettes(*faces, mask & BodyDrawMask::Edges);
-  if (faces && mask & BodyDrawMask::SliceOutline) {
-    const TGxVisualStyle* style = graphics->GetVisualStyle();
-    const bool showsCaps = !style || style->GetRenderingMode() != TGxVisualStyle::WithoutCaps;
-    drawing.SliceOutline(*faces, drawClosed && showsCaps);
-  }
+  if (faces && mask & BodyDrawMask::SliceOutline)
+    drawing.SliceOutline(*faces, drawClosed && TGxVisualStyle::ShowsCaps(graphics->GetVisualStyle()));
 }
 
 void DrawSlicedFaces(GRxSlicerCapper& capper, GRxSliceCapObject& faces, TGxGraphicsContext* graphics,

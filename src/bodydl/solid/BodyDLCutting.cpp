@@ -27,11 +27,15 @@ IFxMeshContext* MeshContextOf(const Placed* placed) {
   return RSe::Service<IFxMeshContext>(placed);
 }
 
-// Caps that are seen through the body show their inner sides.
-void NoteSeeThrough(const TGxBodyDLBuilder& builder, Context& context) {
+bool HasSeeThroughFaces(const TGxBodyDLBuilder& builder) {
   bool isSeeThrough = IsTransparent(*builder.GetFaceList());
   ForEachEntity(builder.GetFaceList(), [&](BodyEntity& face) { isSeeThrough = isSeeThrough || IsTransparent(face); });
-  if (isSeeThrough) context.AddState(Context::InnerSidesShow);
+  return isSeeThrough;
+}
+
+// Caps that are seen through the body show their inner sides.
+void NoteSeeThrough(const TGxBodyDLBuilder& builder, Context& context) {
+  if (HasSeeThroughFaces(builder)) context.AddState(Context::InnerSidesShow);
 }
 
 // The contexts of the threads that cut a body. Where the view has named no service, the body's document serves.
@@ -124,6 +128,7 @@ void BodyDLCutting::DrawFaces(TGxDisplayList& faces) const {
                               true);
   const bool showsInside = ShowsInside(object);
   const bool isForCapper = m_realization && IsInSectionState(View::CapperTakesMatrix);
+  const bool hasSeeThroughCaps = !isForCapper && HasSeeThroughCaps(object);
   m_capper->SetTextured(m_view.GetVisualStyle() && m_view.GetVisualStyle()->TexturesOnOff());
   if (isForCapper) m_realization->CapperContext()->SlicerCapper(*m_capper);
   else if (m_realization) CloseCut(object);
@@ -133,10 +138,11 @@ void BodyDLCutting::DrawFaces(TGxDisplayList& faces) const {
     object.SetCappable(!AreCapsDone() && !showsInside);
   }
   {
-    GRxDrawTarget* twoSided = AreCapsDone() && showsInside ? m_view.GetDrawTarget() : nullptr;
+    GRxDrawTarget* twoSided = AreCapsDone() && showsInside && !hasSeeThroughCaps ? m_view.GetDrawTarget() : nullptr;
     const GRxPushedState state(twoSided, GRxState::FaceCulling);
     if (twoSided) twoSided->SetFaceCulling(GRxCulling::Off);
-    DrawSlicedFaces(*m_capper, object, &m_view, &m_attributes);
+    if (hasSeeThroughCaps) m_capper->Draw(m_view.GetDrawTargetStack(), object);
+    else DrawSlicedFaces(*m_capper, object, &m_view, &m_attributes);
     if (isForCapper) FinishForCapper(faces);
   }
   if (m_builder.NeedAlwaysClearCachedMesh()) m_builder.ClearCachedQMTSourceMesh();
@@ -147,6 +153,13 @@ bool BodyDLCutting::ShowsInside(BodyDLSliceCapObject& object) const {
   const std::int32_t mode = m_view.GetVisualStyle() ? m_view.GetVisualStyle()->GetRenderingMode() : 0;
   return object.IsTransparent() || m_capper->CapsItself(object) ||
          (mode >= c_firstSeeThroughMode && mode <= c_lastSeeThroughMode);
+}
+
+// Through them one sees the outside of the body, as one does while it is whole. Its inside lies where the outside of
+// its neighbours is, with other facets, and both would show in stripes.
+bool BodyDLCutting::HasSeeThroughCaps(BodyDLSliceCapObject& object) const {
+  return TGxVisualStyle::ShowsCaps(m_view.GetVisualStyle()) && m_capper->WantsCaps(object) &&
+         HasSeeThroughFaces(m_builder);
 }
 
 void BodyDLCutting::CloseCut(BodyDLSliceCapObject& object) const {

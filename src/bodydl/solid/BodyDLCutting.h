@@ -37,6 +37,7 @@ class BodyDLCutting {
   void CloseCut(BodyDLSliceCapObject& object) const;
   void CapByBlending(BodyDLSliceCapObject& object) const;
   bool ShowsInside(BodyDLSliceCapObject& object) const;
+  bool HasSeeThroughCaps(BodyDLSliceCapObject& object) const;
   void FinishForCapper(TGxDisplayList& faces) const;
   bool IsInSectionState(std::uint8_t bits) const;
   bool AreCapsDone() const;

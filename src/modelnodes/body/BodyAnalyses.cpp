@@ -5,8 +5,8 @@
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxVisualStyle.h"
 #include "modelnodes/body/BodyDrawing.h"
-#include "modelnodes/body/BodySectionCaps.h"
 #include "modelnodes/body/PMxCompiledBodyAttribute.h"
 
 static constexpr std::int32_t c_aboveBodysLook = 100;  // priority; above that of its single faces, too
@@ -48,10 +48,14 @@ PlainFacesEnd::~PlainFacesEnd() {
   if (m_faces) m_faces->Pop();
 }
 
+static bool HasSeeThroughCaps(const GRxMaterial& body, const TGxGraphicsContext& view) {
+  return body.GetTransparency() < 1 && TGxVisualStyle::ShowsCaps(view.GetVisualStyle());
+}
+
 FacesLikeBody::FacesLikeBody(TGxBodyDisplayList& list, const TGxRenderContext& render,
-                             const TGxSceneSliceCapAttr* section)
+                             const TGxSceneSliceCapAttr* section, const GRxMaterial& ofBody)
     : m_state(render.GraphicsContext()->GetDrawTarget()),
-      m_sides(HiddenSides(list, render), c_aboveBodysLook),
+      m_sides(HiddenSides(list, render, HasSeeThroughCaps(ofBody, *render.GraphicsContext())), c_aboveBodysLook),
       m_attributes(*render.GraphicsContext()->GetPrimAttrCtx(), render.GraphicsContext()->GetDrawTarget()) {
   m_attributes.Apply(m_sides);
   if (!section || !PMxCompiledBodyAttribute::Of(render)->IsCapped()) return;
@@ -60,13 +64,12 @@ FacesLikeBody::FacesLikeBody(TGxBodyDisplayList& list, const TGxRenderContext& r
 }
 
 void DrawAnalyses(TGxBodyDisplayList& list, const TGxRenderContext& render, const BodyAnalyses& analyses,
-                  BodyCut* cut) {
+                  const TGxSceneSliceCapAttr* section, const GRxMaterial& ofBody) {
   if (analyses.empty()) return;
   constexpr std::int32_t c_aboveBody = 3;
   TGxGraphicsContext& view = *render.GraphicsContext();
   AnalysisPass(analyses).Draw(view, c_aboveBody, [&](TGxAnalysisStyleAttribute& analysis) {
-    if (cut && !analysis.UseFaceList()) return cut->Draw(list, BodyDrawMask::Faces);
-    const FacesLikeBody likeBody(list, render, cut ? render.SliceAttribute() : nullptr);
+    const FacesLikeBody likeBody(list, render, section, ofBody);
     if (!analysis.UseFaceList()) return list.DrawFaces(&view, view.GetPrimAttrCtx());
     for (const MIxDualCurrency& face : analysis.GetFaceList()) list.DrawFace(face, &view, view.GetPrimAttrCtx());
   });

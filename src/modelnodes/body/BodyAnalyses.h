@@ -6,7 +6,6 @@
 #include "host/scene/view/TGxPrimAttrCtx.h"
 #include "host/scene/view/TGxPrimAttrStack.h"
 
-class BodyCut;
 class PMxCompiledBodyAttribute;
 class TGxBodyDisplayList;
 class TGxRenderContext;
@@ -18,7 +17,7 @@ class TGxSceneSliceCapAttr;
 //   if (AskForAnalysisMeshes(list, view, analyses)) ... activate the body ...
 //   BeginPlainFaces(list);
 //   { const PlainFacesEnd end(&list); ... draw the body ... }
-//   DrawAnalyses(list, render, analyses, cut);
+//   DrawAnalyses(list, render, analyses, section, material of the faces);
 
 using BodyAnalyses = AnalysisPass::Attributes;  // each a TGxAnalysisStyleAttribute
 
@@ -47,7 +46,8 @@ class KWTG_API PlainFacesEnd {
 // what the section cuts away. Null: nothing cuts it.
 class KWTG_API FacesLikeBody {
  public:
-  FacesLikeBody(TGxBodyDisplayList& list, const TGxRenderContext& render, const TGxSceneSliceCapAttr* section);
+  FacesLikeBody(TGxBodyDisplayList& list, const TGxRenderContext& render, const TGxSceneSliceCapAttr* section,
+                const GRxMaterial& ofBody);
   FacesLikeBody(const FacesLikeBody&) = delete;
   FacesLikeBody& operator=(const FacesLikeBody&) = delete;
 
@@ -57,6 +57,6 @@ class KWTG_API FacesLikeBody {
   TGxPrimAttrCtx::Scope m_attributes;
 };
 
-// Draws the faces once more for each analysis, sliced when there is a cut. The view then asks for ordinary meshes.
+// Draws the faces once more for each analysis, like the body. The view then asks for ordinary meshes.
 KWTG_API void DrawAnalyses(TGxBodyDisplayList& list, const TGxRenderContext& render, const BodyAnalyses& analyses,
-                           BodyCut* cut);
+                           const TGxSceneSliceCapAttr* section, const GRxMaterial& ofBody);

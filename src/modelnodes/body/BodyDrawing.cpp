@@ -80,7 +80,7 @@ static void ShowWhatIsHidden(const TGxGraphicsContext& view, GRxDrawTarget& targ
   if (HasDashedHiddenLines(view)) target.SetLineStyle(Dashed(view.GetVisualStyle()->GetHiddenLinePattern(), 1));
 }
 
-std::int32_t HiddenSides(TGxBodyDisplayList& list, const TGxSceneContext& occurrence) {
+std::int32_t HiddenSides(TGxBodyDisplayList& list, const TGxSceneContext& occurrence, bool hasSeeThroughCaps) {
   const SmartPtr<TGxPrimAttrStack> faces = list.GetAttributes(BodyGroup::Faces, false);
   const SmartPtr<TGxPrimitiveAttr> own = faces ? faces->Find(TGxPrimitiveAttrType::FaceCulling) : nullptr;
   if (!own) return GRxCulling::Off;
@@ -89,9 +89,9 @@ std::int32_t HiddenSides(TGxBodyDisplayList& list, const TGxSceneContext& occurr
   const FWxRenderingStyle* style = look ? look->GetPartMaterial().GetTarget() : nullptr;
   if (style && style->IsShowBackFaces() && look->GetPriority().value > own->GetPriority()) return GRxCulling::Off;
   const TGxSceneSliceCapAttr* section = inputs->IsCapped() ? inputs->GetSCAttr() : nullptr;
-  const bool isCut =
-      section && section->CutInWorld(&occurrence).Through(list.GetBoundingBox(), occurrence.NetXform()).mode;
-  return isCut ? GRxCulling::Off : static_cast<TGxFaceCullingPrimAttr&>(*own).GetMode();
+  const bool isOpen = section && !hasSeeThroughCaps &&
+                      section->CutInWorld(&occurrence).Through(list.GetBoundingBox(), occurrence.NetXform()).mode;
+  return isOpen ? GRxCulling::Off : static_cast<TGxFaceCullingPrimAttr&>(*own).GetMode();
 }
 
 void DrawBody(TGxBodyDisplayList& list, const BodyLook& look, TGxGraphicsContext& view, BodyCut* cut) {

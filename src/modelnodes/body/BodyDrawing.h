@@ -68,8 +68,10 @@ class KWTG_API BodyLookInForce {
 KWTG_API void DrawBody(TGxBodyDisplayList& list, const BodyLook& look, TGxGraphicsContext& view, BodyCut* cut);
 
 // Which sides of its faces (GRxCulling) the body hides where the context stands. What draws faces by themselves, and so
-// both their sides, has to hide the same ones, or it covers the picture when the eye stands inside a wall.
-KWTG_API std::int32_t HiddenSides(TGxBodyDisplayList& list, const TGxSceneContext& occurrence);
+// both their sides, has to hide the same ones, or it covers the picture when the eye stands inside a wall. A section
+// lays the inside open, unless it is seen through caps, which show what a whole body does.
+KWTG_API std::int32_t HiddenSides(TGxBodyDisplayList& list, const TGxSceneContext& occurrence,
+                                  bool hasSeeThroughCaps = false);
 
 // Tells receivers that the opacity of a body stands in place of what its faces say.
 class PMxBodyTransparencyOverrideLogicContext : public GRxLogicalContext {

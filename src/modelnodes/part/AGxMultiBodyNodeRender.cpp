@@ -223,10 +223,8 @@ void AGxMultiBodyNode::BeginAnalysisHandling(TGxGraphicsContext* graphics, BodyA
 
 void AGxMultiBodyNode::EndAnalysisHandling(TGxRenderContext* render, BodyAnalyses& analyses,
                                            TGxSceneSliceCapAttr* section, GRxMaterial& faces) {
-  if (analyses.empty() || !render || !render->GraphicsContext()) return;
-  std::optional<BodyCut> cut;
-  if (section && section->GetSlicingMode()) cut.emplace(section, nullptr, FaceMatAndEdgeCol{faces}, true, *render);
-  DrawAnalyses(m_bodyDL, *render, analyses, cut ? &*cut : nullptr);
+  if (!analyses.empty() && render && render->GraphicsContext())
+    DrawAnalyses(m_bodyDL, *render, analyses, section, faces);
 }
 
 // Lines that are drawn by themselves, to be highlighted, follow the faces as they are.

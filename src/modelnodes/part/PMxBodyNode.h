@@ -8,6 +8,7 @@
 #include "modelnodes/body/BodyAnalyses.h"
 #include "modelnodes/part/FaceEdgeIndex.h"
 
+class BodyCut;
 class FWxRenderingStyle;
 class PMxBodyOutline;
 class PMxPartDrawAttr;

@@ -11,12 +11,9 @@
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
 #include "modelnodes/body/BodyAnalyses.h"
-#include "modelnodes/body/BodySectionCaps.h"
 #include "modelnodes/body/PMxBodyNodeUtil.h"
 #include "modelnodes/part/PMxBodyNode.h"
 #include "modelnodes/part/PMxPartNode.h"
-
-#include <optional>
 
 void PMxBodyNode::BeginAnalysisHandling(TGxGraphicsContext* graphics, BodyAnalyses& analyses) {
   if (!graphics) return;
@@ -25,11 +22,9 @@ void PMxBodyNode::BeginAnalysisHandling(TGxGraphicsContext* graphics, BodyAnalys
 }
 
 void PMxBodyNode::EndAnalysisHandling(TGxRenderContext* render, BodyAnalyses& analyses, TGxSceneSliceCapAttr* section,
-                                      GRxMaterial& faces, TGxSectionViewAttr* sectionView) {
-  if (analyses.empty() || !render || !render->GraphicsContext()) return;
-  std::optional<BodyCut> cut;
-  if (section && section->GetSlicingMode()) cut.emplace(section, sectionView, FaceMatAndEdgeCol{faces}, false, *render);
-  DrawAnalyses(m_bodyDL, *render, analyses, cut ? &*cut : nullptr);
+                                      GRxMaterial& faces, TGxSectionViewAttr*) {
+  if (!analyses.empty() && render && render->GraphicsContext())
+    DrawAnalyses(m_bodyDL, *render, analyses, section, faces);
 }
 
 // --- The state of tolerances -----------------------------------------------------------------------------------------
@@ -54,8 +49,8 @@ bool PMxBodyNode::HasToleranceAnalysis() const {
   return part && FindAttr<TGxToleranceAnalysisAttribute>(*part);
 }
 
-void PMxBodyNode::ToleranceAnalysisHandling(TGxRenderContext* render, TGxSceneSliceCapAttr* section, GRxMaterial&,
-                                            TGxSectionViewAttr*) {
+void PMxBodyNode::ToleranceAnalysisHandling(TGxRenderContext* render, TGxSceneSliceCapAttr* section,
+                                            GRxMaterial& material, TGxSectionViewAttr*) {
   TGxGraphicsContext* view = render ? render->GraphicsContext() : nullptr;
   if (!view || !HasToleranceAnalysis() || !IsEditedInAssembly(render->Path())) return;
   const auto analysis = FindAttr<TGxToleranceAnalysisAttribute>(*m_partNode.GetTarget());
@@ -69,7 +64,7 @@ void PMxBodyNode::ToleranceAnalysisHandling(TGxRenderContext* render, TGxSceneSl
   TGxMultiPassPrimAttr onePass(c_priority);
   onePass.AddPass(new TGxPrimAttrStack);
   TGxDepthPriorityPrimAttr above(c_depth, c_priority);
-  const FacesLikeBody likeBody(m_bodyDL, *render, section);
+  const FacesLikeBody likeBody(m_bodyDL, *render, section, material);
   for (const MIxDualCurrency& face : faces) {
     TGxColorMaterialPrimAttr status(TGxToleranceAnalysisAttribute::GetColor(analysis->GetFaceStatus(face), showUnheld),
                                     c_priority);

@@ -1,3 +1,5 @@
+#include "bodydl/analysis/TGxAnalysisAttributes.h"
+#include "bodydl/analysis/TGxDraftAnalysisStyle.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
@@ -6,6 +8,7 @@
 #include "host/scene/nodes/TGxCapperContext.h"
 #include "host/scene/nodes/TGxCompiledSceneNode.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
+#include "host/scene/view/TGxVisualStyle.h"
 #include "modelnodes/body/PMxCompiledBodyAttribute.h"
 #include "tests/modelnodes/body/BodyRequest.h"
 
@@ -63,6 +66,30 @@ TEST_F(BodySectionTest, CutsAreClosedInTheColourOfTheBody) {
   body.SetType(FBx::Surface);  // has no inside
   Draw(TGxSceneSliceCapAttr::OnePlane);
   EXPECT_FALSE(IsClosedAt(cut));
+}
+
+// What touches it would show in stripes with its inside, which has other facets.
+TEST_F(BodySectionTest, ThroughSeeThroughCapsOneSeesTheOutsideAsOnAWholeBody) {
+  part.SetColor({0, 0.5f, 1, 0.4f});
+  const OlGePoint3d front(4, 0, 0.3), cut(4, 3, 0.9);
+  Draw(TGxSceneSliceCapAttr::Off);
+  const GRxColor whole = At(front);
+  Draw(TGxSceneSliceCapAttr::OnePlane);
+  const GRxColor cap = At(cut);
+  EXPECT_NEAR(cap.red, whole.red, 0.02);
+
+  PushAttr<TGxAnalysisStyleAttribute>(
+      body, RSe::New<TGxDraftAnalysisStyle>(document.Graphics(), u"draft", FWxStyle::FWxStyleEditFlag{}, nullptr),
+      nullptr, TGxAnalysisSetup::Faces());
+  Draw(TGxSceneSliceCapAttr::OnePlane);
+  EXPECT_EQ(At(cut), cap);
+
+  TGxVisualStyle withoutCaps;
+  withoutCaps.SetRenderingMode(TGxVisualStyle::WithoutCaps);
+  view.SetVisualStyle(&withoutCaps);
+  Draw(TGxSceneSliceCapAttr::OnePlane);
+  EXPECT_NE(At(cut), cap);
+  EXPECT_NE(At(cut), GRxColor(1, 1, 1, 1));
 }
 
 // --- On contexts made by hand ----------------------------------------------------------------------------------------
