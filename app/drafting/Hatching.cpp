@@ -6,22 +6,25 @@
 #include <utility>
 
 double AngleOfHatching(std::span<const OlGeVector2d> sidesOfBorder, std::size_t number) {
-  constexpr double c_besideLine = 0.13;  // the sine of the angle between
-  constexpr double c_most = 0.15;        // of the border: more than chamfers, and than a circle has
+  // Sides run beside a line up to such a sine of the angle between. Of the border no larger share than that may do so,
+  // which is more than chamfers are, and than a circle has. The first is the best that can be had.
+  constexpr double c_beside[] = {0.35, 0.25, 0.15};
   constexpr double c_angles[] = {std::numbers::pi / 4, std::numbers::pi / 6, std::numbers::pi / 3};
   const auto leaning = [&](double angle) { return number % 2 ? std::numbers::pi - angle : angle; };
-  const auto suits = [&](double angle) {
+  const auto suits = [&](double angle, double most) {
     const double x = std::cos(leaning(angle)), y = std::sin(leaning(angle));
     double beside = 0, all = 0;
     for (const OlGeVector2d& side : sidesOfBorder) {
       const double length = std::hypot(side.x, side.y);
       all += length;
-      if (std::abs(side.x * y - side.y * x) < c_besideLine * length) beside += length;
+      if (std::abs(side.x * y - side.y * x) < most * length) beside += length;
     }
-    return beside <= c_most * all;
+    return beside <= most * all;
   };
-  const auto* const found = std::ranges::find_if(c_angles, suits);
-  return leaning(found == std::end(c_angles) ? c_angles[0] : *found);
+  for (const double most : c_beside)
+    for (const double angle : c_angles)
+      if (suits(angle, most)) return leaning(angle);
+  return leaning(c_angles[0]);
 }
 
 Figure Hatch(const OlGeRegion& region, double angle, double spacing) {

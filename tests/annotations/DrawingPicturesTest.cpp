@@ -333,8 +333,13 @@ TEST(HatchingTest, CrossesTheWallsOfItsRegion) {
     for (double degrees = 0; degrees < 360; degrees += 5) {
       const double turned = degrees * std::numbers::pi / 180;
       const double between = angleIn(turned, 0, number) * std::numbers::pi / 180 - turned;
-      EXPECT_GT(std::abs(std::sin(between)), 0.12) << degrees;
+      EXPECT_GT(std::abs(std::sin(between)), 0.25) << degrees;
     }
+
+  std::vector<OlGeVector2d> coarseCircle;  // which gets more sides when one comes nearer
+  for (int side = 0; side < 12; ++side)
+    coarseCircle.push_back({std::cos(side * std::numbers::pi / 6), std::sin(side * std::numbers::pi / 6)});
+  EXPECT_NEAR(AngleOfHatching(coarseCircle, 0), std::numbers::pi / 4, 1e-9);
 }
 
 TEST(DimensionWordingTest, ValuesAreMillimetresOfThePartWithTheirTolerance) {
