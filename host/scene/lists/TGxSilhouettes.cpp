@@ -50,12 +50,14 @@ class Sight {
 
   EFacing FacingOf(const OlGePoint3d& a, const OlGePoint3d& b, const OlGePoint3d& c) const {
     constexpr double c_steps = 4 * std::numeric_limits<float>::epsilon();  // of the numbers in a point
-    const OlGeVector3d ab = b - a, ac = c - a, normal = ab.crossProduct(ac);
-    const double sides = ab.dotProduct(ab) + ac.dotProduct(ac),
-                 farthest = a.asVector().dotProduct(a.asVector()) + sides;
-    if (normal.dotProduct(normal) <= c_steps * c_steps * farthest * sides)
-      return Neither;  // so thin that rounding decides
-    return normal.dotProduct(ToViewer(a)) >= 0 ? Towards : Away;
+    constexpr double c_edgeOn =
+        1e-5;  // the cosine of its angle to the view: one that is seen from its edge is not seen
+    const OlGeVector3d ab = b - a, ac = c - a, normal = ab.crossProduct(ac), toViewer = ToViewer(a);
+    const double sides = ab.dotProduct(ab) + ac.dotProduct(ac), size = normal.dotProduct(normal),
+                 farthest = a.asVector().dotProduct(a.asVector()) + sides, facing = normal.dotProduct(toViewer);
+    if (size <= c_steps * c_steps * farthest * sides) return Neither;  // so thin that rounding decides
+    const bool isSeen = facing > 0 && facing * facing > c_edgeOn * c_edgeOn * size * toViewer.dotProduct(toViewer);
+    return isSeen ? Towards : Away;
   }
 
   // A side at which one triangle faces the viewer and the other does not, each given by its third corner: whether the

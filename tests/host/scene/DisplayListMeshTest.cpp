@@ -221,6 +221,43 @@ TEST(DisplayListMesh, DrawsSilhouettesWhereItTurnsAwayAndBesideIt) {
   }
 }
 
+// What is drawn of two triangles on both sides of a line from point 1 to point 2, or of others: ends of segments.
+std::vector<OlGePoint3d> SilhouettesOf(const std::vector<GRxPoint3f>& points, GRxRecordingTarget& target,
+                                       const std::vector<std::uint32_t>& triangles = {0, 1, 2, 1, 3, 2}) {
+  TGxDisplayListMesh mesh;
+  mesh.SetPoints(points);
+  mesh.SetConnectivity(triangles);
+  mesh.PushAttribute(new TGxMeshAspectsPrimAttr(false, true, 1));
+  TGxGraphicsContext view(&target);
+  target.calls.clear();
+  mesh.Draw(&view, nullptr);
+  std::vector<OlGePoint3d> ends;
+  for (const auto* call : target.Find("DrawLineSet"))
+    for (const std::uint32_t end : call->primitives.at(0).indices)
+      ends.emplace_back(call->primitives.at(0).points[end]);
+  return ends;
+}
+
+TEST(DisplayListMesh, DrawsTheSilhouetteOfABoxWhereItsFrontIs) {
+  std::vector<GRxPoint3f> corners;
+  for (const float z : {-1.0f, 1.0f})
+    for (const float y : {-1.0f, 1.0f})
+      for (const float x : {-1.0f, 1.0f}) corners.emplace_back(x, y, z);
+  const std::vector<std::uint32_t> box{0, 2, 1, 1, 2, 3, 4, 5, 6, 5, 7, 6, 0, 1, 4, 1, 5, 4,
+                                       2, 6, 3, 3, 6, 7, 0, 4, 2, 2, 4, 6, 1, 3, 5, 3, 7, 5};
+  for (const OlGeVector3d& from : {OlGeVector3d(0, -1, 0), {1, 0, 0}, {0, 0, 1}, {0, 0, -1}}) {
+    GRxRecordingTarget target;
+    GRxWorldCamera camera;
+    camera.SetPositionTargetUpVector(OlGePoint3d() + from * 10, {},
+                                     from.z != 0 ? OlGeVector3d(0, 1, 0) : OlGeVector3d(0, 0, 1));
+    target.SetCamera(camera);
+    const auto line = SilhouettesOf(corners, target, box);
+    EXPECT_GE(line.size(), 8u);
+    for (const OlGePoint3d& end : line)
+      EXPECT_NEAR(end.asVector().dotProduct(from), 1, 0.1) << from.x << from.y << from.z;
+  }
+}
+
 TEST(DisplayListMesh, NoBackgroundShowsBetweenABallAndItsSilhouette) {
   constexpr std::uint32_t c_rings = 30, c_around = 60;
   std::vector<GRxPoint3f> points;
