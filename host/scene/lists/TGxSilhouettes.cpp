@@ -41,12 +41,12 @@ enum EFacing : std::uint8_t { Neither = 0, Towards = 1, Away = 2, Both = Towards
 class Sight {
  public:
   explicit Sight(GRxDrawTarget& device)
-      : m_device(device),
-        m_isPerspective(device.GetCamera().GetProjectionType() == GRxCamera::Perspective),
+      : m_isPerspective(device.GetCamera().GetProjectionType() == GRxCamera::Perspective),
         m_toEye(device.GetCamera().GetViewingMatrix() * device.GetModelingMatrix()),
         m_toModel(m_toEye.inverse()),
         m_eye(m_toModel * OlGePoint3d()),
-        m_towardsViewer(m_toModel * OlGeVector3d::kZAxis) {}
+        m_towardsViewer(m_toModel * OlGeVector3d::kZAxis),
+        m_pixels(device.WorldToDevice(1.0, 1.0)) {}
 
   EFacing FacingOf(const OlGePoint3d& a, const OlGePoint3d& b, const OlGePoint3d& c) const {
     constexpr double c_steps = 4 * std::numeric_limits<float>::epsilon();  // of the numbers in a point
@@ -58,6 +58,10 @@ class Sight {
     if (size <= c_steps * c_steps * farthest * sides) return Neither;  // so thin that rounding decides
     const bool isSeen = facing > 0 && facing * facing > c_edgeOn * c_edgeOn * size * toViewer.dotProduct(toViewer);
     return isSeen ? Towards : Away;
+  }
+
+  double Distance(const OlGePoint3d& point) const {  // from the eye, less than 0 behind it; 1 without perspective
+    return m_isPerspective ? -(m_toEye * point).z : 1;
   }
 
   // A side at which one triangle faces the viewer and the other does not, each given by its third corner: whether the
@@ -82,20 +86,23 @@ class Sight {
     return left.dotProduct(Along(from, towards) + Along(from, away)) > 0 ? -left : left;
   }
 
-  // How long the way between the points is, in pixels where it begins.
+  // How long the way between the points is, in pixels, if it goes on as it begins.
   double Pixels(const OlGePoint3d& from, const OlGePoint3d& to) const {
-    const OlGePoint3d seen = m_toEye * from;
-    const OlGeVector3d ray = RayTo(seen), across = (m_toEye * (to - from)).crossProduct(ray);
-    return std::hypot(across.x, across.y) / std::abs(ray.z) * PixelsInUnit(seen);
+    const OlGeVector3d across = (m_toEye * (to - from)).crossProduct(RayTo(m_toEye * from));
+    return std::hypot(across.x, across.y) / (Distance(from) * Distance(from)) * m_pixels;
   }
 
-  // So many pixels aside, and deeper.
+  // Whether a triangle at this side, given by its third corner, is hardly seen beside a line along it.
+  bool IsNarrow(const OlGePoint3d& from, const OlGePoint3d& to, const OlGePoint3d& corner) const {
+    constexpr double c_narrow = 1.5;  // pixels
+    return Pixels(from, corner) * Along(from, to).crossProduct(Along(from, corner)).length() < c_narrow;
+  }
+
+  // So many pixels aside, and deeper. Behind the eye it is the other way round: so a line that passes the eye is aside
+  // where one sees it.
   GRxPoint3f Beside(const OlGePoint3d& point, const OlGeVector3d& aside, double deeper) const {
-    const OlGePoint3d seen = m_toEye * point;
-    const double pixels = PixelsInUnit(seen);
-    if (!(pixels > 0)) return GRxPoint3f(point);
-    const OlGeVector3d ray = RayTo(seen);
-    return GRxPoint3f(point + m_toModel * ((aside - ray * (deeper / ray.z)) / pixels));
+    if (!(m_pixels > 0)) return GRxPoint3f(point);
+    return GRxPoint3f(point + m_toModel * ((aside * Distance(point) + RayTo(m_toEye * point) * deeper) / m_pixels));
   }
 
  private:
@@ -103,13 +110,12 @@ class Sight {
   OlGeVector3d RayTo(const OlGePoint3d& seen) const {  // as the eye has it, of any length
     return m_isPerspective ? seen.asVector() : -OlGeVector3d::kZAxis;
   }
-  double PixelsInUnit(const OlGePoint3d& seen) const { return m_device.WorldToDevice(1.0, -seen.z); }
 
-  GRxDrawTarget& m_device;
   bool m_isPerspective;
   OlGeMatrix3d m_toEye, m_toModel;
   OlGePoint3d m_eye;
   OlGeVector3d m_towardsViewer;
+  double m_pixels;  // in a unit at distance 1
 };
 
 static std::vector<EFacing> FacingsOf(const Sight& sight, GRxDrawTarget::Points points,
@@ -213,17 +219,20 @@ static OlGeVector3d Aside(const OlGeVector3d& one, const OlGeVector3d& other) {
 // A line ends at an edge, which lies on the surface: so it begins there too, and gets aside on its way.
 static void BeginOnSurface(std::vector<Corner>& line, const Sight& sight) {
   constexpr double c_way = 3;  // pixels
+  if (!(sight.Distance(line.front().point) > 0)) return;
   double way = 0;
   for (std::size_t i = 0; i + 1 < line.size() && way < c_way; ++i) {
     const Corner here = line[i], next = line[i + 1];
-    const double length = sight.Pixels(here.point, next.point);
+    const double length = sight.Pixels(here.point, next.point), left = c_way - way;
     line[i].aside *= way / c_way;
-    if (way + length > c_way) {
-      const double share = (c_way - way) / length;
-      line.insert(line.begin() + i + 1, {here.point + (next.point - here.point) * share,
-                                         here.aside + (next.aside - here.aside) * share, next.deeper});
-    }
     way += length;
+    // What comes nearer gets longer on the screen.
+    const double nearer = 1 - sight.Distance(next.point) / sight.Distance(here.point);
+    const double share = left / (length + left * nearer);
+    if (!(share > 0 && share < 1)) continue;
+    line.insert(line.begin() + i + 1, {here.point + (next.point - here.point) * share,
+                                       here.aside + (next.aside - here.aside) * share, next.deeper});
+    return;
   }
 }
 
@@ -294,10 +303,13 @@ void TGxDrawSilhouettes(const TGxGraphicsContext& view, GRxDrawTarget::Points po
   for (std::size_t i = 1; i < sides.size(); ++i)
     if (const Side& one = sides[i - 1], &other = sides[i];
         one.piece == other.piece && one.facing != other.facing && !isSharp(one.own, other.own)) {
-      const OlGePoint3d from = points[one.piece[0]], to = points[one.piece[1]];
+      OlGePoint3d from = points[one.piece[0]], to = points[one.piece[1]];
+      if (sight.Distance(from) < sight.Distance(to)) std::swap(from, to);  // the other may be behind the eye
       const OlGePoint3d towards = points[one.opposite], away = points[other.opposite];  // by the order of sides
       outline.push_back({one.piece,
-                         IsEdge(from, to, towards, away) ? OlGeVector3d() : sight.AwayFrom(from, to, towards, away),
+                         IsEdge(from, to, towards, away) && !sight.IsNarrow(from, to, towards)
+                             ? OlGeVector3d()
+                             : sight.AwayFrom(from, to, towards, away),
                          sight.IsConvex(from, to, towards, away)});
     }
   outline = EndToEnd(outline, points);

@@ -238,6 +238,49 @@ std::vector<OlGePoint3d> SilhouettesOf(const std::vector<GRxPoint3f>& points, GR
   return ends;
 }
 
+OlGePoint3d PointAt(double y, const std::vector<OlGePoint3d>& ends) {
+  for (std::size_t i = 1; i < ends.size(); i += 2)
+    if (const OlGePoint3d& a = ends[i - 1], &b = ends[i]; (a.y <= y) != (b.y <= y))
+      return a + (b - a) * ((y - a.y) / (b.y - a.y));
+  return {NAN, NAN, NAN};
+}
+
+// The ridge of a roof, from behind the eye into the distance.
+TEST(DisplayListMesh, DrawsSilhouettesBesideWhatPassesTheEye) {
+  for (const double ahead : {1.0, -1.0}) {
+    GRxRecordingTarget target;
+    GRxWorldCamera camera;
+    camera.SetPositionTargetUpVector({3, 0, 0.1}, {3, ahead, 0.1}, {0, 0, 1});
+    camera.SetProjectionType(GRxCamera::Perspective);
+    camera.SetFieldOfView(-1, 1, -1, 1);
+    target.SetCamera(camera);
+    const auto line = SilhouettesOf({{-1, -40, 0}, {0, -40, 0.2f}, {0, 40, 0.2f}, {1, -40, 0}}, target);
+    for (const double away : {0.5, 2.0, 8.0}) {
+      const OlGePoint2d near = target.WorldToDevice(OlGePoint3d(0, away * ahead, 0.2)),
+                        far = target.WorldToDevice(OlGePoint3d(0, 2 * away * ahead, 0.2)),
+                        above = target.WorldToDevice(OlGePoint3d(0, away * ahead, 0.3)),
+                        at = target.WorldToDevice(PointAt(away * ahead, line));
+      const double ridge = near.y + (at.x - near.x) * (far.y - near.y) / (far.x - near.x);
+      EXPECT_NEAR((at.y - ridge) * (above.y > near.y ? 1 : -1), 0.5, 0.02) << away * ahead;
+    }
+  }
+}
+
+// Seen from its side, as a post has it: a right angle is drawn where it is, unless what is seen beside it is narrower
+// than the line itself.
+TEST(DisplayListMesh, DrawsSilhouettesOfEdgesBesideThemWhereLittleIsSeen) {
+  for (const auto& [size, aside] : {std::pair(2.0, 0.0), std::pair(100.0, 0.5)}) {  // of the view
+    GRxRecordingTarget target;
+    GRxWorldCamera camera;
+    camera.SetPositionTargetUpVector({10, 2, 0}, {0, 2, 0}, {0, 1, 0});
+    camera.SetFieldOfView(-size, size, -size, size);
+    target.SetCamera(camera);
+    const auto line = SilhouettesOf({{-0.2f, 0, -1}, {0, 0, 0}, {0, 4, 0}, {1, 0, -0.2f}}, target);
+    const OlGePoint2d edge = target.WorldToDevice(OlGePoint3d(0, 2, 0)), at = target.WorldToDevice(PointAt(2, line));
+    EXPECT_NEAR(std::abs(at.x - edge.x), aside, 0.01) << size;
+  }
+}
+
 TEST(DisplayListMesh, DrawsTheSilhouetteOfABoxWhereItsFrontIs) {
   std::vector<GRxPoint3f> corners;
   for (const float z : {-1.0f, 1.0f})
