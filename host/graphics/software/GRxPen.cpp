@@ -8,7 +8,7 @@
 namespace {
 
 // In samples.
-constexpr double c_widestLine = 2000;
+constexpr double c_widestLine = 1e9;
 constexpr double c_shortestDash = 0.9;
 constexpr double c_leastPerDash = 2;  // with its gap; finer ones merge into a solid line
 
@@ -21,6 +21,29 @@ GRxRasterVertex Between(const GRxRasterVertex& a, const GRxRasterVertex& b, doub
   result.normal += (b.normal - a.normal) * static_cast<float>(share);
   result.color += (b.color - a.color) * static_cast<float>(share);
   return result;
+}
+
+GRxRasterStroke PartOf(const GRxRasterStroke& line, double start, double end) {  // between these shares
+  const auto width = [&](double share) { return line.width + (line.widthAtEnd - line.width) * share; };
+  return {.from = Between(line.from, line.to, start),
+          .to = Between(line.from, line.to, end),
+          .width = width(start),
+          .widthAtEnd = width(end)};
+}
+
+// The shares between which it may show: a line can be far longer than the picture, and before the eye far wider.
+std::pair<double, double> SharesWithin(const CRect& pixels, const GRxRasterStroke& line) {
+  double start = 0, end = 1;
+  const auto keepPositive = [&](double first, double last) {
+    if (!(first > 0)) start = last > 0 ? std::max(start, first / (first - last)) : 1;
+    else if (!(last > 0)) end = std::min(end, first / (first - last));
+  };
+  const double margin = line.width + 1, marginAtEnd = line.widthAtEnd + 1;
+  keepPositive(line.from.x + margin - pixels.left, line.to.x + marginAtEnd - pixels.left);
+  keepPositive(pixels.right + margin - line.from.x, pixels.right + marginAtEnd - line.to.x);
+  keepPositive(line.from.y + margin - pixels.top, line.to.y + marginAtEnd - pixels.top);
+  keepPositive(pixels.bottom + margin - line.from.y, pixels.bottom + marginAtEnd - line.to.y);
+  return {start, end};
 }
 
 // Level or upright, but for less than the raster tells apart.
@@ -40,19 +63,6 @@ struct GRxPen::Segment {
   // Between a length from its start and a share of it on the screen.
   double ShareAt(double along) const { return along * receding / (length - along + along * receding); }
   double LengthAt(double share) const { return length * share / (share + (1 - share) * receding); }
-
-  // The shares between which it may show: a line can be far longer than the screen.
-  std::pair<double, double> Within(const CRect& pixels, double margin) const {
-    double start = 0, end = 1;
-    const auto clip = [&](double first, double last, double low, double high) {
-      const double one = (low - margin - first) / (last - first), other = (high + margin - first) / (last - first);
-      start = std::max(start, std::min(one, other));
-      end = std::min(end, std::max(one, other));
-    };
-    clip(from.x, to.x, pixels.left, pixels.right);
-    clip(from.y, to.y, pixels.top, pixels.bottom);
-    return {start, end};
-  }
 };
 
 GRxPen::GRxPen(GRxRaster& raster, const GRxLineStyle& style, double samplesPerPixel, double samplesPerUnit)
@@ -92,7 +102,7 @@ void GRxPen::Lift() {
 }
 
 void GRxPen::Draw(const GRxRasterVertex& from, const GRxRasterVertex& to, double length) {
-  if (m_period == 0) return Ink({from, to, WidthAt(from)}, RunsAlongPixels(from, to));
+  if (m_period == 0) return DrawSolid(from, to);
   m_line.push_back({from, to, m_measuresTheModel ? length : std::hypot(to.x - from.x, to.y - from.y), true});
 }
 
@@ -103,7 +113,10 @@ void GRxPen::Skip(double length) {
 void GRxPen::DrawLine() {
   for (const auto& [from, to, length, isSeen] : m_line) {
     const double receding = m_measuresTheModel ? double{from.normal[3]} / to.normal[3] : 1;
-    if (isSeen && length > 0) DrawDashes({from, to, length, std::hypot(to.x - from.x, to.y - from.y), receding});
+    const double samples = std::hypot(to.x - from.x, to.y - from.y);
+    // Straight into the distance a line may show without having any length across the view.
+    const double counted = std::max(length, samples > 0 ? m_period * 1e-9 : 0);
+    if (isSeen && counted > 0) DrawDashes({from, to, counted, samples, receding});
     Advance(length);
   }
 }
@@ -122,7 +135,7 @@ bool GRxPen::DrawFromEdge() {
   const auto along = [&](const GRxRasterVertex& p) { return (p.x - start.x) * right + (p.y - start.y) * down; };
   const auto aside = [&](const GRxRasterVertex& p) { return (p.y - start.y) * right - (p.x - start.x) * down; };
 
-  const double closely = WidthAt(start) / 2;
+  const double closely = std::max(WidthAt(start), 1.0) / 2;
   double low = 0, way = 0;
   for (const auto& [from, to, length, isSeen] : m_line) {
     if (!isSeen || !(std::abs(aside(to)) <= closely)) return false;
@@ -148,24 +161,33 @@ bool GRxPen::DrawFromEdge() {
 
 void GRxPen::Advance(double length) { m_phase = std::isfinite(length) ? std::fmod(m_phase + length, m_period) : 0; }
 
-// No line is thinner than a sample, or it would vanish.
 double GRxPen::WidthAt(const GRxRasterVertex& point) const {
   const double width = m_style.width * (m_style.definition ? m_samplesPerUnit * point.normal[3] : m_samplesPerPixel);
-  return width > 1 ? std::min(width, c_widestLine) : 1;
+  return width > 0 ? std::min(width, c_widestLine) : 0;
+}
+
+// One that gets narrower with the distance does so until it is a sample wide.
+void GRxPen::DrawSolid(const GRxRasterVertex& from, const GRxRasterVertex& to) {
+  const double width = WidthAt(from), widthAtEnd = WidthAt(to);
+  if (width == widthAtEnd) return Ink({from, to, width}, from, to);
+  const GRxRasterStroke line{.from = from, .to = to, .width = width, .widthAtEnd = widthAtEnd};
+  const auto [start, end] = SharesWithin(m_raster.Pixels(), line);
+  if (!(start < end)) return;
+  const double thin = std::clamp((1 - width) / (widthAtEnd - width), start, end);
+  if (start < thin) Ink(PartOf(line, start, thin), from, to);
+  if (thin < end) Ink(PartOf(line, thin, end), from, to);
 }
 
 void GRxPen::DrawDashes(const Segment& segment) {
-  const double width = WidthAt(segment.from);
-  const bool runsAlongPixels = RunsAlongPixels(segment.from, segment.to);
-  const auto [firstShare, lastShare] = segment.Within(m_raster.Pixels(), width + 1);
+  const GRxRasterVertex &from = segment.from, &to = segment.to;
+  const GRxRasterStroke line{.from = from, .to = to, .width = WidthAt(from), .widthAtEnd = WidthAt(to)};
+  const auto [firstShare, lastShare] = SharesWithin(m_raster.Pixels(), line);
   if (!(firstShare < lastShare)) return;
   const double first = segment.LengthAt(firstShare), last = segment.LengthAt(lastShare);
   const double samplesPerLength = segment.samples * (lastShare - firstShare) / (last - first);
-  if (!(m_period * samplesPerLength >= static_cast<double>(m_dashes.size()) * c_leastPerDash)) {
-    return Ink({segment.from, segment.to, width}, runsAlongPixels);
-  }
+  if (!(m_period * samplesPerLength >= static_cast<double>(m_dashes.size()) * c_leastPerDash))
+    return DrawSolid(from, to);
 
-  const auto at = [&](double along) { return Between(segment.from, segment.to, segment.ShareAt(along)); };
   const double firstPeriod = first - std::fmod(m_phase + first, m_period);
   for (double round = 0; round < (last - first) / m_period + 1; ++round) {
     for (const Dash& dash : m_dashes) {
@@ -174,23 +196,29 @@ void GRxPen::DrawDashes(const Segment& segment) {
       if (end <= first && start < first) continue;
 
       // A dash ends square, but is round where it goes on around a corner. One that could be missed is a dot.
-      GRxRasterStroke stroke{at(std::max(start, first)), at(std::min(end, last)), width,
-                             std::max(first - start, 0.0) * samplesPerLength,
-                             std::max(end - last, 0.0) * samplesPerLength};
-      if ((end - start) * samplesPerLength < c_shortestDash) stroke = {stroke.from, stroke.from, width};
-      Ink(stroke, runsAlongPixels);
+      GRxRasterStroke stroke =
+          PartOf(line, segment.ShareAt(std::max(start, first)), segment.ShareAt(std::min(end, last)));
+      stroke.beforeStart = std::max(first - start, 0.0) * samplesPerLength;
+      stroke.afterEnd = std::max(end - last, 0.0) * samplesPerLength;
+      if ((end - start) * samplesPerLength < c_shortestDash) stroke = {stroke.from, stroke.from, stroke.width};
+      Ink(stroke, from, to);
     }
   }
 }
 
-void GRxPen::Ink(GRxRasterStroke stroke, bool runsAlongPixels) {
-  if (stroke.width == 1 && !m_raster.IsSmooth()) {
-    const bool isDot = stroke.from.x == stroke.to.x && stroke.from.y == stroke.to.y;
-    return isDot ? m_raster.Square(stroke.from, 1) : m_raster.Line(stroke.from, stroke.to);
+// A part of the line between these points.
+void GRxPen::Ink(GRxRasterStroke part, const GRxRasterVertex& from, const GRxRasterVertex& to) {
+  for (double* width : {&part.width, &part.widthAtEnd}) *width = std::max(*width, 1.0);  // or it would vanish
+  if (!m_raster.IsSmooth()) {
+    if (part.width == 1 && part.widthAtEnd == 1) {
+      const bool isDot = part.from.x == part.to.x && part.from.y == part.to.y;
+      return isDot ? m_raster.Square(part.from, 1) : m_raster.Line(part.from, part.to);
+    }
+    // With hard edges a level line would show its fraction of a pixel in its whole length or not at all, by where it
+    // lies.
+    if (RunsAlongPixels(from, to))
+      for (double* width : {&part.width, &part.widthAtEnd}) *width = std::round(*width);
   }
-  // With hard edges a level line would show its fraction of a pixel in its whole length or not at all, by where it
-  // lies.
-  if (runsAlongPixels && !m_raster.IsSmooth()) stroke.width = std::round(stroke.width);
-  m_raster.Stroke(stroke, m_last ? &*m_last : nullptr);
-  m_last = stroke;
+  m_raster.Stroke(part, m_last ? &*m_last : nullptr);
+  m_last = part;
 }

@@ -39,8 +39,9 @@ class GRxPen {
   double WidthAt(const GRxRasterVertex& point) const;
   void DrawLine();
   bool DrawFromEdge();
+  void DrawSolid(const GRxRasterVertex& from, const GRxRasterVertex& to);
   void DrawDashes(const Segment& segment);
-  void Ink(GRxRasterStroke stroke, bool runsAlongPixels);
+  void Ink(GRxRasterStroke part, const GRxRasterVertex& from, const GRxRasterVertex& to);
   void Advance(double length);
 
   GRxRaster& m_raster;

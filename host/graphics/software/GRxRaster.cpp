@@ -515,14 +515,20 @@ class Filler {
 class Bar {
  public:
   Bar(const GRxRasterStroke& stroke, bool isSmooth)
-      : m_stroke(stroke), m_start(stroke.from), m_radius(stroke.width / 2), m_isSmooth(isSmooth) {
+      : m_stroke(stroke),
+        m_start(stroke.from),
+        m_radius(stroke.width / 2),
+        m_wider((stroke.widthAtEnd - stroke.width) / 2),
+        m_isSmooth(isSmooth) {
     const Corner end(stroke.to);
     const double x = end.x - m_start.x, y = end.y - m_start.y;
     m_length = std::sqrt(x * x + y * y);
     if (m_length > 0) m_share = 1 / m_length, m_right = x * m_share, m_down = y * m_share;
   }
 
-  double Reach() const { return m_radius + (m_isSmooth ? 0.5 : 0); }  // to the farthest centre of a pixel it touches
+  double Reach() const {  // to the farthest centre of a pixel it touches
+    return m_radius + std::max(m_wider, 0.0) + (m_isSmooth ? 0.5 : 0);
+  }
 
   // Narrows [left, right] to where the row may touch it.
   void Narrow(double y, double& left, double& right) const {
@@ -540,7 +546,8 @@ class Bar {
     double across = (y - m_start.y) * m_right - (x - m_start.x) * m_down;
     const double beyond = std::max(m_stroke.beforeStart > 0 ? -along : 0, m_stroke.afterEnd > 0 ? along - m_length : 0);
     if (beyond > 0) across = std::sqrt(across * across + beyond * beyond);
-    return Share(across, -m_radius, m_radius) * Share(along, -m_stroke.beforeStart, m_length + m_stroke.afterEnd);
+    const double radius = m_wider == 0 ? m_radius : m_radius + m_wider * Foot(x, y);
+    return Share(across, -radius, radius) * Share(along, -m_stroke.beforeStart, m_length + m_stroke.afterEnd);
   }
 
  private:
@@ -554,6 +561,7 @@ class Bar {
   const GRxRasterStroke& m_stroke;
   Corner m_start;
   double m_radius, m_length;
+  double m_wider;                  // is the radius at its end
   double m_share = 0;              // of it that a pixel is
   double m_right = 1, m_down = 0;  // its direction
   bool m_isSmooth;

@@ -102,6 +102,8 @@ struct GRxRasterStroke {
   // Its ends are round, but cut off square so far beyond their points.
   static constexpr double c_uncut = 1e9;
   double beforeStart = c_uncut, afterEnd = c_uncut;
+
+  double widthAtEnd = width;  // on the way there it changes evenly
 };
 
 // One of millions of points.

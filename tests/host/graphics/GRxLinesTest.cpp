@@ -73,6 +73,43 @@ TEST_P(GRxLinesTest, WidthsAreFractionsOfAPixel) {
   }
 }
 
+// On a floor, from behind the eye into the distance.
+TEST_P(GRxLinesTest, WidthsInTheModelGetNarrowerWithTheDistance) {
+  const OlGePoint3d eye(0, 0, 1);
+  const OlGeVector3d look(0, 0.8, -0.6);
+  camera.SetProjectionType(GRxCamera::Perspective);
+  camera.SetPositionTargetUpVector(eye, eye + look, OlGeVector3d::kZAxis);
+  camera.SetFieldOfView(-1, 1, -1, 1);
+  camera.SetDepthLimits(-0.01, -100);
+  target.SetCamera(camera);
+  constexpr double c_width = 0.4;
+  GRxLineStyle dashed = Dashed({1, 0.1});
+  dashed.width = c_width;
+  dashed.SetLineDefinition(1);
+  for (const GRxLineStyle& style : {GRxLineStyle::Drafting(GRxLineStyle::Continuous, c_width), dashed})
+    for (const bool isTurned : {false, true}) {
+      std::vector<OlGePoint3d> line{{0, -5, 0}, {0, 95, 0}};
+      if (isTurned) std::ranges::reverse(line);
+      Draw(style, line);
+      int seen = 0;
+      for (const double away : {0.2, 0.5, 1.0, 2.0, 4.0, 8.0, 16.0}) {
+        const OlGePoint3d on(0, away, 0);
+        const auto row = static_cast<std::int32_t>(target.WorldToDevice(on).y);
+        double width = 0;
+        for (std::int32_t x = 0; x < 100; ++x) width += Dark(x, 99 - row);
+        const double due = target.WorldToDevice(c_width, (on - eye).dotProduct(look));
+        EXPECT_LT(width, due + 1.2) << away;
+        seen += width > due - 1.2;  // no gap, and no end of a dash
+      }
+      EXPECT_GE(seen, style.dashes.empty() ? 7 : 4);
+    }
+
+  camera.SetPositionTargetUpVector(eye, eye + OlGeVector3d::kYAxis, OlGeVector3d::kZAxis);
+  target.SetCamera(camera);
+  Draw(dashed, {{0, -5, 0}, {0, 95, 0}});
+  EXPECT_GT(Area(), 0) << "straight ahead";
+}
+
 TEST_P(GRxLinesTest, ManyShortSegmentsWeighAsMuchAsOne) {
   target.EnableTransparency(true);
   target.SetColor({0, 0, 0, 0.5f});
