@@ -46,10 +46,18 @@ std::pair<double, double> SharesWithin(const CRect& pixels, const GRxRasterStrok
   return {start, end};
 }
 
-// Level or upright, but for less than the raster tells apart.
-bool RunsAlongPixels(const GRxRasterVertex& from, const GRxRasterVertex& to) {
-  constexpr double c_noDistance = 1.0 / 256;
-  return (std::abs(to.x - from.x) < c_noDistance) != (std::abs(to.y - from.y) < c_noDistance);
+// Level lines meet each row of pixels alike, and those at 45 degrees or with slopes like 1 : 2 do so with slanted rows,
+// which lie closer. So far apart; 0: a line that crosses them all.
+double RowsApart(const GRxRasterVertex& from, const GRxRasterVertex& to) {
+  constexpr double c_noDistance = 1.0 / 256;  // the raster tells no less apart
+  constexpr int c_longest = 3;                // farther on, rows lie so close that they don't matter
+  const double x = to.x - from.x, y = to.y - from.y, longer = std::max(std::abs(x), std::abs(y));
+  if (longer < c_noDistance) return 0;
+  for (int pixels = 1; pixels <= c_longest; ++pixels) {
+    const double right = std::round(x / longer * pixels), down = std::round(y / longer * pixels);
+    if (std::abs(x * down - y * right) < c_noDistance) return 1 / std::hypot(right, down);
+  }
+  return 0;
 }
 
 }  // namespace
@@ -214,10 +222,10 @@ void GRxPen::Ink(GRxRasterStroke part, const GRxRasterVertex& from, const GRxRas
       const bool isDot = part.from.x == part.to.x && part.from.y == part.to.y;
       return isDot ? m_raster.Square(part.from, 1) : m_raster.Line(part.from, part.to);
     }
-    // With hard edges a level line would show its fraction of a pixel in its whole length or not at all, by where it
-    // lies.
-    if (RunsAlongPixels(from, to))
-      for (double* width : {&part.width, &part.widthAtEnd}) *width = std::round(*width);
+    // With hard edges a line along rows of pixels would show its fraction of a row in its whole length or not at all,
+    // by where it lies.
+    if (const double apart = RowsApart(from, to); apart > 0)
+      for (double* width : {&part.width, &part.widthAtEnd}) *width = std::max(std::round(*width / apart), 1.0) * apart;
   }
   m_raster.Stroke(part, m_last ? &*m_last : nullptr);
   m_last = part;

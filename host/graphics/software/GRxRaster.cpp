@@ -554,7 +554,10 @@ class Bar {
   double Along(double x, double y) const { return (x - m_start.x) * m_right + (y - m_start.y) * m_down; }
 
   double Share(double centre, double from, double to) const {  // of a pixel that lies between the two
-    if (!m_isSmooth) return centre >= from && centre < to;
+    // So inexact are corners. Without it a line with centres of pixels on both its sides would get none of them, or
+    // both.
+    constexpr double c_nudge = 1.0 / 300;
+    if (!m_isSmooth) return centre + c_nudge >= from && centre + c_nudge < to;
     return std::max(std::min(0.5, to - centre) - std::max(-0.5, from - centre), 0.0);
   }
 

@@ -73,6 +73,20 @@ TEST_P(GRxLinesTest, WidthsAreFractionsOfAPixel) {
   }
 }
 
+// Hatching, say, wherever its lines meet the pixels.
+TEST_P(GRxLinesTest, ParallelLinesWeighAlike) {
+  for (const OlGeVector3d& slope : {OlGeVector3d(1, 1, 0), {1, -1, 0}, {2, 1, 0}, {-1, 3, 0}})
+    for (const double width : {1.535, 2.126, 2.953, 4.134}) {
+      double least = 1e9, most = 0;
+      for (int at = 0; at < 16; ++at) {
+        const OlGePoint3d middle(50 + at / 16.0, 50, 0);
+        Draw(GRxLineStyle(GRxLineStyle::Solid, static_cast<float>(width)), {middle - slope * 10, middle + slope * 10});
+        least = std::min(least, Area()), most = std::max(most, Area());
+      }
+      EXPECT_LT(most, least * 1.07) << slope.x << ' ' << slope.y << ", " << width;
+    }
+}
+
 // On a floor, from behind the eye into the distance.
 TEST_P(GRxLinesTest, WidthsInTheModelGetNarrowerWithTheDistance) {
   const OlGePoint3d eye(0, 0, 1);
