@@ -50,8 +50,7 @@ class Sight {
 
   EFacing FacingOf(const OlGePoint3d& a, const OlGePoint3d& b, const OlGePoint3d& c) const {
     constexpr double c_steps = 4 * std::numeric_limits<float>::epsilon();  // of the numbers in a point
-    constexpr double c_edgeOn =
-        1e-5;  // the cosine of its angle to the view: one that is seen from its edge is not seen
+    constexpr double c_edgeOn = 1e-5;  // the cosine of an angle to the view: what is seen from its edge is not seen
     const OlGeVector3d ab = b - a, ac = c - a, normal = ab.crossProduct(ac), toViewer = ToViewer(a);
     const double sides = ab.dotProduct(ab) + ac.dotProduct(ac), size = normal.dotProduct(normal),
                  farthest = a.asVector().dotProduct(a.asVector()) + sides, facing = normal.dotProduct(toViewer);
