@@ -171,7 +171,7 @@ TEST_F(CaptureNode, WhatOneScanShowsIsAsClosedWhereManyOthersLieBesideIt) {
   std::vector<CellPoint> left = FloorPoints(10'000);
   std::erase_if(left, [](auto& point) { return point.x > 5; });
   Write(u"many.pts", left), Write(u"one.pts", FloorPoints(30'000));
-  LVProjectFile project{{{u"{one}", u"", u"one.pts"}}};
+  LVProjectFile project{{{u"{one}", u"", u"one.pts"}}, {}};
   for (int i = 0; i < 300; ++i) project.scans.push_back({Format(u"{%d}", i), u"", u"many.pts"});
   ASSERT_TRUE(project.Save(folder + u"floors.lvp"));
   Document own;
