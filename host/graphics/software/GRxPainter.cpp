@@ -563,7 +563,8 @@ void GRxPainter::Lines(GRxRaster& raster, const GRxPrimitive& primitive) {
   const auto corner = [&](std::size_t i) {
     return primitive.indices.empty() ? static_cast<std::uint32_t>(i) : primitive.indices[i];
   };
-  // Pieces go on where they share a point, as those of one edge do.
+  // Pieces go on where they share a point, as those of one edge do. Of the piece and its curve the nearer one counts:
+  // so a rim shows on the pin in its hole, and before the wall of the hole.
   const auto bendOf = [&](std::size_t i) {
     const std::size_t step = isStrip ? 1 : 2;
     const std::uint32_t from = corner(i), to = corner(i + 1);
@@ -571,7 +572,7 @@ void GRxPainter::Lines(GRxRaster& raster, const GRxPrimitive& primitive) {
     const bool hasAfter = i + step + 1 < count && corner(i + step) == to;
     const GRxFloat4 sum = (hasBefore ? BendOf(primitive, to, from, corner(i - step)) : GRxFloat4{}) +
                           (hasAfter ? BendOf(primitive, from, to, corner(i + step + 1)) : GRxFloat4{});
-    return sum / std::max(sum[3], 1.0f);
+    return sum[2] < 0 ? sum / sum[3] : GRxFloat4{};
   };
   GRxPen pen(raster, m_state->lineStyle, m_samples, m_samplesPerUnit);
   const GRxPoint3f* reached = nullptr;
@@ -586,23 +587,20 @@ void GRxPainter::Lines(GRxRaster& raster, const GRxPrimitive& primitive) {
 }
 
 // From the middle of a piece to the curve that it stands for, on the screen: the next piece tells how that bends. Where
-// the line turns much or the two are of different length, they are a corner, and no curve.
+// one sees the difference, or where the two are of different length, they are a corner and no curve.
 GRxFloat4 GRxPainter::BendOf(const GRxPrimitive& primitive, std::uint32_t from, std::uint32_t to,
                              std::uint32_t next) const {
   if (next >= m_vertices.size()) return GRxFloat4{};
   const GRxRasterVertex &a = m_vertices[from], &b = m_vertices[to], &c = m_vertices[next];
   const OlGePoint3d start = primitive.points[from], middle = primitive.points[to], end = primitive.points[next];
-  const OlGeVector3d here = middle - start, there = end - middle;
-  const double times = std::sqrt(here.dotProduct(here) / there.dotProduct(there));
-  constexpr double c_atMost = 2, c_sharpest = 0.5;  // the cosine of 60 degrees
-  const bool isCurve = times < c_atMost && times * c_atMost > 1 && a.normal[3] > 0 && b.normal[3] > 0 &&
-                       c.normal[3] > 0 && here.dotProduct(there) * times > c_sharpest * here.dotProduct(here);
+  const double times = (middle - start).length() / (end - middle).length(), share = times / (4 * (1 + times));
+  const auto beside = [&](double atA, double atB, double atC) { return share * (atB - atA - (atC - atB) * times); };
+  const double right = beside(a.x, b.x, c.x), down = beside(a.y, b.y, c.y);
+  constexpr double c_mostTimes = 2, c_seen = 2;  // pixels
+  const bool isCurve = times < c_mostTimes && times * c_mostTimes > 1 && std::hypot(right, down) < c_seen * m_samples &&
+                       std::min({a.normal[3], b.normal[3], c.normal[3]}) > 0;
   if (!isCurve) return GRxFloat4{};
-  const double share = times / (4 * (1 + times));
-  const auto beside = [&](double atA, double atB, double atC) {
-    return static_cast<float>(share * (atB - atA - (atC - atB) * times));
-  };
-  return GRxFloat4{beside(a.x, b.x, c.x), beside(a.y, b.y, c.y), beside(a.z, b.z, c.z), 1};
+  return GRxFloat4{static_cast<float>(right), static_cast<float>(down), static_cast<float>(beside(a.z, b.z, c.z)), 1};
 }
 
 // Draws what lies beyond the near plane. Without a colour it has those of its points.

@@ -702,7 +702,7 @@ void GRxRaster::Stroke(const GRxRasterStroke& stroke, const GRxRasterStroke* bef
 
   // Most edges of an assembly are hidden: one look at the end that shows sooner spares the rest.
   const bool mayBeHidden = m_paint.depthTest && !m_paint.hidden;
-  const double nearest = std::min(a.z, b.z) + std::min(a.normal[2], 0.0f);
+  const double nearest = std::min(a.z, b.z) + a.normal[2];
   const double farthestAside = reach + std::max(std::abs(a.normal[0]), std::abs(a.normal[1]));
   const float soonest = filler.DepthAt(nearest), pixelDepth = m_paint.PixelAt(nearest);
   const auto paint = [&](std::int32_t x, std::int32_t y) {

@@ -114,8 +114,8 @@ TEST_F(GRxLinesOnFacesTest, ShowFarFromTheOriginAndOnPlatesSeenNearlyEdgeOn) {
 // The rim of a hole has fewer corners than the pin in it, and runs inside of that.
 TEST_F(GRxLinesOnFacesTest, AreWholeAroundAPinAlsoFromNear) {
   std::vector<GRxPoint3f> rim;
-  for (int i = 2; i <= 8; ++i) {
-    const double turn = std::numbers::pi * (1 + i / 10.0);
+  for (int i = 3; i <= 13; ++i) {
+    const double turn = std::numbers::pi * (1 + i / 16.0);
     rim.emplace_back(OlGePoint3d(3 * std::cos(turn), 3 * std::sin(turn), 0));
   }
   for (const double away : {40.0, 12.0, 5.0})
@@ -125,7 +125,7 @@ TEST_F(GRxLinesOnFacesTest, AreWholeAroundAPinAlsoFromNear) {
       const auto seen = [&](bool hasPin) {
         target.Clear(GRxBuffer::ColorAndDepth);
         if (isRimFirst) Line(rim);
-        if (hasPin) Pipe(3, 64, {}, -2, 2);
+        if (hasPin) Pipe(3, 100, {}, -2, 2);
         if (!isRimFirst) Line(rim);
         return Pixels();
       };
