@@ -22,7 +22,7 @@ struct GRxAsideOf {
     return right + down + (Size(face.right) + Size(face.down) + pixelDepth) * c_rounded +
            (face.room > 0 ? size + face.room * pixelDepth : size / 64);
   }
-  static constexpr float c_rounded = 1.0f / 32;  // pixels: so much the points of parts far from their origin are
+  static constexpr float c_rounded = 1.0f / 32;  // pixels, as points of parts are that lie far from their origin
 
   // A frame keeps 14 bits of each of the first two numbers, and of the room four: what lies between 1, 1.5, 2, 3, 4 and
   // so on is rounded up. All four are set for a mark.
