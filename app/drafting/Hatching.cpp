@@ -6,25 +6,23 @@
 #include <utility>
 
 double AngleOfHatching(std::span<const OlGeVector2d> sidesOfBorder, std::size_t number) {
-  // Sides run beside a line up to such a sine of the angle between. Of the border no larger share than that may do so,
-  // which is more than chamfers are, and than a circle has. The first is the best that can be had.
-  constexpr double c_beside[] = {0.35, 0.25, 0.15};
+  constexpr double c_beside = 0.35;  // the sine of the angle to a line: sides count, the more the closer they run
+  constexpr double c_most = 0.15;    // of the border: more than chamfers, and than any circle has
   constexpr double c_angles[] = {std::numbers::pi / 4, std::numbers::pi / 6, std::numbers::pi / 3};
   const auto leaning = [&](double angle) { return number % 2 ? std::numbers::pi - angle : angle; };
-  const auto suits = [&](double angle, double most) {
+  const auto shareBeside = [&](double angle) {
     const double x = std::cos(leaning(angle)), y = std::sin(leaning(angle));
     double beside = 0, all = 0;
     for (const OlGeVector2d& side : sidesOfBorder) {
       const double length = std::hypot(side.x, side.y);
       all += length;
-      if (std::abs(side.x * y - side.y * x) < most * length) beside += length;
+      beside += std::max(length - std::abs(side.x * y - side.y * x) / c_beside, 0.0);
     }
-    return beside <= most * all;
+    return all > 0 ? beside / all : 0;
   };
-  for (const double most : c_beside)
-    for (const double angle : c_angles)
-      if (suits(angle, most)) return leaning(angle);
-  return leaning(c_angles[0]);
+  const auto* found = std::ranges::find_if(c_angles, [&](double angle) { return shareBeside(angle) <= c_most; });
+  if (found == std::end(c_angles)) found = std::ranges::min_element(c_angles, {}, shareBeside);
+  return leaning(*found);
 }
 
 Figure Hatch(const OlGeRegion& region, double angle, double spacing) {

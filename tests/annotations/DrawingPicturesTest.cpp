@@ -340,6 +340,10 @@ TEST(HatchingTest, CrossesTheWallsOfItsRegion) {
   for (int side = 0; side < 12; ++side)
     coarseCircle.push_back({std::cos(side * std::numbers::pi / 6), std::sin(side * std::numbers::pi / 6)});
   EXPECT_NEAR(AngleOfHatching(coarseCircle, 0), std::numbers::pi / 4, 1e-9);
+
+  // One of its three walls would run along lines at 45 degrees.
+  const OlGeVector2d cover[] = {{4, 4}, {8, 0}, {4, -4}, {-1, -1}, {-3.4, 3.4}, {-7.2, 0}, {-3.4, -3.4}, {-1, 1}};
+  EXPECT_NEAR(AngleOfHatching(cover, 0), std::numbers::pi / 6, 1e-9);
 }
 
 TEST(DimensionWordingTest, ValuesAreMillimetresOfThePartWithTheirTolerance) {
