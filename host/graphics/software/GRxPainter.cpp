@@ -566,13 +566,14 @@ void GRxPainter::Lines(GRxRaster& raster, const GRxPrimitive& primitive) {
   // Pieces go on where they share a point, as those of one edge do. Of the piece and its curve the nearer one counts:
   // so a rim shows on the pin in its hole, and before the wall of the hole.
   const auto bendOf = [&](std::size_t i) {
+    if (!m_paint.depthTest) return GRxFloat4{};
     const std::size_t step = isStrip ? 1 : 2;
     const std::uint32_t from = corner(i), to = corner(i + 1);
     const bool hasBefore = i >= step && corner(i - step + 1) == from;
     const bool hasAfter = i + step + 1 < count && corner(i + step) == to;
     const GRxFloat4 sum = (hasBefore ? BendOf(primitive, to, from, corner(i - step)) : GRxFloat4{}) +
                           (hasAfter ? BendOf(primitive, from, to, corner(i + step + 1)) : GRxFloat4{});
-    return sum[2] < 0 ? sum / sum[3] : GRxFloat4{};
+    return sum / std::max(sum[3], 1.0f);
   };
   GRxPen pen(raster, m_state->lineStyle, m_samples, m_samplesPerUnit);
   const GRxPoint3f* reached = nullptr;
@@ -586,21 +587,26 @@ void GRxPainter::Lines(GRxRaster& raster, const GRxPrimitive& primitive) {
   }
 }
 
-// From the middle of a piece to the curve that it stands for, on the screen: the next piece tells how that bends. Where
-// one sees the difference, or where the two are of different length, they are a corner and no curve.
+// From the middle of a piece to the curve that it stands for, on the screen: the next piece tells how that bends. None
+// where that is farther away. Where one sees the difference, or where the two are of different length, they are a
+// corner and no curve.
 GRxFloat4 GRxPainter::BendOf(const GRxPrimitive& primitive, std::uint32_t from, std::uint32_t to,
                              std::uint32_t next) const {
   if (next >= m_vertices.size()) return GRxFloat4{};
   const GRxRasterVertex &a = m_vertices[from], &b = m_vertices[to], &c = m_vertices[next];
   const OlGePoint3d start = primitive.points[from], middle = primitive.points[to], end = primitive.points[next];
-  const double times = (middle - start).length() / (end - middle).length(), share = times / (4 * (1 + times));
+  const OlGeVector3d here = middle - start, there = end - middle;
+  const double times = std::sqrt(here.dotProduct(here) / there.dotProduct(there)), share = times / (4 * (1 + times));
   const auto beside = [&](double atA, double atB, double atC) { return share * (atB - atA - (atC - atB) * times); };
+  const double deeper = beside(a.z, b.z, c.z);
+  if (!(deeper < 0)) return GRxFloat4{};
   const double right = beside(a.x, b.x, c.x), down = beside(a.y, b.y, c.y);
   constexpr double c_mostTimes = 2, c_seen = 2;  // pixels
-  const bool isCurve = times < c_mostTimes && times * c_mostTimes > 1 && std::hypot(right, down) < c_seen * m_samples &&
+  const bool isCurve = times < c_mostTimes && times * c_mostTimes > 1 &&
+                       right * right + down * down < c_seen * c_seen * m_samples * m_samples &&
                        std::min({a.normal[3], b.normal[3], c.normal[3]}) > 0;
   if (!isCurve) return GRxFloat4{};
-  return GRxFloat4{static_cast<float>(right), static_cast<float>(down), static_cast<float>(beside(a.z, b.z, c.z)), 1};
+  return GRxFloat4{static_cast<float>(right), static_cast<float>(down), static_cast<float>(deeper), 1};
 }
 
 // Draws what lies beyond the near plane. Without a colour it has those of its points.

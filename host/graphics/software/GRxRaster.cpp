@@ -220,14 +220,12 @@ class Filler {
   bool Shows(std::int32_t x, std::int32_t y, const Spot& at) const {  // a mark
     if (!m_paint.depthTest) return true;
     const std::size_t pixel = m_frame.At(x, y);
-    float there = m_frame.depths[pixel];
+    const float there = m_frame.depths[pixel], depth = DepthAt(at.z);
     const std::int32_t aside = m_frame.asides[pixel];
-    if (there < 0) {
-      const float pixelDepth = m_paint.PixelAt(at.z);
-      there += GRxAside::IsMark(aside) ? pixelDepth * GRxAside::c_rounded
-                                       : GRxAside::Between(GRxAside::From(aside), AsideOf(x, y, at), pixelDepth);
-    }
-    return (DepthAt(at.z) > there) == m_paint.hidden;
+    const bool isBehind = there == 0 || GRxAside::IsMark(aside)
+                              ? depth > there && depth > there + m_paint.PixelAt(at.z) * GRxAside::c_rounded
+                              : depth > there + BetweenFaceAnd(x, y, at, aside);
+    return isBehind == m_paint.hidden;
   }
 
   void Dot(std::int32_t x, std::int32_t y, const Spot& at, GRxFloat4 color) {
@@ -407,6 +405,11 @@ class Filler {
 
   static GRxAside AsideOf(std::int32_t x, std::int32_t y, const Spot& at) {
     return {static_cast<float>(at.x - x - 0.5), static_cast<float>(at.y - y - 0.5)};
+  }
+
+  // Apart from Shows(), which has to be quick for millions of points that hide each other.
+  [[gnu::noinline]] float BetweenFaceAnd(std::int32_t x, std::int32_t y, const Spot& mark, std::int32_t face) const {
+    return GRxAside::Between(GRxAside::From(face), AsideOf(x, y, mark), m_paint.PixelAt(mark.z));
   }
 
   // Two faces are compared by how far they reach, and so are two texts.
