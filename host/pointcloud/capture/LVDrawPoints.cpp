@@ -123,6 +123,7 @@ struct Part {
   double most;   // of its points, at the finest level
   double share;  // of them that crops and hidden regions leave
   TileRect tiles;
+  bool isGuess = false;  // until its first points are loaded, which tell the share
 };
 
 // A thin slice of a cell may have as many pixels as the cell, but few of its points.
@@ -133,7 +134,8 @@ Part Measure(const OlCell& cell, const Screen& screen, const LVSieve& kept, cons
   if (kept.Cover(cell) == OlCover::All) return whole;
   const BBox slice = kept.Crop(cell.Box());
   const LVCellCache::Points points = query.Loaded(cell);
-  if (slice.IsEmpty() || !points) return whole;
+  if (slice.IsEmpty()) return whole;
+  if (!points) return {whole.area, whole.most, whole.share, whole.tiles, true};
 
   constexpr std::size_t c_sample = 256;  // the first points are an even sample of all
   std::vector<std::uint8_t> marks;
@@ -338,8 +340,9 @@ std::uint32_t LVDrawPoints(GRxDrawTarget& target, GRxPointCloudDrawParameters& p
     return query->Draw({window, parameters.GetScenePath()}, std::move(shares), budget,
                        window ? LVCellCache::Patience::None : LVCellCache::Patience::Waits);
   };
-  if (!window) ask();  // reads the first points, which tell how many more it takes
-  const std::vector<Share>& loaded = ask();
+  const std::vector<Share>* asked = &ask();
+  if (!window && std::ranges::any_of(parts, &Part::isGuess)) asked = &ask();  // a window is drawn again
+  const std::vector<Share>& loaded = *asked;
 
   const GRxPointCloudStyle style = cloud->GetStyle();
   Colors colors(*cloud, *query->GetData());
