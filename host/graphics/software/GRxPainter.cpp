@@ -594,6 +594,7 @@ GRxFloat4 GRxPainter::BendOf(const GRxPrimitive& primitive, std::uint32_t from, 
                              std::uint32_t next) const {
   if (next >= m_vertices.size()) return GRxFloat4{};
   const GRxRasterVertex &a = m_vertices[from], &b = m_vertices[to], &c = m_vertices[next];
+  if (!(b.z - a.z < c.z - b.z)) return GRxFloat4{};  // half of all, without a root
   const OlGePoint3d start = primitive.points[from], middle = primitive.points[to], end = primitive.points[next];
   const OlGeVector3d here = middle - start, there = end - middle;
   const double times = std::sqrt(here.dotProduct(here) / there.dotProduct(there)), share = times / (4 * (1 + times));

@@ -217,14 +217,16 @@ class Filler {
     else PutVaried(face, x, y, mask, depth);
   }
 
-  bool Shows(std::int32_t x, std::int32_t y, const Spot& at) const {  // a mark
+  // A mark. Of those in one place the later one shows, but for the points of a scan, which are millions.
+  bool Shows(std::int32_t x, std::int32_t y, const Spot& at, bool isSpeck = false) const {
     if (!m_paint.depthTest) return true;
     const std::size_t pixel = m_frame.At(x, y);
     const float there = m_frame.depths[pixel], depth = DepthAt(at.z);
     const std::int32_t aside = m_frame.asides[pixel];
-    const bool isBehind = there == 0 || GRxAside::IsMark(aside)
-                              ? depth > there && depth > there + m_paint.PixelAt(at.z) * GRxAside::c_rounded
-                              : depth > there + BetweenFaceAnd(x, y, at, aside);
+    const bool isBehind =
+        there == 0 || GRxAside::IsMark(aside)
+            ? depth > there && (isSpeck || depth > there + m_paint.PixelAt(at.z) * GRxAside::c_rounded)
+            : depth > there + BetweenFaceAnd(x, y, at, aside);
     return isBehind == m_paint.hidden;
   }
 
@@ -683,7 +685,7 @@ void GRxRaster::Specks(std::span<const GRxRasterSpeck> specks, std::int32_t size
     const std::int32_t first = std::max(right - size, m_left), last = std::min(right, m_right);
     for (std::int32_t row = std::max(bottom - size, m_top); row < std::min(bottom, m_bottom); ++row) {
       for (std::int32_t column = first; column < last; ++column)
-        if (filler.Shows(column, row, at)) filler.Speck(column, row, at, speck.color);
+        if (filler.Shows(column, row, at, true)) filler.Speck(column, row, at, speck.color);
     }
   }
 }
