@@ -130,12 +130,13 @@ struct Part {
 Part Measure(const OlCell& cell, const Screen& screen, const LVSieve& kept, const ALVQuery& query) {
   const auto atMost = [&](double area) { return std::min<double>(cell.count, area * c_pointsPerPixel); };
   const double area = screen.Area(cell.Box());
-  const Part whole{area, atMost(area), 1, screen.TilesOf(cell.Box())};
+  Part whole{area, atMost(area), 1, screen.TilesOf(cell.Box())};
   if (kept.Cover(cell) == OlCover::All) return whole;
   const BBox slice = kept.Crop(cell.Box());
-  const LVCellCache::Points points = query.Loaded(cell);
   if (slice.IsEmpty()) return whole;
-  if (!points) return {whole.area, whole.most, whole.share, whole.tiles, true};
+  const LVCellCache::Points points = query.Loaded(cell);
+  whole.isGuess = !points;
+  if (whole.isGuess) return whole;
 
   constexpr std::size_t c_sample = 256;  // the first points are an even sample of all
   std::vector<std::uint8_t> marks;
