@@ -28,6 +28,7 @@ struct TGxCacheLook {
   bool hasFaces = true, hasLines = true;
   bool hasSilhouettes = false;   // in the colour of the lines; they hold for one camera
   bool showsBothSides = false;   // of faces
+  bool hasCaps = true;           // where a section cuts it
   bool onlyHides = false;        // faces are there for what lies behind them
   bool addsHiddenLines = false;  // lines that lie behind faces are drawn too
   std::optional<std::uint16_t> dashes, hiddenDashes;

@@ -257,8 +257,9 @@ void TGxCachedGraphicsSceneNode::DrawShape(TGxRenderContext& context, TGxCacheLo
   TGxDataUtil::InitSlicerCapper(capper, section, &context, GRxMaterial(TGxCustomGraphicsGroupDLNode::c_capColor),
                                 isCappedHere);
   // Through caps that are see-through one sees the outside of the body, as one does while it is whole.
-  const bool showsInside = !TGxVisualStyle::ShowsCaps(view.GetVisualStyle()) || !ShownShape()->HasSeeThroughFaces(look);
-  look.showsBothSides |= IsBody() && showsInside && capper.TestBox(ShownShape()->Box()) == 0;
+  const bool hasSeeThroughCaps =
+      look.hasCaps && TGxVisualStyle::ShowsCaps(view.GetVisualStyle()) && ShownShape()->HasSeeThroughFaces(look);
+  look.showsBothSides |= IsBody() && !hasSeeThroughCaps && capper.TestBox(ShownShape()->Box()) == 0;
   SlicedShape sliced(*ShownShape(), view, look);
   DrawCutAndCapped(capper, sliced, view.GetDrawTargetStack());
 }

@@ -80,6 +80,7 @@ TGxCacheLook LookOfCachedBody(const TGxCacheShape& shape, const BodyKind& kind, 
   look.hasSilhouettes = live.mask & BodyDrawMask::Silhouettes;
   look.onlyHides = live.onlyHides;
   look.addsHiddenLines = live.addsHiddenLines;
+  look.hasCaps = kind.type != FBx::Surface;
   look.dashes = live.dashes;
   if (HasDashedHiddenLines(view)) look.hiddenDashes = view.GetVisualStyle()->GetHiddenLinePattern();
   look.material = live.colors.faceMaterial;

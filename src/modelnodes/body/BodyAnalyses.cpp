@@ -48,14 +48,14 @@ PlainFacesEnd::~PlainFacesEnd() {
   if (m_faces) m_faces->Pop();
 }
 
-static bool HasSeeThroughCaps(const GRxMaterial& body, const TGxGraphicsContext& view) {
-  return body.GetTransparency() < 1 && TGxVisualStyle::ShowsCaps(view.GetVisualStyle());
+static bool HasSeeThroughCaps(FBx::BodyType type, const GRxMaterial& body, const TGxGraphicsContext& view) {
+  return type != FBx::Surface && body.GetTransparency() < 1 && TGxVisualStyle::ShowsCaps(view.GetVisualStyle());
 }
 
 FacesLikeBody::FacesLikeBody(TGxBodyDisplayList& list, const TGxRenderContext& render,
-                             const TGxSceneSliceCapAttr* section, const GRxMaterial& ofBody)
+                             const TGxSceneSliceCapAttr* section, FBx::BodyType type, const GRxMaterial& ofBody)
     : m_state(render.GraphicsContext()->GetDrawTarget()),
-      m_sides(HiddenSides(list, render, HasSeeThroughCaps(ofBody, *render.GraphicsContext())), c_aboveBodysLook),
+      m_sides(HiddenSides(list, render, HasSeeThroughCaps(type, ofBody, *render.GraphicsContext())), c_aboveBodysLook),
       m_attributes(*render.GraphicsContext()->GetPrimAttrCtx(), render.GraphicsContext()->GetDrawTarget()) {
   m_attributes.Apply(m_sides);
   if (!section || !PMxCompiledBodyAttribute::Of(render)->IsCapped()) return;
@@ -64,12 +64,12 @@ FacesLikeBody::FacesLikeBody(TGxBodyDisplayList& list, const TGxRenderContext& r
 }
 
 void DrawAnalyses(TGxBodyDisplayList& list, const TGxRenderContext& render, const BodyAnalyses& analyses,
-                  const TGxSceneSliceCapAttr* section, const GRxMaterial& ofBody) {
+                  const TGxSceneSliceCapAttr* section, FBx::BodyType type, const GRxMaterial& ofBody) {
   if (analyses.empty()) return;
   constexpr std::int32_t c_aboveBody = 3;
   TGxGraphicsContext& view = *render.GraphicsContext();
   AnalysisPass(analyses).Draw(view, c_aboveBody, [&](TGxAnalysisStyleAttribute& analysis) {
-    const FacesLikeBody likeBody(list, render, section, ofBody);
+    const FacesLikeBody likeBody(list, render, section, type, ofBody);
     if (!analysis.UseFaceList()) return list.DrawFaces(&view, view.GetPrimAttrCtx());
     for (const MIxDualCurrency& face : analysis.GetFaceList()) list.DrawFace(face, &view, view.GetPrimAttrCtx());
   });

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bodydl/analysis/AnalysisPass.h"
+#include "host/framework/styles/FBx.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
@@ -17,7 +18,7 @@ class TGxSceneSliceCapAttr;
 //   if (AskForAnalysisMeshes(list, view, analyses)) ... activate the body ...
 //   BeginPlainFaces(list);
 //   { const PlainFacesEnd end(&list); ... draw the body ... }
-//   DrawAnalyses(list, render, analyses, section, material of the faces);
+//   DrawAnalyses(list, render, analyses, section, type of the body, material of the faces);
 
 using BodyAnalyses = AnalysisPass::Attributes;  // each a TGxAnalysisStyleAttribute
 
@@ -47,7 +48,7 @@ class KWTG_API PlainFacesEnd {
 class KWTG_API FacesLikeBody {
  public:
   FacesLikeBody(TGxBodyDisplayList& list, const TGxRenderContext& render, const TGxSceneSliceCapAttr* section,
-                const GRxMaterial& ofBody);
+                FBx::BodyType type, const GRxMaterial& ofBody);
   FacesLikeBody(const FacesLikeBody&) = delete;
   FacesLikeBody& operator=(const FacesLikeBody&) = delete;
 
@@ -59,4 +60,4 @@ class KWTG_API FacesLikeBody {
 
 // Draws the faces once more for each analysis, like the body. The view then asks for ordinary meshes.
 KWTG_API void DrawAnalyses(TGxBodyDisplayList& list, const TGxRenderContext& render, const BodyAnalyses& analyses,
-                           const TGxSceneSliceCapAttr* section, const GRxMaterial& ofBody);
+                           const TGxSceneSliceCapAttr* section, FBx::BodyType type, const GRxMaterial& ofBody);

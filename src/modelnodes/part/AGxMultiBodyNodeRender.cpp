@@ -224,7 +224,7 @@ void AGxMultiBodyNode::BeginAnalysisHandling(TGxGraphicsContext* graphics, BodyA
 void AGxMultiBodyNode::EndAnalysisHandling(TGxRenderContext* render, BodyAnalyses& analyses,
                                            TGxSceneSliceCapAttr* section, GRxMaterial& faces) {
   if (!analyses.empty() && render && render->GraphicsContext())
-    DrawAnalyses(m_bodyDL, *render, analyses, section, faces);
+    DrawAnalyses(m_bodyDL, *render, analyses, section, GetType(), faces);
 }
 
 // Lines that are drawn by themselves, to be highlighted, follow the faces as they are.

@@ -24,7 +24,7 @@ void PMxBodyNode::BeginAnalysisHandling(TGxGraphicsContext* graphics, BodyAnalys
 void PMxBodyNode::EndAnalysisHandling(TGxRenderContext* render, BodyAnalyses& analyses, TGxSceneSliceCapAttr* section,
                                       GRxMaterial& faces, TGxSectionViewAttr*) {
   if (!analyses.empty() && render && render->GraphicsContext())
-    DrawAnalyses(m_bodyDL, *render, analyses, section, faces);
+    DrawAnalyses(m_bodyDL, *render, analyses, section, GetType(), faces);
 }
 
 // --- The state of tolerances -----------------------------------------------------------------------------------------
@@ -64,7 +64,7 @@ void PMxBodyNode::ToleranceAnalysisHandling(TGxRenderContext* render, TGxSceneSl
   TGxMultiPassPrimAttr onePass(c_priority);
   onePass.AddPass(new TGxPrimAttrStack);
   TGxDepthPriorityPrimAttr above(c_depth, c_priority);
-  const FacesLikeBody likeBody(m_bodyDL, *render, section, material);
+  const FacesLikeBody likeBody(m_bodyDL, *render, section, GetType(), material);
   for (const MIxDualCurrency& face : faces) {
     TGxColorMaterialPrimAttr status(TGxToleranceAnalysisAttribute::GetColor(analysis->GetFaceStatus(face), showUnheld),
                                     c_priority);

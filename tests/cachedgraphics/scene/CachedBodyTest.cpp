@@ -126,6 +126,8 @@ TEST_F(CachedBodyLooks, AreThoseOfTheLiveBody) {
       {"a quarter gone", Twins::Solid, c_shaded, [](auto& root) { Cut(root, Section::CutByBoth); }},
       {"a quarter left", Twins::Solid, c_shaded, [](auto& root) { Cut(root, Section::CutByEither); }},
       {"halved surface", Twins::Surface, c_shaded, halved},
+      {"halved see-through surface", Twins::Surface, c_shaded,
+       [&](auto& root) { PushAttr<KWxBodyTransparencyAttr>(root, 1, 0.4f), halved(root); }},
       {"mesh", Twins::Mesh, c_shaded, plain},
       {"mesh among hidden lines", Twins::Mesh, Style::Faces | Style::Edges | Style::HiddenLines, plain},
       {"mesh without edges among hidden lines", Twins::Mesh, Style::Faces | Style::HiddenLines, plain},

@@ -92,6 +92,20 @@ TEST_F(BodySectionTest, ThroughSeeThroughCapsOneSeesTheOutsideAsOnAWholeBody) {
   EXPECT_NE(At(cut), GRxColor(1, 1, 1, 1));
 }
 
+TEST_F(BodySectionTest, TheInsideOfACutSurfaceHasTheColoursOfItsAnalysisHoweverOpaqueItIs) {
+  body.SetType(FBx::Surface);
+  PushAttr<TGxAnalysisStyleAttribute>(
+      body, RSe::New<TGxDraftAnalysisStyle>(document.Graphics(), u"draft", FWxStyle::FWxStyleEditFlag{}, nullptr),
+      nullptr, TGxAnalysisSetup::Faces());
+  Draw(TGxSceneSliceCapAttr::OnePlane);
+  const OlGePoint3d inside(4, 3, 0.9);
+  const GRxColor opaque = At(inside);
+  part.SetColor({0, 0.5f, 1, 0.4f});
+  Draw(TGxSceneSliceCapAttr::OnePlane);
+  EXPECT_NEAR(At(inside).red, opaque.red, 0.05);
+  EXPECT_NEAR(At(inside).blue, opaque.blue, 0.05);
+}
+
 // --- On contexts made by hand ----------------------------------------------------------------------------------------
 
 // A box of 3 by 2 by 1 whose half towards the viewer is cut away.
