@@ -16,7 +16,7 @@
 #include "sketchnodes/sketch/SCxSketchNode.h"
 #include "sketchnodes/sketch/SketchAttributes.h"
 
-#include <algorithm>
+#include <map>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -156,6 +156,11 @@ class PlanarSketches : public Sketches<SCxSketchNode> {
 class SpaceSketches : public Sketches<S3xSketch3dNode> {
   static constexpr std::uint32_t c_handleId = 3;
 
+  void OnInitialize(S3xSketch3dNode* node, RSeRef<RSeIDed> sketch) override {
+    Sketches::OnInitialize(node, sketch);
+    if (As<SpaceSketch>(sketch)) FindUnmappedItems(*node);
+  }
+
   void OnTerminate(S3xSketch3dNode* node, RSeRef<RSeIDed> sketch) override {
     m_withHandles.erase(node);
     Sketches::OnTerminate(node, sketch);
@@ -169,19 +174,25 @@ class SpaceSketches : public Sketches<S3xSketch3dNode> {
     BuildItems(*node, *sketch);
     list->PushAttribute(RSe::New<TGxTextStyleManagerPrimAttr>(list, &TextStylesOf(*list), 0));
     if (const auto splines = m_withHandles.find(node); splines != m_withHandles.end())
-      for (const EntityRef& spline : splines->second) AddHandles(*list, spline);
+      for (auto& [spline, handles] : splines->second) handles = AddHandles(*list, spline);
   }
 
-  void FollowEntities(S3xSketch3dNode& node, const std::vector<EntityRef>&) override {
-    node.Invalidate(false, S3xSketch3dNode::Rebuild);
+  void FollowEntities(S3xSketch3dNode& node, const std::vector<EntityRef>& entities) override {
+    if (!node.AreMapsWhole()) return node.Invalidate(false, S3xSketch3dNode::Rebuild);
+    UpdateItems(node, entities);
+    if (const auto splines = m_withHandles.find(&node); splines != m_withHandles.end())
+      for (const EntityRef& entity : entities)
+        if (const auto spline = splines->second.find(entity); spline != splines->second.end())
+          RedrawHandles(entity, spline->second);
+    node.Invalidate(false, S3xSketch3dNode::Geometry);
   }
 
   void AddSplineHandlesToDisplayList(S3xSketch3dNode* node, RSeRef<RDxGeometry3>& spline) override {
     TGxDisplayList* list = node->GetDisplayList().GetTarget();
-    std::vector<EntityRef>& splines = m_withHandles[node];
-    if (!list || std::ranges::count(splines, EntityRef(spline))) return;
-    splines.push_back(spline);
-    AddHandles(*list, spline);
+    if (!list) return;
+    const auto [entry, isNew] = m_withHandles[node].try_emplace(spline);
+    if (!isNew) return;
+    entry->second = AddHandles(*list, spline);
     node->Invalidate(false, S3xSketch3dNode::Geometry);
   }
 
@@ -192,17 +203,29 @@ class SpaceSketches : public Sketches<S3xSketch3dNode> {
     node->Invalidate(false, S3xSketch3dNode::Geometry);
   }
 
-  static void AddHandles(TGxDisplayList& list, EntityRef spline) {
+  using Handles = std::vector<RSeRef<TGxDisplayList>>;  // one at each point
+
+  static Handles AddHandles(TGxDisplayList& list, EntityRef spline) {
     const auto* curve = As<SketchCurve>(spline);
+    Handles handles;
     for (std::size_t i = 0; curve && i < curve->on.size(); ++i) {
       auto* handle = RSe::New<TGxDisplayList>(RSe::Unsaved(&list));
       DrawSplineHandle(*handle, *curve, i);
       list.Add(handle, c_handleId);
+      handles.push_back(handle);
     }
+    return handles;
   }
 
-  // The splines of each node that show their handles: every change builds the list anew, and these with it.
-  std::unordered_map<const S3xSketch3dNode*, std::vector<EntityRef>> m_withHandles;
+  static void RedrawHandles(EntityRef spline, const Handles& handles) {
+    const auto* curve = As<SketchCurve>(spline);
+    for (std::size_t i = 0; i < handles.size(); ++i)
+      if (curve) DrawSplineHandle(*handles[i].GetTarget(), *curve, i);
+      else handles[i]->RemoveAll(true);
+  }
+
+  // The splines of each node that show their handles.
+  std::unordered_map<const S3xSketch3dNode*, std::map<EntityRef, Handles>> m_withHandles;
 } s_spaceSketches;
 
 }  // namespace

@@ -284,13 +284,26 @@ void Build(typename Kind::Node& node, const SketchContent& sketch) {
 }
 
 // What it was is not known any more.
-void DeleteItemsOf(SCxSketchNode& node, EntityRef gone) {
-  const auto geometry = RSeRef<RDxGeometry2>::UncheckedCast(gone);
+template <class Kind>
+void DeleteItemsOf(typename Kind::Node& node, EntityRef gone) {
+  const auto geometry = RSeRef<typename Kind::Geometry>::UncheckedCast(gone);
   for (const Item& item : {node.LookUp(geometry), node.LookUpGeometry(geometry), node.LookUpCoincidentDot(geometry),
-                           node.LookUpDOF(geometry), node.LookUp(RSeRef<RDxConstraint2>::UncheckedCast(gone)),
-                           node.LookUp(RSeRef<RDxString>::UncheckedCast(gone))})
+                           node.LookUp(RSeRef<typename Kind::Constraint>::UncheckedCast(gone))})
     Delete(item);
+  if constexpr (std::is_same_v<Kind, Planar>) {
+    Delete(node.LookUpDOF(geometry));
+    Delete(node.LookUp(RSeRef<RDxString>::UncheckedCast(gone)));
+  }
   node.EraseFromMaps(gone);
+}
+
+template <class Kind>
+void Update(typename Kind::Node& node, const std::vector<EntityRef>& entities) {
+  if (!node.GetDisplayList().HasTarget()) return;
+  for (const EntityRef& entity : entities)
+    if (!entity.HasTarget()) DeleteItemsOf<Kind>(node, entity);
+  Drawer<Kind> drawer(node);
+  for (const EntityRef& entity : entities) drawer.Show(entity);
 }
 
 template <class Proxy, class Enter>
@@ -300,30 +313,33 @@ void ForEachWithProxy(const TGxDisplayList* list, Enter enter) {
       if (const auto* proxy = RSe::Cast<Proxy>(item->GetModelProxy().get())) enter(*proxy, item);
 }
 
+template <class Kind>
+void FindUnmappedConstraints(typename Kind::Node& node) {
+  RSeRef<TGxDisplayList> constraints;
+  if (!node.GetConstraintsDL(constraints)) return;
+  ForEachWithProxy<typename Kind::BoxProxy>(
+      constraints.GetTarget(), [&](const auto& proxy, Item box) { node.BoxMapSet(proxy.GetRSeRef(), box); });
+  ForEachWithProxy<typename Kind::GlyphProxy>(
+      constraints.GetTarget(), [&](const auto& proxy, Item ring) { node.CoincidentDotMapSet(proxy.GetGeom(), ring); });
+}
+
 }  // namespace
 
 void BuildItems(SCxSketchNode& node, const Sketch& sketch) { Build<Planar>(node, sketch); }
 void BuildItems(S3xSketch3dNode& node, const SpaceSketch& sketch) { Build<InSpace>(node, sketch); }
 
-void UpdateItems(SCxSketchNode& node, const std::vector<EntityRef>& entities) {
-  if (!node.GetDisplayList().HasTarget()) return;
-  for (const EntityRef& entity : entities)
-    if (!entity.HasTarget()) DeleteItemsOf(node, entity);
-  Drawer<Planar> drawer(node);
-  for (const EntityRef& entity : entities) drawer.Show(entity);
-}
+void UpdateItems(SCxSketchNode& node, const std::vector<EntityRef>& entities) { Update<Planar>(node, entities); }
+void UpdateItems(S3xSketch3dNode& node, const std::vector<EntityRef>& entities) { Update<InSpace>(node, entities); }
 
 void FindUnmappedItems(SCxSketchNode& node) {
-  RSeRef<TGxDisplayList> constraints;
-  if (!node.GetConstraintsDL(constraints)) return;
-  ForEachWithProxy<KWxGeoConstraintBoxModelProxy>(
-      constraints.GetTarget(), [&](const auto& proxy, Item box) { node.BoxMapSet(proxy.GetRSeRef(), box); });
-  ForEachWithProxy<KWxGeoConstraintModelProxy>(
-      constraints.GetTarget(), [&](const auto& proxy, Item ring) { node.CoincidentDotMapSet(proxy.GetGeom(), ring); });
+  FindUnmappedConstraints<Planar>(node);
+  const TGxDisplayList* all = node.GetDisplayList().GetTarget();
   ForEachWithProxy<KWxPoint2ModelProxy>(
-      As<TGxDisplayList>(node.GetDisplayList()->FindItem(c_freedomListId)),
+      all ? As<TGxDisplayList>(all->FindItem(c_freedomListId)) : nullptr,
       [&](const auto& proxy, Item arrows) { node.DOFMapSet(proxy.GetRSeRef(), arrows); });
 }
+
+void FindUnmappedItems(S3xSketch3dNode& node) { FindUnmappedConstraints<InSpace>(node); }
 
 void DrawSplineHandle(TGxDisplayList& list, const SketchCurve& spline, std::size_t point) {
   list.RemoveAll(true);

@@ -16,9 +16,11 @@ void BuildItems(S3xSketch3dNode& node, const SpaceSketch& sketch);
 
 // Makes, changes or deletes the items of these entities. An item that stays keeps its identity and its proxy.
 void UpdateItems(SCxSketchNode& node, const std::vector<EntityRef>& entities);
+void UpdateItems(S3xSketch3dNode& node, const std::vector<EntityRef>& entities);
 
 // Of a node that was loaded: enters the items whose maps are not stored.
 void FindUnmappedItems(SCxSketchNode& node);
+void FindUnmappedItems(S3xSketch3dNode& node);
 
 // The bar along which a spline leaves one of its points, with a grip at each end.
 void DrawSplineHandle(TGxDisplayList& list, const SketchCurve& spline, std::size_t point);

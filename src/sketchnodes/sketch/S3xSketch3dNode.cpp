@@ -59,11 +59,16 @@ void S3xSketch3dNode::AddSplineHandlesToDisplayList(RSeRef<RDxGeometry3>& spline
 
 void S3xSketch3dNode::RemoveSplineHandlesFromDisplayList() { c_pExtra->RemoveSplineHandlesFromDisplayList(this); }
 
+void S3xSketch3dNode::EraseFromMaps(const RSeRefBase& model) {
+  EraseIn(model, m_geometry, m_constraints, m_boxes, m_dots);
+}
+
 void S3xSketch3dNode::CleanUp() {
   m_geometry.clear();
   m_constraints.clear();
   m_boxes.clear();
   m_dots.clear();
+  m_areMapsWhole = true;
   ClearDisplayList();
 }
 
@@ -117,8 +122,10 @@ void S3xSketch3dNode::BeforeSave(RSeStream&) {
 }
 
 void S3xSketch3dNode::Load(RSeStream& stream) {
-  constexpr std::uint16_t c_firstThatSaysSo = 2;
-  if (stream.GetMetaContext().GetMT()->Version() < c_firstThatSaysSo) m_isListValid = true;
+  constexpr std::uint16_t c_firstWithConstraints = 1, c_firstThatSaysSo = 2;
+  const std::uint16_t version = stream.GetMetaContext().GetMT()->Version();
+  if (version < c_firstThatSaysSo) m_isListValid = true;
+  m_areMapsWhole = version >= c_firstWithConstraints;
 }
 
 UTxResult S3xSketch3dNode::PostRestoreMigrate(RSeMetaContext&) {
@@ -129,5 +136,6 @@ UTxResult S3xSketch3dNode::PostRestoreMigrate(RSeMetaContext&) {
 
 UTxResult S3xSketch3dNode::Clone(S3xSketch3dNode* target, RSeCloneCommander*) {
   target->m_isListValid = true;
+  target->m_areMapsWhole = false;
   return {};
 }

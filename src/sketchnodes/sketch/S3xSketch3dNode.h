@@ -29,12 +29,16 @@ class KWTG_API S3xSketch3dNode : public Observing<S3xSketch3dNode, SketchNodeBas
   Item LookUpGeometry(RSeRef<RDxGeometry3> geometry) const { return Find(m_boxes, geometry); }  // its box of glyphs
   Item LookUpCoincidentDot(RSeRef<RDxGeometry3> geometry) const { return Find(m_dots, geometry); }
 
+  // False for a copy and for the oldest documents: some items have no entry until the list is rebuilt.
+  bool AreMapsWhole() const { return m_areMapsWhole; }
+
   // For the hook. Only the first two maps are stored.
   void GeomMapSet(RSeRef<RDxGeometry3> geometry, Item item) { m_geometry[geometry] = item; }
   void DimConstraintMapSet(RSeRef<RDxConstraint3> constraint, Item item) { m_constraints[constraint] = item; }
   void BoxMapSet(RSeRef<RDxGeometry3> geometry, Item item) { m_boxes[geometry] = item; }
   void CoincidentDotMapSet(RSeRef<RDxGeometry3> geometry, Item item) { m_dots[geometry] = item; }
   void GeomMapErase(RSeRef<RDxGeometry3> geometry) { m_geometry.erase(geometry); }
+  void EraseFromMaps(const RSeRefBase& model);  // which may be deleted; its items stay
   using GeomMapIterator = ItemMap<RDxGeometry3>::const_iterator;
   GeomMapIterator GeomMapBegin() const { return m_geometry.begin(); }
   GeomMapIterator GeomMapEnd() const { return m_geometry.end(); }
@@ -67,6 +71,7 @@ class KWTG_API S3xSketch3dNode : public Observing<S3xSketch3dNode, SketchNodeBas
   ItemMap<RDxConstraint3> m_constraints;
   RSeRef<RDxSketch3d> m_sketch;
   bool m_isListValid = false;  // only stored and dumped
+  bool m_areMapsWhole = true;
 };
 
 class KWTG_API S3xSketch3dNode::Extra : public HookChain<S3xSketch3dNode::Extra, S3xSketch3dNode::c_pExtra> {

@@ -31,7 +31,7 @@ int LeavesOf(TGxDisplayListItem& item) {
 }
 
 // What a node that is built from the model now would show.
-PlanView::Pixels Afresh(const Sketch& sketch, Document& document) {
+PlanView::Pixels Afresh(const auto& sketch, Document& document) {
   auto* group = RSe::New<TGxGroupNode>(document.Graphics());
   Show(sketch, *group);
   const PlanView::Pixels pixels = PlanView(group).Picture();
@@ -112,6 +112,29 @@ TEST_F(SketchTest, InSpaceIsMeasuredPickedAndFollowed) {
   EXPECT_EQ(LeavesOf(*node.GetDisplayList().GetTarget()), leaves + 4 * 3);
   node.RemoveSplineHandlesFromDisplayList();
   EXPECT_EQ(LeavesOf(*node.GetDisplayList().GetTarget()), leaves);
+}
+
+// In the session that made it, in a copy of its node, and after loading.
+TEST_F(SketchTest, InSpaceItemsFollowTheirEntitiesOneByOne) {
+  const PipeRoute route(document);
+  route.sketch.Constrain(SketchConstraint::Coincident, {route.inlet, route.sketch.Point({})});
+  S3xSketch3dNode& node = Show(route.sketch, root);
+  auto& copy = *static_cast<S3xSketch3dNode*>(RSeCloneCommander().Copy({&node}, document.Graphics())[0]);
+  Document loaded(document.Save());
+  for (Document* each : {&document, &loaded}) {
+    S3xSketch3dNode& shown = NodeIn<S3xSketch3dNode>(*each);
+    SpaceSketch& sketch = *As<SpaceSketch>(shown.GetSketch3d());
+    const std::vector<EntityRef> entities = sketch.Entities();
+    const S3xSketch3dNode::Item inlet = shown.LookUp(RSeRef<RDxGeometry3>(entities[0])),
+                                corner = shown.LookUp(RSeRef<RDxGeometry3>(entities[1]));
+    sketch.Move(entities[0], {-1, 0.5, 0});
+    sketch.Erase(entities[1]);
+    sketch.Constrain(SketchConstraint::Horizontal, {sketch.Line(entities[0], sketch.Point({2, 4, 0}))});
+    EXPECT_TRUE(inlet.HasTarget());
+    EXPECT_TRUE(corner.IsTargetDeleted());
+    EXPECT_EQ(PlanView(&shown).Picture(), Afresh(sketch, *each));
+  }
+  EXPECT_EQ(PlanView(&copy).Picture(), PlanView(&node).Picture());
 }
 
 TEST_F(BracketTest, PicksLeadToTheModelAlsoAfterLoading) {
