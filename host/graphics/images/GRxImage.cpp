@@ -7,6 +7,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <string_view>
 
 bool GRxImage::SetSize(std::int32_t width, std::int32_t height) {
   constexpr std::int64_t c_mostPixels = 1 << 28;
@@ -32,9 +34,18 @@ void GRxImage::Clear() {
   m_source.clear();
 }
 
+std::size_t GRxImage::Fingerprint() const {
+  std::optional<std::size_t>& known = m_content->fingerprint;
+  const Pixels& pixels = m_content->pixels;
+  if (!known) known = std::hash<std::string_view>()({reinterpret_cast<const char*>(pixels.data()), pixels.size()});
+  return *known;
+}
+
+// Many pictures may begin alike, as do pages of text.
 bool GRxImage::operator==(const GRxImage& other) const {
   if (m_width != other.m_width || m_height != other.m_height) return false;
-  return m_content == other.m_content || m_content->pixels == other.m_content->pixels;
+  return m_content == other.m_content ||
+         (Fingerprint() == other.Fingerprint() && m_content->pixels == other.m_content->pixels);
 }
 
 void GRxImage::Take(std::int32_t width, std::int32_t height, Pixels pixels, WString source) {

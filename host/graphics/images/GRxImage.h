@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <utility>
 #include <vector>
@@ -97,10 +98,12 @@ class GRxImage {
   struct Content {
     explicit Content(Pixels all) : pixels(std::move(all)) {}
     Pixels pixels;
-    GRxSmallerPictures smaller;  // of these pixels
+    GRxSmallerPictures smaller;              // of these pixels
+    std::optional<std::size_t> fingerprint;  // of them as they are first compared
   };
 
   void Take(std::int32_t width, std::int32_t height, Pixels pixels, WString source = {});
+  std::size_t Fingerprint() const;
   void Filled();
   void MakeTransparent(std::uint32_t keyColor);
 

@@ -71,6 +71,16 @@ TEST(GRxImage, SharedPixelsStayWhenTheImageChanges) {
   EXPECT_EQ(image.SharedPixels()->front(), 8);
 }
 
+TEST(GRxImage, IsComparedAsItIsNow) {
+  GRxImage one, other;
+  ASSERT_TRUE(one.SetSize(9, 9) && other.SetSize(9, 9));
+  EXPECT_EQ(one, other);
+  one.GetPixels()[323] = 7;
+  EXPECT_NE(one, other);
+  other.GetPixels()[323] = 7;
+  EXPECT_EQ(one, other);
+}
+
 TEST(GRxImage, SeveralThreadsShareItsSmallerPictures) {
   GRxImage image;
   ASSERT_TRUE(image.SetSize(300, 200));
