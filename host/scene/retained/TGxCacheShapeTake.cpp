@@ -87,17 +87,23 @@ void TakeLetters(const GRxPrimitive& text, Piece& piece) {
   }
 }
 
-// Only the points that its sound triangles or lines use: many primitives may be slices of one array. Colours come one a
-// point, or else one a piece, of which the last holds for all further pieces.
+// Whether its colours, if any, are one a point, and not one a triangle or line.
+bool HasColorsAtPoints(const auto& drawn) { return drawn.colors.size() == drawn.points.size(); }
+
+// As many colours as points would be taken for theirs. One point more, which nothing uses, tells them apart.
+void SetColorsApart(Piece& piece) {
+  if (piece.colors.empty() || !HasColorsAtPoints(piece)) return;
+  piece.points.push_back(piece.points.back());
+  if (!piece.normals.empty()) piece.normals.push_back(piece.normals.back());
+}
+
+// Only the points that its sound triangles or lines use: many primitives may be slices of one array. Where there are
+// fewer colours than triangles or lines, the last one holds for all others.
 void TakeIndexed(const GRxPrimitive& primitive, std::size_t corners, Piece& piece) {
   constexpr std::uint32_t c_unused = ~0u;
   const std::size_t points = primitive.points.size();
   const std::size_t count = (primitive.indices.empty() ? points : primitive.indices.size()) / corners;
-  const bool hasColorsAtPoints = primitive.colors.size() == points;
-  const bool isSplit = !hasColorsAtPoints && primitive.colors.size() > 1;
-  const auto colorAt = [&](std::size_t point, std::size_t number) {
-    return primitive.colors[hasColorsAtPoints ? point : std::min(number, primitive.colors.size() - 1)];
-  };
+  const bool hasColorsAtPoints = HasColorsAtPoints(primitive);
   const auto isSound = [&](std::size_t point) {
     return point < points &&
            std::isfinite(primitive.points[point].x + primitive.points[point].y + primitive.points[point].z);
@@ -110,15 +116,18 @@ void TakeIndexed(const GRxPrimitive& primitive, std::size_t corners, Piece& piec
       from[k] = primitive.indices.empty() ? i * corners + k : primitive.indices[i * corners + k];
     if (!std::ranges::all_of(std::span(from, corners), isSound)) continue;
     for (const std::size_t point : std::span(from, corners)) {
-      if (places[point] == c_unused || isSplit) {
+      if (places[point] == c_unused) {
         places[point] = static_cast<std::uint32_t>(piece.points.size());
         piece.points.push_back(primitive.points[point]);
         if (primitive.normals.size() == points) piece.normals.push_back(primitive.normals[point]);
-        if (!primitive.colors.empty()) piece.colors.push_back(colorAt(point, i));
+        if (hasColorsAtPoints) piece.colors.push_back(primitive.colors[point]);
       }
       piece.indices.push_back(places[point]);
     }
+    if (!hasColorsAtPoints && !primitive.colors.empty())
+      piece.colors.push_back(primitive.colors[std::min(i, primitive.colors.size() - 1)]);
   }
+  if (!hasColorsAtPoints) SetColorsApart(piece);
 }
 
 void TakeInOrder(const GRxPrimitive& primitive, Piece& piece) {
@@ -188,13 +197,15 @@ void Move(Piece& piece, const OlGeMatrix3d& matrix) {
 // Only neighbours are joined: the order of drawing shows wherever things are see-through or equally deep.
 bool Join(Piece& last, const Piece& next) {
   if (next.kind == Piece::LineStrip || last.kind != next.kind || last.style != next.style ||
-      last.normals.empty() != next.normals.empty() || last.colors.empty() != next.colors.empty())
+      last.normals.empty() != next.normals.empty() || last.colors.empty() != next.colors.empty() ||
+      HasColorsAtPoints(last) != HasColorsAtPoints(next))
     return false;
   const auto before = static_cast<std::uint32_t>(last.points.size());
   for (const std::uint32_t index : next.indices) last.indices.push_back(before + index);
   last.points.insert(last.points.end(), next.points.begin(), next.points.end());
   last.normals.insert(last.normals.end(), next.normals.begin(), next.normals.end());
   last.colors.insert(last.colors.end(), next.colors.begin(), next.colors.end());
+  if (!HasColorsAtPoints(next)) SetColorsApart(last);
   return true;
 }
 

@@ -181,6 +181,16 @@ TEST_F(CachedLeaf, AShapeLooksLikeTheNodeThatItWasTakenFrom) {
          drawCube(t, GRxMaterial({1, 0, 0, 0.4f}), OlGeMatrix3d::scaling(3)), drawCube(t, c_blue, {});
        }},
       {"a colour a triangle", 1, [&](auto& t) { t.DrawIndexedMesh(cube.points, cube.indices, cube.normals, ofSides); }},
+      {"as many colours of triangles as points, together", 1,
+       [&](auto& t) {
+         const GRxPoint3f tips[] = {{-2, 0, 0}, {2, 0, 0}, {0, -2, 0}, {0, 2, 0}, {0, 0, -2}, {0, 0, 2}};
+         const std::uint32_t sides[] = {0, 2, 4, 2, 1, 4, 1, 3, 4, 3, 0, 4, 2, 0, 5, 1, 2, 5, 3, 1, 5, 0, 3, 5};
+         const GRxPoint3f beside[] = {{3, 3, 0}, {4, 3, 0}, {3, 4, 0}};
+         std::vector<GRxColor> colors;
+         for (int i = 0; i < 8; ++i) colors.emplace_back(i / 8.0f, 1 - i / 8.0f, 0.5f, 1.0f);
+         t.DrawIndexedMesh(tips, sides, {}, colors);
+         t.DrawIndexedMesh(beside, std::array<std::uint32_t, 3>{0, 1, 2}, {}, {redAndGreen, 1});
+       }},
       {"one for all triangles", 1,
        [&](auto& t) {
          t.DrawIndexedMesh(cube.points, cube.indices, cube.normals, {redAndGreen, 1});
