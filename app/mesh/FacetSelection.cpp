@@ -59,35 +59,57 @@ bool FacetSelection::FitPlane(double tolerance) {
 
 // --- Drawing ---------------------------------------------------------------------------------------------------------
 
-// Three for each; the scan may have changed since they were marked.
-static std::vector<OlGePoint3d> CornersOf(const std::vector<std::uint32_t>& triangles, const Scan& scan) {
-  std::vector<OlGePoint3d> corners;
+namespace {
+
+struct Facets {
+  std::vector<GRxPoint3f> points;
+  std::vector<std::uint32_t> triangles;
+};
+
+// As a mesh of their own. The scan may have changed since they were marked.
+Facets FacetsOf(const std::vector<std::uint32_t>& triangles, const Scan& scan) {
+  constexpr std::uint32_t c_unused = ~0u;
+  Facets facets;
+  std::vector<std::uint32_t> places(scan.points.size(), c_unused);
   for (const std::size_t triangle : triangles) {
     if (triangle >= scan.TriangleCount()) continue;
-    const std::span indices = std::span(scan.triangles).subspan(3 * triangle, 3);
-    if (std::ranges::max(indices) >= scan.points.size()) continue;
-    for (const std::uint32_t index : indices) corners.push_back(scan.points[index]);
+    const std::span corners = std::span(scan.triangles).subspan(3 * triangle, 3);
+    if (std::ranges::max(corners) >= scan.points.size()) continue;
+    for (const std::uint32_t corner : corners) {
+      if (places[corner] == c_unused) {
+        places[corner] = static_cast<std::uint32_t>(facets.points.size());
+        facets.points.push_back(scan.points[corner]);
+      }
+      facets.triangles.push_back(places[corner]);
+    }
   }
-  return corners;
+  return facets;
 }
 
-static void DrawFacets(GRxDrawTarget& target, const std::vector<OlGePoint3d>& corners, const GRxColor& color) {
-  target.SetColor(color);
-  target.DrawTriangles(corners);
-  target.SetColor(GRxColor(color.red / 2, color.green / 2, color.blue / 2, 1));
+void DrawFacets(GRxDrawTarget& target, const Facets& facets, const GRxColor& color) {
+  const std::vector<std::uint32_t>& corners = facets.triangles;
+  std::vector<std::uint32_t> sides;
+  sides.reserve(2 * corners.size());
   for (std::size_t i = 0; i < corners.size(); i += 3)
-    target.DrawLineStrip(std::array{corners[i], corners[i + 1], corners[i + 2], corners[i]});
+    sides.insert(sides.end(), {corners[i], corners[i + 1], corners[i + 1], corners[i + 2], corners[i + 2], corners[i]});
+  target.SetFaceCulling(GRxCulling::Off);
+  target.SetColor(color);
+  target.DrawIndexedMesh(facets.points, corners);
+  target.SetColor(GRxColor(color.red / 2, color.green / 2, color.blue / 2, 1));
+  target.DrawLineSet(facets.points, sides);
 }
 
 // As a work plane, a little larger than what lies in it.
-static void DrawPlane(GRxDrawTarget& target, const OlGePlane& plane, const std::vector<OlGePoint3d>& covered,
-                      const FWxColorScheme& scheme) {
+void DrawPlane(GRxDrawTarget& target, const OlGePlane& plane, const std::vector<GRxPoint3f>& covered,
+               const FWxColorScheme& scheme) {
   const OlGeVector3d normal = plane.normal();
   const OlGeVector3d axis = std::abs(normal.x) < 0.7 ? OlGeVector3d::kXAxis : OlGeVector3d::kYAxis;
   const OlGeVector3d v = normal.crossProduct(axis).normalize(), u = v.crossProduct(normal);
   BBox extent;
-  for (const OlGePoint3d& point : covered)
-    extent.Extend({(point - plane.origin()).dotProduct(u), (point - plane.origin()).dotProduct(v), 0});
+  for (const GRxPoint3f& point : covered) {
+    const OlGeVector3d fromOrigin = OlGePoint3d(point) - plane.origin();
+    extent.Extend({fromOrigin.dotProduct(u), fromOrigin.dotProduct(v), 0});
+  }
   const double margin = extent.Diagonal() / 20;
   const auto corner = [&](double x, double y) { return plane.origin() + u * x + v * y; };
   const OlGePoint3d a = corner(extent.min.x - margin, extent.min.y - margin);
@@ -102,6 +124,8 @@ static void DrawPlane(GRxDrawTarget& target, const OlGePlane& plane, const std::
   target.DrawTriangles(std::array{a, b, c, a, c, d});
 }
 
+}  // namespace
+
 void FacetSelection::OnRenderScene(TGxGraphicsContext* view) {
   const ScanBody* body = Node() ? ScanBodyOf(*Node()) : nullptr;
   if (!body) return;
@@ -111,6 +135,6 @@ void FacetSelection::OnRenderScene(TGxGraphicsContext* view) {
   if (!TGxDataUtil::EnterOccurrence(m_path, *view, Node()->GetAllowSlicing())) return;
   target.EnableLighting(false);
   target.SetDepthPriority(1);
-  DrawFacets(target, CornersOf(m_triangles, body->GetScan()), scheme.GetPrimarySelectionColor());
-  if (m_fit) DrawPlane(target, m_fit->plane, CornersOf(m_fit->triangles, body->GetScan()), scheme);
+  DrawFacets(target, FacetsOf(m_triangles, body->GetScan()), scheme.GetPrimarySelectionColor());
+  if (m_fit) DrawPlane(target, m_fit->plane, FacetsOf(m_fit->triangles, body->GetScan()).points, scheme);
 }

@@ -93,6 +93,27 @@ TEST_F(MeshTest, AScannedCastingIsClosedAndAPlaneFitsItsWarpedFace) {
   EXPECT_FALSE(cube.FittingMeshGeometry(MIxMesh::Plane, fit.triangles, {}, 0.001, fit));
 }
 
+// One by one a million would take seconds.
+TEST_F(MeshTest, MarkedTrianglesAreDrawnTogether) {
+  ScanBodyOf(cube)->SetScan(ScanSheet(20, 20, 1, 20));
+  Canvas canvas(1, 1, 40, 40);
+  CanvasView shown(canvas, 0, document.SceneRoot());
+  shown.From({0, 0, 1}, OlGeVector3d::kYAxis).Draw();
+  FacetSelection selection(document.SceneRoot());
+  ASSERT_TRUE(selection.Brush(shown, {0.5, 0.5}, 50));
+  EXPECT_EQ(selection.Triangles().size(), 800u);
+  view.target.calls.clear();
+  selection.OnRenderScene(&view.context);
+  std::size_t triangles = 0, lines = 0;
+  for (const GRxCall& call : view.target.calls) {
+    for (const GRxPrimitive& drawn : call.primitives)
+      (drawn.kind == GRxPrimitive::Triangles ? triangles : lines) += drawn.indices.size();
+    EXPECT_LE(call.primitives.size(), 1u);
+  }
+  EXPECT_EQ(triangles, 3 * 800u);
+  EXPECT_EQ(lines, 6 * 800u);
+}
+
 TEST_F(MeshTest, AClickOnACutInstanceMarksWhatIsSeen) {
   const auto section = CutAt(0);
   section->SetPlane(0, OlGePlane({0, 0, 11}, c_down));
