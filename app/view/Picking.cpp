@@ -130,13 +130,12 @@ void Selection::OnRenderScene(TGxGraphicsContext* view) {
   scope.Apply(color);
   scope.Apply(thick);
   scope.Apply(onTop);
+  TGxSceneContext occurrence(view);
   for (const TGxSelectionContextBase::Hit& hit : m_hits) {
     auto* body = RSe::Cast<PMxBodyNode>(hit.path.Top().GetTarget());
     if (!body) continue;
     const GRxPushedState atOccurrence(view->GetDrawTarget());
-    if (!TGxDataUtil::EnterOccurrence(hit.path, *view)) continue;
-    TGxSceneContext occurrence(view);
-    occurrence.Path(hit.path);
+    if (!TGxDataUtil::EnterOccurrence(hit.path, occurrence)) continue;
     if (PMxBodyNode* other = body->ShownInstead(occurrence)) body = other;
 
     TGxFaceCullingPrimAttr hidden(body->HiddenSidesOfHighlight(occurrence), 100);

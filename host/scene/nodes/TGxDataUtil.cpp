@@ -55,12 +55,16 @@ TGxCut TGxDataUtil::CutThrough(const TGxCut& cut, const BBox& box, const TGxScen
 }
 
 bool TGxDataUtil::EnterOccurrence(const TGxScenePath& path, TGxGraphicsContext& view, bool isCut) {
-  if (!path.LeadsToItsEnd()) return false;
   TGxSceneContext occurrence(&view);
-  occurrence.Path(path);
+  return EnterOccurrence(path, occurrence, isCut);
+}
+
+bool TGxDataUtil::EnterOccurrence(const TGxScenePath& path, TGxSceneContext& occurrence, bool isCut) {
+  if (!path.LeadsToItsEnd()) return false;
+  occurrence.MoveTo(path);
   if (!occurrence.IsNodeShown()) return false;
 
-  GRxDrawTarget& target = *view.GetDrawTarget();
+  GRxDrawTarget& target = *occurrence.GraphicsContext()->GetDrawTarget();
   target.SetModelingMatrix(occurrence.NetXform());
   const TGxSceneSliceCapAttr* section =
       isCut && !path.Top()->IsSlicingIgnored() ? occurrence.SliceAttribute() : nullptr;

@@ -50,7 +50,13 @@ void TGxSceneContext::Pop(RSeRef<TGxSceneNode>) {
 void TGxSceneContext::Path(const TGxScenePath& path) {
   const TGxScenePath nodes = path;  // it may be this context's own
   while (!m_path.Empty()) Pop();
-  for (const RSeRef<TGxSceneNode>& node : nodes) Push(node);
+  MoveTo(nodes);
+}
+
+void TGxSceneContext::MoveTo(const TGxScenePath& path) {
+  const auto common = std::ranges::mismatch(m_path, path).in2 - path.begin();
+  while (m_path.Size() > static_cast<std::size_t>(common)) Pop();
+  for (auto node = path.begin() + common; node != path.end(); ++node) Push(*node);
 }
 
 const OlGeMatrix3d* TGxSceneContext::NetXformAt(const RSeRef<TGxSceneNode>& node) const {

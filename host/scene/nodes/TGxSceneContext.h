@@ -37,6 +37,10 @@ class TGxSceneContext {
   const TGxScenePath& Path() const { return m_path; }
   void Path(const TGxScenePath& path);  // the same as pushing its nodes in turn on an empty context
 
+  // The same by the shortest way: what the two paths have in common holds as it was pushed. A root may have attributes
+  // for thousands of occurrences.
+  void MoveTo(const TGxScenePath& path);
+
   // Local to world at the last node, its own matrix included. The reference lasts until that node is popped.
   const OlGeMatrix3d& NetXform() const { return *m_levels.back().transform; }
   const OlGeMatrix3d* NetXformAt(const RSeRef<TGxSceneNode>& node) const;  // null for one that is not on the path
