@@ -9,6 +9,7 @@ namespace {
 
 // In samples.
 constexpr double c_widestLine = 1e9;
+constexpr double c_wide = 100;
 constexpr double c_shortestDash = 0.9;
 constexpr double c_leastPerDash = 2;  // with its gap; finer ones merge into a solid line
 
@@ -44,6 +45,14 @@ std::pair<double, double> SharesWithin(const CRect& pixels, const GRxRasterStrok
   keepPositive(line.from.y + margin - pixels.top, line.to.y + marginAtEnd - pixels.top);
   keepPositive(pixels.bottom + margin - line.from.y, pixels.bottom + marginAtEnd - line.to.y);
   return {start, end};
+}
+
+// The shares beside which its pixels lie. Others may only show a round end.
+std::pair<double, double> SharesBeside(const CRect& pixels, const GRxRasterVertex& from, const GRxRasterVertex& to) {
+  const double x = to.x - from.x, y = to.y - from.y, square = x * x + y * y, margin = 1 / std::sqrt(square);
+  const auto [left, right] = std::minmax({(pixels.left - from.x) * x, (pixels.right - from.x) * x});
+  const auto [top, bottom] = std::minmax({(pixels.top - from.y) * y, (pixels.bottom - from.y) * y});
+  return {std::clamp((left + top) / square - margin, 0.0, 1.0), std::clamp((right + bottom) / square + margin, 0.0, 1.0)};
 }
 
 // Level lines meet each row of pixels alike, and those at 45 degrees or with slopes like 1 : 2 do so with slanted rows,
@@ -196,9 +205,14 @@ void GRxPen::DrawDashes(const Segment& segment) {
   if (!(m_period * samplesPerLength >= static_cast<double>(m_dashes.size()) * c_leastPerDash))
     return DrawSolid(from, to);
 
+  const double shortestDash = c_shortestDash / samplesPerLength;
   const double firstPeriod = first - std::fmod(m_phase + first, m_period);
-  for (double round = 0; round < (last - first) / m_period + 1; ++round) {
-    for (const Dash& dash : m_dashes) {
+  const auto roundAt = [&](double share) { return std::floor((segment.LengthAt(share) - firstPeriod) / m_period); };
+  const auto [nearShare, farShare] = SharesBeside(m_raster.Pixels(), from, to);
+  const double lastRound = roundAt(farShare) + 1;  // dots reach into the next one
+  for (double round = std::max(roundAt(nearShare) - 1, 0.0); round <= lastRound; ++round) {
+    for (std::size_t i = 0; i < m_dashes.size(); ++i) {
+      const Dash& dash = m_dashes[i];
       const double start = firstPeriod + round * m_period + dash.start, end = start + (dash.end - dash.start);
       if (start >= last) return;
       if (end <= first && start < first) continue;
@@ -208,10 +222,33 @@ void GRxPen::DrawDashes(const Segment& segment) {
           PartOf(line, segment.ShareAt(std::max(start, first)), segment.ShareAt(std::min(end, last)));
       stroke.beforeStart = std::max(first - start, 0.0) * samplesPerLength;
       stroke.afterEnd = std::max(end - last, 0.0) * samplesPerLength;
-      if ((end - start) * samplesPerLength < c_shortestDash) stroke = {stroke.from, stroke.from, stroke.width};
+      const bool isDot = end - start < shortestDash;
+      if (isDot) stroke = DotAt(segment, start, i, stroke, shortestDash);
+      if (isDot || stroke.width > c_wide)
+        stroke.right = (to.x - from.x) / segment.samples, stroke.down = (to.y - from.y) / segment.samples;
       Ink(stroke, from, to);
     }
   }
+}
+
+// In a thick line a dot may be wider than the gaps beside it. Then it ends where a dash begins, or halfway to another dot,
+// or each pixel would be painted many times.
+GRxRasterStroke GRxPen::DotAt(const Segment& segment, double place, std::size_t dash, const GRxRasterStroke& there,
+                              double shortestDash) const {
+  const std::size_t last = m_dashes.size() - 1;
+  const Dash &dot = m_dashes[dash], &before = m_dashes[dash > 0 ? dash - 1 : last],
+             &after = m_dashes[dash < last ? dash + 1 : 0];
+  const auto reachTo = [&](const Dash& other, double away) {
+    const double next = place + away;
+    if (!(next > 0 && next < segment.length)) return GRxRasterStroke::c_uncut;  // around a corner
+    const double way = std::abs(segment.ShareAt(next) - segment.ShareAt(place)) * segment.samples;
+    return (other.end - other.start < shortestDash ? way / 2 : way) + 1;
+  };
+  return {.from = there.from,
+          .to = there.from,
+          .width = there.width,
+          .beforeStart = reachTo(before, before.end - dot.start - (dash > 0 ? 0 : m_period)),
+          .afterEnd = reachTo(after, after.start - dot.start + (dash < last ? 0 : m_period))};
 }
 
 // A part of the line between these points.

@@ -41,6 +41,8 @@ class GRxPen {
   bool DrawFromEdge();
   void DrawSolid(const GRxRasterVertex& from, const GRxRasterVertex& to);
   void DrawDashes(const Segment& segment);
+  GRxRasterStroke DotAt(const Segment& segment, double place, std::size_t dash, const GRxRasterStroke& there,
+                        double shortestDash) const;
   void Ink(GRxRasterStroke part, const GRxRasterVertex& from, const GRxRasterVertex& to);
   void Advance(double length);
 

@@ -529,17 +529,33 @@ class Bar {
     const double x = end.x - m_start.x, y = end.y - m_start.y;
     m_length = std::sqrt(x * x + y * y);
     if (m_length > 0) m_share = 1 / m_length, m_right = x * m_share, m_down = y * m_share;
+    if (stroke.right != 0 || stroke.down != 0) m_right = stroke.right, m_down = stroke.down;
+    const double half = isSmooth ? 0.5 : c_rounding;
+    m_first = -std::min(stroke.beforeStart + half, Reach() + c_rounding);
+    m_last = m_length + std::min(stroke.afterEnd + half, Reach() + c_rounding);
   }
 
+  static constexpr double c_rounding = 1.0 / 128;
   double Reach() const {  // to the farthest centre of a pixel it touches
     return m_radius + std::max(m_wider, 0.0) + (m_isSmooth ? 0.5 : 0);
   }
 
-  // Narrows [left, right] to where the row may touch it.
+  // Narrows [top, bottom] to the rows that it may touch,
+  void NarrowRows(double& top, double& bottom) const {
+    const double across = (Reach() + c_rounding) * std::abs(m_right), first = m_first * m_down, last = m_last * m_down;
+    top = std::max(top, m_start.y + std::min(first, last) - across);
+    bottom = std::min(bottom, m_start.y + std::max(first, last) + across);
+  }
+
+  // and [left, right] to where it may touch this one.
   void Narrow(double y, double& left, double& right) const {
-    if (m_down == 0) return;
-    const double middle = m_start.x + (y - m_start.y) * m_right / m_down, half = Reach() / std::abs(m_down);
-    left = std::max(left, middle - half), right = std::min(right, middle + half);
+    const auto keep = [&](double atStart, double slope, double low, double high) {
+      if (slope == 0) return;
+      const double one = m_start.x + (low - atStart) / slope, other = m_start.x + (high - atStart) / slope;
+      left = std::max(left, std::min(one, other)), right = std::min(right, std::max(one, other));
+    };
+    keep((y - m_start.y) * m_right, -m_down, -Reach(), Reach());
+    keep((y - m_start.y) * m_down, m_right, m_first, m_last);
   }
 
   // How far along it the foot of a point lies, from 0 to 1. Thin and wide lines along one edge agree on the depth
@@ -569,6 +585,7 @@ class Bar {
   const GRxRasterStroke& m_stroke;
   Corner m_start;
   double m_radius, m_length;
+  double m_first, m_last;          // how far along it the centres of pixels lie that it may touch
   double m_wider;                  // is the radius at its end
   double m_share = 0;              // of it that a pixel is
   double m_right = 1, m_down = 0;  // its direction
@@ -692,9 +709,13 @@ void GRxRaster::Specks(std::span<const GRxRasterSpeck> specks, std::int32_t size
 
 void GRxRaster::Stroke(const GRxRasterStroke& stroke, const GRxRasterStroke* before) {
   const GRxRasterVertex &a = stroke.from, &b = stroke.to;
-  const Bar bar(stroke, IsSmooth()), earlier(before ? *before : stroke, IsSmooth());
-  constexpr double c_rounding = 1.0 / 128;
-  const double reach = bar.Reach() + c_rounding;
+  const Bar bar(stroke, IsSmooth());
+  const double reach = bar.Reach() + Bar::c_rounding;
+  double highest = std::min(a.y, b.y) - reach, lowest = std::max(a.y, b.y) + reach;
+  bar.NarrowRows(highest, lowest);
+  const std::int32_t top = FirstPixel(highest, m_top, m_bottom), bottom = FirstPixel(lowest, m_top, m_bottom);
+  if (top >= bottom) return;  // as most dashes of a wide line that is seen from near
+  const Bar earlier(before ? *before : stroke, IsSmooth());
   Filler filler(m_frame, m_paint);
 
   // How much of a pixel the stroke before has painted. Where that is hidden or cut away, it has not.
@@ -725,12 +746,11 @@ void GRxRaster::Stroke(const GRxRasterStroke& stroke, const GRxRasterStroke* bef
     filler.Tint(x, y, at, color, covered >= 0.5);
   };
 
-  const std::int32_t bottom = FirstPixel(std::max(a.y, b.y) + reach, m_top, m_bottom);
-  for (std::int32_t y = FirstPixel(std::min(a.y, b.y) - reach, m_top, m_bottom); y < bottom; ++y) {
+  for (std::int32_t y = top; y < bottom; ++y) {
     double left = std::min(a.x, b.x) - reach, right = std::max(a.x, b.x) + reach;
     bar.Narrow(y + 0.5, left, right);
-    const std::int32_t end = FirstPixel(right + c_rounding, m_left, m_right);
-    for (std::int32_t x = FirstPixel(left - c_rounding, m_left, m_right); x < end; ++x) paint(x, y);
+    const std::int32_t end = FirstPixel(right + Bar::c_rounding, m_left, m_right);
+    for (std::int32_t x = FirstPixel(left - Bar::c_rounding, m_left, m_right); x < end; ++x) paint(x, y);
   }
 }
 

@@ -104,6 +104,10 @@ struct GRxRasterStroke {
   double beforeStart = c_uncut, afterEnd = c_uncut;
 
   double widthAtEnd = width;  // on the way there it changes evenly
+
+  // The direction of the line that it is a dash of, of unit length: a short one's own ends tell it too roughly for a wide
+  // line. 0: as they tell.
+  double right = 0, down = 0;
 };
 
 // One of millions of points.

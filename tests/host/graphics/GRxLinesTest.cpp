@@ -151,6 +151,31 @@ TEST_P(GRxLinesTest, DashesFollowTheirLengths) {
   EXPECT_NEAR(Area(), 10, 3) << "dots";
 }
 
+// Of a line that is far wider than the picture, and lies at a slant.
+TEST_P(GRxLinesTest, WideDashesStandSquareToTheirLineHoweverNear) {
+  GRxLineStyle style = Dashed({12, 8});
+  style.width = 2e6f;
+  Draw(style, {{3e5 - 4e6, -4e5 - 3e6, 0}, {3e5 + 4e6, -4e5 + 3e6, 0}});
+  EXPECT_NEAR(Area(), 6000, 100);
+  double changes = 0;
+  for (std::int32_t x = 30; x < 100; ++x)
+    for (std::int32_t y = 0; y < 60; ++y) changes += std::abs(Dark(x, y) - Dark(x - 30, y + 40));
+  EXPECT_LT(changes, 50);
+}
+
+// Each ends in what comes next.
+TEST_P(GRxLinesTest, DotsWiderThanTheGapsBesideThemLeaveNoHoles) {
+  target.EnableTransparency(true);
+  target.SetColor({0, 0, 0, 0.5f});
+  for (const std::vector<double>& dashes : {std::vector<double>{0, 4}, {10, 3, 0, 3}}) {
+    GRxLineStyle style = Dashed(dashes);
+    style.width = 20;
+    Draw(style, {{10, 20, 0}, {90, 60, 0}});
+    for (double share = 0.2; share < 0.8; share += 0.01)
+      EXPECT_NEAR(Dark(int(10 + 80 * share), int(20 + 40 * share)), 0.5, 0.01) << dashes.size() << ' ' << share;
+  }
+}
+
 TEST_P(GRxLinesTest, DashesRunOnAlongThePolylineAndGrowWithTheZoom) {
   Draw(Dashed({4, 2}), {{0, 45.5, 0}, {0, 50.5, 0}, {1.5, 50.5, 0}, {1.5, 50.5, 0}, {3, 50.5, 0}, {24, 50.5, 0}});
   EXPECT_EQ(Row(50, 14), ".####..####..#");
