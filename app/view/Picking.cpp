@@ -120,6 +120,21 @@ std::vector<Hit> PickAt(CanvasView& view, const Place& place) {
 
 // --- Selections ------------------------------------------------------------------------------------------------------
 
+// The body that is seen at the occurrence; null where there is none.
+static PMxBodyNode* BodyAt(TGxSceneContext& occurrence) {
+  auto* own = RSe::Cast<PMxBodyNode>(occurrence.Path().Top().GetTarget());
+  PMxBodyNode* other = own ? own->ShownInstead(occurrence) : nullptr;
+  return other ? other : own;
+}
+
+void Selection::Add(const std::vector<TGxSelectionContextBase::Hit>& hits) {
+  TGxSceneContext occurrence;
+  for (const TGxSelectionContextBase::Hit& hit : hits) {
+    occurrence.MoveTo(hit.path);
+    if (PMxBodyNode* body = BodyAt(occurrence)) m_selected.push_back({hit, IdentityOf(*hit.selection), body});
+  }
+}
+
 void Selection::OnRenderScene(TGxGraphicsContext* view) {
   const FWxColorScheme& scheme = CurrentScheme();
   const GRxPushedState state(view->GetDrawTarget());
@@ -131,18 +146,17 @@ void Selection::OnRenderScene(TGxGraphicsContext* view) {
   scope.Apply(thick);
   scope.Apply(onTop);
   TGxSceneContext occurrence(view);
-  for (const TGxSelectionContextBase::Hit& hit : m_hits) {
-    auto* body = RSe::Cast<PMxBodyNode>(hit.path.Top().GetTarget());
-    if (!body) continue;
+  for (auto& [hit, entity, shown] : m_selected) {
     const GRxPushedState atOccurrence(view->GetDrawTarget());
     if (!TGxDataUtil::EnterOccurrence(hit.path, occurrence)) continue;
-    if (PMxBodyNode* other = body->ShownInstead(occurrence)) body = other;
+    PMxBodyNode* body = BodyAt(occurrence);
+    if (!body || body != shown.GetTarget()) continue;
 
     TGxFaceCullingPrimAttr hidden(body->HiddenSidesOfHighlight(occurrence), 100);
     TGxPrimAttrCtx::Scope sides(*view->GetPrimAttrCtx(), view->GetDrawTarget());
     sides.Apply(hidden);
-    const MIxDualCurrency picked = IdentityOf(*hit.selection);
-    if (picked.Type() == static_cast<std::int32_t>(MIxKind::Face)) body->DrawFace(picked, view, view->GetPrimAttrCtx());
-    else body->DrawEdge(picked, view, view->GetPrimAttrCtx());
+    if (hit.selection->GetItem().HasTarget()) entity = IdentityOf(*hit.selection);
+    if (entity.Type() == static_cast<std::int32_t>(MIxKind::Face)) body->DrawFace(entity, view, view->GetPrimAttrCtx());
+    else body->DrawEdge(entity, view, view->GetPrimAttrCtx());
   }
 }

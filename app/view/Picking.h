@@ -6,6 +6,7 @@
 
 class GRxWorldCamera;
 class CanvasView;
+class PMxBodyNode;
 
 // A place in a view, from (0, 0) at its lower left corner to (1, 1).
 struct Place {
@@ -27,17 +28,21 @@ std::vector<TGxSelectionContextBase::Hit> PickAt(CanvasView& view, const Place& 
 // The face or edge that was picked.
 MIxDualCurrency IdentityOf(const TGxSelection& hit);
 
-// What is selected in a view: drawn once more on top of its picture, in the colour of selections.
+// The faces and edges that are selected in a view: drawn once more on top of its picture, in the colour of selections.
+// They stay selected while their bodies change.
 class Selection : public TGxSceneViewObserver {
  public:
   using TGxSceneViewObserver::TGxSceneViewObserver;
 
-  void Add(const std::vector<TGxSelectionContextBase::Hit>& hits) {
-    m_hits.insert(m_hits.end(), hits.begin(), hits.end());
-  }
-  void Clear() { m_hits.clear(); }
+  void Add(const std::vector<TGxSelectionContextBase::Hit>& hits);
+  void Clear() { m_selected.clear(); }
   void OnRenderScene(TGxGraphicsContext* view) override;
 
  private:
-  std::vector<TGxSelectionContextBase::Hit> m_hits;
+  struct Selected {
+    TGxSelectionContextBase::Hit hit;  // its item goes when the body is filled anew,
+    MIxDualCurrency entity;            // and may come to name this otherwise until then
+    RSeRef<PMxBodyNode> body;          // that showed it: one that an assembly has changed numbers its faces anew
+  };
+  std::vector<Selected> m_selected;
 };

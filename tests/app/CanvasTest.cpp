@@ -1,6 +1,7 @@
 #include "app/view/Canvas.h"
 
 #include "app/model/Document.h"
+#include "app/model/MachineParts.h"
 #include "app/model/Part.h"
 #include "app/model/Places.h"
 #include "app/view/Picking.h"
@@ -8,6 +9,7 @@
 #include "bodydl/analysis/TGxDraftAnalysisStyle.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
+#include "framework/core/Children.h"
 #include "host/geometry/BBox.h"
 #include "host/modeler/bodies/MIxMake.h"
 #include "host/modeler/bodies/mix.h"
@@ -313,6 +315,35 @@ TEST(CanvasView, ASelectedFaceIsLitUpFromBehindWhereItsBodyCanBeSeenThrough) {
     camera.SetFieldOfView(-0.5, 0.5, -0.5, 0.5);
     camera.SetDepthLimits(-1e-4, -10);
     EXPECT_FALSE(isLit());
+  }
+}
+
+// A face and an edge, in the session that made the body and in a later one.
+TEST(CanvasView, WhatIsSelectedStaysLitUpWhileItsBodyChanges) {
+  const auto block = [](double width) {
+    return MIxExtrusion{.outline = {{-4, -4}, {width, -4}, {width, 4}, {-4, 4}}, .height = 8};
+  };
+  Document made;
+  Part(made).Add(MakeBody(made.Partition(), block(4)));
+  Document loaded(made.Save());
+  for (Document* document : {&made, &loaded}) {
+    for (const Place& place : {Place{0.5, 0.5}, Place{0.5, 0.9}}) {
+      Part part(*document);
+      PMxBodyNode& body = *FindChild<PMxBodyNode>(part.Node()).GetTarget();
+      Canvas canvas(1, 1, 100, 100);
+      CanvasView view(canvas, 0, document->SceneRoot());
+      view.From(OlGeVector3d::kZAxis, {{-5, -5, 0}, {5, 5, 8}}, OlGeVector3d::kYAxis).Draw();
+      Selection selection(document->SceneRoot());
+      selection.Add(PickAt(view, place));
+      const auto picture = [&] { return view.Draw(), canvas.Target().Picture().colors; };
+      for (const double width : {4.0, 4.5, 3.5, 4.0}) {
+        ASSERT_TRUE(part.Resize(body, block(width)));
+        const auto plain = picture();
+        view.Walk().AddObserver(&selection);
+        EXPECT_FALSE(picture() == plain) << width;
+        view.Walk().RemoveObserver(&selection);
+      }
+    }
   }
 }
 
