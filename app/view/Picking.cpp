@@ -127,11 +127,20 @@ static PMxBodyNode* BodyAt(TGxSceneContext& occurrence) {
   return other ? other : own;
 }
 
+// The oldest documents know faces and edges by their places in the body, which an edit may change.
+static MIxDualCurrency LastingIdentityOf(const TGxSelection& hit, PMxBodyNode& body) {
+  MIxDualCurrency entity = IdentityOf(hit);
+  if (!entity.IsNULL() && MIxDualCurrency::IsPlace(entity.GetId()))
+    MIxEntityFinder(body.GetModelerBody()).Activate(entity);
+  return entity;
+}
+
 void Selection::Add(const std::vector<TGxSelectionContextBase::Hit>& hits) {
   TGxSceneContext occurrence;
   for (const TGxSelectionContextBase::Hit& hit : hits) {
     occurrence.MoveTo(hit.path);
-    if (PMxBodyNode* body = BodyAt(occurrence)) m_selected.push_back({hit, IdentityOf(*hit.selection), body});
+    if (PMxBodyNode* body = BodyAt(occurrence))
+      m_selected.push_back({hit, LastingIdentityOf(*hit.selection, *body), body});
   }
 }
 
@@ -146,7 +155,7 @@ void Selection::OnRenderScene(TGxGraphicsContext* view) {
   scope.Apply(thick);
   scope.Apply(onTop);
   TGxSceneContext occurrence(view);
-  for (auto& [hit, entity, shown] : m_selected) {
+  for (const auto& [hit, entity, shown] : m_selected) {
     const GRxPushedState atOccurrence(view->GetDrawTarget());
     if (!TGxDataUtil::EnterOccurrence(hit.path, occurrence)) continue;
     PMxBodyNode* body = BodyAt(occurrence);
@@ -155,8 +164,8 @@ void Selection::OnRenderScene(TGxGraphicsContext* view) {
     TGxFaceCullingPrimAttr hidden(body->HiddenSidesOfHighlight(occurrence), 100);
     TGxPrimAttrCtx::Scope sides(*view->GetPrimAttrCtx(), view->GetDrawTarget());
     sides.Apply(hidden);
-    if (hit.selection->GetItem().HasTarget()) entity = IdentityOf(*hit.selection);
-    if (entity.Type() == static_cast<std::int32_t>(MIxKind::Face)) body->DrawFace(entity, view, view->GetPrimAttrCtx());
-    else body->DrawEdge(entity, view, view->GetPrimAttrCtx());
+    const MIxDualCurrency named = hit.selection->GetItem().HasTarget() ? IdentityOf(*hit.selection) : entity;
+    if (named.Type() == static_cast<std::int32_t>(MIxKind::Face)) body->DrawFace(named, view, view->GetPrimAttrCtx());
+    else body->DrawEdge(named, view, view->GetPrimAttrCtx());
   }
 }

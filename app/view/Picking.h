@@ -40,9 +40,9 @@ class Selection : public TGxSceneViewObserver {
 
  private:
   struct Selected {
-    TGxSelectionContextBase::Hit hit;  // its item goes when the body is filled anew,
-    MIxDualCurrency entity;            // and may come to name this otherwise until then
-    RSeRef<PMxBodyNode> body;          // that showed it: one that an assembly has changed numbers its faces anew
+    TGxSelectionContextBase::Hit hit;
+    MIxDualCurrency entity;    // once the hit's item is gone, as whenever the body is filled anew
+    RSeRef<PMxBodyNode> body;  // that showed it: one that an assembly has changed numbers its faces anew
   };
   std::vector<Selected> m_selected;
 };

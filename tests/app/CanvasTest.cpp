@@ -14,6 +14,7 @@
 #include "host/modeler/bodies/MIxMake.h"
 #include "host/modeler/bodies/mix.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
+#include "tests/support/OldPart.h"
 
 #include <gtest/gtest.h>
 
@@ -318,18 +319,21 @@ TEST(CanvasView, ASelectedFaceIsLitUpFromBehindWhereItsBodyCanBeSeenThrough) {
   }
 }
 
-// A face and an edge, in the session that made the body and in a later one.
+// A face and an edge, in the session that made the body and in a later one. The oldest documents number both otherwise.
 TEST(CanvasView, WhatIsSelectedStaysLitUpWhileItsBodyChanges) {
   const auto block = [](double width) {
     return MIxExtrusion{.outline = {{-4, -4}, {width, -4}, {width, 4}, {-4, 4}}, .height = 8};
   };
-  Document made;
-  Part(made).Add(MakeBody(made.Partition(), block(4)));
-  Document loaded(made.Save());
-  for (Document* document : {&made, &loaded}) {
+  OldDocument made;
+  made.part.Add(MakeBody(made.document.Partition(), block(4)));
+  Document loaded(made.part.Save());
+  made.StorePlaces();
+  made.StoreBody(5);
+  Document oldest(made.part.Save());
+  for (Document* document : {&made.document, &loaded, &oldest}) {
     for (const Place& place : {Place{0.5, 0.5}, Place{0.5, 0.9}}) {
       Part part(*document);
-      PMxBodyNode& body = *FindChild<PMxBodyNode>(part.Node()).GetTarget();
+      PMxBodyNode& body = *ChildrenOf<PMxBodyNode>(part.Node()).back();
       Canvas canvas(1, 1, 100, 100);
       CanvasView view(canvas, 0, document->SceneRoot());
       view.From(OlGeVector3d::kZAxis, {{-5, -5, 0}, {5, 5, 8}}, OlGeVector3d::kYAxis).Draw();
