@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
 #include <map>
 #include <numeric>
 #include <tuple>
@@ -149,33 +150,39 @@ struct Screen {
   std::array<OlGePoint3d, 3> corners;  // counter-clockwise
   OlGeVector3d normal;                 // of length 1, towards the eye
   std::int32_t body;
-  bool isFlat;  // exactly where the body ends, and not within the tolerance of it
+  bool isFlat;         // exactly where the body ends, and not within the tolerance of it
+  bool isCap = false;  // what a section has cut
 };
 
 class Scene {
  public:
-  explicit Scene(double rounding) : m_rounding(rounding) {}
+  Scene(double rounding, std::optional<double> cutAt) : m_rounding(rounding), m_cut(cutAt.value_or(BBox::c_far)) {}
 
-  // Answers the loops of the cut, also of one that leaves the body whole.
-  std::vector<OlGeLoop> Add(const Facets& facets, std::int32_t index, const PreciseLines::Body& body,
-                            std::optional<double> cutAt) {
+  // Answers the loops of the cut, or the outline of what a body that is left whole has before it.
+  std::vector<OlGeLoop> Add(const Facets& facets, std::int32_t index, const PreciseLines::Body& body) {
     m_body = index;
-    m_top = cutAt && body.isCut ? *cutAt : BBox::c_far;
+    m_top = body.isCut ? m_cut : BBox::c_far;
     Place(facets.mesh, body.toEye);
+    if (std::ranges::all_of(m_mesh.points, [&](const OlGePoint3d& point) { return point.z >= m_cut; })) return {};
     const std::size_t screensOfOthers = screens.size();
     const std::vector<bool> facesTheEye = AddTriangles(facets);
     for (const Facets::Side& side : facets.sides) {
       const auto [one, other] = side.triangles;
       if (side.isSharp || other == Facets::c_none || facesTheEye[one] != facesTheEye[other]) AddSide(side);
     }
-    std::vector<OlGeLoop> cut;
-    if (cutAt && facets.isClosed) cut = LoopsAt(*cutAt);
-    if (cutAt && body.isCut) facets.isClosed ? AddCap(cut, facets.id) : AddCutOfShell(facets.id);
+    std::vector<OlGeLoop> found;
+    if (m_cut < BBox::c_far) {
+      const std::vector<OlGeLoop> loops = facets.isClosed ? LoopsOfCut() : std::vector<OlGeLoop>();
+      AddBorder(loops, facets.id, body.isCut ? strokes : seams);
+      found = body.isCut ? loops : OutlineBeforeCut(std::span(screens).subspan(screensOfOthers));
+      if (body.isCut) facets.isClosed ? AddCap(loops) : AddCutOfShell(facets.id);
+    }
     if (body.isClear) screens.resize(screensOfOthers);
-    return cut;
+    return found;
   }
 
   std::vector<Stroke> strokes;
+  std::vector<Stroke> seams;  // around whole bodies in the cut, whether that has any material there or not
   std::vector<Screen> screens;
 
  private:
@@ -183,7 +190,7 @@ class Scene {
     m_mesh = mesh;
     for (OlGePoint3d& point : m_mesh.points) {
       point = toEye * point;
-      if (std::abs(point.z - m_top) < m_rounding) point.z = m_top;
+      if (std::abs(point.z - m_cut) < m_rounding) point.z = m_cut;
     }
     const OlGeVector3d z = (toEye * OlGeVector3d::kXAxis).crossProduct(toEye * OlGeVector3d::kYAxis);
     if (z.dotProduct(toEye * OlGeVector3d::kZAxis) > 0) return;
@@ -207,27 +214,67 @@ class Scene {
       const std::array<OlGePoint3d, 3> corners = CornersOf(i);
       const OlGeVector3d normal = NormalOf(corners);
       facesTheEye[i] = normal.z > c_rounding;
-      if (facesTheEye[i]) AddBehindCut(corners, normal, facets.isFlat[i]);
+      if (facesTheEye[i]) AddScreen(corners, normal, facets.isFlat[i]);
       else if (!facets.isClosed && normal.z < -c_rounding)
-        AddBehindCut({corners[1], corners[0], corners[2]}, -normal, facets.isFlat[i]);
+        AddScreen({corners[1], corners[0], corners[2]}, -normal, facets.isFlat[i]);
     }
     return facesTheEye;
   }
 
-  OlGePoint3d WhereCut(const OlGePoint3d& a, const OlGePoint3d& b) const {
-    return a + (b - a) * ((m_top - a.z) / (b.z - a.z));
+  OlGePoint3d WhereCut(const OlGePoint3d& a, const OlGePoint3d& b) const {  // to the last bit the same from b to a
+    if (a.z > b.z) return WhereCut(b, a);
+    return a + (b - a) * ((m_cut - a.z) / (b.z - a.z));
   }
 
-  void AddBehindCut(const std::array<OlGePoint3d, 3>& corners, const OlGeVector3d& normal, bool isFlat) {
-    OlGePoint3d kept[4];
+  struct Polygon {
+    OlGePoint3d corners[4];
     std::size_t count = 0;
+  };
+  // What of a triangle lies before the cut, or with a side of -1 behind it.
+  Polygon Beside(const std::array<OlGePoint3d, 3>& corners, double side) const {
+    Polygon kept;
     for (std::size_t k = 0; k < 3; ++k) {
       const OlGePoint3d &a = corners[k], &b = corners[(k + 1) % 3];
-      if (a.z <= m_top) kept[count++] = a;
-      if (std::min(a.z, b.z) < m_top && std::max(a.z, b.z) > m_top) kept[count++] = WhereCut(a, b);
+      if ((a.z - m_cut) * side >= 0) kept.corners[kept.count++] = a;
+      if (std::min(a.z, b.z) < m_cut && std::max(a.z, b.z) > m_cut) kept.corners[kept.count++] = WhereCut(a, b);
     }
+    return kept;
+  }
+
+  void AddScreen(const std::array<OlGePoint3d, 3>& corners, const OlGeVector3d& normal, bool isFlat) {
+    if (m_top == BBox::c_far) return screens.push_back({corners, normal, m_body, isFlat});
+    const auto& [kept, count] = Beside(corners, -1);
     for (std::size_t k = 2; k < count; ++k)
       screens.push_back({{kept[0], kept[k - 1], kept[k]}, normal, m_body, isFlat});
+  }
+
+  // The sides that two triangles share cancel out. What is left of all goes on from side to side until it closes.
+  std::vector<OlGeLoop> OutlineBeforeCut(std::span<const Screen> ofBody) const {
+    using Corner = std::pair<double, double>;
+    std::multimap<Corner, Corner> sides;
+    const auto add = [&](const Corner& from, const Corner& to) {
+      const auto [first, last] = sides.equal_range(to);
+      const auto opposite = std::find(first, last, std::pair<const Corner, Corner>(to, from));
+      if (opposite != last) sides.erase(opposite);
+      else if (from != to) sides.emplace(from, to);
+    };
+    for (const Screen& screen : ofBody) {
+      if (std::ranges::all_of(screen.corners, [&](const OlGePoint3d& corner) { return corner.z <= m_cut; })) continue;
+      const auto& [kept, count] = Beside(screen.corners, 1);
+      for (std::size_t k = 0, last = count - 1; k < count; last = k++)
+        add({kept[last].x, kept[last].y}, {kept[k].x, kept[k].y});
+    }
+    std::vector<OlGeLoop> loops;
+    while (!sides.empty()) {
+      OlGeLoop& loop = loops.emplace_back();
+      for (auto side = sides.begin(); side != sides.end();) {
+        const Corner next = side->second;
+        loop.push_back({next.first, next.second});
+        sides.erase(side);
+        side = sides.find(next);
+      }
+    }
+    return OlGeRegion(loops, OlGeRegion::Positive).Loops();
   }
 
   bool ReachesBehindCut(std::uint32_t triangle) const {
@@ -243,16 +290,16 @@ class Scene {
                               return ReachesBehindCut(triangle);
                             })))
       return;
-    AddStroke(from, to.z > m_top ? WhereCut(from, to) : to, side.isEdge ? Line::Edge : Line::Silhouette, side.entity);
+    const Line::EKind kind = side.isEdge ? Line::Edge : Line::Silhouette;
+    AddTo(strokes, {from, to.z > m_top ? WhereCut(from, to) : to, m_body, side.entity, kind});
   }
 
-  void AddStroke(const OlGePoint3d& from, const OlGePoint3d& to, Line::EKind kind, std::int32_t entity) {
-    const Stroke stroke{from, to, m_body, entity, kind};
-    if (stroke.Length() > m_rounding) strokes.push_back(stroke);
+  void AddTo(std::vector<Stroke>& those, const Stroke& stroke) const {
+    if (stroke.Length() > m_rounding) those.push_back(stroke);
   }
 
-  std::vector<OlGeLoop> LoopsAt(double z) const {
-    const OlGePlane plane({0, 0, z}, OlGeVector3d::kZAxis);
+  std::vector<OlGeLoop> LoopsOfCut() const {
+    const OlGePlane plane({0, 0, m_cut}, OlGeVector3d::kZAxis);
     std::vector<OlGeLoop> loops;
     if (!MIxIntersect(m_mesh, plane, loops)) return {};
     OlGePoint3d origin;
@@ -263,31 +310,36 @@ class Scene {
     return loops;
   }
 
-  void AddCap(std::span<const OlGeLoop> loops, std::int32_t id) {
-    const auto lift = [&](const OlGePoint2d& point) { return OlGePoint3d(point.x, point.y, m_top); };
+  OlGePoint3d InCut(const OlGePoint2d& point) const { return {point.x, point.y, m_cut}; }
+
+  void AddBorder(std::span<const OlGeLoop> loops, std::int32_t id, std::vector<Stroke>& those) const {
     for (const OlGeLoop& loop : loops)
       for (std::size_t i = 0; i < loop.size(); ++i)
-        AddStroke(lift(loop[i]), lift(loop[(i + 1) % loop.size()]), Line::CutBorder, id);
+        AddTo(those, {InCut(loop[i]), InCut(loop[(i + 1) % loop.size()]), m_body, id, Line::CutBorder});
+  }
+
+  void AddCap(std::span<const OlGeLoop> loops) {
     const OlGeRegion cap(loops, OlGeRegion::Positive);
-    const auto corner = [&](std::size_t i) { return lift(cap.points[cap.triangles[i]]); };
+    const auto corner = [&](std::size_t i) { return InCut(cap.points[cap.triangles[i]]); };
     for (std::size_t i = 0; i < cap.triangles.size(); i += 3)
-      screens.push_back({{corner(i), corner(i + 1), corner(i + 2)}, OlGeVector3d::kZAxis, m_body, true});
+      screens.push_back({{corner(i), corner(i + 1), corner(i + 2)}, OlGeVector3d::kZAxis, m_body, true, true});
   }
 
   // It has no inside, even where the line closes.
   void AddCutOfShell(std::int32_t id) {
     std::vector<OlGeLoop> closed;
     std::vector<OlGePoint3d> line;
-    MIxIntersectScan(m_mesh, {{0, 0, m_top}, OlGeVector3d::kZAxis}, closed, line);
-    for (std::size_t i = 0; i + 1 < line.size(); i += 2) AddStroke(line[i], line[i + 1], Line::CutBorder, id);
+    MIxIntersectScan(m_mesh, {{0, 0, m_cut}, OlGeVector3d::kZAxis}, closed, line);
+    for (std::size_t i = 0; i + 1 < line.size(); i += 2)
+      AddTo(strokes, {line[i], line[i + 1], m_body, id, Line::CutBorder});
   }
 
-  double m_rounding;
+  double m_rounding, m_cut;  // the latter far away where there is none
 
   // The body that is being added.
   QMM::MESH m_mesh;
   std::int32_t m_body = 0;
-  double m_top = 0;
+  double m_top = 0;  // what is nearer is taken away
 };
 
 // --- Parts of a stroke ---------------------------------------------------------------------------------------------
@@ -457,6 +509,25 @@ std::optional<Range> HiddenBy(const Screen& screen, const Stroke& stroke, double
   return range.KeepPositive(behind(stroke.from), behind(stroke.to)) ? std::optional(range) : std::nullopt;
 }
 
+// Where a body that is left whole goes into what is cut, as a screw does into the thread that it sits in, that ends at
+// it. Elsewhere the eye sees nothing end there.
+std::vector<Stroke> SeamsInMaterial(std::span<const Stroke> seams, const Index<Screen>& index, double tolerance,
+                                    double rounding) {
+  std::vector<Stroke> found;
+  Cover cover;
+  for (const Stroke& seam : seams) {
+    cover.Begin(seam, tolerance / 2, tolerance / 2);
+    index.AddTo(cover, seam, rounding, seam.from.z - rounding, [&](const Screen& screen) {
+      const std::optional<Range> part = screen.isCap ? HiddenBy(screen, seam, rounding, -rounding) : std::nullopt;
+      if (part) cover.Add(*part);
+    });
+    cover.ForEachPart([&](double begin, double end, bool isInMaterial) {
+      if (isInMaterial) found.push_back(seam.Part(begin, end));
+    });
+  }
+  return found;
+}
+
 // The strokes of a body lie exactly on its triangles. Round faces that touch others dip into them by their tolerances;
 // nothing dips into a flat one.
 std::vector<Stroke> SplitByVisibility(Scene& scene, const PreciseLines::Options& options, double rounding) {
@@ -468,18 +539,20 @@ std::vector<Stroke> SplitByVisibility(Scene& scene, const PreciseLines::Options&
   std::vector<Stroke> parts;
   parts.reserve(scene.strokes.size());
   Cover cover;
-  for (const Stroke& stroke : scene.strokes) {
+  const auto split = [&](const Stroke& stroke, bool keepsHidden) {
     cover.Begin(stroke, options.tolerance / 2, options.tolerance / 2);
     index.AddTo(cover, stroke, rounding, std::min(stroke.from.z, stroke.to.z) + rounding, [&](const Screen& screen) {
       const double clearance = screen.isFlat || screen.body == stroke.body ? rounding : 2 * options.tolerance;
       if (const std::optional<Range> part = HiddenBy(screen, stroke, rounding, clearance)) cover.Add(*part);
     });
     cover.ForEachPart([&](double begin, double end, bool isHidden) {
-      if (isHidden && !options.keepsHidden) return;
+      if (isHidden && !keepsHidden) return;
       parts.push_back(stroke.Part(begin, end));
       parts.back().isHidden = isHidden;
     });
-  }
+  };
+  for (const Stroke& stroke : scene.strokes) split(stroke, options.keepsHidden);
+  for (const Stroke& seam : SeamsInMaterial(scene.seams, index, options.tolerance, rounding)) split(seam, false);
   return parts;
 }
 
@@ -584,27 +657,43 @@ std::vector<Stroke> WithoutDoubles(std::vector<Stroke> strokes, double tolerance
 
 // --- Strokes into lines, so that dashes run on ---------------------------------------------------------------------
 
-void Append(std::vector<OlGePoint2d>& points, const OlGePoint3d& next, double rounding) {
-  if (points.size() > 1) {
-    const OlGeVector2d in = points.back() - points[points.size() - 2],
-                       out = OlGePoint2d{next.x, next.y} - points.back();
-    const double whole = std::hypot(in.x + out.x, in.y + out.y);
-    const bool isStraight =
-        std::abs(in.x * out.y - in.y * out.x) <= rounding * whole && in.x * out.x + in.y * out.y > 0;
-    if (isStraight) points.pop_back();
-  }
-  points.push_back({next.x, next.y});
+// Whether b lies so near to the straight way from a to c.
+bool IsStraight(const OlGePoint2d& a, const OlGePoint2d& b, const OlGePoint2d& c, double distance) {
+  const OlGeVector2d in = b - a, out = c - b;
+  return std::abs(in.x * out.y - in.y * out.x) <= distance * std::hypot(in.x + out.x, in.y + out.y) &&
+         in.x * out.x + in.y * out.y > 0;
 }
 
-// The strokes have one owner. Stroke i has the ends 2i and 2i + 1.
+double LengthOf(std::span<const OlGePoint2d> line) {
+  double length = 0;
+  for (std::size_t i = 1; i < line.size(); ++i)
+    length += std::hypot(line[i].x - line[i - 1].x, line[i].y - line[i - 1].y);
+  return length;
+}
+
+void Append(std::vector<OlGePoint2d>& points, const OlGePoint2d& next, double rounding) {
+  if (points.size() > 1 && IsStraight(points[points.size() - 2], points.back(), next, rounding)) points.pop_back();
+  points.push_back(next);
+}
+
+// Where the ends of strokes meet. Stroke i has the ends 2i and 2i + 1.
+struct Joints {
+  Joints(std::span<const OlGePoint3d> ends, double tolerance)
+      : jointOf(QMM::FindEqualPoints(ends, tolerance)), endsAt(ends.size()) {
+    for (std::uint32_t end = 0; end < ends.size(); ++end)
+      if (jointOf[end] != jointOf[end ^ 1]) endsAt[jointOf[end]].push_back(end);
+  }
+
+  std::vector<std::uint32_t> jointOf;
+  std::vector<std::vector<std::uint32_t>> endsAt;  // none of those that close
+};
+
+// The strokes have one owner.
 void Join(std::span<const Stroke> strokes, double tolerance, double rounding, std::vector<Line>& lines) {
   std::vector<OlGePoint3d> ends;
   for (const Stroke& stroke : strokes)
     ends.insert(ends.end(), {{stroke.from.x, stroke.from.y, 0}, {stroke.to.x, stroke.to.y, 0}});
-  const std::vector<std::uint32_t> jointOf = QMM::FindEqualPoints(ends, tolerance);
-  std::vector<std::vector<std::uint32_t>> endsAt(ends.size());
-  for (std::uint32_t end = 0; end < ends.size(); ++end)
-    if (jointOf[end] != jointOf[end ^ 1]) endsAt[jointOf[end]].push_back(end);
+  auto [jointOf, endsAt] = Joints(ends, tolerance);
 
   const auto followFrom = [&](std::uint32_t joint) {
     const Stroke& any = strokes.front();
@@ -613,8 +702,8 @@ void Join(std::span<const Stroke> strokes, double tolerance, double rounding, st
       const std::uint32_t start = endsAt[joint].back(), end = start ^ 1;
       endsAt[joint].pop_back();
       std::erase(endsAt[joint = jointOf[end]], end);
-      if (line.points.empty()) Append(line.points, ends[start], rounding);
-      Append(line.points, ends[end], rounding);
+      if (line.points.empty()) line.points.push_back({ends[start].x, ends[start].y});
+      Append(line.points, {ends[end].x, ends[end].y}, rounding);
     }
     lines.push_back(std::move(line));
   };
@@ -622,6 +711,61 @@ void Join(std::span<const Stroke> strokes, double tolerance, double rounding, st
     if (endsAt[joint].size() % 2) followFrom(joint);
   for (std::uint32_t joint = 0; joint < ends.size(); ++joint)  // what is left closes
     while (!endsAt[joint].empty()) followFrom(joint);
+}
+
+// Of one body. Those that go straight on are one, or each tooth at the end of a gear would begin with a dash. So are
+// short ones that meet at a corner.
+std::vector<Line> JoinDashed(std::span<const Line> pieces, const PreciseLines::Options& options, double rounding) {
+  constexpr std::uint32_t c_none = ~0u;
+  const auto fromEnd = [&](std::uint32_t end, std::size_t i) {
+    const std::vector<OlGePoint2d>& points = pieces[end / 2].points;
+    return end % 2 ? points[points.size() - 1 - i] : points[i];
+  };
+  std::vector<OlGePoint3d> ends;
+  for (std::uint32_t end = 0; end < 2 * pieces.size(); ++end)
+    ends.emplace_back(fromEnd(end, 0).x, fromEnd(end, 0).y, 0);
+
+  std::vector<std::uint32_t> next(ends.size(), c_none);  // the end of another piece, if the line goes on there
+  for (const std::vector<std::uint32_t>& met : Joints(ends, options.tolerance).endsAt)
+    for (const std::uint32_t one : met)
+      for (const std::uint32_t other : met) {
+        if (one >= other || next[one] != c_none || next[other] != c_none) continue;
+        const bool areShort = met.size() == 2 && LengthOf(pieces[one / 2].points) < options.shortLine &&
+                              LengthOf(pieces[other / 2].points) < options.shortLine;
+        if (areShort || IsStraight(fromEnd(one, 1), fromEnd(one, 0), fromEnd(other, 1), options.tolerance))
+          next[one] = other, next[other] = one;
+      }
+
+  std::vector<Line> lines;
+  std::vector<bool> isUsed(pieces.size());
+  const auto followFrom = [&](std::uint32_t end) {
+    Line line = pieces[end / 2];
+    line.points = {fromEnd(end, 0)};
+    for (; end != c_none && !isUsed[end / 2]; end = next[end ^ 1]) {
+      isUsed[end / 2] = true;
+      for (std::size_t i = 1; i < pieces[end / 2].points.size(); ++i) Append(line.points, fromEnd(end, i), rounding);
+    }
+    lines.push_back(std::move(line));
+  };
+  for (std::uint32_t end = 0; end < ends.size(); ++end)
+    if (next[end] == c_none && !isUsed[end / 2]) followFrom(end);
+  for (std::uint32_t end = 0; end < ends.size(); end += 2)  // what is left closes
+    if (!isUsed[end / 2]) followFrom(end);
+  return lines;
+}
+
+// Hidden ones come last.
+std::vector<Line> WithDashesJoined(std::vector<Line> lines, const PreciseLines::Options& options, double rounding) {
+  const auto solid = options.areAllDashed ? lines.begin() : std::ranges::find(lines, true, &Line::isHidden);
+  std::vector<Line> joined(std::move_iterator(lines.begin()), std::move_iterator(solid));
+  for (auto first = solid; first != lines.end();) {
+    const auto last = std::find_if(first, lines.end(), [&](const Line& line) {
+      return std::tie(line.isHidden, line.kind, line.body) != std::tie(first->isHidden, first->kind, first->body);
+    });
+    std::ranges::move(JoinDashed({first, last}, options, rounding), std::back_inserter(joined));
+    first = last;
+  }
+  return joined;
 }
 
 }  // namespace
@@ -633,11 +777,11 @@ PreciseLines::PreciseLines(std::span<const Body> bodies, const Options& options)
     size = std::max(size, faceted.try_emplace(body.body, body.body, options.tolerance).first->second.mesh.size);
   const double rounding = std::min(c_rounding * size, options.tolerance / 16);
 
-  Scene scene(rounding);
+  Scene scene(rounding, options.cutAt);
   for (std::int32_t i = 0; i < std::ssize(bodies); ++i) {
     const Facets& facets = faceted.at(bodies[i].body);
     triangleCount += facets.mesh.triangles.size() / 3;
-    std::vector<OlGeLoop> loops = scene.Add(facets, i, bodies[i], options.cutAt);
+    std::vector<OlGeLoop> loops = scene.Add(facets, i, bodies[i]);
     if (!loops.empty()) (bodies[i].isCut ? cutFaces : wholeFaces).push_back({i, std::move(loops)});
   }
 
@@ -648,4 +792,5 @@ PreciseLines::PreciseLines(std::span<const Body> bodies, const Options& options)
     Join({first, last}, options.tolerance, rounding, lines);
     first = last;
   }
+  lines = WithDashesJoined(std::move(lines), options, rounding);
 }

@@ -11,10 +11,10 @@
 
 // The lines of a precise view: edges and silhouettes of a fine tessellation, split where triangles come to lie in front
 // of them. Lines that coincide are there once, and a visible one wins. Edges between faces that run smoothly into each
-// other count only where they are a silhouette.
+// other count only where they are a silhouette. Dashed edges that go on as one line have the name of the first.
 //
 // All is in the frame of the eye, which looks down its z axis: larger z is nearer. Bodies may touch and overlap; where
-// they pierce each other no line is made.
+// they pierce each other no line is made, but for whole ones in what a section cuts.
 struct PreciseLines {
   struct Body {
     MIxBODY body;
@@ -25,7 +25,9 @@ struct PreciseLines {
   struct Options {
     double tolerance = 0.001;  // between chord and surface; lines nearer to each other than twice this coincide
     bool keepsHidden = true;
-    std::optional<double> cutAt = {};  // a section: what is nearer than this z is taken away
+    bool areAllDashed = false;  // as those of reference bodies, and not only hidden ones
+    double shortLine = 0;       // dashed ones up to this length go on around corners: alone they would have no gaps
+    std::optional<double> cutAt = {};  // a section: what is nearer than this z is taken away, and whole bodies that are
   };
 
   struct Line {
@@ -46,6 +48,6 @@ struct PreciseLines {
 
   std::vector<Line> lines;
   std::vector<CutFace> cutFaces;
-  std::vector<CutFace> wholeFaces;  // where the section would cut bodies that it leaves whole
+  std::vector<CutFace> wholeFaces;  // outlines of what bodies that are left whole have before the section
   std::size_t triangleCount = 0;    // of all bodies, as they were tessellated
 };

@@ -21,6 +21,7 @@ namespace sheet {
 namespace {
 
 constexpr double c_tolerance = 0.002;  // on paper: a tenth of the narrowest line
+constexpr double c_shortLine = 0.4;    // on paper: not much longer than a dash with its gap
 constexpr double c_eyeDistance = 1;    // any will do: the projection is parallel
 constexpr double c_labelHeight = 0.5, c_labelGap = 0.5;
 
@@ -86,11 +87,10 @@ class Drafter {
       }
       const BBox seen = mix::get_entity_box(body.solid).TransformedBy(toEye * body.place);
       if (IsBesideDetail(seen)) continue;
-      const bool isBeforeCut = seen.min.z >= -c_eyeDistance;  // such a one is taken away, whole or not
       (view.IsReference(body) ? m_references : m_bodies)
           .push_back({.body = body.solid,
                       .toEye = toEye * body.place,
-                      .isCut = isBeforeCut || !view.IsWhole(body),
+                      .isCut = !view.IsWhole(body),
                       .isClear = view.IsShaded() && body.material.GetTransparency() < 1});
     }
   }
@@ -118,18 +118,20 @@ class Drafter {
     return m_view.IsDetail() && !m_view.isSection && std::hypot(x, y) > m_view.detailRadius;
   }
 
-  PreciseLines LinesOf(std::span<const PreciseLines::Body> bodies) const {
+  PreciseLines LinesOf(std::span<const PreciseLines::Body> bodies, bool areAllDashed) const {
     return PreciseLines(bodies, {.tolerance = c_tolerance / m_scale,
                                  .keepsHidden = m_view.showsHidden,
+                                 .areAllDashed = areAllDashed,
+                                 .shortLine = c_shortLine / m_scale,
                                  .cutAt = m_view.isSection ? std::optional(-c_eyeDistance) : std::nullopt});
   }
 
   void DrawLines() {
-    const PreciseLines found = LinesOf(m_bodies);
+    const PreciseLines found = LinesOf(m_bodies, false);
     for (const PreciseLines::Line& line : found.lines)
       m_plot.On(line.isHidden ? Layer::Hidden : Layer::Outline).Add(OnPaper(line));
     m_plot.On(Layer::Hatching).Add(Cropped(HatchingOf(found, m_scale, 2 * c_tolerance)));
-    for (const PreciseLines::Line& line : LinesOf(m_references).lines) m_referenceLines.Add(OnPaper(line));
+    for (const PreciseLines::Line& line : LinesOf(m_references, true).lines) m_referenceLines.Add(OnPaper(line));
   }
 
   Figure OnPaper(const PreciseLines::Line& line) const {

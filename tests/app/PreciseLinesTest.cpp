@@ -3,6 +3,7 @@
 #include "app/model/Document.h"
 #include "app/model/Freeform.h"
 #include "app/model/MachineParts.h"
+#include "app/model/Places.h"
 #include "host/geometry/OlGePlane.h"
 #include "host/modeler/bodies/MIxDualCurrency.h"
 #include "host/modeler/bodies/MIxMake.h"
@@ -217,11 +218,61 @@ TEST_F(PreciseLinesTest, WhatASectionLeavesOfABody) {
   } cases[] = {
       {"through it", 0.5, true, 10, 6},   {"in its near face", 1, true, 10, 0}, {"in its far face", 0, true, 0, 0},
       {"in front of it", 2, true, 10, 0}, {"behind it", -1, true, 0, 0},        {"left whole", 0.5, false, 10, 0},
+      {"whole, behind it", 0, false, 0, 0},
   };
   for (const auto& [what, cutAt, isCut, visible, area] : cases) {
     const PreciseLines found = Find({box, {}, isCut}, {.cutAt = cutAt});
     EXPECT_NEAR(LengthOf(found, false), visible, 1e-3) << what;
     EXPECT_NEAR(found.cutFaces.empty() ? 0 : MIxAreaOf(found.cutFaces[0].loops[0]), area, 1e-6) << what;
+  }
+}
+
+// The screw is wider than the core of its tapped hole. Before its axis it ends for the eye where the cut meets it, and
+// behind that it hides more than the cut goes through.
+TEST_F(PreciseLinesTest, AWholeScrewHasItsOutlineWhereverItIsCut) {
+  constexpr double c_radius = 0.5, c_length = 2;
+  const MIxBODY screw = mix::make_cone(document.Partition(), c_radius, c_radius, c_length);
+  for (const double hole : {0.425, 0.7})
+    for (const double cutAt : {-0.45, -0.1, 0.0, 0.00001, 0.001, 0.1, 0.3}) {
+      SCOPED_TRACE(testing::Message() << "a hole of " << hole << ", cut at " << cutAt);
+      const MIxExtrusion block{
+          .outline = {{-2, -2}, {2, -2}, {2, 2}, {-2, 2}}, .height = c_length, .holes = {{{0, 0}, hole}}};
+      const PreciseLines::Body bodies[] = {{mix::make_extrusion(document.Partition(), block), c_fromTheSide},
+                                           {screw, c_fromTheSide, false}};
+      const PreciseLines found(bodies, {.tolerance = c_tolerance, .cutAt = cutAt});
+      const Ink visible = InkOf(found, [](const Line& line) { return !line.isHidden; });
+      const double cut = std::sqrt(c_radius * c_radius - cutAt * cutAt), before = cutAt > 0 ? cut : c_radius;
+      const double seen = hole > c_radius ? c_radius : before;
+      for (double y = 0.1; y < c_length; y += 0.1) {
+        EXPECT_TRUE(visible.IsNear({-seen, y}, c_reach) && visible.IsNear({seen, y}, c_reach)) << y;
+        EXPECT_EQ(visible.IsNear({cut, y}, c_reach), seen - cut < c_reach) << y;
+      }
+      ASSERT_EQ(found.wholeFaces.size(), 1u);
+      EXPECT_NEAR(MIxAreaOf(found.wholeFaces[0].loops[0]), 2 * before * c_length, 0.02);
+    }
+}
+
+// Each tooth has edges of its own, which are shorter than a dash.
+TEST_F(PreciseLinesTest, HiddenGearsHaveFewLinesThatRunOnFromToothToTooth) {
+  const SpurGear gear;
+  const PreciseLines::Body bodies[] = {{MakeBody(document.Partition(), gear)},
+                                       {mix::make_box(document.Partition(), {9, 9, 9}, At(-4.5, -4.5, 5))},
+                                       {mix::make_box(document.Partition(), {9, 1, 9}, At(-4.5, -5, -4))}};
+  const auto hiddenFrom = [&](const OlGeMatrix3d& toEye) {
+    std::vector<PreciseLines::Body> seen(std::begin(bodies), std::end(bodies));
+    for (PreciseLines::Body& body : seen) body.toEye = toEye;
+    std::vector<Line> lines = PreciseLines(seen, {.tolerance = c_tolerance, .shortLine = 0.4}).lines;
+    std::erase_if(lines, [](const Line& line) { return !line.isHidden || line.body != 0; });
+    return lines;
+  };
+  EXPECT_EQ(hiddenFrom({}).size(), 1u + 1 + gear.holeCount) << "its outline, bore and holes";
+
+  const std::vector<Line> fromTheSide = hiddenFrom(c_fromTheSide);
+  for (const double end : {0.0, gear.width}) {
+    const auto isLevelThere = [&](const Line& line) {
+      return std::ranges::all_of(line.points, [&](const OlGePoint2d& p) { return std::abs(p.y - end) < c_reach; });
+    };
+    EXPECT_EQ(std::ranges::count_if(fromTheSide, isLevelThere), 1) << end;
   }
 }
 
