@@ -4,7 +4,10 @@
 #include "app/drawingviews/PreciseLines.h"
 #include "host/geometry/OlGeBoxTree.h"
 #include "host/geometry/OlGeSide2d.h"
+#include "host/modeler/meshes/MIxCut.h"
 
+#include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <map>
 #include <set>
@@ -60,14 +63,15 @@ int TurnsAround(const OlGePoint2d& p, const OlGeLoop& loop) {
   return turns;
 }
 
-// Calls visit(one, other) for pairs of different faces whose boxes are as near to each other.
-template <class Piece, class Visit>
-void ForEachPair(const std::vector<Piece>& pieces, double distance, Visit visit) {
+// Calls visit(one, other) for pairs of different faces whose boxes are as near to each other as distanceOf(one) says.
+template <class Piece, class Distance, class Visit>
+void ForEachPair(const std::vector<Piece>& pieces, Distance distanceOf, Visit visit) {
   std::vector<BBox> boxes;
   for (const Piece& piece : pieces) boxes.push_back(piece.Box());
   const OlGeBoxTree tree(pieces.size(), [&](std::uint32_t i) { return boxes[i]; });
   for (std::size_t one = 0; one < pieces.size(); ++one) {
     const BBox& near = boxes[one];
+    const double distance = distanceOf(pieces[one]);
     const auto isNear = [&](const BBox& box) {
       return box.min.x - distance < near.max.x && near.min.x < box.max.x + distance &&
              box.min.y - distance < near.max.y && near.min.y < box.max.y + distance;
@@ -78,13 +82,17 @@ void ForEachPair(const std::vector<Piece>& pieces, double distance, Visit visit)
   }
 }
 
+constexpr auto c_overlapping = [](const Loop&) { return 0; };
+
 using FaceSets = std::vector<std::set<std::size_t>>;  // some other faces for each face
 
-// Those whose borders meet its own.
-FaceSets FacesThatMeet(const std::vector<Side>& sides, std::size_t count, double tolerance) {
-  FaceSets found(count);
-  ForEachPair(sides, tolerance, [&](const Side& one, const Side& other) {
-    if (other.face < one.face && !found[one.face].contains(other.face) && one.Meets(other, tolerance)) {
+// Those whose borders meet its own, within the reach of both.
+FaceSets FacesThatMeet(const std::vector<Side>& sides, std::span<const double> reachOfFaces) {
+  FaceSets found(reachOfFaces.size());
+  const auto reachOf = [&](const Side& side) { return reachOfFaces[side.face]; };
+  ForEachPair(sides, reachOf, [&](const Side& one, const Side& other) {
+    if (other.face < one.face && !found[one.face].contains(other.face) &&
+        one.Meets(other, std::min(reachOf(one), reachOf(other)))) {
       found[one.face].insert(other.face);
       found[other.face].insert(one.face);
     }
@@ -96,10 +104,10 @@ FaceSets FacesThatMeet(const std::vector<Side>& sides, std::size_t count, double
 FaceSets FacesWithCommonMaterial(const std::vector<Loop>& loops, std::size_t count, double tolerance) {
   std::vector<Side> sides;
   for (const Loop& loop : loops) AddSides(sides, loop.face, loop.points);
-  FaceSets found = FacesThatMeet(sides, count, tolerance);
+  FaceSets found = FacesThatMeet(sides, std::vector(count, tolerance));
 
   std::vector<std::map<std::size_t, int>> turns(loops.size());  // of each face around the loop's first point
-  ForEachPair(loops, 0, [&](const Loop& one, const Loop& other) {
+  ForEachPair(loops, c_overlapping, [&](const Loop& one, const Loop& other) {
     turns[&one - loops.data()][other.face] += TurnsAround(one.points.front(), other.points);
   });
   for (std::size_t i = 0; i < loops.size(); ++i)
@@ -124,7 +132,7 @@ std::vector<OlGeRegion> HatchedRegions(const PreciseLines& section, double scale
   const std::size_t cutCount = section.cutFaces.size();
   const FaceSets overlapping = FacesWithCommonMaterial(loops, count, tolerance);
   std::vector<std::set<const Loop*>> inFront(cutCount);
-  ForEachPair(loops, 0, [&](const Loop& one, const Loop& other) {
+  ForEachPair(loops, c_overlapping, [&](const Loop& one, const Loop& other) {
     if (one.face < cutCount && one.face < other.face && overlapping[one.face].contains(other.face))
       inFront[one.face].insert(&other);
   });
@@ -139,38 +147,66 @@ std::vector<OlGeRegion> HatchedRegions(const PreciseLines& section, double scale
   return regions;
 }
 
-// A number for each, as low as can be while those that touch have different ones.
-std::vector<std::size_t> NumbersOfNeighbours(std::span<const OlGeRegion> regions, double tolerance) {
-  std::vector<Side> sides;
-  for (std::size_t face = 0; face < regions.size(); ++face)
-    for (const OlGeLoop& loop : regions[face].Loops()) AddSides(sides, face, loop);
+// On paper. Patterns differ in direction or spacing.
+constexpr double c_spacings[] = {0.25, 0.15, 0.2};
+constexpr std::size_t c_patterns = 2 * std::size(c_spacings);
 
-  std::vector<std::size_t> numbers;
-  for (const std::set<std::size_t>& neighbours : FacesThatMeet(sides, regions.size(), tolerance)) {
-    std::set<std::size_t> taken;
-    for (const std::size_t face : neighbours)
-      if (face < numbers.size()) taken.insert(numbers[face]);
-    std::size_t number = 0;
-    while (taken.contains(number)) ++number;
-    numbers.push_back(number);
-  }
-  return numbers;
-}
-
-// Numbers differ in direction or spacing.
 Figure Hatched(const OlGeRegion& region, std::size_t number) {
-  constexpr double c_spacings[] = {0.25, 0.15, 0.2};
   std::vector<OlGeVector2d> sides;
   for (const OlGeLoop& loop : region.Loops())
     for (std::size_t i = 0, last = loop.size() - 1; i < loop.size(); last = i++) sides.push_back(loop[i] - loop[last]);
   return Hatch(region, AngleOfHatching(sides, number), c_spacings[number / 2 % std::size(c_spacings)]);
 }
 
+// How far a part may stand from another and still pass for one with it: less than it is thick, or a third one has room
+// between them.
+double MostPlay(const OlGeRegion& region, double scale) {
+  constexpr double c_most = 0.1;  // on paper and in the model
+  double area = 0, border = 0;
+  for (const OlGeLoop& loop : region.Loops()) {
+    area += MIxAreaOf(loop);
+    for (std::size_t i = 0, last = loop.size() - 1; i < loop.size(); last = i++)
+      border += std::hypot(loop[i].x - loop[last].x, loop[i].y - loop[last].y);
+  }
+  return border > 0 ? std::min({c_most, c_most * scale, area / border}) : 0;
+}
+
+// A number for each, as low as can be while those that touch have different ones. So have those with a little play, as
+// long as there are patterns left.
+std::vector<std::size_t> NumbersOfNeighbours(std::span<const OlGeRegion> regions, double scale, double tolerance) {
+  std::vector<Side> sides;
+  std::vector<double> play;
+  for (std::size_t face = 0; face < regions.size(); ++face) {
+    for (const OlGeLoop& loop : regions[face].Loops()) AddSides(sides, face, loop);
+    play.push_back(MostPlay(regions[face], scale));
+  }
+  const FaceSets touching = FacesThatMeet(sides, std::vector(regions.size(), tolerance)),
+                 near = FacesThatMeet(sides, play);
+
+  std::vector<std::size_t> numbers;
+  const auto lowestBeside = [&](const std::set<std::size_t>& faces) {
+    std::set<std::size_t> taken;
+    for (const std::size_t face : faces)
+      if (face < numbers.size()) taken.insert(numbers[face]);
+    std::size_t number = 0;
+    while (taken.contains(number)) ++number;
+    return number;
+  };
+  for (const std::set<std::size_t>& neighbours : touching) numbers.push_back(lowestBeside(neighbours));
+  for (std::size_t face = 0; face < regions.size(); ++face) {
+    std::set<std::size_t> neighbours = touching[face];
+    neighbours.insert(near[face].begin(), near[face].lower_bound(face));  // the others will mind this one
+    const std::size_t number = lowestBeside(neighbours);
+    if (number < c_patterns) numbers[face] = number;
+  }
+  return numbers;
+}
+
 }  // namespace
 
 Figure HatchingOf(const PreciseLines& section, double scale, double tolerance) {
   const std::vector<OlGeRegion> regions = HatchedRegions(section, scale, tolerance);
-  const std::vector<std::size_t> numbers = NumbersOfNeighbours(regions, tolerance);
+  const std::vector<std::size_t> numbers = NumbersOfNeighbours(regions, scale, tolerance);
   Figure hatching;
   for (std::size_t i = 0; i < regions.size(); ++i) hatching.Add(Hatched(regions[i], numbers[i]));
   return hatching;

@@ -4,6 +4,7 @@
 
 struct PreciseLines;
 
-// On paper. Bodies that touch are told apart by direction or spacing. Where bodies overlap, as a screw does the thread
-// that it sits in, the later one is in front; those that the section leaves whole are before all and have no hatching.
+// On paper. Bodies that touch are told apart by direction or spacing, and so are those with a little play. Where bodies
+// overlap, as a screw does the thread that it sits in, the later one is in front; those that the section leaves whole
+// are before all and have no hatching.
 Figure HatchingOf(const PreciseLines& section, double scale, double tolerance);

@@ -53,9 +53,9 @@ class SectionHatching : public testing::Test {
     shape.holes = {{{0, 0}, radius}};
     return shape;
   }
-  static Figure Hatch(const std::vector<PreciseLines::Body>& bodies) {
+  static Figure Hatch(const std::vector<PreciseLines::Body>& bodies, double scale = 1, double cutAt = 0) {
     constexpr double c_tolerance = 0.002;
-    return HatchingOf(PreciseLines(bodies, {.tolerance = c_tolerance, .cutAt = 0}), 1, 2 * c_tolerance);
+    return HatchingOf(PreciseLines(bodies, {.tolerance = c_tolerance / scale, .cutAt = cutAt}), scale, 2 * c_tolerance);
   }
 
   Document document;
@@ -69,6 +69,29 @@ TEST_F(SectionHatching, TellsBodiesApartThatTouch) {
   EXPECT_NE(patterns[0], patterns[1]);
   EXPECT_NE(patterns[1], patterns[2]);
   EXPECT_EQ(patterns[2].leansRight, patterns[3].leansRight);  // as the first, too
+}
+
+// On paper and in the model there has to be less than a millimetre between them.
+TEST_F(SectionHatching, TellsBodiesApartThatHaveLittlePlay) {
+  const struct {
+    double play, scale;
+    bool areToldApart;
+  } cases[] = {{0.001, 1, true}, {0.02, 1, true},   {0.08, 1, true},  {0.12, 1, false},
+               {0.08, 3, false}, {0.2, 0.3, false}, {0.03, 3, true}, {0.08, 0.3, true}};
+  for (const auto& [play, scale, areToldApart] : cases) {
+    const Figure hatching = Hatch({Block(-5, 0), Block(play, 5)}, scale);
+    const bool leans[] = {PatternAt(hatching, -2.5 * scale, 2 * scale).leansRight,
+                          PatternAt(hatching, 2.5 * scale, 2 * scale).leansRight};
+    EXPECT_EQ(leans[0] != leans[1], areToldApart) << play << " at " << scale;
+  }
+}
+
+// Though the next but one lies near, too.
+TEST_F(SectionHatching, AlternatesInAPackOfThinSheets) {
+  std::vector<PreciseLines::Body> sheets;
+  for (int i = 0; i < 30; ++i) sheets.push_back(Block(0.05 * i, 0.05 * (i + 1)));
+  const Figure hatching = Hatch(sheets);
+  for (int i = 0; i < 30; ++i) EXPECT_EQ(PatternAt(hatching, 0.05 * i + 0.025, 2).leansRight, i % 2 == 0) << i;
 }
 
 // As plates on a table, each with a hole aside of its middle.
@@ -105,6 +128,13 @@ TEST_F(SectionHatching, HasTheLaterOfTwoBodiesInFront) {
       EXPECT_NEAR(wall.count, pin.count, 1);
     }
   }
+}
+
+// It stands before the cut with more than that goes through.
+TEST_F(SectionHatching, StopsAtTheOutlineOfAWholePinThatIsCutBehindItsAxis) {
+  const Figure hatching = Hatch({Block(-3, 3, 1), Pin(1, false)}, 1, -0.8);
+  EXPECT_GT(PatternAt(hatching, 1.1, 2).count, 0);
+  for (const double x : {-0.9, 0.0, 0.9}) EXPECT_EQ(PatternAt(hatching, x, 2).count, 0) << x;
 }
 
 // As the windings of a coil: each lies within the box of all that are larger, and has no material in common with any.
