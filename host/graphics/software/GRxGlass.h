@@ -1,7 +1,7 @@
 #pragma once
 
 #include "host/graphics/software/GRxLayers.h"
-#include "host/graphics/software/GRxRaster.h"
+#include "host/graphics/software/GRxMesh.h"
 
 #include <cstdint>
 #include <vector>
@@ -9,36 +9,44 @@
 // Triangles that let something shine through. They wait here until all is painted that may show behind them.
 class GRxGlass {
  public:
-  // Painted alike; three corners a triangle. Of those in one plane the later shows over the earlier.
-  void Add(const GRxRasterPaint& paint, std::vector<GRxRasterVertex> vertices, std::vector<std::uint32_t> corners);
+  // Of those in one plane the later shows over the earlier.
+  void Add(const GRxRasterPaint& paint, const GRxProjection& projection, const GRxPrimitive& primitive);
 
   // Paints what waits. None of it does any longer, even where this throws.
   void Paint(GRxFrame& frame);
 
  private:
   struct Batch {
+    GRxMesh Mesh() const { return {primitive, projection, paint, vertices}; }
+
     GRxRasterPaint paint;
+    GRxProjection projection;
+    GRxPrimitive primitive;
     std::vector<GRxRasterVertex> vertices;
-    std::vector<std::uint32_t> corners;
-    std::uint32_t firstTriangle;  // of all that wait
+    std::size_t firstTriangle;  // of all that wait
   };
-  struct Triangle {
+  struct Piece {  // of a triangle
     float depth;  // halfway between its corners': few pixels need sorting then
     std::uint32_t batch;
-    std::uint32_t corner;  // the first of three
+    std::uint32_t number;  // two for each triangle of the batch, as the near plane may leave so many
   };
   struct Band {  // of rows
     CRect pixels;
-    std::vector<Triangle> triangles;
+    std::vector<Piece> pieces;
+  };
+  struct Share {  // of all triangles
+    std::vector<Band> bands;
+    double cost;  // in pixels
   };
 
-  // Finds the triangles of each band, and answers about how many pixels all of them take.
-  double FillBands(const GRxFrame& frame, const std::vector<Batch>& batches);
-  static void PaintBand(GRxFrame& frame, GRxLayers& layers, const std::vector<Batch>& batches, Band& band);
+  void FillBands(const GRxFrame& frame, const std::vector<Batch>& batches);
+  static void FillBands(const GRxFrame& frame, const std::vector<Batch>& batches, std::size_t first, std::size_t end,
+                        Share& share);
+  void PaintBand(GRxFrame& frame, GRxLayers& layers, const std::vector<Batch>& batches, std::size_t band) const;
 
   std::vector<Batch> m_batches;
 
   // Kept for their memory.
-  std::vector<Band> m_bands;
-  std::vector<GRxLayers> m_layers;  // one a thread
+  std::vector<Share> m_shares;      // one a thread
+  std::vector<GRxLayers> m_layers;  // likewise
 };

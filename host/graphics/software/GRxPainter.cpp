@@ -4,12 +4,14 @@
 #include "host/graphics/images/GRxMarkerStyle.h"
 #include "host/graphics/software/GRxAside.h"
 #include "host/graphics/software/GRxCoverage.h"
+#include "host/graphics/software/GRxMesh.h"
 #include "host/graphics/software/GRxPen.h"
 #include "host/graphics/software/GRxSymbols.h"
 #include "host/graphics/software/GRxThreads.h"
 #include "host/utility/Held.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <cstring>
 #include <limits>
@@ -44,12 +46,6 @@ GRxFloat4 Row(const OlGeMatrix3d& m, int row) {
 
 OlGeVector3d Column(const OlGeMatrix3d& m, int column) { return {m(0, column), m(1, column), m(2, column)}; }
 
-// How much it hides, from 0 to 1. A sign has other meanings.
-GRxFloat4 WithOpacity(GRxFloat4 color, float opacity) {
-  color[3] = std::min(std::abs(opacity), 1.0f);
-  return color;
-}
-
 // A plane in world space as a function of the point on the screen.
 std::array<double, 4> OnScreen(const OlGePlane& plane, const OlGeMatrix3d& deviceToWorld) {
   const OlGeVector3d& n = plane.normal();
@@ -61,19 +57,8 @@ std::array<double, 4> OnScreen(const OlGePlane& plane, const OlGeMatrix3d& devic
   return screen;
 }
 
-// Colours come exactly one a point; any other number are those of triangles or segments.
-bool HasPointColors(const GRxPrimitive& primitive) {
-  return !primitive.colors.empty() && primitive.colors.size() == primitive.points.size();
-}
-
-GRxFloat4 ColorAt(const GRxPrimitive& primitive, std::size_t index, float opacity) {
-  if (primitive.colors.empty()) return GRxFloat4{};
-  const GRxColor& color = primitive.colors[std::min(index, primitive.colors.size() - 1)];
-  return WithOpacity(Packed(color), std::min(std::abs(color.alpha), opacity));
-}
-
 // From here on several threads are worth their start.
-constexpr std::size_t c_manyPoints = 50'000, c_manyTriangles = 100'000;
+constexpr std::size_t c_manyTriangles = 100'000;
 
 }  // namespace
 
@@ -111,13 +96,14 @@ GRxPainter::Work GRxPainter::WorkOf(const GRxFrame& frame, const GRxPrimitive& p
                                     const std::shared_ptr<const GRxDrawView>& view, const OlGeMatrix3d* movement) {
   m_paint.rows = {};
   if (!Use(frame, primitive, view, movement)) return {};
-  const CRect pixels = ExtentOf(primitive).pixels;
+  const Extent extent = ExtentOf(primitive);
+  const CRect& pixels = extent.pixels;
   if (pixels.IsEmpty()) return {};
   constexpr double c_ofPoint = 5, c_ofTexture = 16;
   const auto points = static_cast<double>(primitive.points.size());
   double filled = static_cast<double>(pixels.Width()) * pixels.Height();
   if (primitive.kind == GRxPrimitive::Lines || primitive.kind == GRxPrimitive::LineStrip)
-    filled = std::min(filled, points * Overhang(primitive) * (pixels.Width() + pixels.Height()));
+    filled = std::min(filled, points * extent.overhang * (pixels.Width() + pixels.Height()));
   return {pixels, filled * (m_paint.texture ? c_ofTexture : 1) + points * c_ofPoint};
 }
 
@@ -148,9 +134,7 @@ void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std
     return;
   }
   m_paint.rows = rows;
-  if (!Use(frame, primitive, view, movement) ||
-      IsHidden(frame, ExtentOf(primitive), std::max((Overhang(primitive) - m_samples + 1) / 2, 1.0)))
-    return;
+  if (!Use(frame, primitive, view, movement) || IsHidden(frame, primitive, ExtentOf(primitive))) return;
   if (primitive.kind == GRxPrimitive::Triangles) return Triangles(frame, primitive);
   if (!m_isFinishing && WaitsForOthers(primitive, *view)) {
     m_waitingMarks.emplace_back(primitive, view, movement);
@@ -184,8 +168,8 @@ void GRxPainter::UseView(const GRxFrame& frame) {
     m_worldToDevice(2, column) -= m_worldToDevice(3, column);  // depths from -1 to 0
   }
   const OlGeMatrix3d projection = m_view->camera.GetProjectionMatrix();
-  m_isPerspective = m_view->camera.GetProjectionType() == GRxCamera::Perspective;
-  m_nearest = m_isPerspective ? projection(2, 3) / (projection(2, 2) - 1) : 0;
+  m_projection.isPerspective = m_view->camera.GetProjectionType() == GRxCamera::Perspective;
+  m_projection.nearest = m_projection.isPerspective ? projection(2, 3) / (projection(2, 2) - 1) : 0;
   m_samplesPerUnit = std::abs(projection(0, 0)) * m_view->viewport.Width() / 2 * m_samples;
   UseDepths(projection);
 
@@ -202,7 +186,7 @@ void GRxPainter::UseView(const GRxFrame& frame) {
   }
 
   m_paint.ray = {GRxFloat4{0, 0, -1, 0}};
-  if (m_isPerspective) {
+  if (m_projection.isPerspective) {
     const OlGeMatrix3d deviceToEye = m_viewing * deviceToWorld;
     const auto ray = [&](double x, double y) {
       const OlGePoint3d seen = deviceToEye * OlGePoint3d(x, y, -0.5);
@@ -220,7 +204,7 @@ void GRxPainter::UseDepths(const OlGeMatrix3d& projection) {
   double nearZ, farZ;
   m_view->camera.GetDepthLimits(nearZ, farZ);
   const double depth = std::abs(nearZ - farZ), ofPicture = c_depthOfPicture * 2 / std::abs(projection(0, 0));
-  if (m_isPerspective) {  // the same share of the distance from the eye everywhere
+  if (m_projection.isPerspective) {  // the same share of the distance from the eye everywhere
     const double share = std::min(ofPicture, depth / m_view->camera.GetDistance()) * c_step;
     const double infinity = (1 - projection(2, 2)) / 2;
     m_stepAtNear = share * infinity, m_stepAtFar = share * (infinity - 1);
@@ -245,10 +229,10 @@ void GRxPainter::UseLights() {
 
 void GRxPainter::UseState() {
   const GRxMaterial& material = m_state->material;
-  m_paint.diffuse = WithOpacity(Packed(material.GetColor()), material.GetTransparency());
+  m_paint.diffuse = GRxWithOpacity(Packed(material.GetColor()), material.GetTransparency());
   m_paint.glow = Packed(material.GetColor(GRxMaterial::Emissive)) +
                  Packed(material.GetColor(GRxMaterial::Ambient)) * m_paint.ambientLight;
-  m_paint.specular = WithOpacity(Packed(material.GetColor(GRxMaterial::Specular)), 0);
+  m_paint.specular = GRxWithOpacity(Packed(material.GetColor(GRxMaterial::Specular)), 0);
   m_paint.shininess = Dot(m_paint.specular, m_paint.specular) > 0 ? material.GetShininess() : 0;
   m_paint.depthTest = m_state->depthTest;
   m_paint.depthWrite = m_state->depthModify;
@@ -277,16 +261,16 @@ void GRxPainter::UseState() {
 }
 
 void GRxPainter::UseModel() {
-  m_modelToDevice = m_worldToDevice * m_modelToWorld;
+  m_projection.modelToDevice = m_worldToDevice * m_modelToWorld;
   // Cross products of the columns stay perpendicular to surfaces under any matrix, and a mirroring one turns them
   // round.
   const OlGeMatrix3d modelToEye = m_viewing * m_modelToWorld;
   const OlGeVector3d x = Column(modelToEye, 0), y = Column(modelToEye, 1), z = Column(modelToEye, 2);
   m_isMirrored = x.crossProduct(y).dotProduct(z) < 0;
   const double size = (m_isMirrored ? -1 : 1) * std::max({x.dotProduct(x), y.dotProduct(y), z.dotProduct(z), 1e-200});
-  m_normalX = Packed(y.crossProduct(z) / size);
-  m_normalY = Packed(z.crossProduct(x) / size);
-  m_normalZ = Packed(x.crossProduct(y) / size);
+  m_projection.normalX = Packed(y.crossProduct(z) / size);
+  m_projection.normalY = Packed(z.crossProduct(x) / size);
+  m_projection.normalZ = Packed(x.crossProduct(y) / size);
 }
 
 void GRxPainter::PaintFaces(const GRxPrimitive& primitive) {
@@ -337,40 +321,86 @@ void GRxPainter::ComeForward(double leastSteps) {
   m_paint.priority = m_state->depthPriority;
 }
 
-// How many samples outside its box a primitive may reach the centre of one; infinite where that is not known.
-double GRxPainter::Overhang(const GRxPrimitive& primitive) const {
-  constexpr double c_unknown = std::numeric_limits<double>::infinity();
+// How many samples a primitive may reach beside a point of it, to the centre of one; infinite where that is not known.
+double GRxPainter::Overhang(const GRxPrimitive& primitive, double distance) const {
   constexpr double c_ofCorners = 1.0 / 128;  // the rasteriser moves them a little
   if (primitive.kind == GRxPrimitive::Triangles) return c_ofCorners;
-  if (primitive.kind == GRxPrimitive::Marker) return c_unknown;
+  if (primitive.kind == GRxPrimitive::Marker) return std::numeric_limits<double>::infinity();
   const GRxLineStyle& style = m_state->lineStyle;
-  if (style.definition && m_isPerspective) return c_unknown;
-  return std::abs(style.width) * (style.definition ? m_samplesPerUnit : m_samples) + m_samples;
+  return std::abs(style.width) * (style.definition ? m_samplesPerUnit / distance : m_samples) + m_samples;
 }
 
+// Of its box counts what lies beyond the near plane.
 GRxPainter::Extent GRxPainter::ExtentOf(const GRxPrimitive& primitive) const {
   const std::int32_t top = std::max(m_paint.top, m_paint.rows.first),
                      bottom = std::min(m_paint.bottom, m_paint.rows.end);
-  const Extent unknown{CRect(m_paint.left, top, m_paint.right, bottom), -1};
+  const Extent unknown{CRect(m_paint.left, top, m_paint.right, bottom), -1, Overhang(primitive, 1)};
   const BBox& bounds = primitive.bounds;
-  const double margin = Overhang(primitive);
-  if (bounds.IsEmpty() || !std::isfinite(margin) || unknown.pixels.IsEmpty()) return unknown;
-  OlGePoint3d low(1e300, 1e300, 1e300), high(-1e300, -1e300, -1e300);
+  if (bounds.IsEmpty() || !std::isfinite(unknown.overhang) || unknown.pixels.IsEmpty()) return unknown;
+  const double nearest = m_projection.nearest * (1 - 1e-6);  // with some room for rounding
+  std::array<OlGePoint3d, 8> corners;
+  std::array<double, 8> beyond;
   for (int i = 0; i < 8; ++i) {
-    Corner corner;
-    corner.point = {i & 1 ? bounds.max.x : bounds.min.x, i & 2 ? bounds.max.y : bounds.min.y,
-                    i & 4 ? bounds.max.z : bounds.min.z};
-    const GRxRasterVertex at = Project(corner);
-    if (at.normal[3] <= 0) return unknown;
-    low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
-    high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
+    corners[i] = {i & 1 ? bounds.max.x : bounds.min.x, i & 2 ? bounds.max.y : bounds.min.y,
+                  i & 4 ? bounds.max.z : bounds.min.z};
+    beyond[i] = m_projection.Distance(corners[i]) - nearest;
+    if (!std::isfinite(beyond[i])) return unknown;
   }
-  return {CRect(FirstPixel(low.x - margin, m_paint.left, m_paint.right), FirstPixel(low.y - margin, top, bottom),
-                FirstPixel(high.x + margin, m_paint.left, m_paint.right), FirstPixel(high.y + margin, top, bottom)),
-          low.z};
+
+  OlGePoint3d low(1e300, 1e300, 1e300), high(-1e300, -1e300, -1e300);
+  double overhang = 0;
+  const auto include = [&](const OlGePoint3d& point) {
+    GRxProjection::Corner corner;
+    corner.point = point;
+    const GRxRasterVertex at = m_projection.Project(corner);
+    const double margin = Overhang(primitive, m_projection.Distance(point));
+    low = {std::min(low.x, at.x - margin), std::min(low.y, at.y - margin), std::min(low.z, at.z)};
+    high = {std::max(high.x, at.x + margin), std::max(high.y, at.y + margin), std::max(high.z, at.z)};
+    overhang = std::max(overhang, margin);
+  };
+  for (int i = 0; i < 8; ++i) {
+    if (beyond[i] >= 0) include(corners[i]);
+    for (const int next : {i | 1, i | 2, i | 4}) {
+      if ((beyond[i] < 0) != (beyond[next] < 0))
+        include(corners[i] + (corners[next] - corners[i]) * (beyond[i] / (beyond[i] - beyond[next])));
+    }
+  }
+  return {CRect(FirstPixel(low.x, m_paint.left, m_paint.right), FirstPixel(low.y, top, bottom),
+                FirstPixel(high.x, m_paint.left, m_paint.right), FirstPixel(high.y, top, bottom)),
+          low.z, overhang};
 }
 
-bool GRxPainter::IsHidden(const GRxFrame& frame, const Extent& extent, double reach) const {
+// About how many pixels painting looks at, as a few of its pieces tell.
+double GRxPainter::FilledBy(const GRxPrimitive& primitive, const Extent& extent) const {
+  const double width = extent.pixels.Width(), height = extent.pixels.Height();
+  const std::size_t points = primitive.points.size(),
+                    corners = primitive.indices.empty() ? points : primitive.indices.size();
+  if (primitive.kind == GRxPrimitive::Dots) return static_cast<double>(points) * m_samples * m_samples;
+  const bool isMesh = primitive.kind == GRxPrimitive::Triangles, isStrip = primitive.kind == GRxPrimitive::LineStrip;
+  if (points == 0 || (!isMesh && !isStrip && primitive.kind != GRxPrimitive::Lines)) return width * height;
+
+  constexpr std::size_t c_few = 16;
+  constexpr double c_ofTriangle = 50;
+  const std::size_t step = isMesh ? 3 : isStrip ? 1 : 2, pieces = corners / step, each = pieces / c_few + 1;
+  double sum = 0;
+  for (std::size_t i = 0; i < pieces; i += each) {
+    const auto at = [&](std::size_t k) {
+      const std::size_t corner = std::min(step * i + k, corners - 1);
+      const std::size_t point = primitive.indices.empty() ? corner : primitive.indices[corner];
+      return m_projection.Project(GRxProjection::CornerOf(primitive, std::min(point, points - 1), GRxFloat4{}));
+    };
+    const GRxRasterVertex a = at(0), b = at(1), c = at(2);
+    const double right = b.x - a.x, down = b.y - a.y;
+    const double filled = isMesh ? std::abs(right * (c.y - a.y) - (c.x - a.x) * down) / 2 + c_ofTriangle
+                                 : (std::abs(right) + std::abs(down)) * extent.overhang;
+    const double most = isMesh ? width * height : (width + height) * extent.overhang;
+    sum += filled < most ? filled : most;  // also where it is no number
+  }
+  return sum * static_cast<double>(each);
+}
+
+// Behind what is there already. It looks at no more pixels than painting does.
+bool GRxPainter::IsHidden(const GRxFrame& frame, const GRxPrimitive& primitive, const Extent& extent) const {
   const CRect& pixels = extent.pixels;
   if (pixels.IsEmpty()) return true;
   if (!m_paint.depthTest || m_paint.hidden) return false;
@@ -379,7 +409,13 @@ bool GRxPainter::IsHidden(const GRxFrame& frame, const Extent& extent, double re
   const float nearest = m_paint.DepthAt(Splat(static_cast<float>(extent.nearest)))[0];
   const float depth = nearest * (1 + c_rounding) - m_paint.ToleranceAt(extent.nearest);
   const float pixelDepth = m_paint.PixelAt(extent.nearest);
+  const double reach = std::max((extent.overhang - m_samples + 1) / 2, 1.0);
+  double most = 4096;  // which takes no time
   for (std::int32_t y = pixels.top; y < pixels.bottom; ++y) {
+    if (static_cast<double>(y - pixels.top) * pixels.Width() > most) {
+      if (FilledBy(primitive, extent) < static_cast<double>(pixels.Width()) * pixels.Height()) return false;
+      most = std::numeric_limits<double>::infinity();
+    }
     for (std::size_t pixel = frame.At(pixels.left, y); pixel < frame.At(pixels.right, y); ++pixel) {
       const bool isBehind = m_paint.isMark ? GRxHidesMarks(frame, pixel, depth, reach, pixelDepth)
                                            : depth > frame.depths[pixel] && !GRxAside::IsMark(frame.asides[pixel]);
@@ -389,164 +425,49 @@ bool GRxPainter::IsHidden(const GRxFrame& frame, const Extent& extent, double re
   return true;
 }
 
-double GRxPainter::Distance(const OlGePoint3d& p) const {
-  const auto& row = m_modelToDevice.entry[3];
-  return row[0] * p.x + row[1] * p.y + row[2] * p.z + row[3];
+void GRxPainter::Triangles(GRxFrame& frame, const GRxPrimitive& primitive) {
+  if (WaitsForOthers(primitive, *m_view)) return m_glass.Add(m_paint, m_projection, primitive);
+  m_projection.ProjectPoints(primitive, m_paint, m_vertices);
+  const GRxMesh mesh(primitive, m_projection, m_paint, m_vertices);
+  if (DividesItself(primitive)) return LargeMesh(frame, mesh);
+  GRxRaster raster(frame, m_paint);
+  for (std::size_t i = 0; i < mesh.Count(); ++i) mesh.Paint(raster, i);
 }
 
-GRxRasterVertex GRxPainter::Project(const Corner& corner) const {
-  const OlGePoint3d& p = corner.point;
-  const auto along = [&](int row) {
-    const auto& m = m_modelToDevice.entry[row];
-    return m[0] * p.x + m[1] * p.y + m[2] * p.z + m[3];
-  };
-  GRxRasterVertex vertex;
-  const double distance = m_isPerspective ? along(3) : 1.0, weight = 1 / distance;
-  vertex.x = along(0) * weight;
-  vertex.y = along(1) * weight;
-  vertex.z = along(2) * weight;
-  vertex.u = corner.u;
-  vertex.v = corner.v;
-  vertex.normal = m_normalX * corner.normal[0] + m_normalY * corner.normal[1] + m_normalZ * corner.normal[2];
-  vertex.normal[3] = distance >= m_nearest ? static_cast<float>(weight) : 0.0f;  // 0: before the near plane
-  vertex.color = corner.color;
-  return vertex;
-}
-
-GRxPainter::Corner GRxPainter::CornerOf(const GRxPrimitive& primitive, std::size_t point, GRxFloat4 color) {
-  Corner corner;
-  corner.point = primitive.points[point];
-  corner.color = color;
-  if (point < primitive.normals.size()) {
-    const GRxVector3f& n = primitive.normals[point];
-    corner.normal = GRxFloat4{n.x, n.y, n.z, 0};
-  }
-  if (point < primitive.texCoords.size()) {
-    corner.u = primitive.texCoords[point].u;
-    corner.v = primitive.texCoords[point].v;
-  }
-  return corner;
-}
-
-void GRxPainter::ProjectPoints(const GRxPrimitive& primitive) {
-  const bool pointColors = HasPointColors(primitive);
-  const std::size_t count = primitive.points.size();
-  m_vertices.resize(count);
-  const auto project = [&](std::size_t from, std::size_t to) {
-    for (std::size_t i = from; i < to; ++i) {
-      const GRxFloat4 color = pointColors ? ColorAt(primitive, i, m_paint.diffuse[3]) : m_paint.diffuse;
-      m_vertices[i] = Project(CornerOf(primitive, i, color));
-    }
-  };
-  if (count < c_manyPoints) return project(0, count);
-  const std::size_t parts = GRxThreadCount();
-  GRxInParallel(parts, [&](std::size_t part) { project(count * part / parts, count * (part + 1) / parts); });
-}
-
-// Each thread first finds for a share of the triangles which bands of rows they touch, and then paints one band: each
+// Each thread first finds for a share of the triangles which bands of rows they touch, and then paints some bands: each
 // pixel sees the triangles in their order.
-void GRxPainter::LargeMesh(GRxFrame& frame, GRxDrawTarget::Indices corners) const {
-  const std::size_t count = corners.size() / 3, parts = GRxThreadCount();
-  const std::size_t rows = std::max<std::size_t>((frame.height + parts - 1) / parts, 1);  // of a band
-  const auto bandOf = [&](double y) {
-    return static_cast<std::size_t>(std::max(0.0, std::min(y, frame.height - 1.0))) / rows;
-  };
+void GRxPainter::LargeMesh(GRxFrame& frame, const GRxMesh& mesh) const {
+  const CRect pixels = GRxRaster(frame, m_paint).Pixels();
+  if (pixels.IsEmpty()) return;
+  constexpr std::int32_t c_bandsEach = 4;  // some have less to do than others
+  const std::size_t count = mesh.Count(), parts = GRxThreadCount();
+  const std::int32_t most = static_cast<std::int32_t>(parts) * c_bandsEach;
+  const std::int32_t rows = (pixels.Height() + most - 1) / most, bands = (pixels.Height() + rows - 1) / rows;
 
-  std::vector<std::vector<std::uint32_t>> touching(parts * parts);  // triangles, by part and band
+  std::vector<std::vector<std::uint32_t>> touching(parts * bands);
   GRxInParallel(parts, [&](std::size_t part) {
     for (std::size_t i = count * part / parts; i < count * (part + 1) / parts; ++i) {
-      const std::uint32_t* corner = &corners[3 * i];
-      if (std::max({corner[0], corner[1], corner[2]}) >= m_vertices.size()) continue;
-      const auto [low, high] = std::minmax({m_vertices[corner[0]].y, m_vertices[corner[1]].y, m_vertices[corner[2]].y});
-      for (std::size_t band = bandOf(low - 1); band <= bandOf(high + 1); ++band) {
-        touching[part * parts + band].push_back(static_cast<std::uint32_t>(i));
-      }
+      mesh.ForEachPiece(i, [&](const GRxRasterVertex& a, const GRxRasterVertex& b, const GRxRasterVertex& c) {
+        const CRect touched = GRxMesh::PixelsOf(pixels, a, b, c);
+        if (touched.IsEmpty()) return;
+        const std::int32_t last = (touched.bottom - 1 - pixels.top) / rows;
+        for (std::int32_t band = (touched.top - pixels.top) / rows; band <= last; ++band) {
+          std::vector<std::uint32_t>& triangles = touching[part * bands + band];
+          if (triangles.empty() || triangles.back() != i) triangles.push_back(static_cast<std::uint32_t>(i));
+        }
+      });
     }
   });
-  GRxInParallel(parts, [&](std::size_t band) {
+  std::atomic<std::int32_t> next = 0;
+  GRxInParallel(parts, [&](std::size_t) {
     GRxRasterPaint paint = m_paint;
-    paint.rows.first = static_cast<std::int32_t>(band * rows);
-    paint.rows.end = static_cast<std::int32_t>((band + 1) * rows);
-    GRxRaster raster(frame, paint);
-    for (std::size_t part = 0; part < parts; ++part) {
-      for (const std::uint32_t i : touching[part * parts + band]) {
-        const std::uint32_t* corner = &corners[3 * std::size_t{i}];
-        raster.Triangle(m_vertices[corner[0]], m_vertices[corner[1]], m_vertices[corner[2]]);
-      }
+    for (std::int32_t band = next++; band < bands; band = next++) {
+      paint.rows = {pixels.top + band * rows, pixels.top + (band + 1) * rows};
+      GRxRaster raster(frame, paint);
+      for (std::size_t part = 0; part < parts; ++part)
+        for (const std::uint32_t i : touching[part * bands + band]) mesh.Paint(raster, i);
     }
   });
-}
-
-void GRxPainter::Triangles(GRxFrame& frame, const GRxPrimitive& primitive) {
-  ProjectPoints(primitive);
-  const auto points = static_cast<std::uint32_t>(primitive.points.size());
-  const std::size_t count = (primitive.indices.empty() ? points : primitive.indices.size()) / 3;
-  const bool faceColors = m_paint.vertexColors && !HasPointColors(primitive);
-  const bool waits = WaitsForOthers(primitive, *m_view), isLarge = !waits && DividesItself(primitive);
-  const auto isBehind = [](const GRxRasterVertex& vertex) { return vertex.normal[3] <= 0; };
-  if (isLarge && !faceColors && !primitive.indices.empty() && std::ranges::none_of(m_vertices, isBehind))
-    return LargeMesh(frame, primitive.indices);
-
-  GRxRaster raster(frame, m_paint);
-  std::vector<std::uint32_t> kept;
-  if (waits) kept.reserve(3 * count);
-  const auto paint = [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
-    if (waits || isLarge) kept.insert(kept.end(), {a, b, c});
-    else raster.Triangle(m_vertices[a], m_vertices[b], m_vertices[c]);
-  };
-  const auto paintKept = [&] {
-    LargeMesh(frame, kept);
-    kept.clear();
-    m_vertices.resize(points);
-  };
-
-  for (std::size_t i = 0; i < count; ++i) {
-    if (isLarge && kept.size() / 3 >= c_manyTriangles) paintKept();  // corners of their own take memory
-    std::uint32_t corners[3];
-    for (int k = 0; k < 3; ++k) {
-      corners[k] = primitive.indices.empty() ? static_cast<std::uint32_t>(3 * i + k) : primitive.indices[3 * i + k];
-    }
-    const auto [a, b, c] = corners;
-    if (a >= points || b >= points || c >= points) continue;
-    const bool isCut = isBehind(m_vertices[a]) || isBehind(m_vertices[b]) || isBehind(m_vertices[c]);
-    if (!isCut && !faceColors) {
-      paint(a, b, c);
-      continue;
-    }
-
-    // Corners of its own, behind the shared ones.
-    const auto first = static_cast<std::uint32_t>(m_vertices.size());
-    Corner triangle[3];
-    for (int k = 0; k < 3; ++k) {
-      const GRxFloat4 color = faceColors ? ColorAt(primitive, i, m_paint.diffuse[3]) : m_vertices[corners[k]].color;
-      triangle[k] = CornerOf(primitive, corners[k], color);
-    }
-    AddBeyondNearPlane(triangle);
-    for (std::uint32_t k = first + 2; k < m_vertices.size(); ++k) paint(first, k - 1, k);
-    if (!waits && !isLarge) m_vertices.resize(first);
-  }
-  if (isLarge) paintKept();
-  if (waits) m_glass.Add(m_paint, std::move(m_vertices), std::move(kept));
-}
-
-void GRxPainter::AddBeyondNearPlane(const Corner (&triangle)[3]) {
-  for (int k = 0; k < 3; ++k) {
-    const Corner &a = triangle[k], &b = triangle[(k + 1) % 3];
-    const double atA = m_isPerspective ? Distance(a.point) - m_nearest : 0;
-    const double atB = m_isPerspective ? Distance(b.point) - m_nearest : 0;
-    if (atA >= 0) m_vertices.push_back(Project(a));
-    if ((atA < 0) == (atB < 0)) continue;
-    const double t = atA / (atA - atB);
-    const auto weight = static_cast<float>(t);
-    Corner crossing;
-    crossing.point = a.point + (b.point - a.point) * t;
-    crossing.normal = a.normal + (b.normal - a.normal) * weight;
-    crossing.color = a.color + (b.color - a.color) * weight;
-    crossing.u = a.u + (b.u - a.u) * weight;
-    crossing.v = a.v + (b.v - a.v) * weight;
-    m_vertices.push_back(Project(crossing));
-    if (m_vertices.back().normal[3] <= 0) m_vertices.back().normal[3] = static_cast<float>(1 / m_nearest);
-  }
 }
 
 void GRxPainter::Finish(GRxFrame& frame) {
@@ -556,9 +477,9 @@ void GRxPainter::Finish(GRxFrame& frame) {
 }
 
 void GRxPainter::Lines(GRxRaster& raster, const GRxPrimitive& primitive) {
-  ProjectPoints(primitive);
+  m_projection.ProjectPoints(primitive, m_paint, m_vertices);
   const bool isStrip = primitive.kind == GRxPrimitive::LineStrip;
-  const bool segmentColors = !primitive.colors.empty() && !HasPointColors(primitive);
+  const bool segmentColors = !primitive.colors.empty() && !GRxHasPointColors(primitive);
   const std::size_t count = primitive.indices.empty() ? primitive.points.size() : primitive.indices.size();
   const auto corner = [&](std::size_t i) {
     return primitive.indices.empty() ? static_cast<std::uint32_t>(i) : primitive.indices[i];
@@ -582,7 +503,7 @@ void GRxPainter::Lines(GRxRaster& raster, const GRxPrimitive& primitive) {
     if (from >= m_vertices.size() || to >= m_vertices.size()) continue;
     if (!reached || *reached != primitive.points[from]) pen.Lift();  // loose segments that meet are one line
     reached = &primitive.points[to];
-    const GRxFloat4 color = segmentColors ? ColorAt(primitive, segment, m_paint.diffuse[3]) : GRxFloat4{};
+    const GRxFloat4 color = segmentColors ? GRxColorAt(primitive, segment, m_paint.diffuse[3]) : GRxFloat4{};
     Segment(pen, primitive, from, to, bendOf(i), segmentColors ? &color : nullptr);
   }
 }
@@ -624,15 +545,16 @@ void GRxPainter::Segment(GRxPen& pen, const GRxPrimitive& primitive, std::uint32
   if (!hidesA && !hidesB) return pen.Draw(a, b, length);
   if (hidesA && hidesB) return pen.Skip(length);
 
-  const double share = (m_nearest * (1 + 1e-9) - Distance(atA)) / (Distance(atB) - Distance(atA));
-  Corner crossing;
+  const double distanceA = m_projection.Distance(atA), distanceB = m_projection.Distance(atB);
+  const double share = (m_projection.nearest * (1 + 1e-9) - distanceA) / (distanceB - distanceA);
+  GRxProjection::Corner crossing;
   crossing.point = atA + (atB - atA) * share;
   crossing.color = (hidesA ? a : b).color;
   if (hidesA) {
     pen.Skip(length * share);
-    pen.Draw(Project(crossing), b, length * (1 - share));
+    pen.Draw(m_projection.Project(crossing), b, length * (1 - share));
   } else {
-    pen.Draw(a, Project(crossing), length * share);
+    pen.Draw(a, m_projection.Project(crossing), length * share);
     pen.Skip(length * (1 - share));
   }
 }
@@ -644,7 +566,7 @@ double GRxPainter::DashedLength(const OlGePoint3d& from, const OlGePoint3d& to) 
 }
 
 void GRxPainter::Dots(GRxRaster& raster, const GRxPrimitive& primitive) {
-  ProjectPoints(primitive);
+  m_projection.ProjectPoints(primitive, m_paint, m_vertices);
   for (const GRxRasterVertex& vertex : m_vertices) {
     if (vertex.normal[3] > 0) raster.Square(vertex, m_samples);
   }
@@ -658,14 +580,14 @@ void GRxPainter::Cloud(GRxRaster& raster, const GRxPrimitive& primitive) const {
   // A few at a time: they stay in the cache, and waiting for their pixels overlaps.
   std::array<GRxRasterSpeck, 256> specks;
   std::size_t count = 0;
-  const OlGeMatrix3d matrix = m_modelToDevice;
+  const OlGeMatrix3d matrix = m_projection.modelToDevice;
   for (const GRxPrimitive::CloudPoint& record : primitive.cloud) {
     const auto along = [&](int row) {
       const auto& m = matrix.entry[row];
       return m[0] * record.point.x + m[1] * record.point.y + m[2] * record.point.z + m[3];
     };
-    const double distance = m_isPerspective ? along(3) : 1.0, weight = 1 / distance;
-    if (!(distance >= m_nearest)) continue;
+    const double distance = m_projection.isPerspective ? along(3) : 1.0, weight = 1 / distance;
+    if (!(distance >= m_projection.nearest)) continue;
     const std::uint32_t color = (record.color >> 16 & 0xff) | (record.color & 0xff00) | (record.color & 0xff) << 16;
     specks[count++] = {along(0) * weight, along(1) * weight, static_cast<float>(along(2) * weight), color | 0xff000000};
     if (count == specks.size()) raster.Specks(std::span(specks).first(std::exchange(count, 0)), size);
@@ -676,7 +598,7 @@ void GRxPainter::Cloud(GRxRaster& raster, const GRxPrimitive& primitive) const {
 // How much depth a point loses when it comes nearer by what so many samples measure there.
 double GRxPainter::DepthOfSamples(const OlGePoint3d& point, double samples) const {
   double length = samples / m_samplesPerUnit;
-  if (m_isPerspective) length = std::min(length, 0.5) * Distance(point);
+  if (m_projection.isPerspective) length = std::min(length, 0.5) * m_projection.Distance(point);
   const OlGeVector3d towardsEye(m_viewing(2, 0), m_viewing(2, 1), m_viewing(2, 2));
   const OlGePoint3d world = m_modelToWorld * point;
   const double lost = (m_worldToDevice * world).z - (m_worldToDevice * (world + towardsEye * length)).z;
@@ -684,7 +606,7 @@ double GRxPainter::DepthOfSamples(const OlGePoint3d& point, double samples) cons
 }
 
 void GRxPainter::Marker(GRxRaster& raster, const GRxPrimitive& primitive) {
-  ProjectPoints(primitive);
+  m_projection.ProjectPoints(primitive, m_paint, m_vertices);
   GRxRasterVertex at = m_vertices.front();
   constexpr float c_largestScale = 100;
   if (at.normal[3] <= 0 || !(primitive.scale > 0)) return;
@@ -714,10 +636,10 @@ void GRxPainter::Text(GRxRaster& raster, const GRxPrimitive& primitive) {
   const GRxPrimitive::Writing& writing = *primitive.writing;
   const OlGePoint3d origin = primitive.points.front();
   const auto project = [&](const OlGePoint2d& p) {
-    Corner at;
+    GRxProjection::Corner at;
     at.point = origin + writing.direction * p.x + writing.up * p.y;
     at.color = m_paint.diffuse;
-    return Project(at);
+    return m_projection.Project(at);
   };
 
   // The strokes of small letters would get one sample or two by chance, and those of thin ones none.

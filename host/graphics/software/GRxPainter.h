@@ -1,11 +1,12 @@
 #pragma once
 
 #include "host/graphics/software/GRxGlass.h"
-#include "host/graphics/software/GRxRaster.h"
+#include "host/graphics/software/GRxProjection.h"
 #include "host/graphics/targets/GRxDrawState.h"
 
 #include <optional>
 
+class GRxMesh;
 class GRxPen;
 
 // Brings primitives from their model to the screen and has the rasteriser fill them in. What lets something shine
@@ -39,15 +40,10 @@ class GRxPainter {
               const OlGeMatrix3d* movement);
 
  private:
-  struct Corner {  // of a model, with all it carries
-    OlGePoint3d point;
-    GRxFloat4 normal{}, color{};
-    float u = 0, v = 0;
-  };
-
   struct Extent {  // of what is drawn
     CRect pixels;
-    double nearest;  // its z
+    double nearest;   // its z
+    double overhang;  // how far it reaches beside its points, in samples
   };
 
   // Makes all below ready for a primitive; false when it would change nothing.
@@ -63,10 +59,11 @@ class GRxPainter {
   void ComeForward(double leastSteps);
 
   Extent ExtentOf(const GRxPrimitive& primitive) const;
-  bool IsHidden(const GRxFrame& frame, const Extent& extent, double reach) const;  // behind what is there already
+  double FilledBy(const GRxPrimitive& primitive, const Extent& extent) const;
+  bool IsHidden(const GRxFrame& frame, const GRxPrimitive& primitive, const Extent& extent) const;
 
   void Triangles(GRxFrame& frame, const GRxPrimitive& primitive);
-  void LargeMesh(GRxFrame& frame, GRxDrawTarget::Indices corners) const;  // of the projected points
+  void LargeMesh(GRxFrame& frame, const GRxMesh& mesh) const;
   void Lines(GRxRaster& raster, const GRxPrimitive& primitive);
   void Dots(GRxRaster& raster, const GRxPrimitive& primitive);
   void Cloud(GRxRaster& raster, const GRxPrimitive& primitive) const;
@@ -76,22 +73,15 @@ class GRxPainter {
   static void Picture(GRxFrame& frame, const GRxPrimitive& primitive);
 
   static bool IsTextured(const GRxPrimitive& primitive);
-  static Corner CornerOf(const GRxPrimitive& primitive, std::size_t point, GRxFloat4 color);
-  void ProjectPoints(const GRxPrimitive& primitive);
-  GRxRasterVertex Project(const Corner& corner) const;
-  double Distance(const OlGePoint3d& point) const;  // from the eye; 1 without perspective
-  void AddBeyondNearPlane(const Corner (&triangle)[3]);
   GRxFloat4 BendOf(const GRxPrimitive& primitive, std::uint32_t from, std::uint32_t to, std::uint32_t next) const;
   void Segment(GRxPen& pen, const GRxPrimitive& primitive, std::uint32_t from, std::uint32_t to, GRxFloat4 bend,
                const GRxFloat4* color) const;
   double DashedLength(const OlGePoint3d& from, const OlGePoint3d& to) const;
-  double Overhang(const GRxPrimitive& primitive) const;
+  double Overhang(const GRxPrimitive& primitive, double distance) const;
 
   // What follows from the view,
   std::shared_ptr<const GRxDrawView> m_view;
-  OlGeMatrix3d m_viewing, m_worldToDevice;  // here the device counts in samples
-  bool m_isPerspective = false;
-  double m_nearest = 0;                      // distance from the eye where the near plane cuts
+  OlGeMatrix3d m_viewing, m_worldToDevice;   // here the device counts in samples
   std::int32_t m_samples = 1;                // of the frame, each way, to a pixel of the device,
   std::int32_t m_smoothing = 1;              // and to a dot of the picture
   double m_samplesPerUnit = 0;               // at distance 1
@@ -104,8 +94,8 @@ class GRxPainter {
   bool m_wasElsewhere = false;  // the texture was for a moved primitive
 
   // and the model.
-  OlGeMatrix3d m_modelToWorld, m_modelToDevice;
-  GRxFloat4 m_normalX{}, m_normalY{}, m_normalZ{};  // columns that turn normals of the model into the eye's
+  OlGeMatrix3d m_modelToWorld;
+  GRxProjection m_projection;
   bool m_isMirrored = false;
 
   GRxRasterPaint m_paint;

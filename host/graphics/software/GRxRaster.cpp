@@ -128,8 +128,9 @@ constexpr GRxFloat4 c_steps{0, 1, 2, 3};
 // A triangle being filled. What it needs is worked out once it covers a pixel, and its colours once one is seen: of
 // many small triangles most do neither.
 struct Face {
-  const Corner *a, *b, *c;  // clockwise on the screen
-  double area;              // twice
+  const Corner *a, *b, *c;    // clockwise on the screen
+  double area;                // twice
+  const GRxFloat4* ownColor;  // null: those of its corners
 
   bool isCovering = false;
   Change ofB, ofC;  // of the corners' weights
@@ -149,7 +150,8 @@ struct Face {
   Colors plain;
   Ramp normal, color, uv;  // unless plain
 
-  Face(const Corner& a, const Corner& b, const Corner& c, double area) : a(&a), b(&b), c(&c), area(area) {}
+  Face(const Corner& a, const Corner& b, const Corner& c, double area, const GRxFloat4* ownColor)
+      : a(&a), b(&b), c(&c), area(area), ownColor(ownColor) {}
 
   bool HasOneNormal() const {
     const GRxFloat4 one = a->vertex->normal;
@@ -364,7 +366,10 @@ class Filler {
     const float wa = a.normal[3], wb = b.normal[3], wc = c.normal[3];
     const auto weighted = [](GRxFloat4 normal) { return GRxFloat4{normal[0], normal[1], normal[2], 1} * normal[3]; };
     face.normal = ramp(weighted(a.normal), weighted(b.normal), weighted(c.normal));
-    if (m_paint.vertexColors) face.color = ramp(a.color * wa, b.color * wb, c.color * wc);
+    if (m_paint.vertexColors) {
+      const auto colorOf = [&](const GRxRasterVertex& v) { return face.ownColor ? *face.ownColor : v.color; };
+      face.color = ramp(colorOf(a) * wa, colorOf(b) * wb, colorOf(c) * wc);
+    }
     if (m_paint.texture) {
       const auto address = [](const GRxRasterVertex& v) { return GRxFloat4{v.u, v.v, 0, 1} * v.normal[3]; };
       face.uv = ramp(address(a), address(b), address(c));
@@ -616,7 +621,8 @@ GRxRaster::GRxRaster(GRxFrame& frame, const GRxRasterPaint& paint, GRxLayers* la
   m_bottom = std::clamp(paint.rows.end, m_top, m_pixels.bottom);
 }
 
-void GRxRaster::Triangle(const GRxRasterVertex& first, const GRxRasterVertex& second, const GRxRasterVertex& third) {
+void GRxRaster::Triangle(const GRxRasterVertex& first, const GRxRasterVertex& second, const GRxRasterVertex& third,
+                         const GRxFloat4* color) {
   const Corner a(first);
   Corner b(second), c(third);
   const double minX = std::min(std::min(a.x, b.x), c.x), maxX = std::max(std::max(a.x, b.x), c.x);
@@ -636,7 +642,7 @@ void GRxRaster::Triangle(const GRxRasterVertex& first, const GRxRasterVertex& se
   }
   Filler filler(m_frame, m_paint, m_layers);
 
-  Face face(a, b, c, area);
+  Face face(a, b, c, area, color);
   const bool isNarrow = right - left <= 8;
   const Side sides[] = {{a, b, isNarrow}, {b, c, isNarrow}, {c, a, isNarrow}};
   for (std::int32_t y = top; y < bottom; ++y) {

@@ -127,7 +127,9 @@ class GRxRaster {
   // All must outlive it. With layers, triangles that let something shine through are sorted with others.
   GRxRaster(GRxFrame& frame, const GRxRasterPaint& paint, GRxLayers* layers = nullptr);
 
-  void Triangle(const GRxRasterVertex& a, const GRxRasterVertex& b, const GRxRasterVertex& c);
+  // With a colour of its own, or null: then its corners have some, as far as the paint asks for them.
+  void Triangle(const GRxRasterVertex& a, const GRxRasterVertex& b, const GRxRasterVertex& c,
+                const GRxFloat4* color = nullptr);
   void Line(const GRxRasterVertex& from, const GRxRasterVertex& to);       // one pixel wide, without the end point's
   void Square(const GRxRasterVertex& center, std::int32_t size);           // so many pixels wide
   void Specks(std::span<const GRxRasterSpeck> specks, std::int32_t size);  // the same, never blended

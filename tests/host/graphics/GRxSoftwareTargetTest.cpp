@@ -506,8 +506,10 @@ TEST_F(GRxSoftwareTargetTest, AMeshLooksTheSameInOnePieceOnSeveralThreadsAndInMa
     ofTriangles.emplace_back(static_cast<float>(i % 7) / 7, static_cast<float>(i % 5) / 5, 1.0f, 1.0f);
   const std::span<const GRxColor> colors(ofTriangles);
 
-  const auto compare = [&](bool areColored) {
-    SCOPED_TRACE(areColored);
+  const auto compare = [&](bool areColored, float opacity = 1) {
+    SCOPED_TRACE(testing::Message() << areColored << ' ' << opacity);
+    target.SetColor({0.7f, 0.5f, 0.3f, opacity});
+    target.EnableTransparency(opacity < 1);
     const auto draw = [&](std::size_t from, std::size_t count) {
       target.DrawIndexedMesh(points, all.subspan(3 * from, 3 * count), normals,
                              areColored ? colors.subspan(from, count) : std::span<const GRxColor>());
@@ -526,11 +528,14 @@ TEST_F(GRxSoftwareTargetTest, AMeshLooksTheSameInOnePieceOnSeveralThreadsAndInMa
   };
   compare(false);
   compare(true);
+  compare(true, 0.4f);
   camera.SetProjectionType(GRxCamera::Perspective);  // with the eye amid the mesh
   camera.SetPositionTargetUpVector({0, 0, 0.2}, {1, 0, 0}, OlGeVector3d::kZAxis);
   camera.SetDepthLimits(-0.1, -20);
   target.SetCamera(camera);
   compare(false);
+  compare(true);
+  compare(true, 0.4f);
 }
 
 // As files of scans have them: each facet has corners of its own.
@@ -894,6 +899,36 @@ TEST_F(GRxSoftwareTargetTest, ARailThatRunsPastTheEyeLooksLikeOneThatBeginsBefor
   for (std::size_t i = 0; i < before.size(); ++i) {
     for (const int part : {0, 8, 16}) ASSERT_NEAR(passing[i] >> part & 255, before[i] >> part & 255, 2) << i;
   }
+}
+
+// What lies behind the eye, beside the picture or behind a wall is found out by its box. One more point, which belongs
+// to none of the pieces, makes that box so large that all are painted: that must not show.
+TEST_F(GRxSoftwareTargetTest, ThingsAroundTheEyeShowHoweverTightTheirBoxesAre) {
+  camera.SetProjectionType(GRxCamera::Perspective);
+  camera.SetPositionTargetUpVector({0, 0, 0}, {1, 0.2, 0.1}, OlGeVector3d::kZAxis);
+  camera.SetDepthLimits(-0.01, -20);
+  target.SetCamera(camera);
+  GRxLineStyle wide(GRxLineStyle::Solid, 0.1f);
+  wide.SetLineDefinition(1);  // in the model
+  const GRxLineStyle styles[] = {{GRxLineStyle::Solid, 1}, {GRxLineStyle::Solid, 5}, wide};
+  const auto picture = [&](bool hasWall, bool areTight) {
+    std::mt19937 random(3);
+    const auto at = [&](float reach) { return std::uniform_real_distribution<float>(-reach, reach)(random); };
+    target.Clear(GRxBuffer::ColorAndDepth);
+    const GRxPoint3f wall[] = {{5, -9, -9}, {5, 9, -9}, {5, 9, 9}, {5, -9, 9}};
+    if (hasWall) Draw(c_red, wall);
+    for (int i = 0; i < 2000; ++i) {
+      const GRxPoint3f a(at(6), at(6), at(6)), b(a.x + at(3), a.y + at(3), a.z + at(3));
+      const GRxPoint3f points[] = {a, b, {b.x + at(0.1f), b.y + at(0.1f), b.z}, {-99, -99, -99}, {99, 99, 99}};
+      const std::span used(points, areTight ? 3 : 5);
+      target.SetColor({std::abs(at(1)), std::abs(at(1)), std::abs(at(1)), 1});
+      target.SetLineStyle(styles[i % 3]);
+      if (i % 2) target.DrawIndexedMesh(used, std::array<std::uint32_t, 3>{0, 1, 2});
+      else target.DrawLineSet(used, std::array<std::uint32_t, 2>{0, 1});
+    }
+    return target.Picture().colors;
+  };
+  for (const bool hasWall : {false, true}) EXPECT_EQ(picture(hasWall, true), picture(hasWall, false)) << hasWall;
 }
 
 TEST_F(GRxSoftwareTargetTest, LampsLightWhatFacesThemAndShineOnPolishedFaces) {
