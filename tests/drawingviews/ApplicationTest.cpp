@@ -11,6 +11,7 @@
 #include "app/model/Decal.h"
 #include "app/model/Document.h"
 #include "app/model/Part.h"
+#include "app/model/Places.h"
 #include "app/work/WorkGeometry.h"
 #include "drawingviews/view/DLxHLRViewNode.h"
 #include "framework/attributes/NodeAttributes.h"
@@ -26,6 +27,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <numbers>
 #include <set>
 #include <span>
 
@@ -159,6 +161,30 @@ TEST_F(ViewsOfAModel, DashWhatIsHiddenOrLeaveItOut) {
     Window withDashes(dashed), without(removed);
     EXPECT_NEAR(inkedShareOfBore(withDashes), 0.8, 0.1) << kind.name;
     EXPECT_EQ(inkedShareOfBore(without), 0) << kind.name;
+  }
+}
+
+// A pin in its hole, through a cover. Each has a circle there, with a start of its own.
+TEST_F(ViewsOfAModel, KeepTheGapsOfHiddenLinesThatLieOnEachOther) {
+  const OlGeMatrix3d turned = OlGeMatrix3d::rotation(2, OlGeVector3d::kZAxis);
+  part.Add(mix::make_cone(document.Partition(), 0.5, 0.5, 2, At(2, 1.5, 0) * turned));
+  part.Add(mix::make_box(document.Partition(), {4, 3, 0.5}, At(0, 0, 2)));
+  for (const Kind& kind : c_kinds) {
+    Drawing drawing(c_paper);
+    drawing.Add<ModelView>(Top(kind, 4));
+    Window window(drawing);
+    window.Draw();
+    double inked = 0;
+    for (int i = 0; i < 400; ++i) {
+      const double turn = i * std::numbers::pi / 200;
+      bool isInked = false;
+      for (const double aside : {-1, 0, 1}) {
+        const double radius = 2 + aside / c_pixels;
+        isInked |= IsDark(window.At(6 + radius * std::cos(turn), 4.5 + radius * std::sin(turn)));
+      }
+      inked += isInked / 400.0;
+    }
+    EXPECT_NEAR(inked, 0.85, 0.1) << kind.name;
   }
 }
 

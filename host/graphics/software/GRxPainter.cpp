@@ -497,6 +497,11 @@ void GRxPainter::Lines(GRxRaster& raster, const GRxPrimitive& primitive) {
     return sum / std::max(sum[3], 1.0f);
   };
   GRxPen pen(raster, m_state->lineStyle, m_samples, m_samplesPerUnit);
+  // Edges in the passes of a drawing view: only these are measured as the eye has them and write no depth.
+  if (m_state->lineStyle.definition && m_state->depthTest && !m_state->depthModify && !m_projection.isPerspective) {
+    const OlGePoint3d eye = m_worldToDevice * OlGePoint3d();
+    pen.CountFrom(eye.x, eye.y);
+  }
   const GRxPoint3f* reached = nullptr;
   for (std::size_t i = 0, segment = 0; i + 1 < count; i += isStrip ? 1 : 2, ++segment) {
     const std::uint32_t from = corner(i), to = corner(i + 1);
@@ -506,6 +511,7 @@ void GRxPainter::Lines(GRxRaster& raster, const GRxPrimitive& primitive) {
     const GRxFloat4 color = segmentColors ? GRxColorAt(primitive, segment, m_paint.diffuse[3]) : GRxFloat4{};
     Segment(pen, primitive, from, to, bendOf(i), segmentColors ? &color : nullptr);
   }
+  pen.Lift();
 }
 
 // From the middle of a piece to the curve that it stands for, on the screen: the next piece tells how that bends. None
@@ -542,7 +548,7 @@ void GRxPainter::Segment(GRxPen& pen, const GRxPrimitive& primitive, std::uint32
   const OlGePoint3d atA = primitive.points[from], atB = primitive.points[to];
   const double length = pen.MeasuresTheModel() ? DashedLength(atA, atB) : 0;
   const bool hidesA = a.normal[3] <= 0, hidesB = b.normal[3] <= 0;
-  if (!hidesA && !hidesB) return pen.Draw(a, b, length);
+  if (!hidesA && !hidesB) return pen.Draw(a, b, length, atB - atA);
   if (hidesA && hidesB) return pen.Skip(length);
 
   const double distanceA = m_projection.Distance(atA), distanceB = m_projection.Distance(atB);

@@ -1,5 +1,6 @@
 #include "host/graphics/software/GRxPen.h"
 
+#include "host/graphics/software/GRxDashes.h"
 #include "host/graphics/values/GRxLineStyle.h"
 
 #include <algorithm>
@@ -52,7 +53,8 @@ std::pair<double, double> SharesBeside(const CRect& pixels, const GRxRasterVerte
   const double x = to.x - from.x, y = to.y - from.y, square = x * x + y * y, margin = 1 / std::sqrt(square);
   const auto [left, right] = std::minmax({(pixels.left - from.x) * x, (pixels.right - from.x) * x});
   const auto [top, bottom] = std::minmax({(pixels.top - from.y) * y, (pixels.bottom - from.y) * y});
-  return {std::clamp((left + top) / square - margin, 0.0, 1.0), std::clamp((right + bottom) / square + margin, 0.0, 1.0)};
+  const double first = (left + top) / square - margin, last = (right + bottom) / square + margin;
+  return {std::clamp(first, 0.0, 1.0), std::clamp(last, 0.0, 1.0)};
 }
 
 // Level lines meet each row of pixels alike, and those at 45 degrees or with slopes like 1 : 2 do so with slanted rows,
@@ -112,23 +114,25 @@ void GRxPen::UseBits() {
 }
 
 void GRxPen::Lift() {
-  if (m_line.size() < 2 || !DrawFromEdge()) DrawLine();
+  if (m_origin && m_measuresTheModel && !m_line.empty()) DrawByPlace(*m_origin);
+  else if (m_line.size() < 2 || !DrawFromEdge()) DrawLine();
   m_line.clear();
   m_phase = 0;
   m_last.reset();
 }
 
-void GRxPen::Draw(const GRxRasterVertex& from, const GRxRasterVertex& to, double length) {
+void GRxPen::Draw(const GRxRasterVertex& from, const GRxRasterVertex& to, double length,
+                  const OlGeVector3d& way) {
   if (m_period == 0) return DrawSolid(from, to);
-  m_line.push_back({from, to, m_measuresTheModel ? length : std::hypot(to.x - from.x, to.y - from.y), true});
+  m_line.push_back({from, to, m_measuresTheModel ? length : std::hypot(to.x - from.x, to.y - from.y), way, true});
 }
 
 void GRxPen::Skip(double length) {
-  if (m_measuresTheModel) m_line.push_back({{}, {}, length, false});
+  if (m_measuresTheModel) m_line.push_back({{}, {}, length, {}, false});
 }
 
 void GRxPen::DrawLine() {
-  for (const auto& [from, to, length, isSeen] : m_line) {
+  for (const auto& [from, to, length, way, isSeen] : m_line) {
     const double receding = m_measuresTheModel ? double{from.normal[3]} / to.normal[3] : 1;
     const double samples = std::hypot(to.x - from.x, to.y - from.y);
     // Straight into the distance a line may show without having any length across the view.
@@ -153,13 +157,13 @@ bool GRxPen::DrawFromEdge() {
   const auto aside = [&](const GRxRasterVertex& p) { return (p.y - start.y) * right - (p.x - start.x) * down; };
 
   const double closely = std::max(WidthAt(start), 1.0) / 2;
-  double low = 0, way = 0;
-  for (const auto& [from, to, length, isSeen] : m_line) {
-    if (!isSeen || !(std::abs(aside(to)) <= closely)) return false;
-    low = std::min(low, along(to));
-    way += std::abs(along(to) - along(from));
+  double low = 0, length = 0;
+  for (const Piece& piece : m_line) {
+    if (!piece.isSeen || !(std::abs(aside(piece.to)) <= closely)) return false;
+    low = std::min(low, along(piece.to));
+    length += std::abs(along(piece.to) - along(piece.from));
   }
-  if (way < reach - low + closely) return false;  // it does not come back
+  if (length < reach - low + closely) return false;  // it does not come back
 
   const double lengthPerSample = m_measuresTheModel ? 1 / (m_samplesPerUnit * start.normal[3]) : 1;
   const bool isClosed = distance(m_line.back().to) < closely;
@@ -174,6 +178,28 @@ bool GRxPen::DrawFromEdge() {
     if (samples > 0) DrawDashes({from, to, samples * lengthPerSample, samples, 1});
   }
   return true;
+}
+
+void GRxPen::DrawByPlace(const OlGePoint2d& origin) {
+  const auto placeOf = [&](const GRxRasterVertex& vertex) {
+    return OlGePoint2d{(vertex.x - origin.x) / m_samplesPerUnit, (vertex.y - origin.y) / m_samplesPerUnit};
+  };
+  std::vector<GRxDashedPiece> pieces;
+  pieces.reserve(m_line.size());
+  for (const Piece& piece : m_line) pieces.push_back({placeOf(piece.from), placeOf(piece.to), piece.way});
+  const Dash& first = m_dashes.front();
+  const double closely = std::max(std::abs(m_style.width) / 2.0, m_period / 1000);
+  GRxPlaceDashes(pieces, m_period, first.end - first.start, closely);
+  for (std::size_t i = 0; i < pieces.size(); ++i) {
+    const auto [start, end] = std::minmax({pieces[i].start, pieces[i].end});
+    if (!(start < end)) continue;
+    const bool isBackwards = pieces[i].end < pieces[i].start;
+    const GRxRasterVertex &from = isBackwards ? m_line[i].to : m_line[i].from,
+                          &to = isBackwards ? m_line[i].from : m_line[i].to;
+    const double phase = (first.start + first.end) / 2 + start;
+    m_phase = phase - std::floor(phase / m_period) * m_period;
+    DrawDashes({from, to, end - start, std::hypot(to.x - from.x, to.y - from.y), 1});
+  }
 }
 
 void GRxPen::Advance(double length) { m_phase = std::isfinite(length) ? std::fmod(m_phase + length, m_period) : 0; }
@@ -231,8 +257,8 @@ void GRxPen::DrawDashes(const Segment& segment) {
   }
 }
 
-// In a thick line a dot may be wider than the gaps beside it. Then it ends where a dash begins, or halfway to another dot,
-// or each pixel would be painted many times.
+// In a thick line a dot may be wider than the gaps beside it. Then it ends where a dash begins, or halfway to another
+// dot, or each pixel would be painted many times.
 GRxRasterStroke GRxPen::DotAt(const Segment& segment, double place, std::size_t dash, const GRxRasterStroke& there,
                               double shortestDash) const {
   const std::size_t last = m_dashes.size() - 1;

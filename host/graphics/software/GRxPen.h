@@ -1,5 +1,7 @@
 #pragma once
 
+#include "host/geometry/OlGePoint2d.h"
+#include "host/geometry/OlGePoint3d.h"
 #include "host/graphics/software/GRxRaster.h"
 
 #include <optional>
@@ -12,15 +14,19 @@ class GRxPen {
  public:
   // So many samples make a pixel of the device, and a model unit at distance 1. Raster and style must outlive it.
   GRxPen(GRxRaster& raster, const GRxLineStyle& style, double samplesPerPixel, double samplesPerUnit);
-  ~GRxPen() { Lift(); }
   GRxPen(const GRxPen&) = delete;
   GRxPen& operator=(const GRxPen&) = delete;
 
   // Whether the lengths below count, which are in model units; other patterns are measured on the screen.
   bool MeasuresTheModel() const { return m_measuresTheModel; }
 
-  void Lift();  // the next segment starts another line; dashes are drawn now
-  void Draw(const GRxRasterVertex& from, const GRxRasterVertex& to, double length);
+  // In a drawing view: dashes go by where lines are seen around this place on the screen, so that those that lie on
+  // each other keep their gaps.
+  void CountFrom(double x, double y) { m_origin = {x, y}; }
+
+  void Lift();  // the next segment starts another line, or none comes; dashes are drawn now
+  // The way is needed only in a drawing view.
+  void Draw(const GRxRasterVertex& from, const GRxRasterVertex& to, double length, const OlGeVector3d& way = {});
   void Skip(double length);  // a piece that cannot be seen
 
  private:
@@ -30,6 +36,7 @@ class GRxPen {
   struct Piece {  // of a dashed line
     GRxRasterVertex from, to;
     double length;
+    OlGeVector3d way;
     bool isSeen;
   };
   struct Segment;
@@ -38,6 +45,7 @@ class GRxPen {
   void UseBits();
   double WidthAt(const GRxRasterVertex& point) const;
   void DrawLine();
+  void DrawByPlace(const OlGePoint2d& origin);
   bool DrawFromEdge();
   void DrawSolid(const GRxRasterVertex& from, const GRxRasterVertex& to);
   void DrawDashes(const Segment& segment);
@@ -54,6 +62,7 @@ class GRxPen {
   double m_period = 0;  // 0: a solid line
   bool m_measuresTheModel = false;
 
+  std::optional<OlGePoint2d> m_origin;
   std::vector<Piece> m_line;
   double m_phase = 0;                     // where in the period the next segment starts
   std::optional<GRxRasterStroke> m_last;  // of this line

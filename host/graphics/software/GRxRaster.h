@@ -105,8 +105,8 @@ struct GRxRasterStroke {
 
   double widthAtEnd = width;  // on the way there it changes evenly
 
-  // The direction of the line that it is a dash of, of unit length: a short one's own ends tell it too roughly for a wide
-  // line. 0: as they tell.
+  // The direction of the line that it is a dash of, of unit length: a short one's own ends tell it too roughly for a
+  // wide line. 0: as they tell.
   double right = 0, down = 0;
 };
 
