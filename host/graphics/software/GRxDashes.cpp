@@ -12,7 +12,7 @@ constexpr double c_turn = 2 * std::numbers::pi;
 
 double Dot(const OlGeVector2d& a, const OlGeVector2d& b) { return a.x * b.x + a.y * b.y; }
 double Cross(const OlGeVector2d& a, const OlGeVector2d& b) { return a.x * b.y - a.y * b.x; }
-double Length(const OlGeVector2d& way) { return std::hypot(way.x, way.y); }
+double Length(const OlGeVector2d& way) { return std::sqrt(Dot(way, way)); }
 
 // Upwards, but a little aside: so just one corner of a nut is the highest, and no rounding decides.
 constexpr OlGeVector2d c_up{-0.17, -0.985};
@@ -26,7 +26,8 @@ struct Step {
   const OlGePoint2d& From() const { return isBackwards ? piece->to : piece->from; }
   const OlGePoint2d& To() const { return isBackwards ? piece->from : piece->to; }
   OlGeVector3d Way() const { return isBackwards ? -piece->way : piece->way; }
-  double Length() const { return ::Length(piece->to - piece->from); }
+  OlGeVector2d Seen() const { return To() - From(); }
+  double Length() const { return ::Length(Seen()); }
   double Start() const { return isBackwards ? piece->end : piece->start; }
   double End() const { return isBackwards ? piece->start : piece->end; }
   void Place(double start, double end) const {
@@ -62,8 +63,9 @@ bool IsCorner(const Step& one, const Step& next) {
   constexpr double c_ofCurve = 0.6;  // radians
   const OlGeVector3d in = one.Way(), out = next.Way();
   const double here = in.length(), there = out.length();
-  const double turn = std::atan2(in.crossProduct(out).length(), in.dotProduct(out));
-  return turn * std::max(here, there) > c_ofCurve * std::min(here, there);
+  const double most = c_ofCurve * std::min(here, there) / std::max(here, there);
+  const double sine = in.crossProduct(out).length(), cosine = in.dotProduct(out);
+  return sine > most * cosine && std::atan2(sine, cosine) > most;  // most turn by far less
 }
 
 // Along the straight line that they are. False: they are none.
@@ -110,20 +112,19 @@ bool PlaceOnCircle(Steps steps, double period, double closely) {
   return true;
 }
 
-// How long the curve is for which the pieces of a ring stand, as far as the one before and the one after tell. Coarse
-// and fine pieces must agree on how many dashes it has.
+// How long the curve is for which the pieces of a ring stand, as far as their turns tell. Coarse and fine pieces must
+// agree on how many dashes it has.
 std::vector<double> LengthsOnRing(Steps ring) {
-  std::vector<double> lengths;
-  for (std::size_t i = 0; i < ring.size(); ++i) {
-    const std::size_t last = ring.size() - 1;
-    const Step &before = ring[i > 0 ? i - 1 : last], &step = ring[i], &after = ring[i < last ? i + 1 : 0];
-    const auto turnBetween = [](const Step& one, const Step& next) {
-      const OlGeVector2d in = one.To() - one.From(), out = next.To() - next.From();
-      return IsCorner(one, next) ? 0 : std::atan2(Cross(in, out), Dot(in, out));
-    };
-    const double turn = (turnBetween(before, step) + turnBetween(step, after)) / 2;
-    lengths.push_back(step.Length() * (1 + turn * turn / 24));
+  std::vector<double> lengths(ring.size());
+  std::ranges::transform(ring, lengths.begin(), &Step::Length);
+  std::vector<double> longer(ring.size());
+  for (std::size_t i = 0, before = ring.size() - 1; i < ring.size(); before = i++) {
+    if (IsCorner(ring[before], ring[i])) continue;
+    const double cosine = Dot(ring[before].Seen(), ring[i].Seen()) / (lengths[before] * lengths[i]);
+    const double square = (1 - cosine) * (2 + (1 - cosine) / 3);  // of the turn, nearly
+    longer[before] += square / 48, longer[i] += square / 48;
   }
+  for (std::size_t i = 0; i < ring.size(); ++i) lengths[i] *= 1 + longer[i];
   return lengths;
 }
 

@@ -1,6 +1,5 @@
 #include "host/graphics/software/GRxPen.h"
 
-#include "host/graphics/software/GRxDashes.h"
 #include "host/graphics/values/GRxLineStyle.h"
 
 #include <algorithm>
@@ -184,16 +183,15 @@ void GRxPen::DrawByPlace(const OlGePoint2d& origin) {
   const auto placeOf = [&](const GRxRasterVertex& vertex) {
     return OlGePoint2d{(vertex.x - origin.x) / m_samplesPerUnit, (vertex.y - origin.y) / m_samplesPerUnit};
   };
-  std::vector<GRxDashedPiece> pieces;
-  pieces.reserve(m_line.size());
-  for (const Piece& piece : m_line) pieces.push_back({placeOf(piece.from), placeOf(piece.to), piece.way});
+  m_pieces.clear();
+  for (const Piece& piece : m_line) m_pieces.push_back({placeOf(piece.from), placeOf(piece.to), piece.way});
   const Dash& first = m_dashes.front();
   const double closely = std::max(std::abs(m_style.width) / 2.0, m_period / 1000);
-  GRxPlaceDashes(pieces, m_period, first.end - first.start, closely);
-  for (std::size_t i = 0; i < pieces.size(); ++i) {
-    const auto [start, end] = std::minmax({pieces[i].start, pieces[i].end});
+  GRxPlaceDashes(m_pieces, m_period, first.end - first.start, closely);
+  for (std::size_t i = 0; i < m_pieces.size(); ++i) {
+    const auto [start, end] = std::minmax({m_pieces[i].start, m_pieces[i].end});
     if (!(start < end)) continue;
-    const bool isBackwards = pieces[i].end < pieces[i].start;
+    const bool isBackwards = m_pieces[i].end < m_pieces[i].start;
     const GRxRasterVertex &from = isBackwards ? m_line[i].to : m_line[i].from,
                           &to = isBackwards ? m_line[i].from : m_line[i].to;
     const double phase = (first.start + first.end) / 2 + start;
