@@ -62,11 +62,13 @@ void Part::SetHole(PMxBodyNode& box, double radius) { Announce(box, mix::set_hol
 template <class Shape>
 bool Part::ResizeTo(PMxBodyNode& node, const Shape& shape) {
   MIxRecipe former = mix::get_recipe(ModelerBodyOf(node));
-  if (!Announce(node, mix::resize(ModelerBodyOf(node), shape))) return false;
+  const mix::FaceChanges faces = mix::resize(ModelerBodyOf(node), shape);
+  if (faces.all.empty()) return false;  // the modeller refused
   RSeTxnMgr::KeepValue(&node, [&node, other = std::move(former)]() mutable {
     const MIxBODY body = ModelerBodyOf(node);
     Announce(node, mix::resize(body, std::exchange(other, mix::get_recipe(body))));
   });
+  Announce(node, faces);
   return true;
 }
 
@@ -75,12 +77,12 @@ bool Part::Resize(PMxBodyNode& node, const MIxRevolution& shape) { return Resize
 
 MIxBODY Part::ModelerBodyOf(PMxBodyNode& node) { return node.GetBody()->GetBody(); }
 
-bool Part::Announce(PMxBodyNode& node, const mix::FaceChanges& faces) {
-  if (faces.all.empty()) return false;  // the modeller refused
+void Part::Announce(PMxBodyNode& node, const mix::FaceChanges& faces) {
+  if (faces.all.empty()) return;
+  const RSeRef<PMxPartNode> part = node.GetPartNode();  // observers may end the body, or its document
   BodyChangedEvent changed(node.GetBody(), faces);
   RSeNotifier::NotifyOf(changed);
-  if (node.GetPartNode().HasTarget()) AnnounceChange(node.GetPartNode()->GetLogicalComponent());
-  return true;
+  if (part.HasTarget()) AnnounceChange(part->GetLogicalComponent());
 }
 
 void Part::RollBack(const BodyDataMap& bodies) {

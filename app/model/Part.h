@@ -42,7 +42,7 @@ class Part {
   template <class Shape>
   static bool ResizeTo(PMxBodyNode& node, const Shape& shape);
   static MIxBODY ModelerBodyOf(PMxBodyNode& node);
-  static bool Announce(PMxBodyNode& node, const mix::FaceChanges& faces);
+  static void Announce(PMxBodyNode& node, const mix::FaceChanges& faces);
 
   Document& m_document;
   RSeRef<PMxPartNode> m_node;

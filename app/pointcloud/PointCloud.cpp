@@ -27,6 +27,7 @@ class PointCloud::Refresher : public RSeTxnBulletin {
   void Abort() override { Undo(); }
   void Undo() override { RefreshIf(!m_isBehind); }
   void Redo() override { RefreshIf(m_isBehind); }
+  bool IsForCacheOnly() const override { return true; }
 
  private:
   void RefreshIf(bool isLastStep) {

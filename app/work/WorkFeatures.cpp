@@ -10,6 +10,7 @@
 #include "host/runtime/RSeRow.h"
 #include "host/runtime/RSeTransactions.h"
 
+#include <algorithm>
 #include <utility>
 
 #define REGISTER_FEATURE(T, ParentClass, ...)                                                           \
@@ -69,12 +70,12 @@ WorkFolder* WorkFeature::Folder() const { return m_folder.GetTarget(); }
 
 template <class T>
 void WorkFeature::Change(T& field, const T& value) {
-  auto exchange = [this, &field, other = value]() mutable {
+  RSeTxnMgr::KeepValue(&Model(), [this, &field, other = field]() mutable {
     std::swap(field, other);
     Announce();
-  };
-  exchange();
-  RSeTxnMgr::KeepValue(&Model(), exchange);
+  });
+  field = value;
+  Announce();
 }
 
 void WorkFeature::SetOffset(const OlGeMatrix3d& offset) { Change(m_offset, offset); }
@@ -101,11 +102,12 @@ void CoordinateSystem::Adopt(WorkFeature& member) {
 }
 
 void CoordinateSystem::Announce() {
-  WorkFeature::Announce();
+  std::vector<RSeRef<RDxNode>> changed{&Model()};
   for (WorkFeature* member : Members()) {
     member->m_base = Frame();
-    AnnounceChange(&member->Model());
+    changed.push_back(&member->Model());
   }
+  std::ranges::for_each(changed, AnnounceChange);  // observers may delete any of them
 }
 
 // --- The folder ------------------------------------------------------------------------------------------------------

@@ -1,9 +1,12 @@
 #include "host/runtime/RSeNotifier.h"
 
+#include "host/runtime/RSeDelivery.h"
 #include "host/utility/Held.h"
 
 #include <algorithm>
 #include <memory>
+
+static thread_local std::int32_t s_depth = 0;
 
 // The observers of one object. They may do anything while they are being told: those that leave only go blank then, and
 // the list outlives its subject.
@@ -34,7 +37,7 @@ struct RSeSubscriptions {
   // Calls each observer that takes the event, except those that subscribe on the way.
   template <class Takes, class Tell>
   static void Deliver(std::shared_ptr<RSeSubscriptions> list, Takes takes, Tell tell) {
-    const Held visit(list->deliveries, list->deliveries + 1);
+    const Held visit(list->deliveries, list->deliveries + 1), depth(s_depth, s_depth + 1);
     const std::size_t count = list->entries.size();
     for (std::size_t i = 0; i < count; ++i)
       if (list->entries[i].observer && takes(list->entries[i])) tell(list->entries[i].observer);
@@ -87,6 +90,8 @@ void RSeNotifier::EraseObserverOf(RSeRef<RSeIDed> subject, RSeObjectObserver* ob
   observer->Forget(subject);
   if (const RSeSlot* slot = subject.Slot(); slot && slot->subscriptions) slot->subscriptions->Erase(observer);
 }
+
+std::int32_t RSe::DeliveryDepth() { return s_depth; }
 
 void RSeNotifier::NotifyOf(RSeEvent& event, RSeEventSet scope) {
   const RSeEventSet set = SetOf(event) & scope;

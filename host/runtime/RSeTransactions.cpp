@@ -1,8 +1,10 @@
 #include "host/runtime/RSeTransactions.h"
 
+#include "host/runtime/RSeDelivery.h"
 #include "host/runtime/RSeSegment.h"
 
 #include <algorithm>
+#include <iterator>
 #include <mutex>
 #include <vector>
 
@@ -14,21 +16,37 @@ struct Step {
   std::unique_ptr<RSeTxnBulletin> bulletin;
   RSeRef<RSeIDed> owner = {};
   std::function<void()> swap = {};
+  bool hasHeard = false;  // what became of its transaction
+  bool isBlank = false;   // its document has ended
 
   void Go(void (RSeTxnBulletin::*told)()) {
+    if (isBlank) return;
+    hasHeard = true;
     if (bulletin) (bulletin.get()->*told)();
     else if (owner.HasTarget()) swap();
   }
-  bool IsChange() const { return !bulletin || !bulletin->IsForCacheOnly(); }
+  void Commit() {
+    if (bulletin && !hasHeard) Go(&RSeTxnBulletin::Commit);
+  }
+  void Abort() { Go(hasHeard ? &RSeTxnBulletin::Undo : &RSeTxnBulletin::Abort); }
+  bool IsChange() const { return !isBlank && (!bulletin || !bulletin->IsForCacheOnly()); }
 };
-using Transaction = std::vector<Step>;
+
+struct Transaction {
+  std::vector<Step> steps = {};
+  std::int32_t depth = 0;  // see RSe::DeliveryDepth, for whoever has begun it
+  bool isRest = false;     // what he still does after an observer has aborted it
+
+  bool HasChanges() const { return std::ranges::any_of(steps, &Step::IsChange); }
+  bool IsOver() const { return isRest && depth >= RSe::DeliveryDepth(); }
+};
+using Shared = std::shared_ptr<Transaction>;
 
 struct History {
-  std::vector<Transaction> done;  // the last one is under way while isOpen
-  std::vector<Transaction> undone;
-  bool isOpen = false;
-  Transaction loose;  // bulletins that were made outside of transactions
-  std::mutex adding;  // of bulletins, by several threads while no transaction ends
+  std::vector<Shared> done, undone;
+  std::vector<Shared> open;  // of those done; each was begun by an observer that heard of an edit in the one before
+  Shared loose = std::make_shared<Transaction>();  // bulletins that were made outside of transactions
+  std::mutex adding;                               // of bulletins, by several threads while no transaction ends
   std::uint32_t id = 1;
   RSeTransactedHolder* holders = nullptr;
   RSeTransactedHolder* nextHolder = nullptr;  // while their data is invalidated
@@ -43,23 +61,66 @@ struct History {
     while ((++id & c_staleMarks) == 0) {
     }
   }
+
+  void Open(const Shared& transaction) {
+    done.push_back(transaction);
+    open.push_back(transaction);
+  }
 };
 
-void GoBack(Transaction& transaction, void (RSeTxnBulletin::*told)()) {
-  for (std::size_t i = transaction.size(); i-- > 0;) transaction[i].Go(told);
+// Holds a transaction while somebody goes through its steps. Whoever hears of one may do anything: begin and end other
+// transactions, and end documents, whose steps only go blank then.
+class Walk {
+ public:
+  explicit Walk(const Shared& transaction) : m_transaction(transaction), m_outer(std::exchange(s_innermost, this)) {}
+  ~Walk() {
+    s_innermost = m_outer;
+    LeaveOutBlanks(*m_transaction);
+  }
+  Walk(const Walk&) = delete;
+  Walk& operator=(const Walk&) = delete;
+
+  template <class Visit>
+  void Forwards(Visit visit) {
+    for (std::size_t i = 0; i < m_transaction->steps.size(); ++i) visit(m_transaction->steps[i]);
+  }
+  template <class Visit>
+  void Backwards(Visit visit) {
+    for (std::size_t i = m_transaction->steps.size(); i-- > 0;) visit(m_transaction->steps[i]);
+  }
+
+  static bool IsUnderWay() { return s_innermost; }
+  template <class Visit>
+  static void ForEachHeld(Visit visit) {
+    for (const Walk* walk = s_innermost; walk; walk = walk->m_outer) visit(walk->m_transaction);
+  }
+  static void LeaveOutBlanks(Transaction& transaction) {
+    bool isHeld = false;
+    ForEachHeld([&](const Shared& held) { isHeld |= held.get() == &transaction; });
+    if (!isHeld) std::erase_if(transaction.steps, [](const Step& step) { return step.isBlank; });
+  }
+
+ private:
+  static inline Walk* s_innermost = nullptr;
+
+  Shared m_transaction;
+  Walk* m_outer;
+};
+
+void CommitInnermost(History& history) {
+  const Shared transaction = history.open.back();
+  history.open.pop_back();
+  if (transaction->isRest && !transaction->HasChanges()) std::erase(history.done, transaction);
+  Walk(transaction).Forwards([](Step& step) { step.Commit(); });
 }
 
 // Once it has ended. True when that leaves nothing to undo.
-bool DropStepsOf(const RSeSegment* segment, Transaction& steps) {
-  return std::erase_if(steps, [&](const Step& step) { return step.segment == segment; }) > 0 &&
-         std::ranges::none_of(steps, &Step::IsChange);
-}
-
-// The same while the steps are not committed yet.
-void CommitStepsOf(const RSeSegment* segment, Transaction& steps) {
-  for (std::size_t i = 0; i < steps.size(); ++i)
-    if (steps[i].segment == segment && steps[i].bulletin) std::exchange(steps[i].bulletin, nullptr)->Commit();
-  DropStepsOf(segment, steps);
+bool DropStepsOf(const RSeSegment* segment, Transaction& transaction) {
+  bool hadAny = false;
+  for (Step& step : transaction.steps)
+    if (step.segment == segment && !step.isBlank) step.isBlank = hadAny = true;
+  if (hadAny) Walk::LeaveOutBlanks(transaction);
+  return hadAny && !transaction.HasChanges();
 }
 
 }  // namespace
@@ -68,47 +129,65 @@ std::uint32_t RSeTxnMgr::GetTxnId(std::int32_t) { return History::Get().id; }
 
 void RSeTxnMgr::Begin() {
   History& history = History::Get();
-  for (const Step& loose : std::exchange(history.loose, {})) loose.bulletin->Commit();
+  const auto begun = std::make_shared<Transaction>(Transaction{.depth = RSe::DeliveryDepth()});
+  if (!history.loose->steps.empty())
+    Walk(std::exchange(history.loose, std::make_shared<Transaction>())).Forwards([](Step& step) { step.Commit(); });
+  while (!history.open.empty() && history.open.back()->depth >= begun->depth) CommitInnermost(history);
   history.undone.clear();
-  history.done.emplace_back();
-  history.isOpen = true;
+  history.Open(begun);
   history.NextId();
 }
 
 void RSeTxnMgr::Commit() {
   History& history = History::Get();
-  if (!std::exchange(history.isOpen, false)) return;
-  for (Step& step : history.done.back())
-    if (step.bulletin) step.bulletin->Commit();
+  for (bool isLeftOpen = true; isLeftOpen && !history.open.empty();) {
+    isLeftOpen = history.open.back()->depth > RSe::DeliveryDepth();
+    CommitInnermost(history);
+  }
 }
 
 void RSeTxnMgr::Abort() {
   History& history = History::Get();
-  if (!std::exchange(history.isOpen, false)) return;
-  Transaction transaction = std::move(history.done.back());
-  history.done.pop_back();
-  GoBack(transaction, &RSeTxnBulletin::Abort);
+  if (history.open.empty()) return;
+  const std::int32_t depth = RSe::DeliveryDepth();
+  while (history.open.size() > 1 && history.open.back()->depth > depth) history.open.pop_back();
+  const Shared transaction = history.open.back();
+  history.open.pop_back();
+
+  // What observers have answered to its edits goes with it.
+  const auto place = std::ranges::find(history.done, transaction);
+  for (auto answer = place; ++answer != history.done.end();)
+    std::ranges::move((*answer)->steps, std::back_inserter(transaction->steps));
+  history.done.erase(place, history.done.end());
+
+  if (transaction->depth < depth)  // he who has begun it knows nothing of that yet
+    history.Open(std::make_shared<Transaction>(Transaction{.depth = transaction->depth, .isRest = true}));
+  Walk(transaction).Backwards([](Step& step) { step.Abort(); });
   Changed();
 }
 
-bool RSeTxnMgr::IsOpen() { return History::Get().isOpen; }
+bool RSeTxnMgr::IsOpen() {
+  return !std::ranges::all_of(History::Get().open, [](const Shared& transaction) { return transaction->IsOver(); });
+}
 
 bool RSeTxnMgr::Undo() {
   History& history = History::Get();
-  if (history.isOpen || history.done.empty()) return false;
-  history.undone.push_back(std::move(history.done.back()));
+  if (IsOpen() || Walk::IsUnderWay()) return false;
+  Commit();  // what is left of an aborted one
+  if (history.done.empty()) return false;
+  history.undone.push_back(history.done.back());
   history.done.pop_back();
-  GoBack(history.undone.back(), &RSeTxnBulletin::Undo);
+  Walk(history.undone.back()).Backwards([](Step& step) { step.Go(&RSeTxnBulletin::Undo); });
   Changed();
   return true;
 }
 
 bool RSeTxnMgr::Redo() {
   History& history = History::Get();
-  if (history.isOpen || history.undone.empty()) return false;
-  history.done.push_back(std::move(history.undone.back()));
+  if (IsOpen() || Walk::IsUnderWay() || history.undone.empty()) return false;
+  history.done.push_back(history.undone.back());
   history.undone.pop_back();
-  for (Step& step : history.done.back()) step.Go(&RSeTxnBulletin::Redo);
+  Walk(history.done.back()).Forwards([](Step& step) { step.Go(&RSeTxnBulletin::Redo); });
   Changed();
   return true;
 }
@@ -117,15 +196,27 @@ bool RSeTxnMgr::Redo() {
 // transaction.
 void RSeTxnMgr::SegmentEnded(const RSeSegment* segment) {
   History& history = History::Get();
-  CommitStepsOf(segment, history.loose);
-  if (history.isOpen) CommitStepsOf(segment, history.done.back());  // it stays, though it may be empty
-  for (std::vector<Transaction>* transactions : {&history.done, &history.undone})
-    std::erase_if(*transactions, [&](Transaction& steps) { return DropStepsOf(segment, steps); });
+  const auto commit = [segment](const Shared& transaction) {
+    Walk(transaction).Forwards([segment](Step& step) {
+      if (step.segment == segment) step.Commit();
+    });
+  };
+  Walk::ForEachHeld(commit);
+  commit(history.loose);
+  for (std::size_t i = 0; i < history.open.size(); ++i) commit(history.open[i]);
+
+  const auto drop = [segment](const Shared& transaction) { return DropStepsOf(segment, *transaction); };
+  drop(history.loose);
+  std::ranges::for_each(history.open, drop);  // they stay, though they may be empty
+  std::erase_if(history.done, drop);
+  std::erase_if(history.undone, drop);
+  Walk::ForEachHeld(drop);
 }
 
 void RSeTxnMgr::KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap) {
   History& history = History::Get();
-  if (history.isOpen) history.done.back().push_back({RSe::SegmentOf(owner), nullptr, owner, std::move(swap)});
+  if (history.open.empty()) return;
+  history.open.back()->steps.push_back({RSe::SegmentOf(owner), nullptr, owner, std::move(swap)});
 }
 
 // Objects are no longer what they were: neither is what was made of them.
@@ -141,7 +232,7 @@ void RSeTxnMgr::Changed() {
 RSeTxnBulletin::RSeTxnBulletin(RSeDatabase*, RSeSegment* segment, std::int32_t, std::int32_t, bool) {
   History& history = History::Get();
   const std::lock_guard lock(history.adding);
-  Transaction& steps = history.isOpen ? history.done.back() : history.loose;
+  std::vector<Step>& steps = (history.open.empty() ? history.loose : history.open.back())->steps;
   steps.push_back({segment, nullptr});
   steps.back().bulletin.reset(this);  // from here on nothing that a derived class makes may fail
 }

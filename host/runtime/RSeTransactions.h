@@ -18,11 +18,13 @@ class RSeTxnMgr {
   // stale caches.
   static std::uint32_t GetTxnId(std::int32_t kind);
 
-  static void Begin();  // after an undo it drops what could be redone; two in a row are two steps, and end together
+  // After an undo it drops what could be redone. Two in a row are two steps, and end together. But an observer that
+  // hears of an edit answers it in a step of its own, after which the former transaction goes on.
+  static void Begin();
   static void Commit();
-  static void Abort();
+  static void Abort();   // takes back such answers, too
   static bool IsOpen();  // since Begin
-  // False when there is nothing to undo or redo.
+  // False when there is nothing to undo or redo, and for observers of what is just being undone, redone or aborted.
   static bool Undo();
   static bool Redo();
 

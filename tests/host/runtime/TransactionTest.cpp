@@ -3,7 +3,10 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+#include <memory>
 #include <string>
+#include <utility>
 
 namespace {
 
@@ -24,6 +27,18 @@ struct Bulletin : RSeTxnBulletin {
 struct CacheBulletin : Bulletin {
   using Bulletin::Bulletin;
   bool IsForCacheOnly() const override { return true; }
+};
+
+struct ActingBulletin : Bulletin {
+  using Bulletin::Bulletin;
+  void Commit() override { Bulletin::Commit(), Act(); }
+  void Abort() override { Bulletin::Abort(), Act(); }
+  void Undo() override { Bulletin::Undo(), Act(); }
+  void Redo() override { Bulletin::Redo(), Act(); }
+  static void Act() {
+    if (s_act) std::exchange(s_act, nullptr)();
+  }
+  static inline std::function<void()> s_act;  // once
 };
 
 struct Cache : RSeTransactedData {
@@ -124,6 +139,46 @@ TEST_F(TransactionTest, WhatChangedInADocumentGoesWithIt) {
   RSeTxnMgr::Undo();
   EXPECT_EQ(field, 1);
   EXPECT_FALSE(RSeTxnMgr::Undo());
+}
+
+// It ends a document that has not had its turn, and leaves a step of its own.
+TEST_F(TransactionTest, WhoeverHearsOfAStepMayBeginOthersAndEndDocuments) {
+  const struct {
+    void (*before)();
+    void (*end)();
+    bool goesBack;
+    const char* heard;
+  } cases[] = {{[] {}, [] { RSeTxnMgr::Commit(); }, false, "cxcd"},
+               {[] {}, [] { RSeTxnMgr::Abort(); }, true, "axcd"},
+               {[] { RSeTxnMgr::Commit(); }, [] { RSeTxnMgr::Undo(); }, true, "ux"},
+               {[] { RSeTxnMgr::Commit(), RSeTxnMgr::Undo(); }, [] { RSeTxnMgr::Redo(); }, false, "rx"}};
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.heard);
+    const RSeIDed owner;
+    int field = 1;
+    auto document = std::make_unique<RSeDatabase>();
+    RSeSegment* segment = document->CreateSegment(u"Model");
+    RSeTxnMgr::Begin();
+    if (each.goesBack) new Bulletin('d', segment);
+    new ActingBulletin('x');
+    if (!each.goesBack) new Bulletin('d', segment);
+    each.before();
+    s_log.clear();
+    ActingBulletin::s_act = [&] {
+      document.reset();
+      RSeTxnMgr::Begin();
+      RSeTxnMgr::Keep(&owner, field), ++field;
+      RSeTxnMgr::Commit();
+    };
+    each.end();
+    std::string heard;
+    for (std::size_t i = 0; i < s_log.size(); i += 2)
+      if (s_log[i] != '~') heard += s_log.substr(i, 2);
+    EXPECT_EQ(heard, each.heard);
+    EXPECT_EQ(field, 2);
+    EXPECT_TRUE(RSeTxnMgr::Undo());
+    EXPECT_EQ(field, 1);
+  }
 }
 
 TEST_F(TransactionTest, CachesNoticeEveryChange) {
