@@ -15,7 +15,7 @@
 #include <unordered_set>
 
 // Everything in a document finds its workspace by this.
-struct Workspace::Entry : IFxInterface {
+struct Workspace::Entry : IFxInterface, RSeObjectObserver {
   static constexpr UTxGUID c_guid = UTxGUID::FromName(u"Workspace");
 
   Entry(Workspace& in, const WString& named) : workspace(in), name(named), file(in.PathOf(named)) {}
@@ -24,12 +24,25 @@ struct Workspace::Entry : IFxInterface {
     if (!document->SceneDoc().IsPartDocument()) boxes = Assembly::In(*document).ComponentBoxes();
   }
 
+  std::uint64_t CountChanges() {
+    if (content->TakeChange()) ++changes, hasOtherContent = true;
+    return changes;
+  }
+  RSeBytes Store(const Assembly::Boxes& withBoxes, std::uint64_t& storedChanges);
+  bool OnEvent(const RSeEvent* event) override;
+
   Workspace& workspace;
   WString name;
   std::unique_ptr<Document> document;
   std::optional<ContentWatch> content;  // once the document is whole
   SharedFile file;
   Assembly::Boxes boxes;  // of its components, with which it is stored as before while nobody edits it
+  std::uint64_t changes = 0, changesInFile = 0;
+  bool hasOtherContent = false;  // since TakeContentChange was last asked
+
+ private:
+  std::vector<std::uint64_t*> m_storings;  // under way, each within the one before; null for copies that add-ins store
+  std::uint64_t* m_next = nullptr;
 };
 
 // None for a name that would lead out of the folder: assemblies from anywhere may hold any.
@@ -69,12 +82,29 @@ static RSeBytes BytesOf(Document& document, const Assembly::Boxes& boxes = {}) {
 }
 
 // 0 for one that would be refused.
-static std::uint64_t StoredChecksumOf(Document& document, const Assembly::Boxes& boxes = {}) {
+static std::uint64_t StoredChecksumOf(Document& document) {
   try {
-    return Checksum(BytesOf(document, boxes));
+    return Checksum(BytesOf(document));
   } catch (const UTxException&) {
     return 0;
   }
+}
+
+// Add-ins may edit the document before its objects are stored, and after: only the first is in the bytes.
+RSeBytes Workspace::Entry::Store(const Assembly::Boxes& withBoxes, std::uint64_t& storedChanges) {
+  const Held next(m_next, &storedChanges);
+  return BytesOf(*document, withBoxes);
+}
+
+// Before all add-ins.
+bool Workspace::Entry::OnEvent(const RSeEvent* event) {
+  if (event->IsPre()) {
+    m_storings.push_back(std::exchange(m_next, nullptr));
+  } else if (!m_storings.empty()) {  // as when an observer before this one has failed
+    if (std::uint64_t* storedChanges = m_storings.back()) *storedChanges = CountChanges();
+    m_storings.pop_back();
+  }
+  return false;
 }
 
 Workspace::Workspace(const WString& folder) : m_folder(folder) {}
@@ -101,6 +131,7 @@ Workspace::Entry& Workspace::Enter(const WString& name, std::unique_ptr<Document
   Entry& entry = *(m_documents[name] = std::make_unique<Entry>(*this, name));
   entry.document = std::move(document);
   entry.document->Database().Interfaces().Add(Entry::c_guid, &entry);
+  RSeNotifier::NotifyOnEventTo(&entry.document->Database(), RSeEventSet{3} << 2 * RSeEvent::DatabaseSaved, &entry);
   RecordOf(name).Describe(entry.document->Database());
   return entry;
 }
@@ -174,7 +205,11 @@ std::optional<Assembly> Workspace::OpenAssembly(const WString& name) {
 
 // --- Saving ----------------------------------------------------------------------------------------------------------
 
-bool Workspace::TakeContentChange(const WString& name) { return m_documents.at(name)->content->TakeChange(); }
+bool Workspace::TakeContentChange(const WString& name) {
+  Entry& entry = *m_documents.at(name);
+  entry.CountChanges();
+  return std::exchange(entry.hasOtherContent, false);
+}
 
 void Workspace::NoteChanges() {
   for (const auto& [name, entry] : m_documents) entry->content->TakeChange();
@@ -184,7 +219,7 @@ std::uint64_t Workspace::StampOf(const WString& name) const { return m_documents
 
 bool Workspace::IsEdited(const WString& name) {
   Entry& entry = *m_documents.at(name);
-  return entry.file.IsEdited(StoredChecksumOf(*entry.document, entry.boxes));
+  return entry.CountChanges() != entry.changesInFile;
 }
 
 bool Workspace::Save(const WString& name) { return Find(name) && Save({name}, true); }
@@ -215,14 +250,20 @@ SharedFile::EOutcome Workspace::Write(Entry& entry, bool mayReplaceOthers, Share
   const auto mayReplace = [&](std::span<const std::uint8_t> others, bool isEdited) {
     return mayReplaceOthers && (isEdited || !DocumentFrom(others, *TypeOf(entry.name)));
   };
+  std::uint64_t changes = 0, changesInBytes = 0;
   const auto bytes = [&] {
     CreateFolder(m_folder);
-    return BytesOf(*entry.document);
+    return entry.Store({}, changesInBytes);
   };
   try {
-    const std::uint64_t stored = Checksum(BytesOf(*entry.document, entry.boxes));
+    const std::uint64_t stored = Checksum(entry.Store(entry.boxes, changes));
     const SharedFile::EOutcome outcome = entry.file.Save(stored, bytes, mayReplace, patience);
-    if (outcome == SharedFile::Written) entry.NoteBoxes();
+    if (outcome == SharedFile::Written) {
+      entry.NoteBoxes();
+      entry.changesInFile = changesInBytes;
+    }
+    // Or more of them, when an add-in has saved it meanwhile.
+    if (outcome == SharedFile::Unchanged) entry.changesInFile = std::max(entry.changesInFile, changes);
     if (outcome == SharedFile::HasChanged) Tell(entry.name, u"was saved by somebody else meanwhile, and stays so");
     if (outcome == SharedFile::Failed) Tell(entry.name, u"cannot be written");
     return outcome;
@@ -233,7 +274,9 @@ SharedFile::EOutcome Workspace::Write(Entry& entry, bool mayReplaceOthers, Share
 }
 
 void Workspace::Announce(const RSeIDed& inAssembly, const AssemblyChange& change) {
-  OnChanged(EntryOf(inAssembly)->name, change);
+  Entry& entry = *EntryOf(inAssembly);
+  if (change.kind != AssemblyChange::Drag) ++entry.changes;
+  OnChanged(entry.name, change);
 }
 
 // --- One within another ----------------------------------------------------------------------------------------------

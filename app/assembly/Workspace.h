@@ -63,7 +63,7 @@ class Workspace {
   bool TakeContentChange(const WString& name);
 
   std::uint64_t StampOf(const WString& name) const;  // of the file that a document in memory was read or written as
-  bool IsEdited(const WString& name);                // since then; stores it to see
+  bool IsEdited(const WString& name);                // since the state of it that is in its file was stored
 
   virtual void OnEntered(const WString& /*name*/, Document&, bool /*isNew*/) {}  // it is in memory, and whole
   virtual void OnChanged(const WString& /*assembly*/, const AssemblyChange&) {}

@@ -149,10 +149,10 @@ void CachedWorkspace::OnChanged(const WString& assembly, const AssemblyChange& c
 
 void CachedWorkspace::OnOtherContent(KWxComponentNode& component) { MakeContentFindable(component); }
 
-// An add-in may have edited documents amid the save, before their files were written or after.
+// An add-in may have edited documents amid the save, before they were stored or after.
 void CachedWorkspace::OnSaved(const std::vector<WString>& names) {
   std::set<WString> edited;
-  for (const auto& [name, news] : m_news)
+  for (const WString& name : names)
     if (IsEdited(name)) edited.insert(name);
   CatchUp();
   for (const WString& name : names) {

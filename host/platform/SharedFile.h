@@ -47,9 +47,9 @@ class SharedFile {
   }
 
   std::uint64_t Stamp() const { return m_stamp; }  // of the file that held this; see FileStamp
-  bool IsEdited(std::uint64_t stored) const { return stored != m_unedited; }  // since it was last read or saved here
 
  private:
+  bool IsEdited(std::uint64_t stored) const { return stored != m_unedited; }  // since it was last read or saved here
   std::optional<EOutcome> OutcomeWithoutWriting(std::uint64_t stored, const MayReplace& mayReplace);
   EOutcome Write(std::span<const std::uint8_t> bytes, std::uint64_t stored, const MayReplace& mayReplace,
                  Patience& patience);
