@@ -133,7 +133,11 @@ bool Assembly::SetCount(std::uint32_t id, std::uint32_t count) {
   std::vector<RSeRef<ElementModel>>& elements = pattern->Elements();
   if (count > elements.size() && !(pattern->File().HasTarget() && FileToPlace(pattern->File()->Name()))) return false;
   while (elements.size() < count) AddElement(*pattern);
-  for (; elements.size() > count; elements.pop_back()) DeleteMember(elements.back().GetTarget());
+  for (const RSeRef<PatternModel> alive(pattern); alive.HasTarget() && elements.size() > count;) {
+    const RSeRef<ElementModel> last = elements.back();
+    elements.pop_back();
+    DeleteMember(last);
+  }
   ForgetOccurrencesOfDeleted();
   AnnounceChange(m_model);
   return true;
@@ -183,13 +187,20 @@ bool Assembly::Delete(std::uint32_t id) {
   return true;
 }
 
-// Each node goes with what it observes.
-void Assembly::DeleteMember(RDxNode* member) {
-  if (auto* pattern = RSe::Cast<PatternModel>(member))
-    for (const RSeRef<ElementModel>& element : pattern->Elements()) DeleteMember(element.GetTarget());
-  else if (const auto* element = RSe::Cast<ElementModel>(member)) DeleteMember(element->Member());
-  else if (!RSe::Cast<InstanceModel>(member)) return;
-  delete member;
+static TGxSceneNode* NodeOfMember(const RDxNode* member) {
+  if (RSe::Cast<PatternModel>(member)) return NodeShowing<AMxComponentPatternNode>(member);
+  if (RSe::Cast<ElementModel>(member)) return NodeShowing<AMxComponentPatternElementNode>(member);
+  return NodeShowing<AMxComponentInstanceNode>(member);
+}
+
+// The node goes first: whoever hears that a member goes may draw the assembly, save it, or delete more.
+void Assembly::DeleteMember(const RSeRef<RDxNode>& member) {
+  if (!member.HasTarget()) return;
+  if (auto* pattern = RSe::Cast<PatternModel>(member.GetTarget()))
+    for (const RSeRef<ElementModel>& element : std::vector(pattern->Elements())) DeleteMember(element);
+  else if (const auto* element = RSe::Cast<ElementModel>(member.GetTarget())) DeleteMember(element->Member());
+  if (TGxSceneNode* node = NodeOfMember(member.GetTarget())) node->Destroy(true);
+  delete member.GetTarget();
   Model().Announce({AssemblyChange::Structure});
 }
 

@@ -137,6 +137,11 @@ void RSePlacer::Leave(RSePlacement* placement) {
 
 void RSePlacer::Detach(RSePlacement* placement) { Unlink(placement); }
 
+void RSePlacer::StopStoring(const RSeVMeta* object) {
+  RSePlacement* placement = object->m_placement;
+  if (placement && placement->block == AddressOf(object)) placement->storage = RSe::Transient;
+}
+
 void RSePlacer::Abandon(const void* block) {
   for (RSePlacement** link = &t_construction.awaiting; *link; link = &(*link)->awaiting)
     if (RSePlacement* placement = *link; placement->block == AddressOf(block)) {

@@ -1,6 +1,7 @@
 #include "host/runtime/RSeRef.h"
 
 #include "host/runtime/RSeNotifier.h"
+#include "host/runtime/RSePlacer.h"
 #include "host/runtime/RSeSegment.h"
 #include "host/runtime/RSeSlots.h"
 
@@ -81,7 +82,9 @@ std::uint64_t RSeIDed::MakeIdentity() const {
   return there;
 }
 
+// Only the least of the object is left when its observers are told, and one of them may save the document.
 RSeIDed::~RSeIDed() {
+  RSePlacer::StopStoring(this);
   RSeSlots::CutOff(*this);
   RSeSlot* slot = RSeSlot::Of(m_identity.load(std::memory_order_acquire));
   while (slot) {

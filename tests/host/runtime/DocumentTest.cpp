@@ -1,6 +1,7 @@
 #include "tests/host/runtime/Shapes.h"
 
 #include "host/runtime/RSeClone.h"
+#include "host/runtime/RSeNotifier.h"
 #include "host/runtime/RSeStoredWhileUsed.h"
 #include "tests/support/Objects.h"
 
@@ -107,6 +108,28 @@ TEST(SavedDocument, HasTheSameBytesWhenItIsSavedAsItWasLoaded) {
   const RSeBytes bytes = database.Save();
   loaded.Restore(bytes);
   EXPECT_TRUE(AreSame(loaded.Save(), bytes));
+}
+
+// Whoever hears that it goes may save the document.
+TEST(SavedDocument, LacksWhatIsJustGoing) {
+  struct Saver : RSeObjectObserver {
+    bool OnEvent(const RSeEvent*) override {
+      bytes = database.Save();
+      return true;
+    }
+    RSeDatabase database;
+    RSeBytes bytes;
+  } saver;
+  RSeSegment* segment = saver.database.CreateSegment(u"Shapes");
+  Shape *staying = RSe::New<Shape>(segment), *going = RSe::New<Shape>(segment);
+  staying->neighbour = going;
+  going->number = 1, going->points.resize(9);
+  RSeNotifier::NotifyOnEventTo(going, RSeEventSet{1} << 2 * RSeEvent::ObjectGoes, &saver);
+  delete going;
+  RSeDatabase loaded;
+  loaded.Restore(saver.bytes);
+  ASSERT_EQ(AllOf<Shape>(loaded).size(), 1u);
+  EXPECT_FALSE(AllOf<Shape>(loaded).front()->neighbour.HasTarget());
 }
 
 // Groups stand for themselves here, and all else serves them.
