@@ -124,19 +124,28 @@ class ViewedModel::News {
   std::deque<ShapeObserver> m_shapes;
 };
 
+// Whoever hears that one has changed may delete others.
+template <class Visit>
+void ViewedModel::ForEachView(Visit visit) const {
+  const std::vector<ModelView*> views = ModelView::AllOf(m_name);
+  for (const RSeRef<ModelView>& view : std::vector<RSeRef<ModelView>>(views.begin(), views.end()))
+    if (view.HasTarget()) visit(*view.GetTarget());
+}
+
 ViewedModel::ViewedModel(const WString& name, Document& document, CachedAssembly* lightWeight)
     : m_name(name), m_document(document), m_cached(lightWeight && lightWeight->IsFromCache() ? lightWeight : nullptr) {
   OpenModels().push_back(this);
   if (m_cached) m_cached->BringUpToDate();
   Collect();
-  for (ModelView* view : ModelView::AllOf(m_name)) view->Update();
+  ForEachView([](ModelView& view) { view.Update(); });
 }
 
 // Its views are left with the lines and the pictures of what was there last.
 ViewedModel::~ViewedModel() {
   CatchUp();
-  for (const ModelView* view : ModelView::AllOf(m_name))
-    if (DLxHLRViewNode* node = view->ViewNode()) node->RenewImageCache();
+  ForEachView([](const ModelView& view) {
+    if (DLxHLRViewNode* node = view.ViewNode()) node->RenewImageCache();
+  });
   std::erase(OpenModels(), this);
 }
 
@@ -149,8 +158,9 @@ ViewedModel* ViewedModel::Named(const WString& name) {
 void ViewedModel::NeedSolids() {
   if (!std::exchange(m_cached, nullptr)) return;
   Collect();
-  for (ModelView* view : ModelView::AllOf(m_name))
-    if (view->Get().IsRaster()) view->Update();
+  ForEachView([](ModelView& view) {
+    if (view.Get().IsRaster()) view.Update();
+  });
 }
 
 // Precise lines are dear: a colour changes none, unless a shaded view sees through it.
@@ -163,11 +173,11 @@ void ViewedModel::CatchUp() {
   const bool areOutlinesNew = ofShapes || !std::ranges::equal(former, m_bodies, {}, &Body::Outlined, &Body::Outlined);
   const bool isGlassNew = !std::ranges::equal(former, m_bodies, {}, &Body::IsClear, &Body::IsClear);
   const bool areLooksNew = ofLooks || former != m_bodies;
-  for (ModelView* view : ModelView::AllOf(m_name)) {
-    const sheet::Projection& shown = view->Get();
-    if (areOutlinesNew || (isGlassNew && shown.IsShaded() && !shown.IsRaster())) view->Update();
-    else if (areLooksNew && (shown.IsShaded() || shown.IsRaster())) view->Redraw();
-  }
+  ForEachView([&](ModelView& view) {
+    const sheet::Projection& shown = view.Get();
+    if (areOutlinesNew || (isGlassNew && shown.IsShaded() && !shown.IsRaster())) view.Update();
+    else if (areLooksNew && (shown.IsShaded() || shown.IsRaster())) view.Redraw();
+  });
 }
 
 void ViewedModel::Collect() {

@@ -56,6 +56,8 @@ class ViewedModel final : public SheetSource {
   class News;
 
   void Collect();  // the bodies, of which there is no news then
+  template <class Visit>
+  void ForEachView(Visit visit) const;
 
   WString m_name;
   Document& m_document;

@@ -1,0 +1,262 @@
+// Add-ins that act at once when they hear of something: while documents are saved, edited and undone, while components
+// are deleted, and while a sheet follows its models.
+
+#include "app/drawing/Drawing.h"
+#include "app/drawing/SheetView.h"
+#include "app/drawingviews/ModelView.h"
+#include "app/drawingviews/ViewedModel.h"
+#include "app/model/Announce.h"
+#include "app/work/WorkGeometry.h"
+#include "host/runtime/RSeTransactions.h"
+#include "tests/cachedgraphics/OracleFixture.h"
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <utility>
+
+namespace {
+
+// Does the same each time that it hears of something, but does not answer itself.
+struct AddIn : RSeObjectObserver {
+  static constexpr RSeEventSet c_beforeStoring = RSeEventSet{1} << 2 * RSeEvent::DatabaseSaved,
+                               c_afterStoring = RSeEventSet{2} << 2 * RSeEvent::DatabaseSaved,
+                               c_going = RSeEventSet{1} << 2 * RSeEvent::ObjectGoes;
+
+  AddIn(const RSeRef<RSeIDed>& subject, RSeEventSet events, std::function<void()> act) : act(std::move(act)) {
+    RSeNotifier::NotifyOnEventTo(subject, events, this);
+  }
+  bool OnEvent(const RSeEvent*) override {
+    if (std::exchange(isActing, true)) return false;
+    act();
+    isActing = false;
+    return false;
+  }
+  std::function<void()> act;
+  bool isActing = false;
+};
+
+// --- While documents are saved, and components deleted ---------------------------------------------------------------
+
+constexpr const char16_t *c_cube = u"cube.part", *c_plate = u"plate.part", *c_top = u"top.assembly";
+
+struct AddInsInAssemblies : testing::Test {
+  AddInsInAssemblies() {
+    CachedWorkspace author(folder.path);
+    for (const char16_t* name : {c_cube, c_plate}) {
+      Document& part = author.New(name);
+      Part(part).Add(mix::make_box(part.Partition(), {4, 4, 4}));
+    }
+    Assembly top = author.NewAssembly(c_top);
+    cube = top.Place(c_cube), plate = top.Place(c_plate, At(8));
+    EXPECT_TRUE(author.SaveAll());
+  }
+
+  ScratchFolder folder;
+  std::uint32_t cube = 0, plate = 0;
+};
+
+// The cache shows no colour that is in no file, and serves where the file has the last one.
+TEST_F(AddInsInAssemblies, MayEditAndStoreAPartWheneverSomethingIsSaved) {
+  struct {
+    const char* name;
+    const char16_t* heard;
+    RSeEventSet when;
+    void (*act)(Workspace&, const std::function<void()>& paint);
+    bool isInFile;
+  } const cases[] = {
+      {"notes the save", c_plate, AddIn::c_beforeStoring, [](Workspace&, const auto& paint) { paint(); }, true},
+      {"keeps a copy first", c_plate, AddIn::c_beforeStoring,
+       [](Workspace& in, const auto& paint) { in.Find(c_plate)->Save(), paint(); }, true},
+      {"saves it before", c_cube, AddIn::c_beforeStoring,
+       [](Workspace& in, const auto& paint) { paint(), in.Save(c_plate); }, true},
+      {"saves all amid that", c_plate, AddIn::c_afterStoring,
+       [](Workspace& in, const auto& paint) { paint(), in.SaveAll(); }, true},
+      {"notes it too late", c_plate, AddIn::c_afterStoring, [](Workspace&, const auto& paint) { paint(); }, false},
+      {"stores a copy of that", c_plate, AddIn::c_afterStoring,
+       [](Workspace& in, const auto& paint) { paint(), in.Find(c_plate)->Save(); }, false},
+      {"notes another's save", c_top, AddIn::c_beforeStoring, [](Workspace&, const auto& paint) { paint(); }, false},
+  };
+  double y = 0;
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    {
+      CachedWorkspace workspace(folder.path);
+      for (const char16_t* name : {c_cube, c_plate, c_top}) workspace.Open(name);
+      float n = 0;
+      const auto paint = [&] { Part(*workspace.Find(c_plate)).SetColor({++n / 100, 0, 0, 1}); };
+      workspace.OpenAssembly(c_top)->Move(cube, At(0, ++y));  // or the former cache may do
+      const AddIn addIn(&workspace.Find(each.heard)->Database(), each.when, [&] { each.act(workspace, paint); });
+      EXPECT_TRUE(workspace.SaveAll());
+      EXPECT_EQ(workspace.Messages(), std::vector<WString>());
+    }
+    CachedWorkspace later(folder.path);
+    const std::unique_ptr<CachedAssembly> top = later.OpenLightWeight(c_top);
+    Workspace live(folder.path);
+    RigView shown(top->Root()), models(live.OpenAssembly(c_top)->Node());
+    top->ShowIn(shown.view.Walk(), shown.view.Context());
+    EXPECT_LE(shown.Look().PixelsOtherThan(models.Look()), 12);
+    EXPECT_EQ(later.FilesRead().size(), each.isInFile ? 1u : 2u);
+  }
+}
+
+TEST_F(AddInsInAssemblies, MayDrawAndSaveWhileComponentsAreDeleted) {
+  CachedWorkspace workspace(folder.path);
+  const std::unique_ptr<CachedAssembly> scene = workspace.OpenLightWeight(c_top);
+  RigView window(scene->Root());
+  scene->ShowIn(window.view.Walk(), window.view.Context());
+  Assembly top = scene->Edit();
+  const std::uint32_t rows = top.Repeat(c_cube, {}, {Repetition::Row(3, {9, 0, 0}), Repetition::Row(2, {0, 9, 0})});
+  window.Draw();
+  InstanceIds watched = top.InstancesOf(rows);
+  watched.push_back(plate);
+  std::deque<AddIn> addIns;
+  for (const std::uint32_t id : watched)
+    addIns.emplace_back(top.Model().Find(id), AddIn::c_going, [&] {
+      window.Draw();
+      EXPECT_TRUE(workspace.Save(c_top));
+      Workspace later(folder.path);
+      RigView(later.OpenAssembly(c_top)->Node()).Draw();
+    });
+  EXPECT_TRUE(top.SetCount(rows, 2) && top.Delete(cube) && top.Delete(plate) && top.Delete(rows));
+  window.Draw();
+  EXPECT_TRUE(window.view.Walk().Bounds().IsEmpty());
+  EXPECT_TRUE(workspace.SaveAll());
+  EXPECT_TRUE(Workspace(folder.path).OpenAssembly(c_top)->Model().Instances().empty());
+}
+
+// --- While something is edited, undone or aborted --------------------------------------------------------------------
+
+using Heights = std::vector<double>;
+
+MIxExtrusion Block(double height) { return {.outline = {{0, 0}, {4, 0}, {4, 4}, {0, 4}}, .height = height}; }
+
+struct Blocks {
+  explicit Blocks(int count) {
+    while (count--) bodies.push_back(&part.Add(mix::make_extrusion(document.Partition(), Block(2))));
+  }
+  void ResizeEach(double height) {
+    for (PMxBodyNode* body : bodies) EXPECT_TRUE(part.Resize(*body, Block(height)));
+  }
+  void Resize(double height) {
+    RSeTxnMgr::Begin();
+    ResizeEach(height);
+    RSeTxnMgr::Commit();
+  }
+  Heights All() const {
+    Heights heights;
+    for (PMxBodyNode* body : bodies) heights.push_back(mix::get_entity_box(body->GetBody()->GetBody()).max.z);
+    return heights;
+  }
+  RSeRef<RSeIDed> Model() const { return part.Node().GetLogicalComponent(); }
+
+  Document document{IFxDocument::Part};
+  Part part{document};
+  std::vector<PMxBodyNode*> bodies;
+};
+
+int UndoAll() {
+  int steps = 0;
+  while (RSeTxnMgr::Undo()) ++steps;
+  return steps;
+}
+
+TEST(AddIns, AnswerEachEditOfAStepInStepsOfTheirOwn) {
+  Blocks plates(3), cover(2), label(1);
+  {
+    const AddIn covers(plates.Model(), c_afterChanges, [&] { cover.Resize(plates.All().back() + 1); });
+    const AddIn labels(cover.Model(), c_afterChanges, [&] { label.Resize(cover.All().back() + 1); });
+    plates.Resize(5);
+  }
+  for (int round = 0; round < 2; ++round) {
+    EXPECT_EQ(plates.All(), Heights(3, 5));
+    EXPECT_EQ(cover.All(), Heights(2, 6));
+    EXPECT_EQ(label.All(), Heights{7});
+    EXPECT_EQ(UndoAll(), 1 + 3 + 3 * 2);
+    for (const Blocks* blocks : {&plates, &cover, &label}) EXPECT_EQ(blocks->All(), Heights(blocks->bodies.size(), 2));
+    while (RSeTxnMgr::Redo()) {
+    }
+  }
+}
+
+TEST(AddIns, MayRefuseEachEditOfAStep) {
+  Blocks plates(3);
+  WorkPlane& lid = WorkGeometry(plates.part.Node()).AddPlane(u"Lid", At(0, 0, 2));
+  plates.Resize(3);
+  const auto refuse = [] { RSeTxnMgr::Abort(); };
+  const AddIn keepsSizes(plates.Model(), c_afterChanges, refuse), keepsPlanes(&lid, c_afterChanges, refuse);
+  RSeTxnMgr::Begin();
+  plates.ResizeEach(5);
+  lid.SetVisible(false);
+  RSeTxnMgr::Commit();
+  EXPECT_EQ(plates.All(), Heights(3, 3));
+  EXPECT_TRUE(lid.IsVisible());
+  EXPECT_EQ(UndoAll(), 1) << "of before";
+}
+
+TEST(AddIns, LoseTheirAnswersToWhatIsAborted) {
+  Blocks plates(2), cover(1);
+  {
+    const AddIn covers(plates.Model(), c_afterChanges, [&] { cover.Resize(plates.All().back() + 1); });
+    RSeTxnMgr::Begin();
+    plates.ResizeEach(5);
+  }
+  RSeTxnMgr::Abort();
+  EXPECT_EQ(plates.All(), Heights(2, 2));
+  EXPECT_EQ(cover.All(), Heights{2});
+  EXPECT_EQ(UndoAll(), 0);
+}
+
+TEST(AddIns, MayEditCloseAndUndoWhileAStepIsUndone) {
+  enum { Edits, ClosesAnother, ClosesTheSame, Undoes };
+  for (const int act : {Edits, ClosesAnother, ClosesTheSame, Undoes}) {
+    SCOPED_TRACE(act);
+    Blocks cover(2), base(2);
+    auto plates = std::make_unique<Blocks>(3), preview = std::make_unique<Blocks>(2);
+    for (const double height : {3, 5}) {
+      RSeTxnMgr::Begin();
+      for (Blocks* blocks : {&base, preview.get(), plates.get()}) blocks->ResizeEach(height);
+      RSeTxnMgr::Commit();
+    }
+    {
+      const AddIn addIn(plates->Model(), c_afterChanges, [&] {
+        if (act == Edits) cover.Resize(plates->All().back() + 1);
+        if (act == ClosesAnother) preview.reset();
+        if (act == ClosesTheSame) plates.reset();
+        if (act == Undoes) EXPECT_FALSE(RSeTxnMgr::Undo()) << "this one is half undone";
+      });
+      EXPECT_TRUE(RSeTxnMgr::Undo());
+    }
+    for (const double height : {3, 2}) {
+      EXPECT_EQ(base.All(), Heights(2, height));
+      if (plates) EXPECT_EQ(plates->All(), Heights(3, height));
+      if (preview) EXPECT_EQ(preview->All(), Heights(2, height));
+      UndoAll();
+    }
+  }
+}
+
+// --- While a sheet follows -------------------------------------------------------------------------------------------
+
+TEST(AddIns, MayOpenAndCloseModelsWhileASheetFollows) {
+  Blocks plate(1), base(1), cover(1);
+  std::optional<ViewedModel> viewedPlate(std::in_place, u"plate", plate.document),
+      viewedBase(std::in_place, u"base", base.document), viewedCover;
+  Drawing drawing;
+  auto& view = drawing.Add<sheet::ModelView>({.model = u"plate", .origin = {12, 8, 0}});
+  drawing.Add<sheet::ModelView>({.model = u"base", .origin = {22, 8, 0}});
+  Canvas canvas(1);
+  SheetView window(canvas, 0, drawing);
+  window.Draw();
+  const AddIn places(&view, c_afterChanges, [&] {
+    if (viewedCover) return;
+    viewedBase.reset();
+    viewedCover.emplace(u"cover", cover.document);
+    drawing.Add<sheet::ModelView>({.model = u"cover", .origin = {32, 8, 0}});
+  });
+  plate.Resize(5), base.Resize(5);
+  window.Draw();
+  EXPECT_EQ(drawing.Items<sheet::ModelView>().size(), 3u);
+}
+
+}  // namespace
