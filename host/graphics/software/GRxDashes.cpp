@@ -85,25 +85,42 @@ bool PlaceOnStraight(Steps steps, double closely) {
 // So many times longer, the pattern fits a closed line without a joint.
 double FitOf(double length, double period) { return std::max(std::round(length / period), 1.0) * period / length; }
 
+struct Circle {
+  OlGePoint2d centre;
+  double radius;
+};
+
+// The one that comes nearest to all points.
+Circle CircleThrough(Steps steps) {
+  OlGeVector2d sum;
+  for (const Step& step : steps) sum.x += step.To().x, sum.y += step.To().y;
+  const auto count = static_cast<double>(steps.size());
+  const OlGePoint2d middle{sum.x / count, sum.y / count};
+  double xx = 0, xy = 0, yy = 0, x = 0, y = 0;
+  for (const Step& step : steps) {
+    const OlGeVector2d out = step.To() - middle;
+    const double square = Dot(out, out);
+    xx += out.x * out.x, xy += out.x * out.y, yy += out.y * out.y;
+    x += out.x * square / 2, y += out.y * square / 2;
+  }
+  const double area = xx * yy - xy * xy;
+  const OlGeVector2d toCentre{(x * yy - y * xy) / area, (y * xx - x * xy) / area};
+  return {middle + toCentre, std::sqrt(Dot(toCentre, toCentre) + (xx + yy) / count)};
+}
+
 // Around the circle of which they are a part, clockwise from its highest point. False: they are no such part.
 bool PlaceOnCircle(Steps steps, double period, double closely) {
   if (steps.size() < 3) return false;
-  const OlGePoint2d &start = steps.front().From(), &middle = steps[steps.size() / 2].From();
-  const OlGeVector2d a = middle - start, b = steps.back().To() - start;
-  const double area = 2 * Cross(a, b), aa = Dot(a, a), bb = Dot(b, b);
-  const OlGeVector2d toCentre{(b.y * aa - a.y * bb) / area, (a.x * bb - b.x * aa) / area};
-  const double radius = Length(toCentre);
-  if (!std::isfinite(radius)) return false;
-  const OlGePoint2d centre = start + toCentre;
-  if (!std::ranges::all_of(steps, [&](const Step& s) { return std::abs(Length(s.To() - centre) - radius) <= closely; }))
-    return false;
+  const auto [centre, radius] = CircleThrough(steps);
+  const auto isOnIt = [&](const Step& step) { return std::abs(Length(step.To() - centre) - radius) <= closely; };
+  if (!std::isfinite(radius) || !std::ranges::all_of(steps, isOnIt)) return false;
 
   const double perTurn = c_turn * radius * FitOf(c_turn * radius, period);
   const auto turnOf = [&](const OlGePoint2d& point) {
     const OlGeVector2d out = point - centre;
     return std::atan2(Cross(c_up, out), Dot(c_up, out)) / c_turn;
   };
-  double turn = turnOf(start);
+  double turn = turnOf(steps.front().From());
   for (const Step& step : steps) {
     const double next = turnOf(step.To()), end = next + std::round(turn - next);
     step.Place(turn * perTurn, end * perTurn);
@@ -205,6 +222,10 @@ void GRxPlaceDashes(std::span<GRxDashedPiece> line, double period, double dash, 
     const bool hasPlace = PlaceOnStraight(side, closely) || PlaceOnCurve(side, period, closely);
     std::fill(isPlaced.begin() + first, isPlaced.begin() + end, hasPlace);
   }
-  if (isRing && std::ranges::count(isPlaced, true) == 0) return PlaceOnRing(steps, period);
+  if (std::ranges::count(isPlaced, true) == 0) {
+    // Bodies hand over the outline of a fine gear in several parts, which have no beginning in common.
+    if (PlaceOnCircle(steps, period, period / 4)) return;
+    if (isRing) return PlaceOnRing(steps, period);
+  }
   GoOn(steps, isPlaced, isRing);
 }

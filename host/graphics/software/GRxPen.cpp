@@ -13,6 +13,8 @@ constexpr double c_wide = 100;
 constexpr double c_shortestDash = 0.9;
 constexpr double c_leastPerDash = 2;  // with its gap; finer ones merge into a solid line
 
+constexpr double c_leastLength = 1e-9;  // of a segment that shows, in periods
+
 GRxRasterVertex Between(const GRxRasterVertex& a, const GRxRasterVertex& b, double share) {
   GRxRasterVertex result = a;
   result.x += (b.x - a.x) * share;
@@ -135,7 +137,7 @@ void GRxPen::DrawLine() {
     const double receding = m_measuresTheModel ? double{from.normal[3]} / to.normal[3] : 1;
     const double samples = std::hypot(to.x - from.x, to.y - from.y);
     // Straight into the distance a line may show without having any length across the view.
-    const double counted = std::max(length, samples > 0 ? m_period * 1e-9 : 0);
+    const double counted = std::max(length, samples > 0 ? m_period * c_leastLength : 0);
     if (isSeen && counted > 0) DrawDashes({from, to, counted, samples, receding});
     Advance(length);
   }
@@ -190,13 +192,13 @@ void GRxPen::DrawByPlace(const OlGePoint2d& origin) {
   GRxPlaceDashes(m_pieces, m_period, first.end - first.start, closely);
   for (std::size_t i = 0; i < m_pieces.size(); ++i) {
     const auto [start, end] = std::minmax({m_pieces[i].start, m_pieces[i].end});
-    if (!(start < end)) continue;
     const bool isBackwards = m_pieces[i].end < m_pieces[i].start;
     const GRxRasterVertex &from = isBackwards ? m_line[i].to : m_line[i].from,
                           &to = isBackwards ? m_line[i].from : m_line[i].to;
     const double phase = (first.start + first.end) / 2 + start;
     m_phase = phase - std::floor(phase / m_period) * m_period;
-    DrawDashes({from, to, end - start, std::hypot(to.x - from.x, to.y - from.y), 1});
+    const double samples = std::hypot(to.x - from.x, to.y - from.y);
+    if (samples > 0) DrawDashes({from, to, std::max(end - start, m_period * c_leastLength), samples, 1});
   }
 }
 

@@ -29,12 +29,12 @@ Points Arc(double radius, double from, double to, int count, double height = 1) 
   return points;
 }
 
-Points Teeth(int first, bool isClockwise) {
-  constexpr int c_corners = 80;
+// So many sides of a gear, from a corner on, or back if there are less than none.
+Points Teeth(int all, double height, int first, int sides) {
   Points points;
-  for (int i = 0; i <= c_corners; ++i) {
-    const int corner = (first + (isClockwise ? i : c_corners - i)) % c_corners;
-    const double angle = c_turn * corner / c_corners, radius = corner % 4 < 2 ? 3.2 : 2.9;
+  for (int i = 0; i <= std::abs(sides); ++i) {
+    const int corner = (first + all + (sides < 0 ? -i : i)) % all;
+    const double angle = c_turn * corner / all, radius = corner % 4 < 2 ? 3 + height : 3;
     points.emplace_back(radius * std::cos(angle), radius * std::sin(angle), 0);
   }
   return points;
@@ -82,7 +82,8 @@ TEST(GRxDashes, OfLinesThatLieOnEachOtherAgree) {
       {"a tilted circle", tilted, Arc(1.3, 2, 2 - c_turn, 40, 0.58)},
       {"one from its edge", Arc(1.3, 1, 1 + c_turn, 48, 0), {{4, 3, 0}, {9, 3, 0}}},
       {"a part of a side", side, {{5, 2.8, 0}, {2, 2.2, 0}}},
-      {"a gear", Teeth(0, true), Teeth(33, false)},
+      {"a gear", Teeth(80, 0.3, 0, 80), Teeth(80, 0.3, 33, -80)},
+      {"a part of a fine one", Teeth(400, 0.05, 0, 400), Teeth(400, 0.05, 33, -170)},
       {"a shaft in its bush", shaft, {{4.2, 0.8, 0}, {2.3, 0.8, 0}}},
       {"a rounded one", Reversed(Points{{0, 0.7, 0}, {0.01, 0.74, 0}, {0.04, 0.78, 0}, {0.1, 0.8, 0}, {6.9, 0.8, 0}}),
        {{4.2, 0.8, 0}, {2.3, 0.8, 0}}},
