@@ -15,24 +15,40 @@
 
 namespace {
 
-// The occurrence that an attribute of the root is about; none for other attributes.
-InstanceIds IdsOf(const TGxAttribute& attribute) {
-  if (const auto* look = dynamic_cast<const OccurrenceIds*>(&attribute)) return look->Ids().InstanceIds();
-  const auto* overriding = RSe::Cast<AMxOverrideAttributeBase>(&attribute);
-  if (!overriding || !overriding->GetOccurrenceOverride().HasTarget()) return {};
-  InstanceIds ids = overriding->GetOccurrenceOverride()->GetOccurrencePath().InstanceIds();
-  const auto* position = RSe::Cast<AMxPositionOverrideAttribute>(overriding);
-  if (position && position->IsValid()) ids.push_back(position->GetPositionOverride()->GetNodeId());
-  return ids;
+// Whether an attribute of the root is about that occurrence. Each edit asks thousands of them.
+bool IsAt(const OccurrenceIds& look, const InstanceIds& occurrence) { return look.Ids().InstanceIds() == occurrence; }
+bool IsAt(const AMxNodeOverrideAttribute& replacing, const InstanceIds& occurrence) {
+  const AmRxOccurrenceOverride* record = replacing.GetOccurrenceOverride().GetTarget();
+  return record && record->GetOccurrencePath().InstanceIds() == occurrence;
+}
+bool IsAt(const AMxPositionOverrideAttribute& position, const InstanceIds& occurrence) {
+  const AmRxPositionOverride* moved = position.GetPositionOverride().GetTarget();
+  const AmRxOccurrenceOverride* record = position.GetOccurrenceOverride().GetTarget();
+  if (!moved || !record) return false;
+  const InstanceIds& around = record->GetOccurrencePath().InstanceIds();
+  return occurrence.size() == around.size() + 1 && occurrence.back() == moved->GetNodeId() &&
+         std::equal(around.begin(), around.end(), occurrence.begin());
 }
 
-// The node's attributes of class A; a copy, so they may be removed.
-template <class A>
-std::vector<SmartPtr<A>> AttributesOf(const TGxSceneNode& node) {
+// The root's own instance in which that occurrence stands; 0 for other attributes.
+std::uint32_t InstanceOf(const TGxAttribute& attribute) {
+  const auto first = [](const RDxPassiveOccPath& occurrence) {
+    return occurrence.InstanceIds().empty() ? 0 : occurrence.InstanceIds().front();
+  };
+  if (const auto* visibility = RSe::Cast<OccurrenceVisibility>(&attribute)) return first(visibility->Ids());
+  if (const auto* color = RSe::Cast<OccurrenceColor>(&attribute)) return first(color->Ids());
+  const auto* overriding = RSe::Cast<AMxOverrideAttributeBase>(&attribute);
+  const AmRxOccurrenceOverride* record = overriding ? overriding->GetOccurrenceOverride().GetTarget() : nullptr;
+  return record ? first(record->GetOccurrencePath()) : 0;
+}
+
+// The node's attributes of class A that pass the test; a copy, so they may be removed.
+template <class A, class Test>
+std::vector<SmartPtr<A>> AttributesOf(const TGxSceneNode& node, Test test) {
   std::vector<SmartPtr<A>> found;
   if (const SmartPtr<TGxAttributeStack> stack = node.GetAttributeStack())
     for (const SmartPtr<TGxAttribute>& attribute : *stack)
-      if (A* wanted = RSe::Cast<A>(attribute.get())) found.emplace_back(wanted);
+      if (A* wanted = RSe::Cast<A>(attribute.get()); wanted && test(*wanted)) found.emplace_back(wanted);
   return found;
 }
 
@@ -50,8 +66,8 @@ void Remove(TGxSceneNode& node, const SmartPtr<TGxAttribute>& attribute) {
 
 template <class A, class Test>
 void RemoveAt(AMxAssmNode& root, const InstanceIds& occurrence, Test test) {
-  for (const SmartPtr<A>& attribute : AttributesOf<A>(root))
-    if (IdsOf(*attribute) == occurrence && test(*attribute)) Remove(root, attribute);
+  const auto isMeant = [&](const A& attribute) { return IsAt(attribute, occurrence) && test(attribute); };
+  for (const SmartPtr<A>& attribute : AttributesOf<A>(root, isMeant)) Remove(root, attribute);
 }
 template <class A>
 void RemoveAt(AMxAssmNode& root, const InstanceIds& occurrence) {
@@ -79,9 +95,12 @@ TGxScenePath Assembly::PathOf(const InstanceIds& occurrence) const {
 }
 
 void Assembly::ForgetOccurrencesOfDeleted() {
-  for (const SmartPtr<TGxAttribute>& attribute : AttributesOf<TGxAttribute>(Node()))
-    if (const InstanceIds ids = IdsOf(*attribute); !ids.empty() && !Model().Find(ids.front()))
-      Remove(Node(), attribute);
+  const auto isOfDeleted = [&](const TGxAttribute& attribute) {
+    const std::uint32_t instance = InstanceOf(attribute);
+    return instance && !Model().Find(instance);
+  };
+  for (const SmartPtr<TGxAttribute>& attribute : AttributesOf<TGxAttribute>(Node(), isOfDeleted))
+    Remove(Node(), attribute);
 }
 
 // --- Looks -----------------------------------------------------------------------------------------------------------
@@ -171,8 +190,9 @@ void Assembly::RestorePosition(const InstanceIds& occurrence, const UTxGUID& sta
 
 void Assembly::SetPositionalState(const UTxGUID& state) {
   Model().SetPositionalState(state);
-  for (const SmartPtr<AMxPositionOverrideAttribute>& position : AttributesOf<AMxPositionOverrideAttribute>(Node()))
-    if (!position->GetPRId().IsNull()) Node().NotifyAttributeChanged(*position);
+  const auto isOfState = [](const AMxPositionOverrideAttribute& position) { return !position.GetPRId().IsNull(); };
+  for (const auto& position : AttributesOf<AMxPositionOverrideAttribute>(Node(), isOfState))
+    Node().NotifyAttributeChanged(*position);
   AnnounceShown(Model());
 }
 

@@ -37,8 +37,8 @@ struct TGxDataUtil {
 
   // What is drawn from now on stands where the occurrence does, and may be cut as it is: a face that is lit up, say.
   // False while the view does not show the occurrence, but for what a walk leaves out by LeaveOut. The caller pushes
-  // the target's state before, and pops it. Whoever lights up many hands one context from each to the next; it has to be
-  // the view's, and stands at the occurrence then.
+  // the target's state before, and pops it. Whoever lights up many hands one context of the view from each to the next;
+  // it stands at the occurrence then.
   [[nodiscard]] static bool EnterOccurrence(const TGxScenePath& path, TGxGraphicsContext& view, bool isCut = true);
   [[nodiscard]] static bool EnterOccurrence(const TGxScenePath& path, TGxSceneContext& occurrence, bool isCut = true);
 

@@ -105,7 +105,12 @@ TGxScenePath AMxAssmNode::GetNodeScenePath(std::uint32_t id) {
 }
 
 RSeRef<AMxConstraintGroupNode> AMxAssmNode::GetConstraintGroupNode() {
-  return RSeRef<AMxConstraintGroupNode>::UncheckedCast(FindChild<TGxSceneNode>(*this, IsA<AMxConstraintGroupNode>));
+  const auto isGroup = [](const RSeRef<TGxSceneNode>& child) {
+    const TGxSceneNode* node = child.GetTarget();
+    return node && IsA<AMxConstraintGroupNode>(*node);
+  };
+  const auto found = std::ranges::find_if(GetChildren(), isGroup);
+  return found == GetChildren().end() ? nullptr : RSeRef<AMxConstraintGroupNode>::UncheckedCast(*found);
 }
 
 // --- Bodies ----------------------------------------------------------------------------------------------------------

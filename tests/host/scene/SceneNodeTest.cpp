@@ -212,10 +212,12 @@ TEST_F(SceneNodeTest, AttributesComeIntoForceWhereTheirPathsSay) {
     look->filter = row.filter;
     look->isUnresolved = row.isUnresolved;
     root->AttachAttribute(look);
-    TGxSceneContext context;
+    TGxSceneContext context, moving;
     std::string inForce;
     for (const auto& place : places) {
       context.Path(pathOf(place));
+      moving.MoveTo(pathOf(place));
+      EXPECT_EQ(moving.AttributeInForce(typeid(Look)), context.AttributeInForce(typeid(Look))) << row.name;
       inForce += context.AttributeInForce(typeid(Look)) ? '+' : '-';
       EXPECT_EQ(context.Concerns(*look), inForce.back() == '+') << row.name;
       EXPECT_EQ(static_cast<bool>(context.AttributeStack()), inForce.back() == '+') << row.name;

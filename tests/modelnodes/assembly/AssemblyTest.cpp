@@ -306,6 +306,39 @@ TEST_F(AssemblyTest, ASelectedFaceIsLitUpAsLongAsItsComponentShows) {
   view.Walk().RemoveObserver(&selection);
 }
 
+TEST_F(AssemblyTest, ASelectionLightsUpWhatEachOfItsPiecesWouldAlone) {
+  Canvas canvas(1, 1, 240, 180);
+  CanvasView view(canvas, 0, &top.Node());
+  view.From({0.2, -0.3, 1}).Draw();
+  TGxSelectionContextBase all(&view.Context());
+  Pick(view, {0.5, 0.5}, 240, all);
+  const auto isOdd = [&](const auto& hit) { return (&hit - all.Hits().data()) % 2 == 1; };
+  std::vector<TGxSelectionContextBase::Hit> hits;  // first every other one, then those between them
+  std::ranges::copy_if(all.Hits(), std::back_inserter(hits), std::not_fn(isOdd));
+  std::ranges::copy_if(all.Hits(), std::back_inserter(hits), isOdd);
+  ASSERT_GE(hits.size(), c_asPlaced.size());
+
+  top.SetHidden({left, first}, true);
+  pair.SetColor({first}, {0, 1, 0, 0.5f});
+  top.SetColor({right, second}, c_red);
+  top.SetPosition({right, second}, OlGeMatrix3d::mirroring(OlGePlane({}, OlGeVector3d::kXAxis)));
+  top.SetHidden({repeated[1]}, true);
+  Drill({left, second});
+  const auto pictureWith = [&](std::vector<std::unique_ptr<Selection>> selections) {
+    for (const auto& selection : selections) view.Walk().AddObserver(selection.get());
+    view.Draw();
+    for (const auto& selection : selections) view.Walk().RemoveObserver(selection.get());
+    return canvas.Target().Picture().colors;
+  };
+  std::vector<std::unique_ptr<Selection>> together, apart;
+  together.push_back(std::make_unique<Selection>(&top.Node()));
+  together[0]->Add(hits);
+  for (const auto& hit : hits) apart.emplace_back(std::make_unique<Selection>(&top.Node()))->Add({hit});
+  const auto lit = pictureWith(std::move(together));
+  EXPECT_NE(lit, pictureWith({}));
+  EXPECT_EQ(lit, pictureWith(std::move(apart)));
+}
+
 TEST_F(AssemblyTest, AChangedPartIsTessellatedOnceForAllOccurrences) {
   RecordedView view(document);
   CubesIn(view);
