@@ -105,10 +105,10 @@ void SketchSelection::OnRenderScene(TGxGraphicsContext* view) {
   scope.Apply(thick);
   scope.Apply(onTop);
 
+  TGxSceneContext occurrence(view);
   for (const auto& [path, item] : m_selected) {
     if (!path.LeadsToItsEnd()) continue;
-    TGxSceneContext occurrence(view);
-    occurrence.Path(path);
+    occurrence.MoveTo(path);
     target->SetModelingMatrix(occurrence.NetXform());
     if (const auto* picture = As<TGxImageNode>(path.Top())) DrawBorder(*picture, *target);
     auto* node = As<TGxDisplayListNode>(path.Top());

@@ -50,15 +50,15 @@ auto RankOf(const TGxSelectionContextBase::Hit& hit, const TGxSelectionContextBa
 }
 
 // What the node keeps hidden shows under these attributes, but for the fill of a plane where the view's style has none.
-void Highlight(const WorkHit& hit, TGxGraphicsContext& view, const GRxColor& color, bool withGrips) {
+void Highlight(const WorkHit& hit, TGxSceneContext& occurrence, const GRxColor& color, bool withGrips) {
   constexpr std::int32_t c_overItems = 5, c_overFills = 11, c_beforeTheNode = 4;
   constexpr float c_tint = 0.22f;
   const auto* node = RSe::Cast<TGxDisplayListNode>(hit.path.Top().GetTarget());
   const TGxDisplayList* list = node && hit.path.LeadsToItsEnd() ? node->GetDisplayList().GetTarget() : nullptr;
-  TGxSceneContext occurrence(&view);
-  if (list) occurrence.Path(hit.path);
+  if (list) occurrence.MoveTo(hit.path);
   if (!list || !occurrence.IsNodeShown()) return;
 
+  TGxGraphicsContext& view = *occurrence.GraphicsContext();
   GRxDrawTarget* target = view.GetDrawTarget();
   const GRxPushedState state(target);
   target->SetModelingMatrix(occurrence.NetXform());
@@ -98,7 +98,8 @@ std::optional<WorkHit> PickWorkFeature(CanvasView& view, const Place& place) {
 
 void WorkSelection::OnRenderScene(TGxGraphicsContext* view) {
   const FWxColorScheme& scheme = CurrentScheme();
-  for (const WorkHit& hit : m_selected) Highlight(hit, *view, scheme.GetPrimarySelectionColor(), true);
+  TGxSceneContext occurrence(view);
+  for (const WorkHit& hit : m_selected) Highlight(hit, occurrence, scheme.GetPrimarySelectionColor(), true);
   if (m_hovered && std::ranges::find(m_selected, m_hovered->path, &WorkHit::path) == m_selected.end())
-    Highlight(*m_hovered, *view, scheme.GetSecondarySelectionColor(), false);
+    Highlight(*m_hovered, occurrence, scheme.GetSecondarySelectionColor(), false);
 }
