@@ -35,8 +35,7 @@ std::uint32_t InstanceOf(const TGxAttribute& attribute) {
   const auto first = [](const RDxPassiveOccPath& occurrence) {
     return occurrence.InstanceIds().empty() ? 0 : occurrence.InstanceIds().front();
   };
-  if (const auto* visibility = RSe::Cast<OccurrenceVisibility>(&attribute)) return first(visibility->Ids());
-  if (const auto* color = RSe::Cast<OccurrenceColor>(&attribute)) return first(color->Ids());
+  if (const auto* look = dynamic_cast<const OccurrenceIds*>(&attribute)) return first(look->Ids());
   const auto* overriding = RSe::Cast<AMxOverrideAttributeBase>(&attribute);
   const AmRxOccurrenceOverride* record = overriding ? overriding->GetOccurrenceOverride().GetTarget() : nullptr;
   return record ? first(record->GetOccurrencePath()) : 0;
