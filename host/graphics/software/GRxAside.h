@@ -13,38 +13,57 @@
 template <class Float, class Int>  // of a pixel, or of four
 struct GRxAsideOf {
   Float right{}, down{};
-  Float room{};  // of a face: so far before what it shows it may lie. In pixels, as these are wide
+  Float forward{};  // by so many depth priorities a face came nearer, c_mostForward at most
+  Int isRound{};    // whether it stands for a surface that is
 
-  // What to add to a face's depth before it is compared with that of a mark, with some room for rounding. Round faces
-  // bend away from their planes: up to their outline by as much again.
-  static Float Between(const GRxAsideOf& face, const GRxAsideOf& mark, Float pixelDepth) {
+  static constexpr std::int32_t c_mostForward = 8;
+
+  // How deep it is, where the mark runs, what a sample measures there, and what a depth priority does.
+  struct Depths {
+    Float sample, priority;
+    float samplesOfPixel;  // of the device, each way
+  };
+
+  // What to add to a face's depth before it is compared with that of a mark, with some room for rounding. Marks lie on
+  // a face that came forward as on one that did not. The facets of a round one may lie a pixel beside what they stand
+  // for, which bends away from them: up to its outline by as much again as they are deeper, and somewhat more.
+  static Float Between(const GRxAsideOf& face, const GRxAsideOf& mark, const Depths& depths) {
     const Float right = face.right * mark.right, down = face.down * mark.down, size = Size(right) + Size(down);
-    return right + down + (Size(face.right) + Size(face.down) + pixelDepth) * c_rounded +
-           (face.room > 0 ? size + face.room * pixelDepth : size / 64);
+    const Float behind = Size(face.right) + Size(face.down) + depths.sample;  // by a sample, square to the face
+    const Float ofFacet = behind * depths.samplesOfPixel, ofBend = size * c_bend;
+    return right + down + behind * c_rounded + face.forward * depths.priority +
+           (face.isRound != 0 ? (ofFacet > ofBend ? ofFacet : ofBend) : size / 64);
   }
-  static constexpr float c_rounded = 1.0f / 32;  // pixels, as points of parts are that lie far from their origin
 
-  // A frame keeps 14 bits of each of the first two numbers, and of the room four: what lies between 1, 1.5, 2, 3, 4 and
-  // so on is rounded up. All four are set for a mark.
+  // The same for two marks. In one place the later one shows, but for a depth priority, however small the picture is.
+  static Float BetweenMarks(const Depths& depths) {
+    const Float rounded = depths.sample * c_rounded, half = depths.priority / 2;
+    return rounded < half ? rounded : half;
+  }
+
+  // A frame keeps 14 bits of each of the first two numbers, three of the third, as 1.5, 2, 3, 4, 6 or 8, and one of the
+  // last. All four are set for a mark.
   static Int IsMark(Int packed) { return (packed & c_last) == c_last; }
   static GRxAsideOf From(Int packed) {
     const auto number = [](Int bits) { return std::bit_cast<Float>(bits & ~c_lost); };
-    const Int last = packed & c_last;
-    return {number(packed), number(packed << 14), std::bit_cast<Float>(last > 0 ? (last + c_noRoom) << 22 : Int{})};
+    const Int forward = packed >> 1 & c_last >> 1;
+    return {number(packed), number(packed << 14),
+            std::bit_cast<Float>(forward > 0 ? (forward + c_notForward) << 22 : Int{}), packed & 1};
   }
   Int Packed(bool isMark) const {
     const auto rounded = [](Float number) { return (std::bit_cast<Int>(number) + c_lost / 2) & ~c_lost; };
-    Int last = ((std::bit_cast<Int>(room) + ((1 << 22) - 1)) >> 22) - c_noRoom;
-    last = last > 0 ? last : room > 0 ? Int{} + 1 : Int{};
-    last = last < c_last ? last : Int{} + (c_last - 1);
+    const Int steps = ((std::bit_cast<Int>(forward) + ((1 << 22) - 1)) >> 22) - c_notForward;
+    const Int last = (forward > 0 ? (steps > 0 ? steps : Int{} + 1) : Int{}) << 1 | isRound;
     return rounded(right) | (rounded(down) >> 14 & c_lost & ~c_last) | (isMark ? Int{} + c_last : last);
   }
 
  private:
   static Float Size(Float number) { return number < 0 ? -number : number; }
 
+  static constexpr float c_rounded = 1.0f / 32;  // samples, as points of parts are that lie far from their origin
+  static constexpr float c_bend = 1.25f;
   static constexpr std::int32_t c_last = 15, c_lost = (1 << 18) - 1;
-  static constexpr std::int32_t c_noRoom = 2 * 125 - 1;  // a quarter of a pixel is the least
+  static constexpr std::int32_t c_notForward = 2 * 127;  // 1.5 is the least
 };
 
 using GRxAside = GRxAsideOf<float, std::int32_t>;

@@ -161,6 +161,7 @@ void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std
 void GRxPainter::UseView(const GRxFrame& frame) {
   m_viewing = m_view->camera.GetViewingMatrix();
   m_samples = frame.samples;
+  m_paint.samplesOfPixel = static_cast<float>(m_samples);
   m_smoothing = frame.smoothing;
   m_worldToDevice = m_view->ToDevice();
   for (int column = 0; column < 4; ++column) {
@@ -408,7 +409,7 @@ bool GRxPainter::IsHidden(const GRxFrame& frame, const GRxPrimitive& primitive, 
   constexpr float c_rounding = 4 * GRxRasterPaint::c_rounding;
   const float nearest = m_paint.DepthAt(Splat(static_cast<float>(extent.nearest)))[0];
   const float depth = nearest * (1 + c_rounding) - m_paint.ToleranceAt(extent.nearest);
-  const float pixelDepth = m_paint.PixelAt(extent.nearest);
+  const GRxAside::Depths depths = m_paint.DepthsAt(extent.nearest);
   const double reach = std::max((extent.overhang - m_samples + 1) / 2, 1.0);
   double most = 4096;  // which takes no time
   for (std::int32_t y = pixels.top; y < pixels.bottom; ++y) {
@@ -417,7 +418,7 @@ bool GRxPainter::IsHidden(const GRxFrame& frame, const GRxPrimitive& primitive, 
       most = std::numeric_limits<double>::infinity();
     }
     for (std::size_t pixel = frame.At(pixels.left, y); pixel < frame.At(pixels.right, y); ++pixel) {
-      const bool isBehind = m_paint.isMark ? GRxHidesMarks(frame, pixel, depth, reach, pixelDepth)
+      const bool isBehind = m_paint.isMark ? GRxHidesMarks(frame, pixel, depth, reach, depths)
                                            : depth > frame.depths[pixel] && !GRxAside::IsMark(frame.asides[pixel]);
       if (!isBehind) return false;
     }
@@ -484,18 +485,6 @@ void GRxPainter::Lines(GRxRaster& raster, const GRxPrimitive& primitive) {
   const auto corner = [&](std::size_t i) {
     return primitive.indices.empty() ? static_cast<std::uint32_t>(i) : primitive.indices[i];
   };
-  // Pieces go on where they share a point, as those of one edge do. Of the piece and its curve the nearer one counts:
-  // so a rim shows on the pin in its hole, and before the wall of the hole.
-  const auto bendOf = [&](std::size_t i) {
-    if (!m_paint.depthTest) return GRxFloat4{};
-    const std::size_t step = isStrip ? 1 : 2;
-    const std::uint32_t from = corner(i), to = corner(i + 1);
-    const bool hasBefore = i >= step && corner(i - step + 1) == from;
-    const bool hasAfter = i + step + 1 < count && corner(i + step) == to;
-    const GRxFloat4 sum = (hasBefore ? BendOf(primitive, to, from, corner(i - step)) : GRxFloat4{}) +
-                          (hasAfter ? BendOf(primitive, from, to, corner(i + step + 1)) : GRxFloat4{});
-    return sum / std::max(sum[3], 1.0f);
-  };
   GRxPen pen(raster, m_state->lineStyle, m_samples, m_samplesPerUnit);
   // Edges in the passes of a drawing view: only these are measured as the eye has them and write no depth.
   if (m_state->lineStyle.definition && m_state->depthTest && !m_state->depthModify && !m_projection.isPerspective) {
@@ -509,41 +498,15 @@ void GRxPainter::Lines(GRxRaster& raster, const GRxPrimitive& primitive) {
     if (!reached || *reached != primitive.points[from]) pen.Lift();  // loose segments that meet are one line
     reached = &primitive.points[to];
     const GRxFloat4 color = segmentColors ? GRxColorAt(primitive, segment, m_paint.diffuse[3]) : GRxFloat4{};
-    Segment(pen, primitive, from, to, bendOf(i), segmentColors ? &color : nullptr);
+    Segment(pen, primitive, from, to, segmentColors ? &color : nullptr);
   }
   pen.Lift();
 }
 
-// From the middle of a piece to the curve that it stands for, on the screen: the next piece tells how that bends. None
-// where that is farther away. Where one sees the difference, or where the two are of different length, they are a
-// corner and no curve.
-GRxFloat4 GRxPainter::BendOf(const GRxPrimitive& primitive, std::uint32_t from, std::uint32_t to,
-                             std::uint32_t next) const {
-  if (next >= m_vertices.size()) return GRxFloat4{};
-  const GRxRasterVertex &a = m_vertices[from], &b = m_vertices[to], &c = m_vertices[next];
-  if (!(b.z - a.z < c.z - b.z)) return GRxFloat4{};  // half of all, without a root
-  const OlGePoint3d start = primitive.points[from], middle = primitive.points[to], end = primitive.points[next];
-  const OlGeVector3d here = middle - start, there = end - middle;
-  const double times = std::sqrt(here.dotProduct(here) / there.dotProduct(there)), share = times / (4 * (1 + times));
-  const auto beside = [&](double atA, double atB, double atC) { return share * (atB - atA - (atC - atB) * times); };
-  const double deeper = beside(a.z, b.z, c.z);
-  if (!(deeper < 0)) return GRxFloat4{};
-  const double right = beside(a.x, b.x, c.x), down = beside(a.y, b.y, c.y);
-  constexpr double c_mostTimes = 2, c_seen = 2;  // pixels
-  const bool isCurve = times < c_mostTimes && times * c_mostTimes > 1 &&
-                       right * right + down * down < c_seen * c_seen * m_samples * m_samples &&
-                       std::min({a.normal[3], b.normal[3], c.normal[3]}) > 0;
-  if (!isCurve) return GRxFloat4{};
-  return GRxFloat4{static_cast<float>(right), static_cast<float>(down), static_cast<float>(deeper), 1};
-}
-
 // Draws what lies beyond the near plane. Without a colour it has those of its points.
 void GRxPainter::Segment(GRxPen& pen, const GRxPrimitive& primitive, std::uint32_t from, std::uint32_t to,
-                         GRxFloat4 bend, const GRxFloat4* color) const {
+                         const GRxFloat4* color) const {
   GRxRasterVertex a = m_vertices[from], b = m_vertices[to];
-  a.u = 0, b.u = 1;
-  a.normal = GRxFloat4{bend[0], bend[1], bend[2], a.normal[3]};
-  b.normal = GRxFloat4{bend[0], bend[1], bend[2], b.normal[3]};
   if (color) a.color = b.color = *color;
   const OlGePoint3d atA = primitive.points[from], atB = primitive.points[to];
   const double length = pen.MeasuresTheModel() ? DashedLength(atA, atB) : 0;

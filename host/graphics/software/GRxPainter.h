@@ -73,8 +73,7 @@ class GRxPainter {
   static void Picture(GRxFrame& frame, const GRxPrimitive& primitive);
 
   static bool IsTextured(const GRxPrimitive& primitive);
-  GRxFloat4 BendOf(const GRxPrimitive& primitive, std::uint32_t from, std::uint32_t to, std::uint32_t next) const;
-  void Segment(GRxPen& pen, const GRxPrimitive& primitive, std::uint32_t from, std::uint32_t to, GRxFloat4 bend,
+  void Segment(GRxPen& pen, const GRxPrimitive& primitive, std::uint32_t from, std::uint32_t to,
                const GRxFloat4* color) const;
   double DashedLength(const OlGePoint3d& from, const OlGePoint3d& to) const;
   double Overhang(const GRxPrimitive& primitive, double distance) const;

@@ -20,7 +20,6 @@ GRxRasterVertex Between(const GRxRasterVertex& a, const GRxRasterVertex& b, doub
   result.x += (b.x - a.x) * share;
   result.y += (b.y - a.y) * share;
   result.z += (b.z - a.z) * share;
-  result.u += (b.u - a.u) * static_cast<float>(share);
   result.normal += (b.normal - a.normal) * static_cast<float>(share);
   result.color += (b.color - a.color) * static_cast<float>(share);
   return result;

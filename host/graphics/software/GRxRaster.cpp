@@ -175,12 +175,8 @@ struct Face {
 struct Spot {
   double x, y, z;
 
-  // A line that stands for a curve is measured on that. Faces around it follow the curve too, with other corners.
   static Spot On(const GRxRasterVertex& from, const GRxRasterVertex& to, double share) {
-    const double along = from.u + (to.u - from.u) * share, bend = 4 * along * (1 - along);
-    return {from.x + (to.x - from.x) * share + from.normal[0] * bend,
-            from.y + (to.y - from.y) * share + from.normal[1] * bend,
-            from.z + (to.z - from.z) * share + from.normal[2] * bend};
+    return {from.x + (to.x - from.x) * share, from.y + (to.y - from.y) * share, from.z + (to.z - from.z) * share};
   }
 };
 
@@ -227,7 +223,7 @@ class Filler {
     const std::int32_t aside = m_frame.asides[pixel];
     const bool isBehind =
         there == 0 || GRxAside::IsMark(aside)
-            ? depth > there && (isSpeck || depth > there + m_paint.PixelAt(at.z) * GRxAside::c_rounded)
+            ? depth > there && (isSpeck || depth > there + GRxAside::BetweenMarks(m_paint.DepthsAt(at.z)))
             : depth > there + BetweenFaceAnd(x, y, at, aside);
     return isBehind == m_paint.hidden;
   }
@@ -302,24 +298,10 @@ class Filler {
       constexpr double c_steepest = 4096;  // pixels deep for each to the side
       const double most = c_steepest * m_paint.PixelAt(std::min(face.b->vertex->z, face.c->vertex->z));
       const auto slope = [&](double change) { return static_cast<float>(std::min(std::max(-most, change), most)); };
-      face.aside = {slope(face.depthRight), slope(face.depthDown), RoomFor(face)};
+      face.aside = {slope(face.depthRight), slope(face.depthDown),
+                    static_cast<float>(std::clamp(m_paint.priority, 0, GRxAside::c_mostForward)), !face.HasOneNormal()};
     }
     face.packedAside = face.aside.Packed(m_paint.isMark);
-  }
-
-  // How far before what it shows a triangle may lie, in pixels. A priority may have brought it forward, and marks in
-  // its plane still lie on it. And it is flat where the surface is round, as its normals tell: a little of that is not
-  // seen, and what lies on the surface shows.
-  float RoomFor(const Face& face) const {
-    constexpr std::int32_t c_marksAbove = 8;  // such priorities
-    const float perDepth = 1 / face.pixelDepth, step = m_paint.StepAt(face.a->vertex->z);
-    const float forward = m_paint.priority > 0 ? std::min(m_paint.priority, c_marksAbove) * step * perDepth : 0;
-
-    if (face.HasOneNormal()) return forward;
-    constexpr float c_ofRound = 0.5f;  // pixels of the device
-    const float right = static_cast<float>(face.depthRight) * perDepth,
-                down = static_cast<float>(face.depthDown) * perDepth;
-    return forward + c_ofRound * static_cast<float>(m_frame.samples) * std::sqrt(1 + right * right + down * down);
   }
 
   // From the first corner to the others in eye space, in pixels as they are there.
@@ -416,7 +398,7 @@ class Filler {
 
   // Apart from Shows(), which has to be quick for millions of points that hide each other.
   [[gnu::noinline]] float BetweenFaceAnd(std::int32_t x, std::int32_t y, const Spot& mark, std::int32_t face) const {
-    return GRxAside::Between(GRxAside::From(face), AsideOf(x, y, mark), m_paint.PixelAt(mark.z));
+    return GRxAside::Between(GRxAside::From(face), AsideOf(x, y, mark), m_paint.DepthsAt(mark.z));
   }
 
   // Two faces are compared by how far they reach, and so are two texts.
@@ -424,20 +406,21 @@ class Filler {
     if (!m_paint.depthTest) return Splat(-1);
     auto there = Load<GRxFloat4>(&m_frame.depths[pixel]);
     const auto aside = Load<GRxInt4>(&m_frame.asides[pixel]);
-    const auto pixelDepth = [&] {
-      return m_paint.PixelAt(static_cast<float>(z) + c_steps * static_cast<float>(face.zRight));
+    const auto depths = [&] {
+      return m_paint.DepthsAt(static_cast<float>(z) + c_steps * static_cast<float>(face.zRight));
     };
     const GRxInt4 isOther = (there < 0) & (GRxAside4::IsMark(aside) ^ Splat(-m_paint.isMark));
     if (GRxIsAny(isOther)) {
       if (!face.hasAside) FindAside(face);
-      const GRxAside4 own{Splat(face.aside.right), Splat(face.aside.down), Splat(face.aside.room)},
+      const GRxAside4 own{Splat(face.aside.right), Splat(face.aside.down), Splat(face.aside.forward),
+                          Splat(face.aside.isRound)},
           other = GRxAside4::From(aside);
-      if (m_paint.isMark) there += isOther ? GRxAside4::Between(other, own, pixelDepth()) : GRxFloat4{};
-      else reach = isOther ? depth + GRxAside4::Between(own, other, pixelDepth()) : reach;
+      if (m_paint.isMark) there += isOther ? GRxAside4::Between(other, own, depths()) : GRxFloat4{};
+      else reach = isOther ? depth + GRxAside4::Between(own, other, depths()) : reach;
     }
     GRxInt4 isBehind = reach > there;
     const GRxInt4 isJustBehind = ~isBehind & ~isOther & (depth * (1 + GRxRasterPaint::c_rounding) > there);
-    if (GRxIsAny(isJustBehind) && !m_paint.isMark) isBehind |= isJustBehind & ~IsParallel(face, aside, pixelDepth());
+    if (GRxIsAny(isJustBehind) && !m_paint.isMark) isBehind |= isJustBehind & ~IsParallel(face, aside, depths().sample);
     return m_paint.hidden ? isBehind : ~isBehind;
   }
 
@@ -599,14 +582,15 @@ class Bar {
 
 }  // namespace
 
-bool GRxHidesMarks(const GRxFrame& frame, std::size_t pixel, float depth, double reach, float pixelDepth) {
+bool GRxHidesMarks(const GRxFrame& frame, std::size_t pixel, float depth, double reach,
+                   const GRxAside::Depths& depths) {
   const float there = frame.depths[pixel];
   if (depth <= there) return false;
-  if (GRxAside::IsMark(frame.asides[pixel])) return depth > there + pixelDepth * GRxAside::c_rounded;
-  const GRxAside face = GRxAside::From(frame.asides[pixel]);
+  if (GRxAside::IsMark(frame.asides[pixel])) return depth > there + GRxAside::BetweenMarks(depths);
+  GRxAside face = GRxAside::From(frame.asides[pixel]);
+  face.right = std::abs(face.right), face.down = std::abs(face.down);
   const auto most = static_cast<float>(reach);
-  return depth >
-         there + GRxAside::Between({std::abs(face.right), std::abs(face.down), face.room}, {most, most}, pixelDepth);
+  return depth > there + GRxAside::Between(face, {most, most}, depths);
 }
 
 GRxRaster::GRxRaster(GRxFrame& frame, const GRxRasterPaint& paint, GRxLayers* layers)
@@ -734,11 +718,11 @@ void GRxRaster::Stroke(const GRxRasterStroke& stroke, const GRxRasterStroke* bef
 
   // Most edges of an assembly are hidden: one look at the end that shows sooner spares the rest.
   const bool mayBeHidden = m_paint.depthTest && !m_paint.hidden;
-  const double nearest = std::min(a.z, b.z) + a.normal[2];
-  const double farthestAside = reach + std::max(std::abs(a.normal[0]), std::abs(a.normal[1]));
-  const float soonest = filler.DepthAt(nearest), pixelDepth = m_paint.PixelAt(nearest);
+  const double nearest = std::min(a.z, b.z);
+  const float soonest = filler.DepthAt(nearest);
+  const GRxAside::Depths depths = m_paint.DepthsAt(nearest);
   const auto paint = [&](std::int32_t x, std::int32_t y) {
-    if (mayBeHidden && GRxHidesMarks(m_frame, m_frame.At(x, y), soonest, farthestAside, pixelDepth)) return;
+    if (mayBeHidden && GRxHidesMarks(m_frame, m_frame.At(x, y), soonest, reach, depths)) return;
     const double covered = bar.Coverage(x + 0.5, y + 0.5);
     if (!(covered > 0)) return;
     const double foot = bar.Foot(x + 0.5, y + 0.5);

@@ -2,6 +2,7 @@
 
 #include "host/graphics/images/GRxFrame.h"
 #include "host/graphics/images/GRxPicture.h"
+#include "host/graphics/software/GRxAside.h"
 #include "host/graphics/software/GRxRasterTexture.h"
 
 #include <algorithm>
@@ -24,9 +25,6 @@ struct GRxRasterVertex {
   float u = 0, v = 0;
   GRxFloat4 normal{0, 0, 0, 1};  // in eye space, of any length; last 1 / distance from the eye, 1 without perspective
   GRxFloat4 color{};
-
-  // A piece of a line that stands for a curve has another use for these: u runs from 0 to 1, and the first three of
-  // the normal lead from its middle to the curve, on the screen.
 };
 
 struct GRxRows {
@@ -56,6 +54,7 @@ struct GRxRasterPaint {
   float nearest = -1, farthest = 0;
   float stepAtNear = 0, stepAtFar = 0;    // the depth that tells two things apart; it changes evenly with z
   float pixelAtNear = 0, pixelAtFar = 0;  // the depth that a pixel is wide, likewise
+  float samplesOfPixel = 1;               // of the device, each way
   std::int32_t priority = 0;              // by which it has come forward, in such steps
   bool isMark = false;                    // which lies on faces; see GRxAside
 
@@ -82,8 +81,11 @@ struct GRxRasterPaint {
 
   GRxFloat4 DepthAt(GRxFloat4 z) const { return Clamped(Clamped(z, -1, 0) * scale + start, nearest, farthest); }
   GRxFloat4 PixelAt(GRxFloat4 z) const { return pixelAtFar + (pixelAtFar - pixelAtNear) * Clamped(z, -1, 0); }
+  GRxFloat4 StepAt(GRxFloat4 z) const { return stepAtFar + (stepAtFar - stepAtNear) * Clamped(z, -1, 0); }
   float PixelAt(double z) const { return Between(pixelAtNear, pixelAtFar, z); }
   float StepAt(double z) const { return Between(stepAtNear, stepAtFar, z); }
+  GRxAside4::Depths DepthsAt(GRxFloat4 z) const { return {PixelAt(z), StepAt(z), samplesOfPixel}; }
+  GRxAside::Depths DepthsAt(double z) const { return {PixelAt(z), StepAt(z), samplesOfPixel}; }
   static float Between(float atNear, float atFar, double z) {
     return atFar + (atFar - atNear) * static_cast<float>(std::clamp(z, -1.0, 0.0));
   }
@@ -118,7 +120,7 @@ struct GRxRasterSpeck {
 };
 
 // Whether a pixel hides all marks from that depth on which run no farther beside its middle than the reach.
-bool GRxHidesMarks(const GRxFrame& frame, std::size_t pixel, float depth, double reach, float pixelDepth);
+bool GRxHidesMarks(const GRxFrame& frame, std::size_t pixel, float depth, double reach, const GRxAside::Depths& depths);
 
 // Paints into a frame. Pixels count as covered by their centre, and of two triangles that share an edge exactly one
 // gets a pixel on it: no gaps, nothing blended twice.

@@ -1,5 +1,6 @@
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/graphics/values/GRxDevice.h"
+#include "host/graphics/values/GRxLineStyle.h"
 #include "tests/support/Colors.h"
 
 #include <gtest/gtest.h>
@@ -8,6 +9,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <vector>
 
 namespace {
 
@@ -46,6 +48,14 @@ class GRxLinesOnFacesTest : public testing::Test {
     }
     target.SetColor(c_green);
     target.DrawIndexedMesh(points, triangles, normals);
+  }
+  static std::vector<GRxPoint3f> Ring(double radius, int sides, double z) {
+    std::vector<GRxPoint3f> ring;
+    for (int i = 0; i <= sides; ++i) {
+      const double turn = 2 * std::numbers::pi * i / sides;
+      ring.emplace_back(OlGePoint3d(radius * std::cos(turn), radius * std::sin(turn), z));
+    }
+    return ring;
   }
   void Line(std::span<const GRxPoint3f> points) {
     target.SetColor(c_black);
@@ -111,6 +121,66 @@ TEST_F(GRxLinesOnFacesTest, ShowFarFromTheOriginAndOnPlatesSeenNearlyEdgeOn) {
     }
 }
 
+// In a tunnel of 300 m. Ribs and a scan lie 15 cm behind its wall, which is 2 pixels at the farthest of them.
+TEST_F(GRxLinesOnFacesTest, StayHiddenCloselyBehindAWallThatRunsPastTheEye) {
+  struct Point {
+    GRxPoint3f place;
+    std::uint32_t color = 0xff000000;
+  };
+  for (const double radius : {2.0, 20.0})
+    for (const bool isWallFirst : {true, false}) {
+      const OlGePoint3d eye(0.3 * radius, -0.2 * radius, 0);
+      camera.SetPositionTargetUpVector(eye, eye + OlGeVector3d(0.3, 0, 1), OlGeVector3d::kYAxis);
+      camera.SetFieldOfView(-0.5, 0.5, -0.3, 0.3);
+      camera.SetDepthLimits(-0.1, -330);
+      target.SetCamera(camera);
+      target.Clear(GRxBuffer::ColorAndDepth);
+      if (isWallFirst) Pipe(radius, 96, {}, -10, 300);
+      for (double z = 1; z < 60; ++z) {
+        const std::vector<GRxPoint3f> rib = Ring(radius + 0.15, 96, z);
+        Line(rib);
+        std::vector<Point> scan;
+        for (const GRxPoint3f& place : rib) scan.push_back({place});
+        target.DrawRawPointCloudBuffer(scan.data(), static_cast<std::uint32_t>(scan.size()), true);
+      }
+      if (!isWallFirst) Pipe(radius, 96, {}, -10, 300);
+      EXPECT_EQ(Pixels(), 0) << radius << isWallFirst;
+    }
+}
+
+// A window's facets lie up to some pixels within a round thing. This pipe's wall is 4 pixels thick.
+TEST_F(GRxLinesOnFacesTest, StayHiddenInAPipeOfCoarseFacets) {
+  camera.SetProjectionType(GRxCamera::Parallel);
+  for (const double degrees : {8.0, 20.0, 80.0}) {
+    const double tilt = degrees * std::numbers::pi / 180;
+    LookFrom({40 * std::sin(tilt), 0, 40 * std::cos(tilt)}, {0, 0, 0});
+    target.Clear(GRxBuffer::ColorAndDepth);
+    Plate({{{-1, -1, 10}, {1, -1, 10}, {1, 1, 10}, {-1, 1, 10}}});  // a lid
+    Pipe(1, 16, {}, -10, 10);
+    for (double z = -9; z < 9.5; z += 0.5) Line(Ring(0.96, 16, z));
+    EXPECT_LT(Pixels(), 20) << degrees;
+  }
+}
+
+// What hides those still lets a rim show on the wall of a bore, and wide lines along the outline of a pin.
+TEST_F(GRxLinesOnFacesTest, ShowOnRoundFacesAlsoAtTheirOutline) {
+  LookFrom({0.6, 0.3, 20}, {0, 0, 12});
+  const auto seen = [&](bool hasFaces, std::uint32_t sides, const std::vector<GRxPoint3f>& line) {
+    target.Clear(GRxBuffer::ColorAndDepth);
+    if (hasFaces) Pipe(1, sides, {}, 0, 12);
+    Line(line);
+    return Pixels();
+  };
+  const std::vector<GRxPoint3f> rim = Ring(1, 96, 11);
+  EXPECT_GE(seen(true, 18, rim), 0.9 * seen(false, 18, rim));
+
+  camera.SetProjectionType(GRxCamera::Parallel);
+  LookFrom({20, 0, 6}, {0, 0, 6}, OlGeVector3d::kZAxis);
+  target.SetLineStyle({GRxLineStyle::Solid, 9});
+  const std::vector<GRxPoint3f> outline{{0, 1, 4}, {0, 1, 8}};
+  EXPECT_EQ(seen(true, 200, outline), seen(false, 200, outline));
+}
+
 // The rim of a hole has fewer corners than the pin in it, and runs inside of that.
 TEST_F(GRxLinesOnFacesTest, AreWholeAroundAPinAlsoFromNear) {
   std::vector<GRxPoint3f> rim;
@@ -166,6 +236,24 @@ TEST_F(GRxLinesOnFacesTest, HideOthersThatWereDrawnBeforeInTheSamePlace) {
       };
       const std::int64_t before = redPixels(c_red, 0, 1);
       EXPECT_LT(redPixels(c_blue, 0.0137, 0.987), before / 8) << width;
+    }
+}
+
+// As sketches and work axes lie on edges that are drawn later.
+TEST_F(GRxLinesOnFacesTest, ShowOnOthersByADepthPriorityAlsoInSmallWindows) {
+  for (const std::int32_t width : {40, 100, 400})
+    for (const auto edges : {GRxSoftwareTarget::Hard, GRxSoftwareTarget::Smooth}) {
+      GRxDisplay window(CRect(0, 0, width, width * 3 / 5));
+      GRxSoftwareTarget screen(&window, edges);
+      screen.answers.background = c_white;
+      screen.SetCamera(camera);
+      screen.Clear(GRxBuffer::ColorAndDepth);
+      for (const std::int32_t priority : {1, 0}) {
+        screen.SetDepthPriority(priority);
+        screen.SetColor(priority > 0 ? c_green : c_black);
+        screen.DrawLine({-4, -1, 2}, {4, 1, -3});
+      }
+      EXPECT_EQ(std::ranges::count(screen.Picture().colors, 0xff000000), 0) << width;
     }
 }
 
