@@ -192,12 +192,12 @@ std::vector<std::size_t> NumbersOfNeighbours(std::span<const OlGeRegion> regions
     while (taken.contains(number)) ++number;
     return number;
   };
-  for (const std::set<std::size_t>& neighbours : touching) numbers.push_back(lowestBeside(neighbours));
   for (std::size_t face = 0; face < regions.size(); ++face) {
-    std::set<std::size_t> neighbours = touching[face];
-    neighbours.insert(near[face].begin(), near[face].lower_bound(face));  // the others will mind this one
+    std::set<std::size_t> neighbours = near[face];
+    neighbours.insert(touching[face].begin(), touching[face].end());
     const std::size_t number = lowestBeside(neighbours);
-    if (number < c_patterns) numbers[face] = number;
+    // The last pattern is for what touches many others.
+    numbers.push_back(number + 1 < c_patterns ? number : lowestBeside(touching[face]));
   }
   return numbers;
 }

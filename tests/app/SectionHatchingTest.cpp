@@ -86,6 +86,12 @@ TEST_F(SectionHatching, TellsBodiesApartThatHaveLittlePlay) {
   }
 }
 
+// The bush has some play on the shaft, and none in its housing.
+TEST_F(SectionHatching, LeansAnotherWayInABushThanInShaftAndHousing) {
+  const Figure hatching = Hatch({Block(-3, 0), Block(0.01, 1), Block(1, 4)});
+  for (const double x : {-1.5, 0.5, 2.5}) EXPECT_EQ(PatternAt(hatching, x, 2).leansRight, x != 0.5) << x;
+}
+
 // Though the next but one lies near, too.
 TEST_F(SectionHatching, AlternatesInAPackOfThinSheets) {
   std::vector<PreciseLines::Body> sheets;
