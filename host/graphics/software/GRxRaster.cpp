@@ -128,9 +128,8 @@ constexpr GRxFloat4 c_steps{0, 1, 2, 3};
 // A triangle being filled. What it needs is worked out once it covers a pixel, and its colours once one is seen: of
 // many small triangles most do neither.
 struct Face {
-  const Corner *a, *b, *c;    // clockwise on the screen
-  double area;                // twice
-  const GRxFloat4* ownColor;  // null: those of its corners
+  const Corner *a, *b, *c;  // clockwise on the screen
+  double area;              // twice
 
   bool isCovering = false;
   Change ofB, ofC;  // of the corners' weights
@@ -149,6 +148,8 @@ struct Face {
   bool isPlain;  // one colour all over:
   Colors plain;
   Ramp normal, color, uv;  // unless plain
+
+  const GRxFloat4* ownColor;  // null: those of its corners
 
   Face(const Corner& a, const Corner& b, const Corner& c, double area, const GRxFloat4* ownColor)
       : a(&a), b(&b), c(&c), area(area), ownColor(ownColor) {}
