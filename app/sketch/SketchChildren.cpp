@@ -146,6 +146,12 @@ EntityRef ModelOf(const RSeRef<TGxSceneNode>& child) {
   return {};
 }
 
+// The node that has shown the block or picture last.
+RSeRef<TGxSceneNode> LatestNodeOf(EntityRef entity) {
+  const bool isBlock = As<SketchBlock>(entity);
+  return TGxSceneTagMap::Get().GetScene(entity, isBlock ? typeid(SCxRigidSetInstanceNode) : typeid(SCxImageNode));
+}
+
 RSeRef<TGxSceneNode> NewChild(SCxSketchNode& parent, EntityRef entity) {
   const auto* block = As<SketchBlock>(entity);
   if (!block) return SCxImageNode::BuildSceneNode(RSeRef<RDxPicture>(entity), SVxDocUtil::DocumentOf(&parent), false);
@@ -157,12 +163,16 @@ RSeRef<TGxSceneNode> NewChild(SCxSketchNode& parent, EntityRef entity) {
 }  // namespace
 
 void AddMissingChildren(SCxSketchNode& node, const std::vector<EntityRef>& entities) {
-  std::unordered_set<EntityRef> shown;
+  std::unordered_set<EntityRef> shown;  // here; asked only where another node shows the same sketch
   for (const EntityRef& entity : entities) {
     if (!As<SketchBlock>(entity) && !As<SketchPicture>(entity)) continue;
-    if (shown.empty())
-      for (const RSeRef<TGxSceneNode>& child : node.GetChildren()) shown.insert(ModelOf(child));
-    if (shown.insert(entity).second) node.AddChild(NewChild(node, entity));
+    if (const RSeRef<TGxSceneNode> latest = LatestNodeOf(entity); latest.HasTarget()) {
+      if (latest->StandsIn(node)) continue;
+      if (shown.empty())
+        for (const RSeRef<TGxSceneNode>& child : node.GetChildren()) shown.insert(ModelOf(child));
+      if (!shown.insert(entity).second) continue;
+    }
+    node.AddChild(NewChild(node, entity));
   }
 }
 

@@ -144,6 +144,17 @@ TEST_F(BlockTest, FollowsItsModelAndLeavesTheDefinition) {
   EXPECT_TRUE(lever.HasTarget());
 }
 
+TEST_F(BlockTest, EachNodeOfASketchShowsEachBlockOnce) {
+  SCxSketchNode& other = Show(layout, root);
+  PlanView(&root).Picture();
+  const EntityRef blocks[] = {leftBlock, rightBlock, layout.Block(linkage.definition, {})};
+  for (const EntityRef& block : blocks) layout.Place(block, OlGeMatrix3d::translation({1, 0, 0}));
+  for (const SCxSketchNode* each : {&node, &other}) {
+    EXPECT_EQ(each->GetChildren().size(), std::size(blocks));
+    for (const EntityRef& block : blocks) EXPECT_TRUE(BlockNodeOf(*each, block).HasTarget());
+  }
+}
+
 TEST_F(BlockTest, ALoadedSketchTellsItsBlocksWhoseTheyAre) {
   Document loaded(document.Save());
   SCxSketchNode& sketch = NodeIn<SCxSketchNode>(loaded);
