@@ -66,6 +66,16 @@ struct History {
     done.push_back(transaction);
     open.push_back(transaction);
   }
+
+  // The transaction that goes on now. What observers have answered to its edits until now becomes a part of it.
+  Transaction& Current() {
+    if (open.empty()) return *loose;
+    const auto answers = std::ranges::find(done.rbegin(), done.rend(), open.back()).base();
+    for (auto answer = answers; answer != done.end(); ++answer)
+      std::ranges::move(std::exchange((*answer)->steps, {}), std::back_inserter(open.back()->steps));
+    done.erase(answers, done.end());
+    return *open.back();
+  }
 };
 
 // Holds a transaction while somebody goes through its steps. Whoever hears of one may do anything: begin and end other
@@ -151,15 +161,10 @@ void RSeTxnMgr::Abort() {
   if (history.open.empty()) return;
   const std::int32_t depth = RSe::DeliveryDepth();
   while (history.open.size() > 1 && history.open.back()->depth > depth) history.open.pop_back();
+  history.Current();  // with all answers
   const Shared transaction = history.open.back();
   history.open.pop_back();
-
-  // What observers have answered to its edits goes with it.
-  const auto place = std::ranges::find(history.done, transaction);
-  for (auto answer = place; ++answer != history.done.end();)
-    std::ranges::move((*answer)->steps, std::back_inserter(transaction->steps));
-  history.done.erase(place, history.done.end());
-
+  history.done.pop_back();
   if (transaction->depth < depth)  // he who has begun it knows nothing of that yet
     history.Open(std::make_shared<Transaction>(Transaction{.depth = transaction->depth, .isRest = true}));
   Walk(transaction).Backwards([](Step& step) { step.Abort(); });
@@ -215,8 +220,8 @@ void RSeTxnMgr::SegmentEnded(const RSeSegment* segment) {
 
 void RSeTxnMgr::KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap) {
   History& history = History::Get();
-  if (history.open.empty()) return;
-  history.open.back()->steps.push_back({RSe::SegmentOf(owner), nullptr, owner, std::move(swap)});
+  if (!history.open.empty())
+    history.Current().steps.push_back({RSe::SegmentOf(owner), nullptr, owner, std::move(swap)});
 }
 
 // Objects are no longer what they were: neither is what was made of them.
@@ -232,7 +237,7 @@ void RSeTxnMgr::Changed() {
 RSeTxnBulletin::RSeTxnBulletin(RSeDatabase*, RSeSegment* segment, std::int32_t, std::int32_t, bool) {
   History& history = History::Get();
   const std::lock_guard lock(history.adding);
-  std::vector<Step>& steps = (history.open.empty() ? history.loose : history.open.back())->steps;
+  std::vector<Step>& steps = history.Current().steps;
   steps.push_back({segment, nullptr});
   steps.back().bulletin.reset(this);  // from here on nothing that a derived class makes may fail
 }

@@ -19,7 +19,8 @@ class RSeTxnMgr {
   static std::uint32_t GetTxnId(std::int32_t kind);
 
   // After an undo it drops what could be redone. Two in a row are two steps, and end together. But an observer that
-  // hears of an edit answers it in a step of its own, after which the former transaction goes on.
+  // hears of an edit answers it in a step of its own, after which the former transaction goes on: with its next edit it
+  // takes the answer in, so that steps are undone in the order in which they were done.
   static void Begin();
   static void Commit();
   static void Abort();   // takes back such answers, too

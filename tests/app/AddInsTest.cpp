@@ -76,14 +76,16 @@ TEST_F(AddInsInAssemblies, MayEditAndStoreAPartWheneverSomethingIsSaved) {
       {"stores a copy of that", c_plate, AddIn::c_afterStoring,
        [](Workspace& in, const auto& paint) { paint(), in.Find(c_plate)->Save(); }, false},
       {"notes another's save", c_top, AddIn::c_beforeStoring, [](Workspace&, const auto& paint) { paint(); }, false},
+      {"only looks into it", c_top, AddIn::c_beforeStoring,
+       [](Workspace& in, const auto&) { Part(*in.Find(c_plate)).Node().Activate(); }, true},
   };
   double y = 0;
+  float n = 0;
   for (const auto& each : cases) {
     SCOPED_TRACE(each.name);
     {
       CachedWorkspace workspace(folder.path);
       for (const char16_t* name : {c_cube, c_plate, c_top}) workspace.Open(name);
-      float n = 0;
       const auto paint = [&] { Part(*workspace.Find(c_plate)).SetColor({++n / 100, 0, 0, 1}); };
       workspace.OpenAssembly(c_top)->Move(cube, At(0, ++y));  // or the former cache may do
       const AddIn addIn(&workspace.Find(each.heard)->Database(), each.when, [&] { each.act(workspace, paint); });
@@ -172,10 +174,32 @@ TEST(AddIns, AnswerEachEditOfAStepInStepsOfTheirOwn) {
     EXPECT_EQ(plates.All(), Heights(3, 5));
     EXPECT_EQ(cover.All(), Heights(2, 6));
     EXPECT_EQ(label.All(), Heights{7});
-    EXPECT_EQ(UndoAll(), 1 + 3 + 3 * 2);
+    EXPECT_EQ(UndoAll(), 3) << "the last edit's answers are steps; the others became parts of what went on after them";
     for (const Blocks* blocks : {&plates, &cover, &label}) EXPECT_EQ(blocks->All(), Heights(blocks->bodies.size(), 2));
     while (RSeTxnMgr::Redo()) {
     }
+  }
+}
+
+TEST(AddIns, AnswerAmidAStepThatGoesOnWithTheSameBodies) {
+  Blocks plate(1), cover(1);
+  for (const bool isCoverFirst : {true, false}) {
+    SCOPED_TRACE(isCoverFirst);
+    {
+      const AddIn covers(plate.Model(), c_afterChanges, [&] { cover.Resize(plate.All().back() + 1); });
+      RSeTxnMgr::Begin();
+      for (Blocks* blocks : {isCoverFirst ? &cover : &plate, isCoverFirst ? &plate : &cover}) blocks->ResizeEach(8);
+      RSeTxnMgr::Commit();
+    }
+    for (int round = 0; round < 2; ++round) {
+      EXPECT_EQ(plate.All(), Heights{8});
+      EXPECT_EQ(cover.All(), Heights{isCoverFirst ? 9. : 8.});
+      UndoAll();
+      for (const Blocks* blocks : {&plate, &cover}) EXPECT_EQ(blocks->All(), Heights{2});
+      while (RSeTxnMgr::Redo()) {
+      }
+    }
+    UndoAll();
   }
 }
 
@@ -223,14 +247,18 @@ TEST(AddIns, MayEditCloseAndUndoWhileAStepIsUndone) {
         if (act == Edits) cover.Resize(plates->All().back() + 1);
         if (act == ClosesAnother) preview.reset();
         if (act == ClosesTheSame) plates.reset();
-        if (act == Undoes) EXPECT_FALSE(RSeTxnMgr::Undo()) << "this one is half undone";
+        if (act == Undoes) {
+          EXPECT_FALSE(RSeTxnMgr::Undo()) << "this one is half undone";
+        }
       });
       EXPECT_TRUE(RSeTxnMgr::Undo());
     }
     for (const double height : {3, 2}) {
       EXPECT_EQ(base.All(), Heights(2, height));
-      if (plates) EXPECT_EQ(plates->All(), Heights(3, height));
-      if (preview) EXPECT_EQ(preview->All(), Heights(2, height));
+      for (const Blocks* blocks : {plates.get(), preview.get()})
+        if (blocks) {
+          EXPECT_EQ(blocks->All(), Heights(blocks->bodies.size(), height));
+        }
       UndoAll();
     }
   }
