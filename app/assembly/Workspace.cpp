@@ -82,9 +82,9 @@ static RSeBytes BytesOf(Document& document, const Assembly::Boxes& boxes = {}) {
 }
 
 // 0 for one that would be refused.
-static std::uint64_t StoredChecksumOf(Document& document) {
+static std::uint64_t StoredChecksumOf(Document& document, const Assembly::Boxes& boxes = {}) {
   try {
-    return Checksum(BytesOf(document));
+    return Checksum(BytesOf(document, boxes));
   } catch (const UTxException&) {
     return 0;
   }
@@ -217,9 +217,11 @@ void Workspace::NoteChanges() {
 
 std::uint64_t Workspace::StampOf(const WString& name) const { return m_documents.at(name)->file.Stamp(); }
 
+// What was touched may only have been looked at.
 bool Workspace::IsEdited(const WString& name) {
   Entry& entry = *m_documents.at(name);
-  return entry.CountChanges() != entry.changesInFile;
+  return entry.CountChanges() != entry.changesInFile &&
+         entry.file.IsEdited(StoredChecksumOf(*entry.document, entry.boxes));
 }
 
 bool Workspace::Save(const WString& name) { return Find(name) && Save({name}, true); }
