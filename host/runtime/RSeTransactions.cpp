@@ -44,7 +44,8 @@ using Shared = std::shared_ptr<Transaction>;
 
 struct History {
   std::vector<Shared> done, undone;
-  std::vector<Shared> open;  // of those done; each was begun by an observer that heard of an edit in the one before
+  std::vector<Shared> open;    // of those done; each was begun by an observer that heard of an edit in the one before
+  std::vector<Shared> walked;  // see Walk; each within the one before
   Shared loose = std::make_shared<Transaction>();  // bulletins that were made outside of transactions
   std::mutex adding;                               // of bulletins, by several threads while no transaction ends
   std::uint32_t id = 1;
@@ -78,14 +79,22 @@ struct History {
   }
 };
 
-// Holds a transaction while somebody goes through its steps. Whoever hears of one may do anything: begin and end other
-// transactions, and end documents, whose steps only go blank then.
+void LeaveOutBlanks(const Shared& transaction) {
+  const std::vector<Shared>& walked = History::Get().walked;
+  if (std::ranges::find(walked, transaction) == walked.end())
+    std::erase_if(transaction->steps, [](const Step& step) { return step.isBlank; });
+}
+
+// Goes through the steps of a transaction. Whoever hears of one may do anything: begin and end other transactions, and
+// end documents, whose steps only go blank then.
 class Walk {
  public:
-  explicit Walk(const Shared& transaction) : m_transaction(transaction), m_outer(std::exchange(s_innermost, this)) {}
+  explicit Walk(const Shared& transaction) : m_transaction(transaction) {
+    History::Get().walked.push_back(transaction);
+  }
   ~Walk() {
-    s_innermost = m_outer;
-    LeaveOutBlanks(*m_transaction);
+    History::Get().walked.pop_back();
+    LeaveOutBlanks(m_transaction);
   }
   Walk(const Walk&) = delete;
   Walk& operator=(const Walk&) = delete;
@@ -99,22 +108,8 @@ class Walk {
     for (std::size_t i = m_transaction->steps.size(); i-- > 0;) visit(m_transaction->steps[i]);
   }
 
-  static bool IsUnderWay() { return s_innermost; }
-  template <class Visit>
-  static void ForEachHeld(Visit visit) {
-    for (const Walk* walk = s_innermost; walk; walk = walk->m_outer) visit(walk->m_transaction);
-  }
-  static void LeaveOutBlanks(Transaction& transaction) {
-    bool isHeld = false;
-    ForEachHeld([&](const Shared& held) { isHeld |= held.get() == &transaction; });
-    if (!isHeld) std::erase_if(transaction.steps, [](const Step& step) { return step.isBlank; });
-  }
-
  private:
-  static inline Walk* s_innermost = nullptr;
-
-  Shared m_transaction;
-  Walk* m_outer;
+  const Shared m_transaction;
 };
 
 void CommitInnermost(History& history) {
@@ -125,12 +120,12 @@ void CommitInnermost(History& history) {
 }
 
 // Once it has ended. True when that leaves nothing to undo.
-bool DropStepsOf(const RSeSegment* segment, Transaction& transaction) {
+bool DropStepsOf(const RSeSegment* segment, const Shared& transaction) {
   bool hadAny = false;
-  for (Step& step : transaction.steps)
+  for (Step& step : transaction->steps)
     if (step.segment == segment && !step.isBlank) step.isBlank = hadAny = true;
-  if (hadAny) Walk::LeaveOutBlanks(transaction);
-  return hadAny && !transaction.HasChanges();
+  if (hadAny) LeaveOutBlanks(transaction);
+  return hadAny && !transaction->HasChanges();
 }
 
 }  // namespace
@@ -150,10 +145,9 @@ void RSeTxnMgr::Begin() {
 
 void RSeTxnMgr::Commit() {
   History& history = History::Get();
-  for (bool isLeftOpen = true; isLeftOpen && !history.open.empty();) {
-    isLeftOpen = history.open.back()->depth > RSe::DeliveryDepth();
-    CommitInnermost(history);
-  }
+  const std::int32_t depth = RSe::DeliveryDepth();
+  while (history.open.size() > 1 && history.open.back()->depth > depth) CommitInnermost(history);
+  if (!history.open.empty()) CommitInnermost(history);
 }
 
 void RSeTxnMgr::Abort() {
@@ -177,7 +171,7 @@ bool RSeTxnMgr::IsOpen() {
 
 bool RSeTxnMgr::Undo() {
   History& history = History::Get();
-  if (IsOpen() || Walk::IsUnderWay()) return false;
+  if (IsOpen() || !history.walked.empty()) return false;
   Commit();  // what is left of an aborted one
   if (history.done.empty()) return false;
   history.undone.push_back(history.done.back());
@@ -189,7 +183,7 @@ bool RSeTxnMgr::Undo() {
 
 bool RSeTxnMgr::Redo() {
   History& history = History::Get();
-  if (IsOpen() || Walk::IsUnderWay() || history.undone.empty()) return false;
+  if (IsOpen() || !history.walked.empty() || history.undone.empty()) return false;
   history.done.push_back(history.undone.back());
   history.undone.pop_back();
   Walk(history.done.back()).Forwards([](Step& step) { step.Go(&RSeTxnBulletin::Redo); });
@@ -201,21 +195,20 @@ bool RSeTxnMgr::Redo() {
 // transaction.
 void RSeTxnMgr::SegmentEnded(const RSeSegment* segment) {
   History& history = History::Get();
-  const auto commit = [segment](const Shared& transaction) {
+  std::vector<Shared> underWay{history.loose};
+  for (const std::vector<Shared>* some : {&history.open, &history.walked})
+    underWay.insert(underWay.end(), some->begin(), some->end());
+  for (const Shared& transaction : underWay)
     Walk(transaction).Forwards([segment](Step& step) {
       if (step.segment == segment) step.Commit();
     });
-  };
-  Walk::ForEachHeld(commit);
-  commit(history.loose);
-  for (std::size_t i = 0; i < history.open.size(); ++i) commit(history.open[i]);
 
-  const auto drop = [segment](const Shared& transaction) { return DropStepsOf(segment, *transaction); };
+  const auto drop = [segment](const Shared& transaction) { return DropStepsOf(segment, transaction); };
   drop(history.loose);
   std::ranges::for_each(history.open, drop);  // they stay, though they may be empty
   std::erase_if(history.done, drop);
   std::erase_if(history.undone, drop);
-  Walk::ForEachHeld(drop);
+  std::ranges::for_each(history.walked, drop);
 }
 
 void RSeTxnMgr::KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap) {
