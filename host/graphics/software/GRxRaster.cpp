@@ -224,7 +224,7 @@ class Filler {
     const std::int32_t aside = m_frame.asides[pixel];
     const bool isBehind =
         there == 0 || GRxAside::IsMark(aside)
-            ? depth > there && (isSpeck || depth > there + GRxAside::BetweenMarks(m_paint.DepthsAt(at.z)))
+            ? depth > there && (isSpeck || depth > there + BetweenMarks(at))
             : depth > there + BetweenFaceAnd(x, y, at, aside);
     return isBehind == m_paint.hidden;
   }
@@ -398,6 +398,9 @@ class Filler {
   }
 
   // Apart from Shows(), which has to be quick for millions of points that hide each other.
+  [[gnu::noinline]] float BetweenMarks(const Spot& mark) const {
+    return GRxAside::BetweenMarks(m_paint.DepthsAt(mark.z));
+  }
   [[gnu::noinline]] float BetweenFaceAnd(std::int32_t x, std::int32_t y, const Spot& mark, std::int32_t face) const {
     return GRxAside::Between(GRxAside::From(face), AsideOf(x, y, mark), m_paint.DepthsAt(mark.z));
   }
