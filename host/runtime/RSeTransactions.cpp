@@ -16,19 +16,25 @@ struct Step {
   std::unique_ptr<RSeTxnBulletin> bulletin;
   RSeRef<RSeIDed> owner = {};
   std::function<void()> swap = {};
-  bool hasHeard = false;  // what became of its transaction
-  bool isBlank = false;   // its document has ended
+  bool isDecided = false;  // its transaction has been committed
+  bool isUndone = false;
+  bool isBlank = false;  // its document has ended
 
-  void Go(void (RSeTxnBulletin::*told)()) {
-    if (isBlank) return;
-    hasHeard = true;
-    if (bulletin) (bulletin.get()->*told)();
-    else if (owner.HasTarget()) swap();
-  }
   void Commit() {
-    if (bulletin && !hasHeard) Go(&RSeTxnBulletin::Commit);
+    if (bulletin && !isBlank && !std::exchange(isDecided, true)) bulletin->Commit();
   }
-  void Abort() { Go(hasHeard ? &RSeTxnBulletin::Undo : &RSeTxnBulletin::Abort); }
+  void Abort() {
+    if (bulletin && !isBlank && !std::exchange(isDecided, true)) bulletin->Abort();
+    else Turn();
+  }
+  // Undoes or redoes it, whichever is next.
+  void Turn() {
+    if (isBlank) return;
+    isUndone = !isUndone;
+    if (!bulletin && owner.HasTarget()) swap();
+    else if (bulletin && isUndone) bulletin->Undo();
+    else if (bulletin) bulletin->Redo();
+  }
   bool IsChange() const { return !isBlank && (!bulletin || !bulletin->IsForCacheOnly()); }
 };
 
@@ -68,13 +74,17 @@ struct History {
     open.push_back(transaction);
   }
 
-  // The transaction that goes on now. What observers have answered to its edits until now becomes a part of it.
-  Transaction& Current() {
-    if (open.empty()) return *loose;
-    const auto answers = std::ranges::find(done.rbegin(), done.rend(), open.back()).base();
+  // Makes what observers have answered to its steps until now a part of it. It is one of those done.
+  void TakeAnswers(const Shared& transaction) {
+    const auto answers = std::ranges::find(done.rbegin(), done.rend(), transaction).base();
     for (auto answer = answers; answer != done.end(); ++answer)
-      std::ranges::move(std::exchange((*answer)->steps, {}), std::back_inserter(open.back()->steps));
+      std::ranges::move(std::exchange((*answer)->steps, {}), std::back_inserter(transaction->steps));
     done.erase(answers, done.end());
+  }
+
+  Transaction& Current() {  // to which steps are added
+    if (open.empty()) return *loose;
+    TakeAnswers(open.back());
     return *open.back();
   }
 };
@@ -138,7 +148,7 @@ void RSeTxnMgr::Begin() {
   if (!history.loose->steps.empty())
     Walk(std::exchange(history.loose, std::make_shared<Transaction>())).Forwards([](Step& step) { step.Commit(); });
   while (!history.open.empty() && history.open.back()->depth >= begun->depth) CommitInnermost(history);
-  history.undone.clear();
+  if (history.walked.empty()) history.undone.clear();
   history.Open(begun);
   history.NextId();
 }
@@ -155,8 +165,8 @@ void RSeTxnMgr::Abort() {
   if (history.open.empty()) return;
   const std::int32_t depth = RSe::DeliveryDepth();
   while (history.open.size() > 1 && history.open.back()->depth > depth) history.open.pop_back();
-  history.Current();  // with all answers
   const Shared transaction = history.open.back();
+  history.TakeAnswers(transaction);
   history.open.pop_back();
   history.done.pop_back();
   if (transaction->depth < depth)  // he who has begun it knows nothing of that yet
@@ -169,24 +179,32 @@ bool RSeTxnMgr::IsOpen() {
   return !std::ranges::all_of(History::Get().open, [](const Shared& transaction) { return transaction->IsOver(); });
 }
 
-bool RSeTxnMgr::Undo() {
+bool RSeTxnMgr::Undo() { return TakeBackLast(true); }
+bool RSeTxnMgr::Redo() { return TakeBackLast(false); }
+
+// To redo is to take back what an undo has done, with all that observers have answered to it, and the other way round.
+bool RSeTxnMgr::TakeBackLast(bool isUndo) {
   History& history = History::Get();
   if (IsOpen() || !history.walked.empty()) return false;
   Commit();  // what is left of an aborted one
-  if (history.done.empty()) return false;
-  history.undone.push_back(history.done.back());
-  history.done.pop_back();
-  Walk(history.undone.back()).Backwards([](Step& step) { step.Go(&RSeTxnBulletin::Undo); });
-  Changed();
-  return true;
-}
-
-bool RSeTxnMgr::Redo() {
-  History& history = History::Get();
-  if (IsOpen() || !history.walked.empty() || history.undone.empty()) return false;
-  history.done.push_back(history.undone.back());
-  history.undone.pop_back();
-  Walk(history.done.back()).Forwards([](Step& step) { step.Go(&RSeTxnBulletin::Redo); });
+  std::vector<Shared>& from = isUndo ? history.done : history.undone;
+  if (from.empty()) return false;
+  const Shared last = from.back(), turned = std::make_shared<Transaction>();
+  from.pop_back();
+  history.done.push_back(turned);
+  {
+    const Walk stays(turned);  // though it is empty at first
+    Walk(last).Backwards([&](Step& step) {
+      step.Turn();
+      if (!step.isBlank) turned->steps.push_back(std::move(step));
+      Commit();  // what observers have left open
+      history.TakeAnswers(turned);
+    });
+  }
+  if (isUndo) {
+    history.done.pop_back();
+    history.undone.push_back(turned);
+  }
   Changed();
   return true;
 }
@@ -204,11 +222,9 @@ void RSeTxnMgr::SegmentEnded(const RSeSegment* segment) {
     });
 
   const auto drop = [segment](const Shared& transaction) { return DropStepsOf(segment, transaction); };
-  drop(history.loose);
-  std::ranges::for_each(history.open, drop);  // they stay, though they may be empty
+  std::ranges::for_each(underWay, drop);  // they stay, though they may be empty
   std::erase_if(history.done, drop);
   std::erase_if(history.undone, drop);
-  std::ranges::for_each(history.walked, drop);
 }
 
 void RSeTxnMgr::KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap) {

@@ -20,7 +20,7 @@ class RSeTxnMgr {
 
   // After an undo it drops what could be redone. Two in a row are two steps, and end together. But an observer that
   // hears of an edit answers it in a step of its own, after which the former transaction goes on: with its next edit it
-  // takes the answer in, so that steps are undone in the order in which they were done.
+  // takes the answer in, so that steps are undone in the order in which they were done. An undo or redo takes in all.
   static void Begin();
   static void Commit();
   static void Abort();   // takes back such answers, too
@@ -41,6 +41,7 @@ class RSeTxnMgr {
  private:
   friend class RSeSegment;
   static void SegmentEnded(const RSeSegment* segment);
+  static bool TakeBackLast(bool isUndo);
   static void Changed();
 };
 

@@ -13,6 +13,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <string>
 #include <utility>
 
 namespace {
@@ -181,26 +182,33 @@ TEST(AddIns, AnswerEachEditOfAStepInStepsOfTheirOwn) {
   }
 }
 
-TEST(AddIns, AnswerAmidAStepThatGoesOnWithTheSameBodies) {
-  Blocks plate(1), cover(1);
-  for (const bool isCoverFirst : {true, false}) {
-    SCOPED_TRACE(isCoverFirst);
-    {
-      const AddIn covers(plate.Model(), c_afterChanges, [&] { cover.Resize(plate.All().back() + 1); });
+// The command edits plates, which the cover follows, and the cover itself.
+TEST(AddIns, MayFollowWhatIsEditedUndoneAndRedone) {
+  for (const std::string command : {"p", "pp", "pc", "cp", "cpc", "pcp"})
+    for (const bool staysOn : {false, true}) {
+      SCOPED_TRACE(command + (staysOn ? ", followed all along" : ""));
+      Blocks plates(2), cover(1);
+      std::optional<AddIn> follows(std::in_place, plates.Model(), c_afterChanges,
+                                   [&] { cover.Resize(plates.All().front() + 1); });
+      std::size_t plate = 0;
+      double height = 7;
       RSeTxnMgr::Begin();
-      for (Blocks* blocks : {isCoverFirst ? &cover : &plate, isCoverFirst ? &plate : &cover}) blocks->ResizeEach(8);
+      for (const char edited : command)
+        if (edited == 'c') cover.ResizeEach(++height);
+        else EXPECT_TRUE(plates.part.Resize(*plates.bodies[plate++], Block(5)));
       RSeTxnMgr::Commit();
-    }
-    for (int round = 0; round < 2; ++round) {
-      EXPECT_EQ(plate.All(), Heights{8});
-      EXPECT_EQ(cover.All(), Heights{isCoverFirst ? 9. : 8.});
-      UndoAll();
-      for (const Blocks* blocks : {&plate, &cover}) EXPECT_EQ(blocks->All(), Heights{2});
-      while (RSeTxnMgr::Redo()) {
+      if (!staysOn) follows.reset();
+      const Heights edited = plates.All(), covering = cover.All();
+      for (int round = 0; round < 3; ++round) {
+        EXPECT_LE(UndoAll(), 2);
+        EXPECT_EQ(plates.All(), Heights(2, 2));
+        EXPECT_LE(cover.All().front(), staysOn ? 3 : 2);
+        while (RSeTxnMgr::Redo()) {
+        }
+        EXPECT_EQ(plates.All(), edited);
+        EXPECT_EQ(cover.All(), covering);
       }
     }
-    UndoAll();
-  }
 }
 
 TEST(AddIns, MayRefuseEachEditOfAStep) {

@@ -77,7 +77,7 @@ TEST_F(TransactionTest, BulletinsFollowTheirTransaction) {
   s_log.clear();
   RSeTxnMgr::Undo();
   RSeTxnMgr::Begin();  // what was undone can no longer be redone
-  EXPECT_EQ(s_log, "u2u1~1~2");
+  EXPECT_EQ(s_log, "u2u1~2~1");
   RSeTxnMgr::Abort();
 }
 
@@ -141,17 +141,19 @@ TEST_F(TransactionTest, WhatChangedInADocumentGoesWithIt) {
   EXPECT_FALSE(RSeTxnMgr::Undo());
 }
 
-// It ends a document that has not had its turn, and leaves a step of its own.
+// It ends a document that has not had its turn, and leaves a step of its own, or one that goes with what it answers.
 TEST_F(TransactionTest, WhoeverHearsOfAStepMayBeginOthersAndEndDocuments) {
   const struct {
     void (*before)();
     void (*end)();
     bool goesBack;
     const char* heard;
-  } cases[] = {{[] {}, [] { RSeTxnMgr::Commit(); }, false, "cxcd"},
-               {[] {}, [] { RSeTxnMgr::Abort(); }, true, "axcd"},
-               {[] { RSeTxnMgr::Commit(); }, [] { RSeTxnMgr::Undo(); }, true, "ux"},
-               {[] { RSeTxnMgr::Commit(), RSeTxnMgr::Undo(); }, [] { RSeTxnMgr::Redo(); }, false, "rx"}};
+    bool (*takeBack)();
+  } cases[] = {
+      {[] {}, [] { RSeTxnMgr::Commit(); }, false, "cxcd", RSeTxnMgr::Undo},
+      {[] {}, [] { RSeTxnMgr::Abort(); }, true, "axcd", RSeTxnMgr::Undo},
+      {[] { RSeTxnMgr::Commit(); }, [] { RSeTxnMgr::Undo(); }, true, "ux", RSeTxnMgr::Redo},
+      {[] { RSeTxnMgr::Commit(), RSeTxnMgr::Undo(); }, [] { RSeTxnMgr::Redo(); }, false, "rx", RSeTxnMgr::Undo}};
   for (const auto& each : cases) {
     SCOPED_TRACE(each.heard);
     const RSeIDed owner;
@@ -176,7 +178,7 @@ TEST_F(TransactionTest, WhoeverHearsOfAStepMayBeginOthersAndEndDocuments) {
       if (s_log[i] != '~') heard += s_log.substr(i, 2);
     EXPECT_EQ(heard, each.heard);
     EXPECT_EQ(field, 2);
-    EXPECT_TRUE(RSeTxnMgr::Undo());
+    EXPECT_TRUE(each.takeBack());
     EXPECT_EQ(field, 1);
   }
 }
