@@ -98,7 +98,8 @@ class TSxBODY : public TSxENTITY {
 
 namespace mix {
 
-// TSxEDGE::EFlags; stored with the body. A crease changes the surface around it.
+// TSxEDGE::EFlags; stored with the body. A crease changes the surface around it. Each call makes the body anew: whoever
+// flags many edges sets the `edgeFlags` of its `get_recipe`, and hands that to `resize`.
 void set_edge_flags(const TSxEDGE& edge, std::uint32_t flags);
 
 }  // namespace mix
