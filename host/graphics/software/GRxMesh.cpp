@@ -1,7 +1,5 @@
 #include "host/graphics/software/GRxMesh.h"
 
-#include "host/graphics/software/GRxCoverage.h"
-
 std::size_t GRxMesh::CountOf(const GRxPrimitive& primitive) {
   return (primitive.indices.empty() ? primitive.points.size() : primitive.indices.size()) / 3;
 }
@@ -10,17 +8,6 @@ int GRxMesh::Cut(const std::array<std::size_t, 3>& points, std::array<GRxRasterV
   std::array<GRxProjection::Corner, 3> corners;
   for (int i = 0; i < 3; ++i) corners[i] = GRxProjection::CornerOf(m_primitive, points[i], m_vertices[points[i]].color);
   return m_projection.Cut(corners, rest);
-}
-
-CRect GRxMesh::PixelsOf(const CRect& pixels, const GRxRasterVertex& a, const GRxRasterVertex& b,
-                        const GRxRasterVertex& c) {
-  constexpr double c_margin = 1.0 / 128;  // the rasteriser moves corners a little
-  const auto [left, right] = std::minmax({a.x, b.x, c.x});
-  const auto [top, bottom] = std::minmax({a.y, b.y, c.y});
-  return CRect(RECT{FirstPixel(left - c_margin, pixels.left, pixels.right),
-                    FirstPixel(top - c_margin, pixels.top, pixels.bottom),
-                    FirstPixel(right + c_margin, pixels.left, pixels.right),
-                    FirstPixel(bottom + c_margin, pixels.top, pixels.bottom)});
 }
 
 void GRxMesh::Paint(GRxRaster& raster, std::size_t triangle, int piece) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/graphics/software/GRxCoverage.h"
 #include "host/graphics/software/GRxProjection.h"
 
 #include <algorithm>
@@ -31,7 +32,15 @@ class GRxMesh {
 
   // Those of them that such a piece may touch.
   static CRect PixelsOf(const CRect& pixels, const GRxRasterVertex& a, const GRxRasterVertex& b,
-                        const GRxRasterVertex& c);
+                        const GRxRasterVertex& c) {
+    constexpr double c_margin = 1.0 / 128;  // the rasteriser moves corners a little
+    const auto [left, right] = std::minmax({a.x, b.x, c.x});
+    const auto [top, bottom] = std::minmax({a.y, b.y, c.y});
+    return CRect(RECT{FirstPixel(left - c_margin, pixels.left, pixels.right),
+                      FirstPixel(top - c_margin, pixels.top, pixels.bottom),
+                      FirstPixel(right + c_margin, pixels.left, pixels.right),
+                      FirstPixel(bottom + c_margin, pixels.top, pixels.bottom)});
+  }
 
   static constexpr int c_all = -1;
   void Paint(GRxRaster& raster, std::size_t triangle, int piece = c_all) const;
