@@ -17,7 +17,6 @@ class SharedFile {
 
   bool Read(std::vector<std::uint8_t>& bytes);                     // false, with nothing changed, on failure
   void SetUnedited(std::uint64_t stored) { m_unedited = stored; }  // a checksum; none: it counts as edited
-  bool IsEdited(std::uint64_t stored) const { return stored != m_unedited; }  // since it was last read or saved here
 
   // Those who write by this class in one folder do so in turn. A command waits for others only so long in all, and then
   // goes on regardless: a backup may lock the folder for hours.
@@ -48,6 +47,7 @@ class SharedFile {
   }
 
   std::uint64_t Stamp() const { return m_stamp; }  // of the file that held this; see FileStamp
+  bool IsEdited(std::uint64_t stored) const { return stored != m_unedited; }  // since it was last read or saved here
 
  private:
   std::optional<EOutcome> OutcomeWithoutWriting(std::uint64_t stored, const MayReplace& mayReplace);

@@ -216,8 +216,8 @@ TEST_F(PreciseLinesTest, WhatASectionLeavesOfABody) {
     bool isCut;
     double visible, area;
   } cases[] = {
-      {"through it", 0.5, true, 10, 6},   {"in its near face", 1, true, 10, 0}, {"in its far face", 0, true, 0, 0},
-      {"in front of it", 2, true, 10, 0}, {"behind it", -1, true, 0, 0},        {"left whole", 0.5, false, 10, 0},
+      {"through it", 0.5, true, 10, 6},     {"in its near face", 1, true, 10, 0}, {"in its far face", 0, true, 0, 0},
+      {"in front of it", 2, true, 10, 0},   {"behind it", -1, true, 0, 0},        {"left whole", 0.5, false, 10, 0},
       {"whole, behind it", 0, false, 0, 0},
   };
   for (const auto& [what, cutAt, isCut, visible, area] : cases) {

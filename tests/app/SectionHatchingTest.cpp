@@ -76,7 +76,7 @@ TEST_F(SectionHatching, TellsBodiesApartThatHaveLittlePlay) {
   const struct {
     double play, scale;
     bool areToldApart;
-  } cases[] = {{0.001, 1, true}, {0.02, 1, true},   {0.08, 1, true},  {0.12, 1, false},
+  } cases[] = {{0.001, 1, true}, {0.02, 1, true},   {0.08, 1, true}, {0.12, 1, false},
                {0.08, 3, false}, {0.2, 0.3, false}, {0.03, 3, true}, {0.08, 0.3, true}};
   for (const auto& [play, scale, areToldApart] : cases) {
     const Figure hatching = Hatch({Block(-5, 0), Block(play, 5)}, scale);

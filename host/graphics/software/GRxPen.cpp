@@ -121,8 +121,7 @@ void GRxPen::Lift() {
   m_last.reset();
 }
 
-void GRxPen::Draw(const GRxRasterVertex& from, const GRxRasterVertex& to, double length,
-                  const OlGeVector3d& way) {
+void GRxPen::Draw(const GRxRasterVertex& from, const GRxRasterVertex& to, double length, const OlGeVector3d& way) {
   if (m_period == 0) return DrawSolid(from, to);
   m_line.push_back({from, to, m_measuresTheModel ? length : std::hypot(to.x - from.x, to.y - from.y), way, true});
 }

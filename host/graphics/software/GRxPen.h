@@ -63,7 +63,7 @@ class GRxPen {
 
   std::optional<OlGePoint2d> m_origin;
   std::vector<Piece> m_line;
-  std::vector<GRxDashedPiece> m_pieces;  // the same, as seen around the origin
+  std::vector<GRxDashedPiece> m_pieces;   // the same, as seen around the origin
   double m_phase = 0;                     // where in the period the next segment starts
   std::optional<GRxRasterStroke> m_last;  // of this line
 };

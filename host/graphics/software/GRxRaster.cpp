@@ -222,10 +222,9 @@ class Filler {
     const std::size_t pixel = m_frame.At(x, y);
     const float there = m_frame.depths[pixel], depth = DepthAt(at.z);
     const std::int32_t aside = m_frame.asides[pixel];
-    const bool isBehind =
-        there == 0 || GRxAside::IsMark(aside)
-            ? depth > there && (isSpeck || depth > there + BetweenMarks(at))
-            : depth > there + BetweenFaceAnd(x, y, at, aside);
+    const bool isBehind = there == 0 || GRxAside::IsMark(aside)
+                              ? depth > there && (isSpeck || depth > there + BetweenMarks(at))
+                              : depth > there + BetweenFaceAnd(x, y, at, aside);
     return isBehind == m_paint.hidden;
   }
 

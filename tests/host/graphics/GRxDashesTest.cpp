@@ -85,7 +85,8 @@ TEST(GRxDashes, OfLinesThatLieOnEachOtherAgree) {
       {"a gear", Teeth(80, 0.3, 0, 80), Teeth(80, 0.3, 33, -80)},
       {"a part of a fine one", Teeth(400, 0.05, 0, 400), Teeth(400, 0.05, 33, -170)},
       {"a shaft in its bush", shaft, {{4.2, 0.8, 0}, {2.3, 0.8, 0}}},
-      {"a rounded one", Reversed(Points{{0, 0.7, 0}, {0.01, 0.74, 0}, {0.04, 0.78, 0}, {0.1, 0.8, 0}, {6.9, 0.8, 0}}),
+      {"a rounded one",
+       Reversed(Points{{0, 0.7, 0}, {0.01, 0.74, 0}, {0.04, 0.78, 0}, {0.1, 0.8, 0}, {6.9, 0.8, 0}}),
        {{4.2, 0.8, 0}, {2.3, 0.8, 0}}},
   };
   for (const auto& [what, one, other] : cases) {
