@@ -7,6 +7,7 @@
 #include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/runtime/RSeNotifier.h"
 #include "host/runtime/RSeRow.h"
+#include "host/utility/FirstFailure.h"
 
 #include <numbers>
 
@@ -103,9 +104,9 @@ RSeRef<FWxRenderingStyle> AssemblyModel::StyleOf(const GRxColor& color) {
 }
 
 static void AnnounceMove(const RSeRef<InstanceModel>& instance) {
-  AnnounceChange(instance);
   if (Workspace* workspace = instance.HasTarget() ? Workspace::Of(*instance.GetTarget()) : nullptr)
     workspace->Announce(*instance.GetTarget(), {AssemblyChange::Move, {instance->Id()}});
+  AnnounceChange(instance);
 }
 
 void AssemblyModel::Announce(const AssemblyChange& change) const {
@@ -114,16 +115,22 @@ void AssemblyModel::Announce(const AssemblyChange& change) const {
 
 void AssemblyModel::Move(InstanceModel& instance, const OlGeMatrix3d& place) {
   if (!m_moved.Get()) m_moved.Set(new MovedInstances(this));
-  m_moved.Get()->all.insert(&instance);
+  const auto note = [this, moved = RSeRef(&instance)] { m_moved.Get()->all.insert(moved); };
+  RSeTxnMgr::KeepValue(this, note, &instance);
   instance.SetTransform(place);
   AnnounceMove(&instance);
   AnnounceChange(this);
 }
 
-// The runtime does not say which of them it has put back. A node that stands right already does nothing.
+// Observers may do anything, and end the assembly.
 void AssemblyModel::MovedInstances::InvalidateData() {
-  for (const RSeRef<InstanceModel>& instance : all) AnnounceMove(instance);
-  AnnounceChange(assembly);
+  if (all.empty()) return;
+  const auto moved = std::exchange(all, {});
+  const RSeRef<RDxAssembly> in = assembly;
+  FirstFailure failure;
+  for (const RSeRef<InstanceModel>& instance : moved) failure.Catch([&] { AnnounceMove(instance); });
+  failure.Catch([&] { AnnounceChange(in); });
+  failure.Throw();
 }
 
 UTxGUID AssemblyModel::AddPositionalState(const WString& name) {

@@ -151,7 +151,7 @@ class AssemblyModel : public RDxAssembly, public IFxAssembly {
     void InvalidateData() override;
 
     RSeRef<RDxAssembly> assembly;
-    std::set<RSeRef<InstanceModel>> all;
+    std::set<RSeRef<InstanceModel>> all;  // that undo or redo has just put back
   };
 
   std::vector<RSeRef<RDxNode>> m_members;  // by their ids; deleted ones leave a gap

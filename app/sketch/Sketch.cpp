@@ -109,38 +109,21 @@ void Announce(EntityRef sketch, std::vector<EntityRef> changed) {
   RSeNotifier::NotifyOf(event);
 }
 
-// Sets a field of an entity or of a sketch, and sets it back and forth as its transaction is undone and redone.
-template <class T>
-class Change : public RSeTxnBulletin {
- public:
-  static void Make(EntityRef owner, T& field, const T& value) { (new Change(owner, field, value))->Swap(); }
+void AnnounceSet(EntityRef owner) {
+  if (const auto* entity = As<SketchEntity>(owner)) Announce(entity->sketch, WithAllUsers(owner));
+  else Announce(owner, {});
+}
 
-  void Abort() override { Swap(); }
-  void Undo() override { Swap(); }
-  void Redo() override { Swap(); }
-
- private:
-  Change(EntityRef owner, T& field, const T& value)
-      : RSeTxnBulletin(RSe::DatabaseOf(owner), RSe::SegmentOf(owner), 0, 0, false),
-        m_owner(owner),
-        m_field(field),
-        m_other(value) {}
-
-  void Swap() {
-    if (!m_owner.HasTarget()) return;
-    std::swap(m_field, m_other);
-    if (const auto* entity = As<SketchEntity>(m_owner)) Announce(entity->sketch, WithAllUsers(m_owner));
-    else Announce(m_owner, {});
-  }
-
-  EntityRef m_owner;
-  T& m_field;
-  T m_other;
-};
-
+// A field of an entity or of a sketch, which follows undo and redo.
 template <class T>
 void Set(EntityRef owner, T& field, const T& value) {
-  Change<T>::Make(owner, field, value);
+  const auto swap = [owner, &field, other = field]() mutable {
+    std::swap(field, other);
+    AnnounceSet(owner);
+  };
+  RSeTxnMgr::KeepValue(owner, swap, &field);
+  field = value;
+  AnnounceSet(owner);
 }
 
 SketchCurve CurveOf(SketchCurve::EKind kind, double radius = 0) {

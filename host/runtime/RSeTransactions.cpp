@@ -2,10 +2,12 @@
 
 #include "host/runtime/RSeDelivery.h"
 #include "host/runtime/RSeSegment.h"
+#include "host/utility/FirstFailure.h"
 
 #include <algorithm>
 #include <iterator>
 #include <mutex>
+#include <set>
 #include <vector>
 
 namespace {
@@ -40,8 +42,9 @@ struct Step {
 
 struct Transaction {
   std::vector<Step> steps = {};
-  std::int32_t depth = 0;  // see RSe::DeliveryDepth, for whoever has begun it
-  bool isRest = false;     // what he still does after an observer has aborted it
+  std::set<std::pair<RSeRef<RSeIDed>, const void*>> kept = {};  // values since the last answer
+  std::int32_t depth = 0;                                       // see RSe::DeliveryDepth, for whoever has begun it
+  bool isRest = false;                                          // what he still does after an observer has aborted it
 
   bool HasChanges() const { return std::ranges::any_of(steps, &Step::IsChange); }
   bool IsOver() const { return isRest && depth >= RSe::DeliveryDepth(); }
@@ -77,6 +80,7 @@ struct History {
   // Makes what observers have answered to its steps until now a part of it. It is one of those done.
   void TakeAnswers(const Shared& transaction) {
     const auto answers = std::ranges::find(done.rbegin(), done.rend(), transaction).base();
+    if (answers != done.end()) transaction->kept.clear();
     for (auto answer = answers; answer != done.end(); ++answer)
       std::ranges::move(std::exchange((*answer)->steps, {}), std::back_inserter(transaction->steps));
     done.erase(answers, done.end());
@@ -95,8 +99,8 @@ void LeaveOutBlanks(const Shared& transaction) {
     std::erase_if(transaction->steps, [](const Step& step) { return step.isBlank; });
 }
 
-// Goes through the steps of a transaction. Whoever hears of one may do anything: begin and end other transactions, and
-// end documents, whose steps only go blank then.
+// Goes through the steps of a transaction. Whoever hears of one may do anything: begin and end other transactions, end
+// documents, whose steps only go blank then, and fail, after which the others still have their turn.
 class Walk {
  public:
   explicit Walk(const Shared& transaction) : m_transaction(transaction) {
@@ -111,11 +115,16 @@ class Walk {
 
   template <class Visit>
   void Forwards(Visit visit) {
-    for (std::size_t i = 0; i < m_transaction->steps.size(); ++i) visit(m_transaction->steps[i]);
+    FirstFailure failure;
+    for (std::size_t i = 0; i < m_transaction->steps.size(); ++i)
+      failure.Catch([&] { visit(m_transaction->steps[i]); });
+    failure.Throw();
   }
   template <class Visit>
   void Backwards(Visit visit) {
-    for (std::size_t i = m_transaction->steps.size(); i-- > 0;) visit(m_transaction->steps[i]);
+    FirstFailure failure;
+    for (std::size_t i = m_transaction->steps.size(); i-- > 0;) failure.Catch([&] { visit(m_transaction->steps[i]); });
+    failure.Throw();
   }
 
  private:
@@ -125,6 +134,7 @@ class Walk {
 void CommitInnermost(History& history) {
   const Shared transaction = history.open.back();
   history.open.pop_back();
+  transaction->kept.clear();
   if (transaction->isRest && !transaction->HasChanges()) std::erase(history.done, transaction);
   Walk(transaction).Forwards([](Step& step) { step.Commit(); });
 }
@@ -171,8 +181,10 @@ void RSeTxnMgr::Abort() {
   history.done.pop_back();
   if (transaction->depth < depth)  // he who has begun it knows nothing of that yet
     history.Open(std::make_shared<Transaction>(Transaction{.depth = transaction->depth, .isRest = true}));
-  Walk(transaction).Backwards([](Step& step) { step.Abort(); });
-  Changed();
+  FirstFailure failure;
+  failure.Catch([&] { Walk(transaction).Backwards([](Step& step) { step.Abort(); }); });
+  failure.Catch(Changed);
+  failure.Throw();
 }
 
 bool RSeTxnMgr::IsOpen() {
@@ -192,20 +204,26 @@ bool RSeTxnMgr::TakeBackLast(bool isUndo) {
   const Shared last = from.back(), turned = std::make_shared<Transaction>();
   from.pop_back();
   history.done.push_back(turned);
+  FirstFailure failure;
   {
     const Walk stays(turned);  // though it is empty at first
-    Walk(last).Backwards([&](Step& step) {
-      step.Turn();
-      if (!step.isBlank) turned->steps.push_back(std::move(step));
-      Commit();  // what observers have left open
+    const auto takeAnswers = [&] {
+      failure.Catch(Commit);  // what observers have left open
       history.TakeAnswers(turned);
+    };
+    Walk(last).Backwards([&](Step& step) {
+      failure.Catch([&] { step.Turn(); });
+      if (!step.isBlank) turned->steps.push_back(std::move(step));
+      takeAnswers();
     });
+    failure.Catch(Changed);
+    takeAnswers();
   }
   if (isUndo) {
     history.done.pop_back();
     history.undone.push_back(turned);
   }
-  Changed();
+  failure.Throw();
   return true;
 }
 
@@ -227,20 +245,24 @@ void RSeTxnMgr::SegmentEnded(const RSeSegment* segment) {
   std::erase_if(history.undone, drop);
 }
 
-void RSeTxnMgr::KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap) {
+void RSeTxnMgr::KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap, const void* value) {
   History& history = History::Get();
-  if (!history.open.empty())
-    history.Current().steps.push_back({RSe::SegmentOf(owner), nullptr, owner, std::move(swap)});
+  if (history.open.empty()) return;
+  Transaction& current = history.Current();
+  if (!value || current.kept.emplace(owner, value).second)
+    current.steps.push_back({RSe::SegmentOf(owner), nullptr, owner, std::move(swap)});
 }
 
 // Objects are no longer what they were: neither is what was made of them.
 void RSeTxnMgr::Changed() {
   History& history = History::Get();
   history.NextId();
+  FirstFailure failure;
   for (RSeTransactedHolder* holder = history.holders; holder; holder = history.nextHolder) {
     history.nextHolder = holder->m_next;
-    if (RSeTransactedData* data = holder->Held()) data->InvalidateData();
+    if (RSeTransactedData* data = holder->Held()) failure.Catch([&] { data->InvalidateData(); });
   }
+  failure.Throw();
 }
 
 RSeTxnBulletin::RSeTxnBulletin(RSeDatabase*, RSeSegment* segment, std::int32_t, std::int32_t, bool) {

@@ -20,12 +20,14 @@ class RSeTxnMgr {
 
   // After an undo it drops what could be redone. Two in a row are two steps, and end together. But an observer that
   // hears of an edit answers it in a step of its own, after which the former transaction goes on: with its next edit it
-  // takes the answer in, so that steps are undone in the order in which they were done. An undo or redo takes in all.
+  // takes the answer in, so that steps are undone in the order in which they were done; a frame that is drawn meanwhile
+  // may do so, too. An undo or redo takes in all: who must not answer one finds IsOpen() false while he hears of it.
   static void Begin();
   static void Commit();
   static void Abort();   // takes back such answers, too
   static bool IsOpen();  // since Begin
   // False when there is nothing to undo or redo, and for observers of what is just being undone, redone or aborted.
+  // These three go on to their end though an observer fails, and then throw the first failure.
   static bool Undo();
   static bool Redo();
 
@@ -36,7 +38,8 @@ class RSeTxnMgr {
     KeepValue(owner, [&field, other = field]() mutable { std::swap(field, other); });
   }
   // The same for what is no plain field, or has observers to tell: each call of `swap` goes to the other state.
-  static void KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap);
+  // With the address of a value, many changes of that in a row are one, as those of a drag.
+  static void KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap, const void* value = nullptr);
 
  private:
   friend class RSeSegment;

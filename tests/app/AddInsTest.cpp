@@ -13,6 +13,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <stdexcept>
 #include <string>
 #include <utility>
 
@@ -269,6 +270,45 @@ TEST(AddIns, MayEditCloseAndUndoWhileAStepIsUndone) {
         }
       UndoAll();
     }
+  }
+}
+
+TEST_F(AddInsInAssemblies, MayKeepOneComponentWhereAnotherIs) {
+  Workspace workspace(folder.path);
+  Assembly top = *workspace.OpenAssembly(c_top);
+  const auto place = [&](std::uint32_t id) { return top.NodeOf(id)->Matrix(nullptr).translation().x; };
+  const auto move = [&](std::uint32_t id, double x) {
+    RSeTxnMgr::Begin();
+    top.Move(id, At(x));
+    RSeTxnMgr::Commit();
+  };
+  const AddIn follows(top.Model().Find(cube), c_afterChanges, [&] { move(plate, place(cube) + 8); });
+  for (const double x : {10, 20, 30}) move(cube, x);
+  int steps = 0;
+  while (steps < 10 && RSeTxnMgr::Undo()) ++steps;
+  EXPECT_LE(steps, 6);
+  EXPECT_EQ(std::pair(place(cube), place(plate)), std::pair(0.0, 8.0));
+  while (steps-- > 0) EXPECT_TRUE(RSeTxnMgr::Redo());
+  EXPECT_EQ(std::pair(place(cube), place(plate)), std::pair(30.0, 38.0));
+}
+
+// All components are shown where they are again, also from the cache.
+TEST_F(AddInsInAssemblies, MayFailWhileComponentsArePutBack) {
+  for (const bool failsAtCube : {true, false}) {
+    CachedWorkspace workspace(folder.path);
+    const std::unique_ptr<CachedAssembly> scene = workspace.OpenLightWeight(c_top);
+    RigView window(scene->Root());
+    scene->ShowIn(window.view.Walk(), window.view.Context());
+    const auto before = window.Look();
+    Assembly top = scene->Edit();
+    RSeTxnMgr::Begin();
+    top.Move(cube, At(0, 10)), top.Move(plate, At(8, 10));
+    RSeTxnMgr::Commit();
+    EXPECT_GT(window.Look().PixelsOtherThan(before), 100);
+    const AddIn fails(top.Model().Find(failsAtCube ? cube : plate), c_afterChanges,
+                      [] { throw std::runtime_error("disk full"); });
+    EXPECT_THROW(RSeTxnMgr::Undo(), std::runtime_error);
+    EXPECT_EQ(window.Look().PixelsOtherThan(before), 0);
   }
 }
 

@@ -36,6 +36,7 @@ void RDxBody::SetBody(const MIxBODY& body) {
 }
 
 void RDxComponentInstance::SetTransform(const OlGeMatrix3d& transform) {
-  RSeTxnMgr::Keep(this, m_transform);
+  const auto swap = [this, other = m_transform]() mutable { std::swap(m_transform, other); };
+  RSeTxnMgr::KeepValue(this, swap, &m_transform);
   m_transform = transform;
 }

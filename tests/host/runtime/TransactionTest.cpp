@@ -1,3 +1,4 @@
+#include "host/runtime/RSeNotifier.h"
 #include "host/runtime/RSeTransactions.h"
 #include "tests/host/runtime/Shapes.h"
 
@@ -5,6 +6,7 @@
 
 #include <functional>
 #include <memory>
+#include <stdexcept>
 #include <string>
 #include <utility>
 
@@ -181,6 +183,66 @@ TEST_F(TransactionTest, WhoeverHearsOfAStepMayBeginOthersAndEndDocuments) {
     EXPECT_TRUE(each.takeBack());
     EXPECT_EQ(field, 1);
   }
+}
+
+TEST_F(TransactionTest, AllStepsHaveTheirTurnThoughAnObserverFails) {
+  RSeTransactedPtr<Cache> cache;
+  cache.Set(new Cache);
+  const auto change = [] {
+    RSeTxnMgr::Begin();
+    new Bulletin('1');
+    new ActingBulletin('x');
+    new Bulletin('2');
+  };
+  change();
+  RSeTxnMgr::Commit();
+  change();
+  const std::pair<void (*)(), const char*> cases[] = {{[] { RSeTxnMgr::Abort(); }, "a2axa1"},
+                                                      {[] { RSeTxnMgr::Undo(); }, "u2uxu1"},
+                                                      {[] { RSeTxnMgr::Redo(); }, "r1rxr2"},
+                                                      {[] { RSeTxnMgr::Undo(); }, "u2uxu1"}};
+  for (const auto& [end, heard] : cases) {
+    s_log.clear();
+    ActingBulletin::s_act = [] { throw std::runtime_error("disk full"); };
+    EXPECT_THROW(end(), std::runtime_error);
+    EXPECT_EQ(s_log.substr(0, 6), heard);
+  }
+  EXPECT_EQ(cache.Get()->invalidated, 4);
+}
+
+// An answer ends the row, since it was given to what had changed before it.
+TEST_F(TransactionTest, ChangesOfOneValueInARowAreOne) {
+  struct Answer : RSeObjectObserver {
+    bool OnEvent(const RSeEvent*) override { return RSeTxnMgr::Begin(), RSeTxnMgr::Commit(), false; }
+  } answer;
+  RSeIDed owner;
+  int values[] = {0, 0}, swaps = 0;
+  const auto change = [&](int& value) {
+    const auto swap = [&, other = value]() mutable { std::swap(value, other), ++swaps; };
+    RSeTxnMgr::KeepValue(&owner, swap, &value);
+    ++value;
+  };
+  RSeTxnMgr::Begin();
+  for (int i = 0; i < 6; ++i) change(values[i % 2]);
+  RSeTxnMgr::Commit();
+  for (int round = 0; round < 2; ++round) {
+    EXPECT_TRUE(round ? RSeTxnMgr::Redo() : RSeTxnMgr::Undo());
+    EXPECT_EQ(swaps, 2 * (round + 1));
+    for (const int value : values) EXPECT_EQ(value, 3 * round);
+  }
+
+  RSeNotifier::NotifyOnEventTo(&owner, ~0ull, &answer);
+  RSeTxnMgr::Begin();
+  for (int i = 0; i < 3; ++i) {
+    change(values[0]);
+    RSeEvent event(&owner, RSeEvent::ObjectChanged, false);
+    RSeNotifier::NotifyOf(event);
+  }
+  RSeTxnMgr::Commit();
+  swaps = 0;
+  EXPECT_TRUE(RSeTxnMgr::Undo() && RSeTxnMgr::Undo());
+  EXPECT_EQ(swaps, 3);
+  EXPECT_EQ(values[0], 3);
 }
 
 TEST_F(TransactionTest, CachesNoticeEveryChange) {
