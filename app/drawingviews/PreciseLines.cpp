@@ -771,15 +771,18 @@ std::vector<Line> WithDashesJoined(std::vector<Line> lines, const PreciseLines::
 }  // namespace
 
 PreciseLines::PreciseLines(std::span<const Body> bodies, const Options& options) {
-  std::map<MIxBODY, Facets> faceted;
+  std::map<std::pair<MIxBODY, double>, Facets> faceted;
+  const auto facetsOf = [&](const Body& body) -> const Facets& {
+    const double tolerance = std::max(options.tolerance, body.tolerance);
+    return faceted.try_emplace({body.body, tolerance}, body.body, tolerance).first->second;
+  };
   double size = 0;
-  for (const Body& body : bodies)
-    size = std::max(size, faceted.try_emplace(body.body, body.body, options.tolerance).first->second.mesh.size);
+  for (const Body& body : bodies) size = std::max(size, facetsOf(body).mesh.size);
   const double rounding = std::min(c_rounding * size, options.tolerance / 16);
 
   Scene scene(rounding, options.cutAt);
   for (std::int32_t i = 0; i < std::ssize(bodies); ++i) {
-    const Facets& facets = faceted.at(bodies[i].body);
+    const Facets& facets = facetsOf(bodies[i]);
     triangleCount += facets.mesh.triangles.size() / 3;
     std::vector<OlGeLoop> loops = scene.Add(facets, i, bodies[i]);
     if (!loops.empty()) (bodies[i].isCut ? cutFaces : wholeFaces).push_back({i, std::move(loops)});

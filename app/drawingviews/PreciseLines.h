@@ -14,13 +14,15 @@
 // other count only where they are a silhouette. Dashed edges that go on as one line have the name of the first.
 //
 // All is in the frame of the eye, which looks down its z axis: larger z is nearer. Bodies may touch and overlap; where
-// they pierce each other no line is made, but for whole ones in what a section cuts.
+// they pierce each other no line is made, but for whole ones in what a section cuts. What lies less than two tolerances
+// behind a round face shows, which is 2 mm in a view at 1 : 50.
 struct PreciseLines {
   struct Body {
     MIxBODY body;
     OlGeMatrix3d toEye = {};  // rigid, perhaps mirrored
     bool isCut = true;        // by a section; shafts and bolts are left whole
     bool isClear = false;     // hides nothing, as glass in a shaded view
+    double tolerance = 0;     // if it may be coarser than the others
   };
   struct Options {
     double tolerance = 0.001;  // between chord and surface; lines nearer to each other than twice this coincide

@@ -86,12 +86,14 @@ class Drafter {
         continue;
       }
       const BBox seen = mix::get_entity_box(body.solid).TransformedBy(toEye * body.place);
-      if (IsBesideDetail(seen)) continue;
+      const bool isBeside = IsBesideDetail(seen);
+      if (isBeside && !IsCut(seen)) continue;
       (view.IsReference(body) ? m_references : m_bodies)
           .push_back({.body = body.solid,
                       .toEye = toEye * body.place,
                       .isCut = !view.IsWhole(body),
-                      .isClear = view.IsShaded() && body.material.GetTransparency() < 1});
+                      .isClear = view.IsShaded() && body.material.GetTransparency() < 1,
+                      .tolerance = isBeside ? c_tolerance / std::min(m_scale, 1.0) : 0});
     }
   }
 
@@ -112,10 +114,13 @@ class Drafter {
   }
 
  private:
-  // It would be worked out as finely as the detail's scale asks. Sections keep all: hatching depends on neighbours.
+  // Nothing of it is seen. What a section cuts there stays, no finer than at full size: hatching depends on neighbours.
   bool IsBesideDetail(const BBox& seen) const {
     const double x = std::max({seen.min.x, 0.0, -seen.max.x}), y = std::max({seen.min.y, 0.0, -seen.max.y});
-    return m_view.IsDetail() && !m_view.isSection && std::hypot(x, y) > m_view.detailRadius;
+    return m_view.IsDetail() && std::hypot(x, y) > m_view.detailRadius;
+  }
+  bool IsCut(const BBox& seen) const {
+    return m_view.isSection && seen.min.z < -c_eyeDistance && seen.max.z > -c_eyeDistance;
   }
 
   PreciseLines LinesOf(std::span<const PreciseLines::Body> bodies, bool areAllDashed) const {

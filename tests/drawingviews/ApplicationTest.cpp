@@ -26,6 +26,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ctime>
 #include <functional>
 #include <numbers>
 #include <set>
@@ -751,10 +752,9 @@ TEST_F(ViewsOfAModel, ASectionHatchesTheMaterialAndADetailEndsAtItsCircle) {
   EXPECT_EQ(inkAt(9.5), 0);
 }
 
-// Two of three bodies stand beside its circle, the third reaches into it.
+// Two of three bodies stand beside its circle. The third reaches into it, and touches one of them.
 TEST_F(ViewsOfAModel, ADetailShowsWhatTheWholeViewHasThere) {
-  for (const double x : {-3.0, 2.2, 6.0})
-    part.Add(mix::make_box(document.Partition(), {1, 1, 1}, OlGeMatrix3d::translation({x, 0.5, 2.5})));
+  for (const double x : {-3.0, 3.4, 2.4}) part.Add(mix::make_box(document.Partition(), {1, 1, 1}, At(x, 1, 2.5)));
   for (const bool isSection : {false, true}) {
     Projection view = Front(c_kinds[0]);
     view.isSection = isSection, view.showsHidden = false;
@@ -774,6 +774,21 @@ TEST_F(ViewsOfAModel, ADetailShowsWhatTheWholeViewHasThere) {
     EXPECT_EQ(differences, 0) << isSection;
     EXPECT_GT(dark, 100) << isSection;
   }
+}
+
+// One of these rings is cut, too.
+TEST_F(ViewsOfAModel, ADetailOfASectionTakesNoLongerForWhatStandsBeside) {
+  for (const double y : {1.5, 50.0}) part.Add(mix::make_torus(document.Partition(), 9, 3, At(40, y)));
+  Projection view = Front(c_kinds[0]);
+  view.isSection = true, view.showsHidden = false;
+  const auto timeToDraw = [&] {
+    const std::clock_t start = std::clock();
+    Drawing(c_paper).Add<ModelView>(view);
+    return std::clock() - start;
+  };
+  const std::clock_t whole = timeToDraw();
+  view.scale = 20, view.detailRadius = 0.1;
+  EXPECT_LT(timeToDraw(), 2 * whole);
 }
 
 TEST_F(ViewsOfAModel, ARasterViewAtHalfSizeFindsTheEdgeAndHighlightsItInPlace) {
