@@ -17,15 +17,17 @@
 
 namespace {
 
+BBox BoxOf(const OlGeLoop& loop) {
+  BBox box;
+  for (const OlGePoint2d& point : loop) box.Extend({point.x, point.y, 0});
+  return box;
+}
+
 struct Loop {
   std::size_t face;
   OlGeLoop points;
 
-  BBox Box() const {
-    BBox box;
-    for (const OlGePoint2d& point : points) box.Extend({point.x, point.y, 0});
-    return box;
-  }
+  BBox Box() const { return BoxOf(points); }
 };
 
 struct Side {
@@ -147,28 +149,36 @@ std::vector<OlGeRegion> HatchedRegions(const PreciseLines& section, double scale
   return regions;
 }
 
-// On paper. Patterns differ in direction or spacing.
+// On paper. Patterns differ in direction or spacing, and still do where some are ruled more closely.
 constexpr double c_spacings[] = {0.25, 0.15, 0.2};
 constexpr std::size_t c_patterns = 2 * std::size(c_spacings);
 
+// Small parts would look like holes unless some lines cross them.
 Figure Hatched(const OlGeRegion& region, std::size_t number) {
+  constexpr double c_leastLines = 2.1, c_leastSpacing = 0.06;  // two lines; any closer they are black
   std::vector<OlGeVector2d> sides;
-  for (const OlGeLoop& loop : region.Loops())
+  double size = 0;  // of the largest piece
+  for (const OlGeLoop& loop : region.Loops()) {
+    const BBox box = BoxOf(loop);
+    size = std::max({size, box.max.x - box.min.x, box.max.y - box.min.y});
     for (std::size_t i = 0, last = loop.size() - 1; i < loop.size(); last = i++) sides.push_back(loop[i] - loop[last]);
-  return Hatch(region, AngleOfHatching(sides, number), c_spacings[number / 2 % std::size(c_spacings)]);
+  }
+  double spacing = c_spacings[number / 2 % std::size(c_spacings)];
+  while (size < c_leastLines * spacing && spacing / 2 > c_leastSpacing) spacing /= 2;
+  return Hatch(region, AngleOfHatching(sides, number), spacing);
 }
 
 // How far a part may stand from another and still pass for one with it: less than it is thick, or a third one has room
-// between them.
+// between them. It is the same at every scale, so that details are hatched like their sections.
 double MostPlay(const OlGeRegion& region, double scale) {
-  constexpr double c_most = 0.1;  // on paper and in the model
+  constexpr double c_most = 0.107;  // in the model; a gap of 0.1 is usual, and rounding would decide about it
   double area = 0, border = 0;
   for (const OlGeLoop& loop : region.Loops()) {
     area += MIxAreaOf(loop);
     for (std::size_t i = 0, last = loop.size() - 1; i < loop.size(); last = i++)
       border += std::hypot(loop[i].x - loop[last].x, loop[i].y - loop[last].y);
   }
-  return border > 0 ? std::min({c_most, c_most * scale, area / border}) : 0;
+  return border > 0 ? std::min(c_most * scale, area / border) : 0;
 }
 
 // A number for each, as low as can be while those that touch have different ones. So have those with a little play, as

@@ -8,6 +8,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <ctime>
 #include <numbers>
@@ -71,18 +72,35 @@ TEST_F(SectionHatching, TellsBodiesApartThatTouch) {
   EXPECT_EQ(patterns[2].leansRight, patterns[3].leansRight);  // as the first, too
 }
 
-// On paper and in the model there has to be less than a millimetre between them.
+// At every scale, so that a detail is hatched as its section. A millimetre is little, too, wherever the parts lie.
 TEST_F(SectionHatching, TellsBodiesApartThatHaveLittlePlay) {
-  const struct {
-    double play, scale;
+  constexpr struct {
+    double play;
     bool areToldApart;
-  } cases[] = {{0.001, 1, true}, {0.02, 1, true},   {0.08, 1, true}, {0.12, 1, false},
-               {0.08, 3, false}, {0.2, 0.3, false}, {0.03, 3, true}, {0.08, 0.3, true}};
-  for (const auto& [play, scale, areToldApart] : cases) {
-    const Figure hatching = Hatch({Block(-5, 0), Block(play, 5)}, scale);
-    const bool leans[] = {PatternAt(hatching, -2.5 * scale, 2 * scale).leansRight,
-                          PatternAt(hatching, 2.5 * scale, 2 * scale).leansRight};
-    EXPECT_EQ(leans[0] != leans[1], areToldApart) << play << " at " << scale;
+  } c_cases[] = {{0.001, true}, {0.02, true}, {0.08, true}, {0.1, true}, {0.12, false}, {0.2, false}};
+  for (const auto& [play, areToldApart] : c_cases)
+    for (const double scale : {0.3, 1.0, 3.0, 10.0})
+      for (const double x : {0.0, 0.7, 1.3}) {
+        const Figure hatching = Hatch({Block(x - 5, x), Block(x + play, x + 5)}, scale);
+        const bool leans[] = {PatternAt(hatching, (x - 2.5) * scale, 2 * scale).leansRight,
+                              PatternAt(hatching, (x + 2.5) * scale, 2 * scale).leansRight};
+        EXPECT_EQ(leans[0] != leans[1], areToldApart) << play << " at " << scale << ", beside " << x;
+      }
+}
+
+// As the cuts of springs and small rings: without any line they look like holes, and with too many they are black.
+TEST_F(SectionHatching, HasSomeLinesInEverySmallPiece) {
+  for (const double size : {0.15, 0.2, 0.35, 0.5}) {
+    std::vector<PreciseLines::Body> pieces;
+    for (int i = 0; i < 12; ++i)
+      pieces.push_back(Placed(mix::make_torus(document.Partition(), 0, size / 2, At(0.87 * i, 0, 0))));
+    const Figure hatching = Hatch(pieces);
+    for (int i = 0; i < 12; ++i) {
+      const auto count = std::ranges::count_if(hatching.lines, [&](const std::vector<OlGePoint3d>& line) {
+        return std::abs(line.front().x - 0.87 * i) <= size / 2;
+      });
+      EXPECT_TRUE(count >= 2 && count <= 5) << count << " lines in piece " << i << " of " << size;
+    }
   }
 }
 
