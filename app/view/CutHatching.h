@@ -2,9 +2,9 @@
 
 #include "host/scene/walk/TGxSceneViewObserver.h"
 
-// Rules the caps of the solids below a root: the library's caps are plain, and would pass for faces. Solids that touch
-// are told apart by their numbers: odd and even ones lean against each other, and every second pair is ruled more
-// closely.
+// Rules the caps of the solids below a root: the library's caps are plain, and would pass for faces. There are four
+// patterns, leaning either way, widely or closely ruled. They go round in the order of the scene, so solids that touch
+// may have the same.
 class CutHatching : public TGxSceneViewObserver {
  public:
   using TGxSceneViewObserver::TGxSceneViewObserver;
