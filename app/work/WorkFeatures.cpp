@@ -155,7 +155,8 @@ void WorkFolder::BuildOn(WorkFeature& feature, const FaceOfBody& face) {
 // Hidden features take their size when they are shown, so a component that shows none is never measured.
 bool WorkFolder::OnEvent(const RSeEvent*) {
   m_bounds.reset();
-  for (WorkFeature* feature : Features())
-    if (feature->FollowFace() || feature->IsVisible()) feature->Announce();
+  for (const RSeRef<RDxNode>& model : std::vector(m_features))  // observers may delete any of them
+    if (WorkFeature* feature = WorkFeature::Of(model); feature && (feature->FollowFace() || feature->IsVisible()))
+      feature->Announce();
   return true;
 }

@@ -1,5 +1,6 @@
 // Work geometry as the user meets it: in parts and assemblies, through the application's hooks.
 #include "app/assembly/Workspace.h"
+#include "app/model/Announce.h"
 #include "app/work/PlanePreview.h"
 #include "app/work/SampleWork.h"
 #include "app/work/WorkLooks.h"
@@ -185,6 +186,20 @@ TEST_F(FlangeTest, FeaturesFollowTheBodyAndUndoGivesTheOldPicture) {
   EXPECT_TRUE(seen.Picture() == grown);
   hidden->SetVisible(true);
   EXPECT_NEAR(BoxOf(hidden).max.y, 5.9, 0.1);
+}
+
+TEST_F(FlangeTest, FeaturesMayBeDeletedWhileTheyFollowTheBody) {
+  struct AddIn : RSeObjectObserver {
+    explicit AddIn(LaidOutFlange& flange) : flange(flange) { ObserveChanges(&flange.offset->Model(), this); }
+    bool OnEvent(const RSeEvent*) override {
+      for (WorkFeature* feature : flange.work.Features())
+        if (feature != flange.offset) flange.work.Delete(*feature);
+      return false;
+    }
+    LaidOutFlange& flange;
+  } const addIn(flange);
+  flange.Grow();
+  EXPECT_EQ(flange.work.Features(), std::vector<WorkFeature*>{flange.offset});
 }
 
 TEST_F(FlangeTest, EachEditShowsAndCanBeUndone) {
