@@ -7,14 +7,13 @@
 #include "host/graphics/images/GRxImageProvider.h"
 #include "host/runtime/RSeNew.h"
 #include "host/scene/nodes/TGxDataUtil.h"
-#include "host/scene/nodes/TGxSceneTagMap.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "sketchnodes/sketch/SCxImageNode.h"
 #include "sketchnodes/sketch/SCxRigidSetInstanceNode.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
 
 #include <memory>
-#include <unordered_set>
+#include <utility>
 
 namespace {
 
@@ -86,7 +85,7 @@ class Pictures : public SCxImageNode::Extra {
   void Erased(SCxImageNode* node, void*) override { node->Destroy(false); }
 
   bool OnEvent(SCxImageNode* node, const RSeEvent* event) override {
-    if (event->Event() != RSeEvent::ObjectChanged) return false;
+    if (SketchNodeSearch::Answer(*node, event) || event->Event() != RSeEvent::ObjectChanged) return false;
     node->Invalidate(false, SCxImageNode::Rebuild);
     return true;
   }
@@ -111,7 +110,11 @@ class Blocks : public SCxRigidSetInstanceNode::Extra {
   void InitializeData(Node* node) override {
     const auto* block = As<SketchBlock>(node->GetLogical());
     if (!block || !block->definition.HasTarget() || node->InstancedNode().HasTarget()) return;
-    const RSeRef<TGxSceneNode> shared = TGxSceneTagMap::Get().GetScene(block->definition, typeid(SCxSketchNode));
+    const auto staysAsLong = [own = RSe::Owner(node)](const TGxSceneNode& other) {
+      const RSe::Owner its(&other);
+      return !other.GetParent().HasTarget() && its.segment == own.segment && its.storage <= own.storage;
+    };
+    const RSeRef<TGxSceneNode> shared = SketchNodeSearch::First(block->definition, staysAsLong);
     node->SetInstancedNode(shared.HasTarget() ? shared : RSe::New<SCxSketchNode>(node, block->definition));
   }
 
@@ -124,6 +127,7 @@ class Blocks : public SCxRigidSetInstanceNode::Extra {
   }
 
   bool OnEvent(Node* node, const RSeEvent* event) override {
+    if (SketchNodeSearch::Answer(*node, event)) return false;
     const auto* block = As<SketchBlock>(node->GetLogical());
     if (!block || event->Event() != RSeEvent::ObjectChanged) return false;
     const OlGeMatrix3d fromFormerPlace = node->Matrix(nullptr).inverse();
@@ -146,12 +150,6 @@ EntityRef ModelOf(const RSeRef<TGxSceneNode>& child) {
   return {};
 }
 
-// The node that has shown the block or picture last.
-RSeRef<TGxSceneNode> LatestNodeOf(EntityRef entity) {
-  const bool isBlock = As<SketchBlock>(entity);
-  return TGxSceneTagMap::Get().GetScene(entity, isBlock ? typeid(SCxRigidSetInstanceNode) : typeid(SCxImageNode));
-}
-
 RSeRef<TGxSceneNode> NewChild(SCxSketchNode& parent, EntityRef entity) {
   const auto* block = As<SketchBlock>(entity);
   if (!block) return SCxImageNode::BuildSceneNode(RSeRef<RDxPicture>(entity), SVxDocUtil::DocumentOf(&parent), false);
@@ -163,16 +161,10 @@ RSeRef<TGxSceneNode> NewChild(SCxSketchNode& parent, EntityRef entity) {
 }  // namespace
 
 void AddMissingChildren(SCxSketchNode& node, const std::vector<EntityRef>& entities) {
-  std::unordered_set<EntityRef> shown;  // here; asked only where another node shows the same sketch
+  const auto standsHere = [&](const TGxSceneNode& child) { return child.StandsIn(node); };
   for (const EntityRef& entity : entities) {
     if (!As<SketchBlock>(entity) && !As<SketchPicture>(entity)) continue;
-    if (const RSeRef<TGxSceneNode> latest = LatestNodeOf(entity); latest.HasTarget()) {
-      if (latest->StandsIn(node)) continue;
-      if (shown.empty())
-        for (const RSeRef<TGxSceneNode>& child : node.GetChildren()) shown.insert(ModelOf(child));
-      if (!shown.insert(entity).second) continue;
-    }
-    node.AddChild(NewChild(node, entity));
+    if (!SketchNodeSearch::First(entity, standsHere).HasTarget()) node.AddChild(NewChild(node, entity));
   }
 }
 
@@ -203,4 +195,16 @@ void OverrideInPlacement(SCxSketchNode& node, EntityRef placement, EntityRef blo
   override->PersistentPath().LocalPath() = path;
   node.AttachAttribute(override);
   node.NotifyBoxChanged();
+}
+
+RSeRef<TGxSceneNode> SketchNodeSearch::First(const RSeRef<RSeIDed>& model, Test fits) {
+  SketchNodeSearch search(model, std::move(fits));
+  RSeNotifier::NotifyOf(search);
+  return search.m_found;
+}
+
+bool SketchNodeSearch::Answer(const TGxSceneNode& node, const RSeEvent* event) {
+  const auto* search = dynamic_cast<const SketchNodeSearch*>(event);
+  if (search && !search->m_found.HasTarget() && search->m_fits(node)) search->m_found = &node;
+  return search;
 }

@@ -44,7 +44,7 @@ class Sketches : public Node::Extra {
     if (changed && changed->Entities().empty()) FollowSketch(*node, event->Subject());
     else if (changed) FollowEntities(*node, changed->Entities());
     else if (dynamic_cast<const DimensionDrawnEvent*>(event)) node->NotifyFilledByDraw();
-    else return false;
+    else return SketchNodeSearch::Answer(*node, event);
     return true;
   }
 

@@ -1,4 +1,5 @@
 #include "app/sketch/SketchChildren.h"
+#include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeTransactions.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "sketchnodes/sketch/SCxRigidSetInstanceNode.h"
@@ -144,15 +145,48 @@ TEST_F(BlockTest, FollowsItsModelAndLeavesTheDefinition) {
   EXPECT_TRUE(lever.HasTarget());
 }
 
-TEST_F(BlockTest, EachNodeOfASketchShowsEachBlockOnce) {
+TEST_F(BlockTest, EachNodeOfASketchShowsEachBlockAndPictureOnce) {
   SCxSketchNode& other = Show(layout, root);
   PlanView(&root).Picture();
-  const EntityRef blocks[] = {leftBlock, rightBlock, layout.Block(linkage.definition, {})};
-  for (const EntityRef& block : blocks) layout.Place(block, OlGeMatrix3d::translation({1, 0, 0}));
+  const EntityRef added[] = {leftBlock, rightBlock, layout.Block(linkage.definition, {}),
+                             layout.Picture({{}, u"none.png", {}, {}, 4, 3})};
+  const auto moveAll = [&](double x) {
+    for (const EntityRef& each : added) layout.Place(each, OlGeMatrix3d::translation({x, 0, 0}));
+  };
+  moveAll(1);
   for (const SCxSketchNode* each : {&node, &other}) {
-    EXPECT_EQ(each->GetChildren().size(), std::size(blocks));
-    for (const EntityRef& block : blocks) EXPECT_TRUE(BlockNodeOf(*each, block).HasTarget());
+    EXPECT_EQ(each->GetChildren().size(), std::size(added));
+    for (const EntityRef& block : {added[0], added[1], added[2]}) EXPECT_TRUE(BlockNodeOf(*each, block).HasTarget());
   }
+  other.Destroy(true);
+  moveAll(2);
+  EXPECT_EQ(node.GetChildren().size(), std::size(added));
+}
+
+// One that is no part of the document shows the block's definition, or the sketch in which it is placed.
+TEST_F(SketchTest, ABlockOutlivesTheWindowsInWhichItWasShownBefore) {
+  for (const bool showsPlacement : {false, true}) {
+    const Linkage linkage(document);
+    Sketch& layout = *RSe::New<Sketch>(document.Model());
+    TGxGroupNode& window = *RSe::New<TGxGroupNode>(RSe::Unsaved(document.Graphics()));
+    Show(showsPlacement ? layout : linkage.definition, window);
+    layout.Block(linkage.definition, {});
+    SCxSketchNode& node = Show(layout, root);
+    const PlanView::Pixels shown = PlanView(&root).Picture();
+    window.Destroy(true);
+    EXPECT_EQ(PlanView(&root).Picture(), shown);
+    Document loaded(document.Save());
+    EXPECT_EQ(PlanView(loaded.SceneRoot()).Picture(), shown);
+    node.Destroy(true);
+  }
+}
+
+TEST_F(BlockTest, ACopyInAnotherDocumentIsStoredThereWithItsBlocks) {
+  Document other;
+  other.SceneRoot()->AddChild(static_cast<SCxSketchNode*>(RSeCloneCommander().Copy({&node}, other.Graphics())[0]));
+  layout.Place(leftBlock, OlGeMatrix3d::translation({1, 0, 0}));
+  Document loaded(other.Save());
+  EXPECT_EQ(PlanView(loaded.SceneRoot()).Picture(), PlanView(&root).Picture());
 }
 
 TEST_F(BlockTest, ALoadedSketchTellsItsBlocksWhoseTheyAre) {
