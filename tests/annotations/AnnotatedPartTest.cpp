@@ -339,12 +339,15 @@ TEST(NoteGlyph, IsMadeOnceForAFolderAndAttachedForItsLife) {
     std::string log;
   } hook;
   Document document;
-  auto* group = RSe::New<NBxNoteGlyphGroup>(document.Graphics(), RSe::New<NBxNotebook>(document.Model()));
+  auto* notebook = RSe::New<NBxNotebook>(document.Model());
   auto* folder = RSe::New<NBxFolder>(document.Model());
-  group->CreateChild(group, folder);
+  auto *group = RSe::New<NBxNoteGlyphGroup>(document.Graphics(), notebook),
+       *inAnotherWindow = RSe::New<NBxNoteGlyphGroup>(document.Graphics(), notebook);
+  for (NBxNoteGlyphGroup* each : {group, group, inAnotherWindow}) each->CreateChild(each, folder);
+  inAnotherWindow->Destroy(true);
   group->CreateChild(group, folder);
   Document(document.Save()).Save();
-  EXPECT_EQ(hook.log, "new loaded gone ");
+  EXPECT_EQ(hook.log, "new new gone loaded gone ");
 
   NBxNoteGlyphNode* glyph = FindChild<NBxNoteGlyphNode>(*group).GetTarget();
   EXPECT_FALSE(glyph->CanDraw());

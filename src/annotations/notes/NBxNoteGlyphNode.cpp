@@ -3,7 +3,6 @@
 #include "framework/core/Children.h"
 #include "framework/core/Registry.h"
 #include "host/framework/model/AnnotationObjects.h"
-#include "host/scene/nodes/TGxSceneTagMap.h"
 
 template <>
 struct RSeRow<NBxNoteGlyphNode> {
@@ -77,8 +76,7 @@ void NBxNoteGlyphGroup::OnTerminate() { c_pExtra->OnTerminate(this, m_notebook);
 
 void NBxNoteGlyphGroup::CreateChild(RSeRef<TGxGroupNode> owner, RSeRef<NBxFolder> folder) {
   const auto showsFolder = [&](const NBxNoteGlyphNode& glyph) { return glyph.GetFolder() == folder; };
-  const bool isNew = folder.HasTarget() && !TGxSceneTagMap::Get().GetScene(folder, typeid(NBxGlyphNode)).HasTarget();
-  if (!owner.HasTarget() || (!isNew && FindChild<NBxNoteGlyphNode>(*this, showsFolder).HasTarget())) return;
+  if (!owner.HasTarget() || FindChild<NBxNoteGlyphNode>(*this, showsFolder).HasTarget()) return;
   auto* glyph = RSe::New<NBxNoteGlyphNode>(owner.GetTarget(), folder);
   if (!glyph) return;
   AddChild(glyph);
