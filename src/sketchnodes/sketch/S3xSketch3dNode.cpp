@@ -125,7 +125,7 @@ void S3xSketch3dNode::Load(RSeStream& stream) {
   constexpr std::uint16_t c_firstWithConstraints = 1, c_firstThatSaysSo = 2;
   const std::uint16_t version = stream.GetMetaContext().GetMT()->Version();
   if (version < c_firstThatSaysSo) m_isListValid = true;
-  m_areMapsWhole = version >= c_firstWithConstraints;
+  m_areMapsWhole = version >= c_firstWithConstraints && !m_geometry.empty();  // a copy was saved without them
 }
 
 UTxResult S3xSketch3dNode::PostRestoreMigrate(RSeMetaContext&) {

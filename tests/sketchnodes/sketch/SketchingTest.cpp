@@ -114,12 +114,12 @@ TEST_F(SketchTest, InSpaceIsMeasuredPickedAndFollowed) {
   EXPECT_EQ(LeavesOf(*node.GetDisplayList().GetTarget()), leaves);
 }
 
-// In the session that made it, in a copy of its node, and after loading.
+// In the session that made it and after loading, and so do those of a copy.
 TEST_F(SketchTest, InSpaceItemsFollowTheirEntitiesOneByOne) {
   const PipeRoute route(document);
   route.sketch.Constrain(SketchConstraint::Coincident, {route.inlet, route.sketch.Point({})});
   S3xSketch3dNode& node = Show(route.sketch, root);
-  auto& copy = *static_cast<S3xSketch3dNode*>(RSeCloneCommander().Copy({&node}, document.Graphics())[0]);
+  root.AddChild(static_cast<S3xSketch3dNode*>(RSeCloneCommander().Copy({&node}, document.Graphics())[0]));
   Document loaded(document.Save());
   for (Document* each : {&document, &loaded}) {
     S3xSketch3dNode& shown = NodeIn<S3xSketch3dNode>(*each);
@@ -132,9 +132,9 @@ TEST_F(SketchTest, InSpaceItemsFollowTheirEntitiesOneByOne) {
     sketch.Constrain(SketchConstraint::Horizontal, {sketch.Line(entities[0], sketch.Point({2, 4, 0}))});
     EXPECT_TRUE(inlet.HasTarget());
     EXPECT_TRUE(corner.IsTargetDeleted());
-    EXPECT_EQ(PlanView(&shown).Picture(), Afresh(sketch, *each));
+    for (const RSeRef<TGxSceneNode>& shownOrCopy : each->SceneRoot()->GetChildren())
+      EXPECT_EQ(PlanView(shownOrCopy).Picture(), Afresh(sketch, *each));
   }
-  EXPECT_EQ(PlanView(&copy).Picture(), PlanView(&node).Picture());
 }
 
 TEST_F(BracketTest, PicksLeadToTheModelAlsoAfterLoading) {
