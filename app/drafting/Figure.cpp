@@ -27,11 +27,11 @@ OlGeVector3d Readable(const OlGeVector3d& direction) {
 
 std::vector<OlGePoint3d> SampleArc(const OlGePoint3d& centre, const OlGeVector3d& u, const OlGeVector3d& v, double from,
                                    double sweep) {
-  constexpr double c_sag = 0.001, c_fewest = 72, c_most = 7200;  // steps in a turn
+  constexpr double c_fewest = 72;  // steps in a turn
   const double radius = std::max(u.length(), v.length());
   if (!std::isfinite(sweep) || !std::isfinite(radius)) return {};
   const double stepsInATurn =
-      std::clamp(std::numbers::pi / std::acos(1 - std::min(c_sag / radius, 1.0)), c_fewest, c_most);
+      std::clamp(std::numbers::pi / std::acos(1 - std::min(c_sag / radius, 1.0)), c_fewest, c_mostChords);
   const int steps = std::max(1, static_cast<int>(std::ceil(std::min(std::abs(sweep) / c_turn, 1.0) * stepsInATurn)));
   std::vector<OlGePoint3d> points;
   points.reserve(static_cast<std::size_t>(steps) + 1);

@@ -64,7 +64,10 @@ inline double AngleOf(const OlGeVector3d& v) { return std::atan2(v.y, v.x); }
 double SweepFrom(double from, double to);              // counter-clockwise: at least 0, less than a turn
 OlGeVector3d Readable(const OlGeVector3d& direction);  // it or its opposite: text is read from below or from the right
 
-// Points on an arc whose axes may be any two vectors. They are five degrees apart at most, and so close on large arcs
-// that chords stay within a hundredth of a millimetre.
+// Curves are drawn with chords that stay within this distance, a hundredth of a millimetre, but with no more than so
+// many for one.
+inline constexpr double c_sag = 0.001, c_mostChords = 7200;
+
+// Points on an arc whose axes may be any two vectors. They are five degrees apart at most.
 std::vector<OlGePoint3d> SampleArc(const OlGePoint3d& centre, const OlGeVector3d& u, const OlGeVector3d& v, double from,
                                    double sweep);

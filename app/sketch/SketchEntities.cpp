@@ -29,19 +29,30 @@ std::vector<OlGeVector3d> SketchCurve::Tangents() const {
   return tangents;
 }
 
-static std::vector<OlGePoint3d> SampleSpline(const std::vector<OlGePoint3d>& p, const std::vector<OlGeVector3d>& d) {
-  constexpr int c_stepsInASpan = 16;
+constexpr int c_fewestPieces = 16;  // from one of its points to the next
+
+// As many as an arc has for the same bend. Of the span's second derivative, the largest is at one of its ends.
+static int PiecesOf(const OlGeVector3d& chord, const OlGeVector3d& from, const OlGeVector3d& to, std::size_t spans) {
+  const double bend = std::max((chord * 6 - from * 4 - to * 2).length(), (chord * 6 - from * 2 - to * 4).length());
+  const double most = c_mostChords / static_cast<double>(spans);
+  return static_cast<int>(std::max<double>(c_fewestPieces, std::min(std::sqrt(bend / (8 * c_sag)), most)));
+}
+
+static std::vector<OlGePoint3d> SampleSpline(const std::vector<OlGePoint3d>& p, const std::vector<OlGeVector3d>& d,
+                                             bool evenly) {
   std::vector<OlGePoint3d> samples{p.front()};
-  for (std::size_t i = 1; i < p.size(); ++i)
-    for (int step = 1; step <= c_stepsInASpan; ++step) {
-      const double t = double(step) / c_stepsInASpan, rest = 1 - t;
-      samples.push_back(p[i - 1] + (p[i] - p[i - 1]) * (t * t * (3 - 2 * t)) +
-                        (d[i - 1] * rest - d[i] * t) * (t * rest));
+  for (std::size_t i = 1; i < p.size(); ++i) {
+    const OlGeVector3d chord = p[i] - p[i - 1];
+    const int pieces = evenly ? c_fewestPieces : PiecesOf(chord, d[i - 1], d[i], p.size() - 1);
+    for (int piece = 1; piece <= pieces; ++piece) {
+      const double t = double(piece) / pieces, rest = 1 - t;
+      samples.push_back(p[i - 1] + chord * (t * t * (3 - 2 * t)) + (d[i - 1] * rest - d[i] * t) * (t * rest));
     }
+  }
   return samples;
 }
 
-static std::vector<OlGePoint3d> SampleOn(const SketchCurve& curve, const std::vector<OlGePoint3d>& p) {
+static std::vector<OlGePoint3d> SampleOn(const SketchCurve& curve, const std::vector<OlGePoint3d>& p, bool evenly) {
   constexpr double c_turn = 2 * std::numbers::pi;
   const OlGeVector3d normal = Unit(curve.normal);
   switch (curve.kind) {
@@ -60,14 +71,14 @@ static std::vector<OlGePoint3d> SampleOn(const SketchCurve& curve, const std::ve
     case SketchCurve::Ellipse:
       return SampleArc(p[0], p[1] - p[0], Unit(normal.crossProduct(p[1] - p[0])) * curve.radius, 0, c_turn);
     case SketchCurve::Spline:
-      return SampleSpline(p, curve.Tangents());
+      return SampleSpline(p, curve.Tangents(), evenly);
   }
   return {};
 }
 
-std::vector<OlGePoint3d> SketchCurve::Sample() const {
+std::vector<OlGePoint3d> SketchCurve::Sample(bool evenly) const {
   std::vector<OlGePoint3d> samples = Points();
-  if (!samples.empty()) samples = SampleOn(*this, samples);
+  if (!samples.empty()) samples = SampleOn(*this, samples, evenly);
   if (std::ranges::all_of(samples, [&](const OlGePoint3d& point) { return point == samples.front(); })) return {};
   return samples;
 }

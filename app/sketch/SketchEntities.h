@@ -53,8 +53,11 @@ struct SketchCurve : SketchEntity {
   bool isConstruction = false;
 
   std::vector<OlGePoint3d> Points() const;     // that it is built on; none when one is gone, or too few
-  std::vector<OlGePoint3d> Sample() const;     // along it; none when it has no length
   std::vector<OlGeVector3d> Tangents() const;  // of a spline, at each of its points
+
+  // Points along it; none when it has no length. Those of a spline are as close as its bends ask, or evenly as many
+  // from each of the points that it is built on to the next.
+  std::vector<OlGePoint3d> Sample(bool evenly = false) const;
 };
 
 // On the points and curves that it ties.

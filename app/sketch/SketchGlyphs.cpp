@@ -40,13 +40,14 @@ Figure FreedomGlyph() {
   return glyph;
 }
 
-// Off the middle of a curve, where the values of dimensions like to stand.
+// Off the middle of a curve, where the values of dimensions like to stand. With even samples it stays there while a
+// spline is dragged.
 GlyphPlace GlyphPlaceOf(EntityRef geometry) {
   constexpr double c_share = 0.68;
   const OlGeVector3d aslant = Unit({1, 1, 0});
   if (const auto* point = As<SketchPoint>(geometry)) return {point->at, aslant};
   const auto* curve = As<SketchCurve>(geometry);
-  const std::vector<OlGePoint3d> samples = curve ? curve->Sample() : std::vector<OlGePoint3d>();
+  const std::vector<OlGePoint3d> samples = curve ? curve->Sample(true) : std::vector<OlGePoint3d>();
   if (samples.empty()) return {};
 
   const double along = c_share * static_cast<double>(samples.size() - 1);

@@ -1,5 +1,6 @@
 // The application's sketches as their user meets them: drawn, picked, changed, saved.
 #include "app/sketch/SketchChildren.h"
+#include "app/sketch/SketchGlyphs.h"
 #include "host/runtime/RSeClone.h"
 #include "host/runtime/RSeTransactions.h"
 #include "host/scene/lists/TGxFrustumContext.h"
@@ -134,6 +135,30 @@ TEST_F(SketchTest, InSpaceItemsFollowTheirEntitiesOneByOne) {
     EXPECT_TRUE(corner.IsTargetDeleted());
     for (const RSeRef<TGxSceneNode>& shownOrCopy : each->SceneRoot()->GetChildren())
       EXPECT_EQ(PlanView(shownOrCopy).Picture(), Afresh(sketch, *each));
+  }
+}
+
+// Small ones stay as light as they are, and none can fill the memory.
+TEST_F(SketchTest, LargeSplinesAreAsFineAsArcsAndTheirConstraintsStayInPlace) {
+  const struct {
+    double size, mostBeside;
+    std::size_t most;
+  } cases[] = {{0.1, 0.002, 3 * 16}, {1, 0.002, 3 * 20}, {20, 0.002, 300}, {1000, 0.002, 2000}, {1e9, 100, 7200}};
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.size);
+    Sketch& sketch = *RSe::New<Sketch>(document.Model());
+    std::vector<EntityRef> points;
+    for (const OlGePoint3d& point : {OlGePoint3d(), {1, 0.5, 0}, {2, 0, 0}, {2.2, 0.1, 0}})
+      points.push_back(sketch.Point(OlGePoint3d() + point.asVector() * each.size));
+    const EntityRef spline = sketch.Spline(points);
+    const std::vector<OlGePoint3d> drawn = As<SketchCurve>(spline)->Sample();
+    EXPECT_LE(drawn.size(), each.most + 1);
+    for (std::size_t i = 1; i + 1 < drawn.size(); ++i) {
+      const OlGeVector3d one = drawn[i] - drawn[i - 1], next = drawn[i + 1] - drawn[i];
+      EXPECT_LT(one.crossProduct(next).length() / next.length() / 8, each.mostBeside) << i;
+    }
+    const OlGePoint3d sign = GlyphPlaceOf(spline).anchor;
+    EXPECT_NEAR(sign.x / each.size, 2.023, 0.001);
   }
 }
 
