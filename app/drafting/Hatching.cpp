@@ -25,8 +25,9 @@ double AngleOfHatching(std::span<const OlGeVector2d> sidesOfBorder, std::size_t 
   return leaning(*found);
 }
 
-Figure Hatch(const OlGeRegion& region, double angle, double spacing) {
+Figure Hatch(const OlGeRegion& region, double angle, double spacing, double reach) {
   constexpr double c_farthestLine = 1e5;
+  const double farthest = std::abs(reach / spacing);
   const OlGeVector3d along = Heading(angle), across = LeftOf(along);
   const auto inPattern = [&](const OlGePoint2d& p) {
     return OlGePoint2d{p.x * along.x + p.y * along.y, (p.x * across.x + p.y * across.y) / spacing};
@@ -37,9 +38,10 @@ Figure Hatch(const OlGeRegion& region, double angle, double spacing) {
   for (const OlGeLoop& loop : region.Loops()) {
     for (std::size_t i = 0; i < loop.size(); ++i) {
       OlGePoint2d low = inPattern(loop[i]), high = inPattern(loop[(i + 1) % loop.size()]);
-      if (!(std::abs(low.y) < c_farthestLine && std::abs(high.y) < c_farthestLine)) return {};
       if (low.y > high.y) std::swap(low, high);
-      for (double line = std::ceil(low.y); line < high.y; ++line)
+      const double from = std::clamp(low.y, -farthest, farthest), to = std::clamp(high.y, -farthest, farthest);
+      if (!(std::abs(from) < c_farthestLine && std::abs(to) < c_farthestLine)) return {};
+      for (double line = std::ceil(from); line < to; ++line)
         crossings.emplace_back(line, low.x + (high.x - low.x) * (line - low.y) / (high.y - low.y));
     }
   }

@@ -135,7 +135,8 @@ class Drafter {
     const PreciseLines found = LinesOf(m_bodies, false);
     for (const PreciseLines::Line& line : found.lines)
       m_plot.On(line.isHidden ? Layer::Hidden : Layer::Outline).Add(OnPaper(line));
-    m_plot.On(Layer::Hatching).Add(Cropped(HatchingOf(found, m_scale, 2 * c_tolerance)));
+    const double reach = m_view.IsDetail() ? m_view.detailRadius * m_scale : BBox::c_far;
+    m_plot.On(Layer::Hatching).Add(Cropped(HatchingOf(found, m_scale, 2 * c_tolerance, reach)));
     for (const PreciseLines::Line& line : LinesOf(m_references, true).lines) m_referenceLines.Add(OnPaper(line));
   }
 

@@ -154,7 +154,7 @@ constexpr double c_spacings[] = {0.25, 0.15, 0.2};
 constexpr std::size_t c_patterns = 2 * std::size(c_spacings);
 
 // Small parts would look like holes unless some lines cross them.
-Figure Hatched(const OlGeRegion& region, std::size_t number) {
+Figure Hatched(const OlGeRegion& region, std::size_t number, double reach) {
   constexpr double c_leastLines = 2.1, c_leastSpacing = 0.06;  // two lines; any closer they are black
   std::vector<OlGeVector2d> sides;
   double size = 0;  // of the largest piece
@@ -165,7 +165,7 @@ Figure Hatched(const OlGeRegion& region, std::size_t number) {
   }
   double spacing = c_spacings[number / 2 % std::size(c_spacings)];
   while (size < c_leastLines * spacing && spacing / 2 > c_leastSpacing) spacing /= 2;
-  return Hatch(region, AngleOfHatching(sides, number), spacing);
+  return Hatch(region, AngleOfHatching(sides, number), spacing, reach);
 }
 
 // How far a part may stand from another and still pass for one with it: less than it is thick, or a third one has room
@@ -214,10 +214,10 @@ std::vector<std::size_t> NumbersOfNeighbours(std::span<const OlGeRegion> regions
 
 }  // namespace
 
-Figure HatchingOf(const PreciseLines& section, double scale, double tolerance) {
+Figure HatchingOf(const PreciseLines& section, double scale, double tolerance, double reach) {
   const std::vector<OlGeRegion> regions = HatchedRegions(section, scale, tolerance);
   const std::vector<std::size_t> numbers = NumbersOfNeighbours(regions, scale, tolerance);
   Figure hatching;
-  for (std::size_t i = 0; i < regions.size(); ++i) hatching.Add(Hatched(regions[i], numbers[i]));
+  for (std::size_t i = 0; i < regions.size(); ++i) hatching.Add(Hatched(regions[i], numbers[i], reach));
   return hatching;
 }

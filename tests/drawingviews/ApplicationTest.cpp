@@ -776,6 +776,19 @@ TEST_F(ViewsOfAModel, ADetailShowsWhatTheWholeViewHasThere) {
   }
 }
 
+TEST_F(ViewsOfAModel, ADetailHatchesABeamHoweverLongItIs) {
+  part.Add(mix::make_box(document.Partition(), {3000, 3, 1}, At(-10, 0, 5)));
+  Projection view = Front(c_kinds[0], 20);
+  view.focus.z = 5.5, view.isSection = true, view.detailRadius = 0.1;
+  Drawing drawing(c_paper);
+  drawing.Add<ModelView>(view);
+  Window window(drawing);
+  int ink = 0;
+  window.Draw();
+  for (const double x : {5.0, 5.5, 6.0, 6.5, 7.0}) ink += window.InkAcross(x, 4.5) + window.InkAcross(x, 4.2);
+  EXPECT_GT(ink, 4);
+}
+
 // One of these rings is cut, too.
 TEST_F(ViewsOfAModel, ADetailOfASectionTakesNoLongerForWhatStandsBeside) {
   for (const double y : {1.5, 50.0}) part.Add(mix::make_torus(document.Partition(), 9, 3, At(40, y)));
