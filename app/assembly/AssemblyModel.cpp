@@ -116,7 +116,7 @@ void AssemblyModel::Announce(const AssemblyChange& change) const {
 void AssemblyModel::Move(InstanceModel& instance, const OlGeMatrix3d& place) {
   if (!m_moved.Get()) m_moved.Set(new MovedInstances(this));
   const auto note = [this, moved = RSeRef(&instance)] { m_moved.Get()->all.insert(moved); };
-  RSeTxnMgr::KeepValue(this, note, &instance);
+  RSeTxnMgr::KeepValue(&instance, note, &instance);
   instance.SetTransform(place);
   AnnounceMove(&instance);
   AnnounceChange(this);

@@ -1,5 +1,6 @@
 #include "app/model/Announce.h"
 
+#include "host/utility/FirstFailure.h"
 #include "host/utility/Held.h"
 
 #include <algorithm>
@@ -11,10 +12,12 @@ static std::vector<RSeRef<RSeIDed>>* s_changed = nullptr;
 void AnnounceChange(const RSeRef<RSeIDed>& object) {
   std::vector<RSeRef<RSeIDed>> changed{object};
   const Held underWay(s_changed, &changed);
+  FirstFailure failure;
   for (std::size_t i = 0; i < changed.size(); ++i) {
     RSeEvent event(changed[i], RSeEvent::ObjectChanged, false);
-    RSeNotifier::NotifyOf(event);
+    failure.Catch([&] { RSeNotifier::NotifyOf(event); });
   }
+  failure.Throw();
 }
 
 void AnnounceWithIt(const RSeRef<RSeIDed>& object) {

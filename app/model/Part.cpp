@@ -9,6 +9,7 @@
 #include "host/framework/model/PartObjects.h"
 #include "host/modeler/shapes/MIxRecipe.h"
 #include "host/runtime/RSeTransactions.h"
+#include "host/utility/FirstFailure.h"
 
 // Cached scenes tell styles apart by their names.
 static RSeRef<FWxRenderingStyle> MakeStyle(Document& document, const GRxMaterial& material) {
@@ -64,10 +65,11 @@ bool Part::ResizeTo(PMxBodyNode& node, const Shape& shape) {
   MIxRecipe former = mix::get_recipe(ModelerBodyOf(node));
   const mix::FaceChanges faces = mix::resize(ModelerBodyOf(node), shape);
   if (faces.all.empty()) return false;  // the modeller refused
-  RSeTxnMgr::KeepValue(&node, [&node, other = std::move(former)]() mutable {
+  const auto swap = [&node, other = std::move(former)]() mutable {
     const MIxBODY body = ModelerBodyOf(node);
     Announce(node, mix::resize(body, std::exchange(other, mix::get_recipe(body))));
-  });
+  };
+  RSeTxnMgr::KeepValue(&node, swap, &node);
   Announce(node, faces);
   return true;
 }
@@ -81,8 +83,10 @@ void Part::Announce(PMxBodyNode& node, const mix::FaceChanges& faces) {
   if (faces.all.empty()) return;
   const RSeRef<PMxPartNode> part = node.GetPartNode();  // observers may end the body, or its document
   BodyChangedEvent changed(node.GetBody(), faces);
-  RSeNotifier::NotifyOf(changed);
-  if (part.HasTarget()) AnnounceChange(part->GetLogicalComponent());
+  FirstFailure failure;
+  failure.Catch([&] { RSeNotifier::NotifyOf(changed); });
+  if (part.HasTarget()) failure.Catch([&] { AnnounceChange(part->GetLogicalComponent()); });
+  failure.Throw();
 }
 
 void Part::RollBack(const BodyDataMap& bodies) {

@@ -2,6 +2,7 @@
 
 #include "host/runtime/RSeRow.h"
 #include "host/runtime/RSeTransactions.h"
+#include "host/utility/FirstFailure.h"
 
 #include <algorithm>
 #include <tuple>
@@ -101,12 +102,14 @@ void AddWhereItShows(EntityRef entity, std::vector<EntityRef>& changed) {
 }
 
 void Announce(EntityRef sketch, std::vector<EntityRef> changed) {
+  FirstFailure failure;
   for (const EntityRef& entity : changed) {
     RSeEvent event(entity, RSeEvent::ObjectChanged, false);
-    if (entity.HasTarget()) RSeNotifier::NotifyOf(event);
+    if (entity.HasTarget()) failure.Catch([&] { RSeNotifier::NotifyOf(event); });
   }
   SketchChangedEvent event(sketch, std::move(changed));
-  RSeNotifier::NotifyOf(event);
+  failure.Catch([&] { RSeNotifier::NotifyOf(event); });
+  failure.Throw();
 }
 
 void AnnounceSet(EntityRef owner) {

@@ -9,6 +9,7 @@
 #include "host/modeler/bodies/mix.h"
 #include "host/runtime/RSeRow.h"
 #include "host/runtime/RSeTransactions.h"
+#include "host/utility/FirstFailure.h"
 
 #include <algorithm>
 #include <utility>
@@ -70,10 +71,11 @@ WorkFolder* WorkFeature::Folder() const { return m_folder.GetTarget(); }
 
 template <class T>
 void WorkFeature::Change(T& field, const T& value) {
-  RSeTxnMgr::KeepValue(&Model(), [this, &field, other = field]() mutable {
+  const auto swap = [this, &field, other = field]() mutable {
     std::swap(field, other);
     Announce();
-  });
+  };
+  RSeTxnMgr::KeepValue(&Model(), swap, &field);
   field = value;
   Announce();
 }
@@ -107,7 +109,10 @@ void CoordinateSystem::Announce() {
     member->m_base = Frame();
     changed.push_back(&member->Model());
   }
-  std::ranges::for_each(changed, AnnounceChange);  // observers may delete any of them
+  FirstFailure failure;
+  for (const RSeRef<RDxNode>& each : changed)  // observers may delete any of them
+    failure.Catch([&] { AnnounceChange(each); });
+  failure.Throw();
 }
 
 // --- The folder ------------------------------------------------------------------------------------------------------
@@ -155,8 +160,10 @@ void WorkFolder::BuildOn(WorkFeature& feature, const FaceOfBody& face) {
 // Hidden features take their size when they are shown, so a component that shows none is never measured.
 bool WorkFolder::OnEvent(const RSeEvent*) {
   m_bounds.reset();
+  FirstFailure failure;
   for (const RSeRef<RDxNode>& model : std::vector(m_features))  // observers may delete any of them
     if (WorkFeature* feature = WorkFeature::Of(model); feature && (feature->FollowFace() || feature->IsVisible()))
-      feature->Announce();
+      failure.Catch([&] { feature->Announce(); });
+  failure.Throw();
   return true;
 }

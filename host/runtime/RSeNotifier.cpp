@@ -1,6 +1,7 @@
 #include "host/runtime/RSeNotifier.h"
 
 #include "host/runtime/RSeDelivery.h"
+#include "host/utility/FirstFailure.h"
 #include "host/utility/Held.h"
 
 #include <algorithm>
@@ -34,13 +35,15 @@ struct RSeSubscriptions {
     if (!deliveries && 2 * blank > entries.size()) Compact();
   }
 
-  // Calls each observer that takes the event, except those that subscribe on the way.
+  // Calls each observer that takes the event, except those that subscribe on the way; also after one has failed.
   template <class Takes, class Tell>
   static void Deliver(std::shared_ptr<RSeSubscriptions> list, Takes takes, Tell tell) {
     const Held visit(list->deliveries, list->deliveries + 1), depth(s_depth, s_depth + 1);
     const std::size_t count = list->entries.size();
+    FirstFailure failure;
     for (std::size_t i = 0; i < count; ++i)
-      if (list->entries[i].observer && takes(list->entries[i])) tell(list->entries[i].observer);
+      if (list->entries[i].observer && takes(list->entries[i])) failure.Catch([&] { tell(list->entries[i].observer); });
+    failure.Throw();
   }
 
  private:

@@ -12,28 +12,26 @@
 
 namespace {
 
-// One thing that follows a transaction: a bulletin, or a field whose other value the function swaps in.
+// One thing that follows a transaction: a bulletin, or a function that goes to the other state.
 struct Step {
   const RSeSegment* segment;  // in which it changed something; null outside of documents
   std::unique_ptr<RSeTxnBulletin> bulletin;
   RSeRef<RSeIDed> owner = {};
   std::function<void()> swap = {};
-  bool isDecided = false;  // its transaction has been committed
+  const void* value = nullptr;  // of the owner: which it swaps
+  bool isDecided = false;       // its transaction has been committed
   bool isUndone = false;
   bool isBlank = false;  // its document has ended
 
   void Commit() {
     if (bulletin && !isBlank && !std::exchange(isDecided, true)) bulletin->Commit();
   }
-  void Abort() {
-    if (bulletin && !isBlank && !std::exchange(isDecided, true)) bulletin->Abort();
-    else Turn();
-  }
-  // Undoes or redoes it, whichever is next.
-  void Turn() {
+  // Aborts, undoes or redoes it, whichever is next.
+  void TakeBack() {
     if (isBlank) return;
     isUndone = !isUndone;
     if (!bulletin && owner.HasTarget()) swap();
+    else if (bulletin && !std::exchange(isDecided, true)) bulletin->Abort();
     else if (bulletin && isUndone) bulletin->Undo();
     else if (bulletin) bulletin->Redo();
   }
@@ -42,10 +40,14 @@ struct Step {
 
 struct Transaction {
   std::vector<Step> steps = {};
-  std::set<std::pair<RSeRef<RSeIDed>, const void*>> kept = {};  // values since the last answer
-  std::int32_t depth = 0;                                       // see RSe::DeliveryDepth, for whoever has begun it
-  bool isRest = false;                                          // what he still does after an observer has aborted it
+  std::set<std::pair<RSeRef<RSeIDed>, const void*>> values = {};  // that have a step, or need none
+  std::int32_t depth = 0;                                         // see RSe::DeliveryDepth, for whoever has begun it
+  bool isRest = false;                                            // what he still does after an observer has aborted it
 
+  // Many changes of a value are one step, which goes back to what that was at first.
+  void Add(Step step) {
+    if (!step.value || values.emplace(step.owner, step.value).second) steps.push_back(std::move(step));
+  }
   bool HasChanges() const { return std::ranges::any_of(steps, &Step::IsChange); }
   bool IsOver() const { return isRest && depth >= RSe::DeliveryDepth(); }
 };
@@ -77,18 +79,20 @@ struct History {
     open.push_back(transaction);
   }
 
-  // Makes what observers have answered to its steps until now a part of it. It is one of those done.
-  void TakeAnswers(const Shared& transaction) {
-    const auto answers = std::ranges::find(done.rbegin(), done.rend(), transaction).base();
-    if (answers != done.end()) transaction->kept.clear();
-    for (auto answer = answers; answer != done.end(); ++answer)
-      std::ranges::move(std::exchange((*answer)->steps, {}), std::back_inserter(transaction->steps));
-    done.erase(answers, done.end());
+  // Makes what observers have answered to its steps until now a part of it, unless it is part of another itself. False
+  // without answers.
+  bool TakeAnswers(const Shared& transaction) {
+    const auto found = std::ranges::find(done.rbegin(), done.rend(), transaction);
+    if (found == done.rbegin() || found == done.rend()) return false;
+    for (auto answer = found.base(); answer != done.end(); ++answer)
+      for (Step& step : std::exchange((*answer)->steps, {})) transaction->Add(std::move(step));
+    done.erase(found.base(), done.end());
+    return true;
   }
 
   Transaction& Current() {  // to which steps are added
     if (open.empty()) return *loose;
-    TakeAnswers(open.back());
+    if (TakeAnswers(open.back())) open.back()->values.clear();  // what is changed after an answer goes back before it
     return *open.back();
   }
 };
@@ -134,9 +138,30 @@ class Walk {
 void CommitInnermost(History& history) {
   const Shared transaction = history.open.back();
   history.open.pop_back();
-  transaction->kept.clear();
   if (transaction->isRest && !transaction->HasChanges()) std::erase(history.done, transaction);
   Walk(transaction).Forwards([](Step& step) { step.Commit(); });
+}
+
+// Takes all steps back, and then tells of that. What observers answer meanwhile goes to `turned`, and so do the steps
+// if they may have another turn.
+FirstFailure TakeBack(const Shared& transaction, const Shared& turned, bool isForGood, void (*tell)()) {
+  History& history = History::Get();
+  const std::size_t open = history.open.size();
+  history.done.push_back(turned);
+  const Walk stays(turned);  // though it is empty at first
+  FirstFailure failure;
+  const auto takeAnswers = [&] {
+    while (history.open.size() > open) failure.Catch([&] { CommitInnermost(history); });  // what observers have left
+    history.TakeAnswers(turned);
+  };
+  Walk(transaction).Backwards([&](Step& step) {
+    failure.Catch([&] { step.TakeBack(); });
+    if (!isForGood && !step.isBlank) turned->Add(std::move(step));
+    takeAnswers();
+  });
+  failure.Catch(tell);
+  takeAnswers();
+  return failure;
 }
 
 // Once it has ended. True when that leaves nothing to undo.
@@ -181,9 +206,10 @@ void RSeTxnMgr::Abort() {
   history.done.pop_back();
   if (transaction->depth < depth)  // he who has begun it knows nothing of that yet
     history.Open(std::make_shared<Transaction>(Transaction{.depth = transaction->depth, .isRest = true}));
-  FirstFailure failure;
-  failure.Catch([&] { Walk(transaction).Backwards([](Step& step) { step.Abort(); }); });
-  failure.Catch(Changed);
+  const auto answers = std::make_shared<Transaction>();  // to this, but for values that it puts back itself
+  for (const Step& step : transaction->steps) answers->values.emplace(step.owner, step.value);
+  FirstFailure failure = TakeBack(transaction, answers, true, Changed);
+  if (answers->steps.empty()) std::erase(history.done, answers);
   failure.Throw();
 }
 
@@ -203,26 +229,11 @@ bool RSeTxnMgr::TakeBackLast(bool isUndo) {
   if (from.empty()) return false;
   const Shared last = from.back(), turned = std::make_shared<Transaction>();
   from.pop_back();
-  history.done.push_back(turned);
-  FirstFailure failure;
-  {
-    const Walk stays(turned);  // though it is empty at first
-    const auto takeAnswers = [&] {
-      failure.Catch(Commit);  // what observers have left open
-      history.TakeAnswers(turned);
-    };
-    Walk(last).Backwards([&](Step& step) {
-      failure.Catch([&] { step.Turn(); });
-      if (!step.isBlank) turned->steps.push_back(std::move(step));
-      takeAnswers();
-    });
-    failure.Catch(Changed);
-    takeAnswers();
-  }
-  if (isUndo) {
-    history.done.pop_back();
-    history.undone.push_back(turned);
-  }
+  const bool hadChanges = last->HasChanges();
+  FirstFailure failure = TakeBack(last, turned, false, Changed);
+  const bool isGone = hadChanges && !turned->HasChanges();  // with its document
+  if (isUndo || isGone) std::erase(history.done, turned);
+  if (isUndo && !isGone) history.undone.push_back(turned);
   failure.Throw();
   return true;
 }
@@ -247,10 +258,7 @@ void RSeTxnMgr::SegmentEnded(const RSeSegment* segment) {
 
 void RSeTxnMgr::KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap, const void* value) {
   History& history = History::Get();
-  if (history.open.empty()) return;
-  Transaction& current = history.Current();
-  if (!value || current.kept.emplace(owner, value).second)
-    current.steps.push_back({RSe::SegmentOf(owner), nullptr, owner, std::move(swap)});
+  if (!history.open.empty()) history.Current().Add({RSe::SegmentOf(owner), nullptr, owner, std::move(swap), value});
 }
 
 // Objects are no longer what they were: neither is what was made of them.

@@ -35,10 +35,11 @@ class RSeTxnMgr {
   // transactions nothing is kept.
   template <class T>
   static void Keep(RSeRef<RSeIDed> owner, T& field) {
-    KeepValue(owner, [&field, other = field]() mutable { std::swap(field, other); });
+    const auto swap = [&field, other = field]() mutable { std::swap(field, other); };
+    KeepValue(owner, swap, &field);
   }
   // The same for what is no plain field, or has observers to tell: each call of `swap` goes to the other state.
-  // With the address of a value, many changes of that in a row are one, as those of a drag.
+  // With the address of a value, which is the owner or within it, many changes in a row are one, as those of a drag.
   static void KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap, const void* value = nullptr);
 
  private:

@@ -292,6 +292,20 @@ TEST_F(AddInsInAssemblies, MayKeepOneComponentWhereAnotherIs) {
   EXPECT_EQ(std::pair(place(cube), place(plate)), std::pair(30.0, 38.0));
 }
 
+// The new one may lie where the other lay in memory.
+TEST_F(AddInsInAssemblies, ShowAComponentInItsPlaceThatHasReplacedAnotherInOneStep) {
+  Workspace workspace(folder.path);
+  Assembly top = *workspace.OpenAssembly(c_top);
+  RSeTxnMgr::Begin();
+  top.Move(cube, At(5));
+  top.Delete(cube);
+  const std::uint32_t other = top.Place(c_cube, At(5));
+  top.Move(other, At(9));
+  RSeTxnMgr::Commit();
+  EXPECT_TRUE(RSeTxnMgr::Undo());
+  EXPECT_EQ(top.NodeOf(other)->Matrix(nullptr).translation().x, 5);
+}
+
 // All components are shown where they are again, also from the cache.
 TEST_F(AddInsInAssemblies, MayFailWhileComponentsArePutBack) {
   for (const bool failsAtCube : {true, false}) {

@@ -36,7 +36,6 @@ void RDxBody::SetBody(const MIxBODY& body) {
 }
 
 void RDxComponentInstance::SetTransform(const OlGeMatrix3d& transform) {
-  const auto swap = [this, other = m_transform]() mutable { std::swap(m_transform, other); };
-  RSeTxnMgr::KeepValue(this, swap, &m_transform);
+  RSeTxnMgr::Keep(this, m_transform);
   m_transform = transform;
 }

@@ -32,10 +32,11 @@ class PointCloudNode : public Observing<Self, KWxPointCloudBaseNode> {
     this->NotifyChanges(TGxSceneNode::Transform);
   }
   void SetTransformWithoutNotifyChange(const OlGeMatrix3d& transform) override {
-    RSeTxnMgr::KeepValue(this, [this, other = this->m_transform]() mutable {
+    const auto swap = [this, other = this->m_transform]() mutable {
       std::swap(this->m_transform, other);
       this->NotifyChanges(TGxSceneNode::Transform);
-    });
+    };
+    RSeTxnMgr::KeepValue(this, swap, &this->m_transform);
     this->m_transform = transform;
   }
 

@@ -210,39 +210,58 @@ TEST_F(TransactionTest, AllStepsHaveTheirTurnThoughAnObserverFails) {
   EXPECT_EQ(cache.Get()->invalidated, 4);
 }
 
-// An answer ends the row, since it was given to what had changed before it.
-TEST_F(TransactionTest, ChangesOfOneValueInARowAreOne) {
-  struct Answer : RSeObjectObserver {
-    bool OnEvent(const RSeEvent*) override { return RSeTxnMgr::Begin(), RSeTxnMgr::Commit(), false; }
-  } answer;
-  RSeIDed owner;
-  int values[] = {0, 0}, swaps = 0;
-  const auto change = [&](int& value) {
-    const auto swap = [&, other = value]() mutable { std::swap(value, other), ++swaps; };
-    RSeTxnMgr::KeepValue(&owner, swap, &value);
-    ++value;
+// A value and one that follows it, changed often: in drags, and by undo and redo.
+TEST_F(TransactionTest, StaysSmallHoweverOftenValuesChange) {
+  struct Follower : RSeObjectObserver {
+    explicit Follower(std::function<void()> act) : act(std::move(act)) {}
+    bool OnEvent(const RSeEvent*) override {
+      RSeTxnMgr::Begin();
+      act();
+      RSeTxnMgr::Commit();
+      return false;
+    }
+    std::function<void()> act;
   };
-  RSeTxnMgr::Begin();
-  for (int i = 0; i < 6; ++i) change(values[i % 2]);
-  RSeTxnMgr::Commit();
-  for (int round = 0; round < 2; ++round) {
-    EXPECT_TRUE(round ? RSeTxnMgr::Redo() : RSeTxnMgr::Undo());
-    EXPECT_EQ(swaps, 2 * (round + 1));
-    for (const int value : values) EXPECT_EQ(value, 3 * round);
-  }
-
-  RSeNotifier::NotifyOnEventTo(&owner, ~0ull, &answer);
-  RSeTxnMgr::Begin();
-  for (int i = 0; i < 3; ++i) {
-    change(values[0]);
-    RSeEvent event(&owner, RSeEvent::ObjectChanged, false);
+  RSeIDed leader, other;
+  int value = 0, following = 0, swaps = 0;
+  const auto tell = [&] {
+    RSeEvent event(&leader, RSeEvent::ObjectChanged, false);
     RSeNotifier::NotifyOf(event);
-  }
+  };
+  Follower follower([&] {
+    const auto swap = [&, other = following]() mutable { std::swap(following, other), ++swaps; };
+    RSeTxnMgr::KeepValue(&other, swap, &following);
+    following = value;
+  });
+  const auto drag = [&](int from) {
+    RSeTxnMgr::Begin();
+    for (int to = from + 1; to <= from + 5; ++to) {
+      const auto swap = [&, other = value]() mutable { std::swap(value, other), ++swaps, tell(); };
+      RSeTxnMgr::KeepValue(&leader, swap, &value);
+      value = to;
+      tell();
+    }
+  };
+  drag(0);
   RSeTxnMgr::Commit();
-  swaps = 0;
-  EXPECT_TRUE(RSeTxnMgr::Undo() && RSeTxnMgr::Undo());
-  EXPECT_EQ(swaps, 3);
-  EXPECT_EQ(values[0], 3);
+  EXPECT_TRUE(RSeTxnMgr::Undo());
+  EXPECT_EQ(swaps, 1);
+
+  RSeNotifier::NotifyOnEventTo(&leader, ~0ull, &follower);
+  drag(0);
+  RSeTxnMgr::Commit();
+  for (int round = 0; round < 5; ++round) {
+    swaps = 0;
+    while (RSeTxnMgr::Undo()) EXPECT_LE(swaps, 2 * 5);
+    EXPECT_EQ(std::pair(value, following), std::pair(0, 0));
+    while (RSeTxnMgr::Redo()) EXPECT_LE(swaps, 4 * 5);
+    EXPECT_EQ(std::pair(value, following), std::pair(5, 5));
+  }
+  drag(5);
+  RSeTxnMgr::Abort();
+  EXPECT_EQ(std::pair(value, following), std::pair(5, 5));
+  EXPECT_TRUE(RSeTxnMgr::Undo());
+  EXPECT_EQ(following, 5) << "never was what the abort has passed";
 }
 
 TEST_F(TransactionTest, CachesNoticeEveryChange) {
