@@ -10,6 +10,7 @@
 #include <cmath>
 #include <iterator>
 #include <map>
+#include <numbers>
 #include <set>
 #include <span>
 #include <utility>
@@ -17,17 +18,15 @@
 
 namespace {
 
-BBox BoxOf(const OlGeLoop& loop) {
-  BBox box;
-  for (const OlGePoint2d& point : loop) box.Extend({point.x, point.y, 0});
-  return box;
-}
-
 struct Loop {
   std::size_t face;
   OlGeLoop points;
 
-  BBox Box() const { return BoxOf(points); }
+  BBox Box() const {
+    BBox box;
+    for (const OlGePoint2d& point : points) box.Extend({point.x, point.y, 0});
+    return box;
+  }
 };
 
 struct Side {
@@ -153,15 +152,19 @@ std::vector<OlGeRegion> HatchedRegions(const PreciseLines& section, double scale
 constexpr double c_spacings[] = {0.25, 0.15, 0.2};
 constexpr std::size_t c_patterns = 2 * std::size(c_spacings);
 
-// Small parts would look like holes unless some lines cross them.
+// Small parts would look like holes unless some lines cross them. Their size is the mean of all directions, so those
+// around an axis are ruled alike.
 Figure Hatched(const OlGeRegion& region, std::size_t number, double reach) {
   constexpr double c_leastLines = 2.1, c_leastSpacing = 0.06;  // two lines; any closer they are black
   std::vector<OlGeVector2d> sides;
   double size = 0;  // of the largest piece
   for (const OlGeLoop& loop : region.Loops()) {
-    const BBox box = BoxOf(loop);
-    size = std::max({size, box.max.x - box.min.x, box.max.y - box.min.y});
-    for (std::size_t i = 0, last = loop.size() - 1; i < loop.size(); last = i++) sides.push_back(loop[i] - loop[last]);
+    double border = 0;
+    for (std::size_t i = 0, last = loop.size() - 1; i < loop.size(); last = i++) {
+      sides.push_back(loop[i] - loop[last]);
+      border += std::hypot(sides.back().x, sides.back().y);
+    }
+    size = std::max(size, border / std::numbers::pi);
   }
   double spacing = c_spacings[number / 2 % std::size(c_spacings)];
   while (size < c_leastLines * spacing && spacing / 2 > c_leastSpacing) spacing /= 2;

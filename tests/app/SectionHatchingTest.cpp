@@ -104,6 +104,18 @@ TEST_F(SectionHatching, HasSomeLinesInEverySmallPiece) {
   }
 }
 
+// As keys and magnets that stand around an axis.
+TEST_F(SectionHatching, RulesSmallPartsAlikeHoweverTheyAreTurned) {
+  for (const double size : {0.23, 0.45}) {
+    const auto lines = [&](double angle) {
+      const OlGeMatrix3d turned = OlGeMatrix3d::rotation(angle, OlGeVector3d::kYAxis);
+      const OlGeMatrix3d place = turned * At(-size / 2, -0.5, -size / 2);
+      return std::ssize(Hatch({Placed(mix::make_box(document.Partition(), {size, 1, size}, place))}).lines);
+    };
+    EXPECT_NEAR(lines(std::numbers::pi / 8), lines(0), 1) << size;
+  }
+}
+
 // The bush has some play on the shaft, and none in its housing.
 TEST_F(SectionHatching, LeansAnotherWayInABushThanInShaftAndHousing) {
   const Figure hatching = Hatch({Block(-3, 0), Block(0.01, 1), Block(1, 4)});
