@@ -40,9 +40,11 @@ struct Step {
 
 struct Transaction {
   std::vector<Step> steps = {};
-  std::set<std::pair<RSeRef<RSeIDed>, const void*>> values = {};  // that have a step, or need none
-  std::int32_t depth = 0;                                         // see RSe::DeliveryDepth, for whoever has begun it
-  bool isRest = false;                                            // what he still does after an observer has aborted it
+  std::int32_t depth = 0;  // see RSe::DeliveryDepth, for whoever has begun it
+  bool isRest = false;     // what he still does after an observer has aborted it
+
+  // Of owners, that have a step or need none.
+  std::set<std::pair<RSeRef<RSeIDed>, const void*>> values = {};
 
   // Many changes of a value are one step, which goes back to what that was at first.
   void Add(Step step) {
