@@ -38,13 +38,14 @@ ConstraintModel* Constrain(const Assembly& assembly, ConstraintModel::EKind kind
     return instance.HasTarget() && assembly.Model().Find(instance->Id()) == instance.GetTarget();
   };
   if (!isOwn(first.instance) || !isOwn(second.instance) || first.instance == second.instance) return nullptr;
-  ConstraintModel& constraint = assembly.Model().Add<ConstraintModel>(kind, first, second, gap);
-  for (const ConstraintModel::End* end : constraint.Ends()) AnnounceChange(end->instance);
-
+  const RSeRef<ConstraintModel> constraint = &assembly.Model().Add<ConstraintModel>(kind, first, second, gap);
   AMxAssmNode& root = assembly.Node();
   if (auto* glyphs = RSe::Cast<ConstraintGlyphs>(root.GetConstraintGroupNode().GetTarget())) glyphs->ArrangeSoon();
   else root.AddChild(RSe::New<ConstraintGlyphs>(&root));
-  return &constraint;
+
+  for (const RSeRef<InstanceModel>& instance : {first.instance, second.instance})
+    AnnounceChange(instance);  // observers may delete the constraint
+  return constraint.GetTarget();
 }
 
 // --- The group -------------------------------------------------------------------------------------------------------

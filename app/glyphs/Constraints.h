@@ -4,7 +4,8 @@
 #include "app/glyphs/ConstraintModel.h"
 #include "modelnodes/glyphs/AMxConstraintNode.h"
 
-// Ties two of the assembly's own instances, and shows a glyph at the first end. Null unless they are two of its own.
+// Ties two of the assembly's own instances, and shows a glyph at the first end. Null unless they are two of its own,
+// and when an observer deletes the constraint at once.
 ConstraintModel* Constrain(const Assembly& assembly, ConstraintModel::EKind kind, const ConstraintModel::End& first,
                            const ConstraintModel::End& second, double gap = 0);
 ConstraintModel::End EndAt(const Assembly& assembly, std::uint32_t instance, const Grip& grip);

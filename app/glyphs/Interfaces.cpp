@@ -119,7 +119,7 @@ bool InterfaceSession::SeekPartnerOf(const TGxScenePath& picked) {
   return true;
 }
 
-std::vector<ConstraintModel*> InterfaceSession::JoinWith(const TGxScenePath& picked) {
+std::vector<RSeRef<ConstraintModel>> InterfaceSession::JoinWith(const TGxScenePath& picked) {
   if (!m_first.IsValid() || !GlyphAt(picked) || OccurrenceAlong(picked).size() != 1) return {};
   const std::uint32_t one = OccurrenceAlong(m_first).front(), other = OccurrenceAlong(picked).front();
   const auto firsts = InterfacesOf(*GlyphAt(m_first)), seconds = InterfacesOf(*GlyphAt(picked));
@@ -131,7 +131,7 @@ std::vector<ConstraintModel*> InterfaceSession::JoinWith(const TGxScenePath& pic
     end.interface = interface.name;
     return end;
   };
-  std::vector<ConstraintModel*> made;
+  std::vector<RSeRef<ConstraintModel>> made;
   for (std::size_t i = 0; i < firsts.size(); ++i)
     made.push_back(Constrain(assembly, firsts[i]->kind, endOf(one, *firsts[i]), endOf(other, *seconds[i])));
   m_first.Clear();

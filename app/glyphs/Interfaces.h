@@ -42,9 +42,9 @@ class InterfaceSession : private RSeObjectObserver {
   void Select(std::uint32_t instance);  // shows its interfaces; 0: none
 
   // Of the path of a picked glyph. After the first, only those show that fit it, on all other instances. The second
-  // makes the constraints; none when it does not fit, and the search goes on.
+  // makes the constraints; none when it does not fit, and the search goes on. Observers may have deleted some.
   bool SeekPartnerOf(const TGxScenePath& picked);
-  std::vector<ConstraintModel*> JoinWith(const TGxScenePath& picked);
+  std::vector<RSeRef<ConstraintModel>> JoinWith(const TGxScenePath& picked);
 
  private:
   // An attribute that is on a node while this lives.

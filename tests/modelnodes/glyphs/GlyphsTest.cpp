@@ -4,11 +4,13 @@
 #include "app/glyphs/Interfaces.h"
 #include "app/glyphs/Placing.h"
 #include "app/mesh/MeshFolder.h"
+#include "app/model/Announce.h"
 #include "framework/core/Children.h"
 #include "modelnodes/assembly/AMxDOFNode.h"
 #include "tests/modelnodes/glyphs/GlyphFixture.h"
 
 #include <functional>
+#include <utility>
 
 namespace {
 
@@ -103,6 +105,21 @@ TEST_F(ConstraintsTest, OnlyTwoOwnInstancesAreTied) {
   EXPECT_FALSE(Tie(Mate, single, 1, single));
   EXPECT_FALSE(Tie(Mate, single, 1, rows));
   EXPECT_FALSE(Constrain(top, Mate, EndAt(top, single, {}), EndAt(pair, second, {})));
+}
+
+TEST_F(ConstraintsTest, AnAddInMayDeleteOneAtOnce) {
+  struct AddIn : RSeObjectObserver {
+    explicit AddIn(const AssemblyModel& model) : model(model) {}
+    bool OnEvent(const RSeEvent*) override {
+      if (!std::exchange(hasActed, true)) model.All<ConstraintModel>().back()->Delete();
+      return false;
+    }
+    const AssemblyModel& model;
+    bool hasActed = false;
+  } addIn(top.Model());
+  ObserveChanges(top.Model().Find(single), &addIn);
+  EXPECT_FALSE(Tie(Insert, single, 1, left));
+  EXPECT_EQ(view.Markers(), sideBySide);
 }
 
 // --- Freedoms --------------------------------------------------------------------------------------------------------
@@ -278,7 +295,7 @@ TEST_F(InterfacesTest, APickedOneFindsItsPartnersAndBothAreUsedUp) {
   EXPECT_EQ(view.Markers(), (Marks{"20 at 30 100", "20 at 50 100"}));
   EXPECT_TRUE(session.JoinWith(ownFace).empty());
 
-  const std::vector<ConstraintModel*> made = session.JoinWith(view.Pick(50, 100));
+  const std::vector<RSeRef<ConstraintModel>> made = session.JoinWith(view.Pick(50, 100));
   ASSERT_EQ(made.size(), 1u);
   EXPECT_EQ(made[0]->Ends()[1]->instance->Id(), repeated[1]);
   EXPECT_EQ(view.Markers(), (Marks{"16 at 0 0", "4 at 38 8"})) << "the composite has lost a member";
