@@ -2,6 +2,7 @@
 
 #include "app/drafting/Leaders.h"
 
+#include <cmath>
 #include <numbers>
 
 Figure ConstraintGlyph(SketchConstraint::EKind kind) {
@@ -41,7 +42,7 @@ Figure FreedomGlyph() {
 }
 
 // Off the middle of a curve, where the values of dimensions like to stand. With even samples it stays there while a
-// spline is dragged.
+// spline is dragged; and at one of them, since the chords between them leave a large spline.
 GlyphPlace GlyphPlaceOf(EntityRef geometry) {
   constexpr double c_share = 0.68;
   const OlGeVector3d aslant = Unit({1, 1, 0});
@@ -50,7 +51,8 @@ GlyphPlace GlyphPlaceOf(EntityRef geometry) {
   const std::vector<OlGePoint3d> samples = curve ? curve->Sample(true) : std::vector<OlGePoint3d>();
   if (samples.empty()) return {};
 
-  const double along = c_share * static_cast<double>(samples.size() - 1);
+  double along = c_share * static_cast<double>(samples.size() - 1);
+  if (curve->kind == SketchCurve::Spline) along = std::round(along);
   const auto before = static_cast<std::size_t>(along);
   const OlGeVector3d step = samples[before + 1] - samples[before];
   const OlGeVector3d side = Unit(curve->kind == SketchCurve::Line ? LeftOf(step) : -LeftOf(step));

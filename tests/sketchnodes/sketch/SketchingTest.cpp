@@ -11,6 +11,7 @@
 #include "tests/support/AnotherProcess.h"
 
 #include <unistd.h>
+#include <algorithm>
 #include <filesystem>
 #include <set>
 
@@ -158,7 +159,9 @@ TEST_F(SketchTest, LargeSplinesAreAsFineAsArcsAndTheirConstraintsStayInPlace) {
       EXPECT_LT(one.crossProduct(next).length() / next.length() / 8, each.mostBeside) << i;
     }
     const OlGePoint3d sign = GlyphPlaceOf(spline).anchor;
-    EXPECT_NEAR(sign.x / each.size, 2.023, 0.001);
+    EXPECT_NEAR(sign.x / each.size, 2.035, 0.001);
+    const auto after = std::ranges::lower_bound(drawn, sign.x, {}, &OlGePoint3d::x);
+    EXPECT_LT(OlGeLine3d(after[-1], *after).distanceTo(sign), each.mostBeside);
   }
 }
 
