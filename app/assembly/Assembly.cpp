@@ -76,8 +76,9 @@ std::uint32_t Assembly::PlaceLoose(const WString& document, const OlGeMatrix3d& 
   auto* freedoms = RSe::New<AMxDOFNode>(m_node, &instance);
   Node().AddChild(RSe::New<AMxComponentInstanceNode>(m_node, &instance, freedoms, place));
   Node().AddChild(freedoms);
-  AnnounceChange(m_model);
-  return instance.Id();
+  const std::uint32_t id = instance.Id();
+  AnnounceChange(m_model);  // observers may delete it
+  return id;
 }
 
 std::uint32_t Assembly::Repeat(const WString& document, const OlGeMatrix3d& first,

@@ -107,18 +107,23 @@ TEST_F(ConstraintsTest, OnlyTwoOwnInstancesAreTied) {
   EXPECT_FALSE(Constrain(top, Mate, EndAt(top, single, {}), EndAt(pair, second, {})));
 }
 
-TEST_F(ConstraintsTest, AnAddInMayDeleteOneAtOnce) {
-  struct AddIn : RSeObjectObserver {
-    explicit AddIn(const AssemblyModel& model) : model(model) {}
-    bool OnEvent(const RSeEvent*) override {
-      if (!std::exchange(hasActed, true)) model.All<ConstraintModel>().back()->Delete();
-      return false;
-    }
-    const AssemblyModel& model;
-    bool hasActed = false;
-  } addIn(top.Model());
-  ObserveChanges(top.Model().Find(single), &addIn);
+// Acts when it first hears of a change.
+struct OneAnswer : RSeObjectObserver {
+  OneAnswer(const RSeRef<RSeIDed>& subject, std::function<void()> act) : act(std::move(act)) {
+    ObserveChanges(subject, this);
+  }
+  bool OnEvent(const RSeEvent*) override {
+    if (act) std::exchange(act, nullptr)();
+    return false;
+  }
+  std::function<void()> act;
+};
+
+TEST_F(ConstraintsTest, AddInsMayDeleteWhatIsNewAtOnce) {
+  const OneAnswer untie(top.Model().Find(single), [&] { top.Model().All<ConstraintModel>().back()->Delete(); });
   EXPECT_FALSE(Tie(Insert, single, 1, left));
+  const OneAnswer remove(&top.Model(), [&] { top.Delete(top.Model().Instances().back()->Id()); });
+  EXPECT_FALSE(top.Model().Find(top.PlaceLoose(u"cube.part", {})));
   EXPECT_EQ(view.Markers(), sideBySide);
 }
 
