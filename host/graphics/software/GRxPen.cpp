@@ -229,6 +229,8 @@ void GRxPen::DrawDashes(const Segment& segment) {
   if (!(m_period * samplesPerLength >= static_cast<double>(m_dashes.size()) * c_leastPerDash))
     return DrawSolid(from, to);
 
+  const double right = to.x - from.x, down = to.y - from.y;
+  const double way = std::hypot(right, down);  // longer than the samples where dashes go by the place
   const double shortestDash = c_shortestDash / samplesPerLength;
   const double firstPeriod = first - std::fmod(m_phase + first, m_period);
   const auto roundAt = [&](double share) { return std::floor((segment.LengthAt(share) - firstPeriod) / m_period); };
@@ -248,8 +250,7 @@ void GRxPen::DrawDashes(const Segment& segment) {
       stroke.afterEnd = std::max(end - last, 0.0) * samplesPerLength;
       const bool isDot = end - start < shortestDash;
       if (isDot) stroke = DotAt(segment, start, i, stroke, shortestDash);
-      if (isDot || stroke.width > c_wide)
-        stroke.right = (to.x - from.x) / segment.samples, stroke.down = (to.y - from.y) / segment.samples;
+      if (isDot || stroke.width > c_wide) stroke.right = right / way, stroke.down = down / way;
       Ink(stroke, from, to);
     }
   }

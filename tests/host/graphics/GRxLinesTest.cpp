@@ -163,6 +163,19 @@ TEST_P(GRxLinesTest, WideDashesStandSquareToTheirLineHoweverNear) {
   EXPECT_LT(changes, 50);
 }
 
+TEST_P(GRxLinesTest, WideDashesShowOnAllSidesOfASmallRing) {
+  GRxLineStyle style = Dashed({3, 3});
+  style.width = 110;
+  std::vector<OlGePoint3d> ring;
+  for (int i = 0; i <= 60; ++i)
+    ring.emplace_back(50 + 30 * std::cos(i * std::numbers::pi / 30), 50 + 30 * std::sin(i * std::numbers::pi / 30), 0);
+  Draw(style, ring);
+  double beside = 0, above = 0;
+  for (std::int32_t x = 0; x < 100; ++x)
+    for (std::int32_t y = 0; y < 100; ++y) (std::abs(x - 49.5) > std::abs(y - 49.5) ? beside : above) += Dark(x, y);
+  EXPECT_NEAR(beside / above, 1, 0.2);
+}
+
 // Each ends in what comes next.
 TEST_P(GRxLinesTest, DotsWiderThanTheGapsBesideThemLeaveNoHoles) {
   target.EnableTransparency(true);
