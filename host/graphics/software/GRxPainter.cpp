@@ -60,6 +60,13 @@ std::array<double, 4> OnScreen(const OlGePlane& plane, const OlGeMatrix3d& devic
 // From here on several threads are worth their start.
 constexpr std::size_t c_manyTriangles = 100'000;
 
+// Whether a line that goes on so turns by more than that, as a vector. A corner is no turn.
+bool TurnsBy(double least, const OlGePoint3d& from, const OlGePoint3d& middle, const OlGePoint3d& to) {
+  const OlGeVector3d in = middle - from, out = to - middle, turn = out - in;
+  return turn.dotProduct(turn) > least * least &&
+         2 * in.dotProduct(out) > std::max(in.dotProduct(in), out.dotProduct(out));
+}
+
 }  // namespace
 
 GRxPainter::Later::Later(const GRxPrimitive& of, const std::shared_ptr<const GRxDrawView>& seenBy,
@@ -161,8 +168,11 @@ void GRxPainter::Paint(GRxFrame& frame, const GRxPrimitive& primitive, const std
 void GRxPainter::UseView(const GRxFrame& frame) {
   m_viewing = m_view->camera.GetViewingMatrix();
   m_samples = frame.samples;
-  m_paint.samplesOfPixel = static_cast<float>(m_samples);
   m_smoothing = frame.smoothing;
+  // Half a pixel would take parts of its foot from what stands on a warped scan, 0.7 show what is in a vessel.
+  constexpr float c_usualRoom = 0.6f;
+  m_paint.room.ofCoarse = static_cast<float>(m_samples);
+  m_paint.room.usual = std::min(c_usualRoom * m_paint.room.ofCoarse, static_cast<float>(m_smoothing));
   m_worldToDevice = m_view->ToDevice();
   for (int column = 0; column < 4; ++column) {
     for (const int row : {0, 1}) m_worldToDevice(row, column) *= m_samples;
@@ -491,12 +501,27 @@ void GRxPainter::Lines(GRxRaster& raster, const GRxPrimitive& primitive) {
     const OlGePoint3d eye = m_worldToDevice * OlGePoint3d();
     pen.CountFrom(eye.x, eye.y);
   }
-  const GRxPoint3f* reached = nullptr;
-  for (std::size_t i = 0, segment = 0; i + 1 < count; i += isStrip ? 1 : 2, ++segment) {
-    const std::uint32_t from = corner(i), to = corner(i + 1);
-    if (from >= m_vertices.size() || to >= m_vertices.size()) continue;
-    if (!reached || *reached != primitive.points[from]) pen.Lift();  // loose segments that meet are one line
-    reached = &primitive.points[to];
+
+  struct Piece {
+    std::uint32_t from, to;
+  };
+  const std::size_t step = isStrip ? 1 : 2;
+  const auto pieceAt = [&](std::size_t i) { return i + 1 < count ? Piece{corner(i), corner(i + 1)} : Piece{~0u, ~0u}; };
+  const auto isThere = [&](const Piece& piece) { return std::max(piece.from, piece.to) < m_vertices.size(); };
+
+  // A piece lies beside its curve by an eighth of its turn to the next one.
+  const double coarseTurn = 8 * m_paint.room.usual / (m_samplesPerUnit * Column(m_modelToWorld, 0).length());
+  const auto& points = primitive.points;
+  bool goesOn = false, turns = false;
+  Piece next = pieceAt(0);
+  for (std::size_t i = 0, segment = 0; i + 1 < count; i += step, ++segment) {
+    const auto [from, to] = std::exchange(next, pieceAt(i + step));
+    if (!isThere({from, to})) continue;
+    if (!goesOn) pen.Lift();
+    goesOn = isThere(next) && points[to] == points[next.from];  // loose segments that meet are one line
+    const bool hasTurned = turns;
+    turns = goesOn && TurnsBy(coarseTurn / m_vertices[to].normal[3], points[from], points[to], points[next.to]);
+    m_vertices[from].u = m_vertices[to].u = hasTurned || turns;
     const GRxFloat4 color = segmentColors ? GRxColorAt(primitive, segment, m_paint.diffuse[3]) : GRxFloat4{};
     Segment(pen, primitive, from, to, segmentColors ? &color : nullptr);
   }

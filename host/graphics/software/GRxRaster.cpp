@@ -175,9 +175,11 @@ struct Face {
 // Where a mark is measured for a pixel: at its point nearest to the middle of that.
 struct Spot {
   double x, y, z;
+  std::int32_t bend = GRxAside::c_straight;
 
   static Spot On(const GRxRasterVertex& from, const GRxRasterVertex& to, double share) {
-    return {from.x + (to.x - from.x) * share, from.y + (to.y - from.y) * share, from.z + (to.z - from.z) * share};
+    return {from.x + (to.x - from.x) * share, from.y + (to.y - from.y) * share, from.z + (to.z - from.z) * share,
+            from.u > 0 ? GRxAside::c_coarse : GRxAside::c_straight};
   }
 };
 
@@ -299,9 +301,33 @@ class Filler {
       const double most = c_steepest * m_paint.PixelAt(std::min(face.b->vertex->z, face.c->vertex->z));
       const auto slope = [&](double change) { return static_cast<float>(std::min(std::max(-most, change), most)); };
       face.aside = {slope(face.depthRight), slope(face.depthDown),
-                    static_cast<float>(std::clamp(m_paint.priority, 0, GRxAside::c_mostForward)), !face.HasOneNormal()};
+                    static_cast<float>(std::clamp(m_paint.priority, 0, GRxAside::c_mostForward)), BendOf(face)};
     }
     face.packedAside = face.aside.Packed(m_paint.isMark);
+  }
+
+  // One lies before its surface by a quarter of what a corner rises above the plane that touches that at the first one.
+  std::int32_t BendOf(const Face& face) const {
+    if (face.HasOneNormal()) return GRxAside::c_straight;
+    const GRxRasterVertex &a = *face.a->vertex, &b = *face.b->vertex, &c = *face.c->vertex;
+    const float samplesOfDepth = m_paint.scale / face.pixelDepth, mostRise = 4 * m_paint.room.usual;
+    const auto isSmall = [&](const GRxRasterVertex& to) {  // so that it would have to turn by 35 degrees
+      const double small = 2 * mostRise;
+      return std::abs(to.x - a.x) < small && std::abs(to.y - a.y) < small &&
+             std::abs(to.z - a.z) * samplesOfDepth < small;
+    };
+    if (isSmall(b) && isSmall(c)) return GRxAside::c_round;
+
+    const GRxFloat4 normal{a.normal[0], a.normal[1], a.normal[2], 0};
+    const float away = ::Dot(normal, Ray(static_cast<float>(a.x), static_cast<float>(a.y)));
+    const float most = mostRise * std::sqrt(::Dot(normal, normal));
+    const float nearest = std::max(b.normal[3], c.normal[3]);  // where a sample measures least
+    const auto rises = [&](const GRxRasterVertex& to) {
+      const float along = normal[0] * static_cast<float>(to.x - a.x) + normal[1] * static_cast<float>(a.y - to.y) +
+                          away * samplesOfDepth * static_cast<float>(to.z - a.z);
+      return (away > 0 ? -along : along) * nearest > most * to.normal[3];
+    };
+    return rises(b) || rises(c) ? GRxAside::c_coarse : GRxAside::c_round;
   }
 
   // From the first corner to the others in eye space, in pixels as they are there.
@@ -393,7 +419,7 @@ class Filler {
   GRxFloat4 Ray(float x, float y) const { return m_paint.ray[0] + m_paint.ray[1] * x + m_paint.ray[2] * y; }
 
   static GRxAside AsideOf(std::int32_t x, std::int32_t y, const Spot& at) {
-    return {static_cast<float>(at.x - x - 0.5), static_cast<float>(at.y - y - 0.5)};
+    return {static_cast<float>(at.x - x - 0.5), static_cast<float>(at.y - y - 0.5), 0, at.bend};
   }
 
   // Apart from Shows(), which has to be quick for millions of points that hide each other.
@@ -416,7 +442,7 @@ class Filler {
     if (GRxIsAny(isOther)) {
       if (!face.hasAside) FindAside(face);
       const GRxAside4 own{Splat(face.aside.right), Splat(face.aside.down), Splat(face.aside.forward),
-                          Splat(face.aside.isRound)},
+                          Splat(face.aside.bend)},
           other = GRxAside4::From(aside);
       if (m_paint.isMark) there += isOther ? GRxAside4::Between(other, own, depths()) : GRxFloat4{};
       else reach = isOther ? depth + GRxAside4::Between(own, other, depths()) : reach;
@@ -593,7 +619,7 @@ bool GRxHidesMarks(const GRxFrame& frame, std::size_t pixel, float depth, double
   GRxAside face = GRxAside::From(frame.asides[pixel]);
   face.right = std::abs(face.right), face.down = std::abs(face.down);
   const auto most = static_cast<float>(reach);
-  return depth > there + GRxAside::Between(face, {most, most}, depths);
+  return depth > there + GRxAside::Between(face, {most, most, 0, GRxAside::c_coarse}, depths);
 }
 
 GRxRaster::GRxRaster(GRxFrame& frame, const GRxRasterPaint& paint, GRxLayers* layers)
@@ -679,7 +705,7 @@ void GRxRaster::Square(const GRxRasterVertex& center, std::int32_t size) {
   Filler filler(m_frame, m_paint);
   for (std::int32_t y = top; y < bottom; ++y) {
     for (std::int32_t x = left; x < right; ++x)
-      if (!filler.IsCut({x + 0.5, y + 0.5, center.z})) filler.Dot(x, y, {center.x, center.y, center.z}, center.color);
+      if (!filler.IsCut({x + 0.5, y + 0.5, center.z})) filler.Dot(x, y, Spot::On(center, center, 0), center.color);
   }
 }
 

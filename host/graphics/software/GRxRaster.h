@@ -25,6 +25,8 @@ struct GRxRasterVertex {
   float u = 0, v = 0;
   GRxFloat4 normal{0, 0, 0, 1};  // in eye space, of any length; last 1 / distance from the eye, 1 without perspective
   GRxFloat4 color{};
+
+  // A line has another use for u: it is 1 where the line is coarse. See GRxAside.
 };
 
 struct GRxRows {
@@ -54,9 +56,9 @@ struct GRxRasterPaint {
   float nearest = -1, farthest = 0;
   float stepAtNear = 0, stepAtFar = 0;    // the depth that tells two things apart; it changes evenly with z
   float pixelAtNear = 0, pixelAtFar = 0;  // the depth that a pixel is wide, likewise
-  float samplesOfPixel = 1;               // of the device, each way
   std::int32_t priority = 0;              // by which it has come forward, in such steps
   bool isMark = false;                    // which lies on faces; see GRxAside
+  GRxRoomBehindRound room;
 
   // Lit: own light + diffuse x what the lights give to the side that is seen + highlights. Else the diffuse colour.
   struct Light {
@@ -84,8 +86,8 @@ struct GRxRasterPaint {
   GRxFloat4 StepAt(GRxFloat4 z) const { return stepAtFar + (stepAtFar - stepAtNear) * Clamped(z, -1, 0); }
   float PixelAt(double z) const { return Between(pixelAtNear, pixelAtFar, z); }
   float StepAt(double z) const { return Between(stepAtNear, stepAtFar, z); }
-  GRxAside4::Depths DepthsAt(GRxFloat4 z) const { return {PixelAt(z), StepAt(z), samplesOfPixel}; }
-  GRxAside::Depths DepthsAt(double z) const { return {PixelAt(z), StepAt(z), samplesOfPixel}; }
+  GRxAside4::Depths DepthsAt(GRxFloat4 z) const { return {PixelAt(z), StepAt(z), room}; }
+  GRxAside::Depths DepthsAt(double z) const { return {PixelAt(z), StepAt(z), room}; }
   static float Between(float atNear, float atFar, double z) {
     return atFar + (atFar - atNear) * static_cast<float>(std::clamp(z, -1.0, 0.0));
   }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 #ifdef __SSE__
 #include <xmmintrin.h>
@@ -24,6 +25,15 @@ inline GRxFloat4 Clamped(GRxFloat4 value, float low, float high) {
 #else
   value = value > low ? value : Splat(low);
   return value < high ? value : Splat(high);
+#endif
+}
+
+inline float SquareRoot(float value) { return std::sqrt(value); }
+inline GRxFloat4 SquareRoot(GRxFloat4 value) {
+#ifdef __SSE__
+  return _mm_sqrt_ps(value);
+#else
+  return GRxFloat4{std::sqrt(value[0]), std::sqrt(value[1]), std::sqrt(value[2]), std::sqrt(value[3])};
 #endif
 }
 

@@ -16,7 +16,8 @@ namespace {
 // The eye looks down the z axis from z = 10, on x from -5 to 5, a hundred pixels each.
 class GRxLinesOnFacesTest : public testing::Test {
  protected:
-  GRxLinesOnFacesTest() {
+  explicit GRxLinesOnFacesTest(GRxSoftwareTarget::EEdges edges = GRxSoftwareTarget::Hard, std::int32_t dotsOfPixel = 1)
+      : target(&display, edges, dotsOfPixel) {
     camera.SetProjectionType(GRxCamera::Perspective);
     LookFrom({0, 0, 10}, {0, 0, 0});
   }
@@ -72,9 +73,20 @@ class GRxLinesOnFacesTest : public testing::Test {
   }
 
   GRxDisplay display{CRect(0, 0, 1000, 600)};
-  GRxSoftwareTarget target{&display};
+  GRxSoftwareTarget target;
   GRxWorldCamera camera;
 };
+
+// In windows and in print.
+class GRxLinesOnRoundFacesTest
+    : public GRxLinesOnFacesTest,
+      public testing::WithParamInterface<std::pair<GRxSoftwareTarget::EEdges, std::int32_t>> {
+ protected:
+  GRxLinesOnRoundFacesTest() : GRxLinesOnFacesTest(GetParam().first, GetParam().second) {}
+};
+INSTANTIATE_TEST_SUITE_P(Pictures, GRxLinesOnRoundFacesTest,
+                         testing::Values(std::pair(GRxSoftwareTarget::Hard, 1), std::pair(GRxSoftwareTarget::Smooth, 1),
+                                         std::pair(GRxSoftwareTarget::Hard, 4)));
 
 // A floor, as the colours of analyses, decals and threads have it.
 TEST_F(GRxLinesOnFacesTest, ShowOnAFloorThatRecedesWhateverItsPriority) {
@@ -159,6 +171,22 @@ TEST_F(GRxLinesOnFacesTest, StayHiddenInAPipeOfCoarseFacets) {
     Pipe(1, 16, {}, -10, 10);
     for (double z = -9; z < 9.5; z += 0.5) Line(Ring(0.96, 16, z));
     EXPECT_LT(Pixels(), 20) << degrees;
+  }
+}
+
+// As a flange stands in a tube whose wall is a little more than a pixel thick.
+TEST_P(GRxLinesOnRoundFacesTest, StayHiddenInAPipeOfFineFacetsAndThinWalls) {
+  camera.SetProjectionType(GRxCamera::Parallel);
+  for (const double height : {0.0, 0.45}) {
+    LookFrom({0, -20, 20 * height}, {0, 0, 0}, OlGeVector3d::kZAxis);
+    const auto drawn = [&](bool hasRing) {
+      target.Clear(GRxBuffer::ColorAndDepth);
+      Pipe(2, 200, {}, -2.5, 2.5);
+      if (hasRing) Line(Ring(1.988, 200, 0));
+      const GRxFrame& picture = target.Picture();
+      return std::vector(picture.colors.begin(), picture.colors.end());
+    };
+    EXPECT_TRUE(drawn(true) == drawn(false)) << height;
   }
 }
 
