@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <memory>
+#include <stdexcept>
 
 namespace {
 
@@ -132,6 +133,15 @@ TEST(Notifier, SurvivesWhateverObserversDo) {
       EXPECT_EQ(third.events.size(), isGone ? 0u : 1u) << act;
       EXPECT_TRUE(joining.events.empty());
     }
+}
+
+TEST(Notifier, TellsTheOthersThoughOneFails) {
+  RSeIDed subject;
+  Observer fails, hears;
+  fails.act = [] { throw std::runtime_error("disk full"); };
+  for (Observer* each : {&fails, &hears}) RSeNotifier::NotifyOnEventTo(&subject, ~0ull, each);
+  EXPECT_THROW(Post(&subject, RSeEvent::ObjectChanged, false), std::runtime_error);
+  EXPECT_EQ(hears.events.size(), 1u);
 }
 
 TEST(Notifier, OneObjectObserverSubscribesItself) {

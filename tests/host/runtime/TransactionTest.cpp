@@ -185,6 +185,16 @@ TEST_F(TransactionTest, WhoeverHearsOfAStepMayBeginOthersAndEndDocuments) {
   }
 }
 
+TEST_F(TransactionTest, LeavesNoStepWhenItsDocumentEndsWhileItIsUndone) {
+  auto document = std::make_unique<RSeDatabase>();
+  RSeTxnMgr::Begin();
+  new ActingBulletin('x', document->CreateSegment(u"Model"));
+  RSeTxnMgr::Commit();
+  ActingBulletin::s_act = [&] { document.reset(); };
+  EXPECT_TRUE(RSeTxnMgr::Undo());
+  EXPECT_FALSE(RSeTxnMgr::Redo());
+}
+
 TEST_F(TransactionTest, AllStepsHaveTheirTurnThoughAnObserverFails) {
   RSeTransactedPtr<Cache> cache;
   cache.Set(new Cache);
