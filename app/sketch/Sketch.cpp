@@ -120,11 +120,7 @@ void AnnounceSet(EntityRef owner) {
 // A field of an entity or of a sketch, which follows undo and redo.
 template <class T>
 void Set(EntityRef owner, T& field, const T& value) {
-  const auto swap = [owner, &field, other = field]() mutable {
-    std::swap(field, other);
-    AnnounceSet(owner);
-  };
-  RSeTxnMgr::KeepValue(owner, swap, &field);
+  RSeTxnMgr::Keep(owner, field, [owner] { AnnounceSet(owner); });
   field = value;
   AnnounceSet(owner);
 }

@@ -11,9 +11,6 @@
 #include "host/runtime/RSeTransactions.h"
 #include "host/utility/FirstFailure.h"
 
-#include <algorithm>
-#include <utility>
-
 #define REGISTER_FEATURE(T, ParentClass, ...)                                                           \
   template <>                                                                                           \
   struct RSeRow<T> {                                                                                    \
@@ -71,11 +68,7 @@ WorkFolder* WorkFeature::Folder() const { return m_folder.GetTarget(); }
 
 template <class T>
 void WorkFeature::Change(T& field, const T& value) {
-  const auto swap = [this, &field, other = field]() mutable {
-    std::swap(field, other);
-    Announce();
-  };
-  RSeTxnMgr::KeepValue(&Model(), swap, &field);
+  RSeTxnMgr::Keep(&Model(), field, [this] { Announce(); });
   field = value;
   Announce();
 }

@@ -5,7 +5,6 @@
 #include "host/utility/FirstFailure.h"
 
 #include <algorithm>
-#include <iterator>
 #include <mutex>
 #include <set>
 #include <vector>

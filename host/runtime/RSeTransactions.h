@@ -31,14 +31,17 @@ class RSeTxnMgr {
   static bool Undo();
   static bool Redo();
 
-  // Called before a plain field changes that must follow undo and redo; skipped once the owner is gone. Outside of
-  // transactions nothing is kept.
-  template <class T>
-  static void Keep(RSeRef<RSeIDed> owner, T& field) {
-    const auto swap = [&field, other = field]() mutable { std::swap(field, other); };
+  // Called before a plain field changes that must follow undo and redo, which then `tell` of it; skipped once the owner
+  // is gone. Outside of transactions nothing is kept.
+  template <class T, class... Tell>
+  static void Keep(RSeRef<RSeIDed> owner, T& field, Tell... tell) {
+    const auto swap = [&field, other = field, tell...]() mutable {
+      std::swap(field, other);
+      (tell(), ...);
+    };
     KeepValue(owner, swap, &field);
   }
-  // The same for what is no plain field, or has observers to tell: each call of `swap` goes to the other state.
+  // The same for what is no plain field: each call of `swap` goes to the other state.
   // With the address of a value, which is the owner or within it, many changes in a row are one, as those of a drag.
   static void KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap, const void* value = nullptr);
 

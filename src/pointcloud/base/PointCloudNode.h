@@ -32,11 +32,7 @@ class PointCloudNode : public Observing<Self, KWxPointCloudBaseNode> {
     this->NotifyChanges(TGxSceneNode::Transform);
   }
   void SetTransformWithoutNotifyChange(const OlGeMatrix3d& transform) override {
-    const auto swap = [this, other = this->m_transform]() mutable {
-      std::swap(this->m_transform, other);
-      this->NotifyChanges(TGxSceneNode::Transform);
-    };
-    RSeTxnMgr::KeepValue(this, swap, &this->m_transform);
+    RSeTxnMgr::Keep(this, this->m_transform, [this] { this->NotifyChanges(TGxSceneNode::Transform); });
     this->m_transform = transform;
   }
 
