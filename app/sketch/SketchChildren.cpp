@@ -112,7 +112,10 @@ class Blocks : public SCxRigidSetInstanceNode::Extra {
     if (!block || !block->definition.HasTarget() || node->InstancedNode().HasTarget()) return;
     const auto staysAsLong = [own = RSe::Owner(node)](const TGxSceneNode& other) {
       const RSe::Owner its(&other);
-      return !other.GetParent().HasTarget() && its.segment == own.segment && its.storage <= own.storage;
+      const auto* sketch = RSe::Cast<SCxSketchNode>(&other);
+      const bool isOfNoWindow =
+          !other.GetParent().HasTarget() || (sketch && sketch->IsFlagOn(SCxSketchNode::ForCachedScenes));
+      return isOfNoWindow && its.segment == own.segment && its.storage <= own.storage;
     };
     const RSeRef<TGxSceneNode> shared = SketchNodeSearch::First(block->definition, staysAsLong);
     node->SetInstancedNode(shared.HasTarget() ? shared : RSe::New<SCxSketchNode>(node, block->definition));

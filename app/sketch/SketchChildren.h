@@ -12,7 +12,8 @@ class SCxSketchNode;
 class TGxSceneNode;
 
 // The pictures and blocks of a planar sketch have nodes of their own, below the sketch's. Each follows its model object
-// and goes with it. All placements of a block share the node of its definition, which stands in no group.
+// and goes with it. All placements of a block share the node of its definition, which stands in no group, or in the
+// component that hides it for cached scenes.
 
 void AddMissingChildren(SCxSketchNode& node, const std::vector<EntityRef>& entities);
 

@@ -17,6 +17,7 @@
 #include "host/platform/CWnd.h"
 #include "host/pointcloud/cells/OlPointFile.h"
 #include "host/scene/nodes/TGxCustomGraphicsNodes.h"
+#include "sketchnodes/sketch/SCxRigidSetInstanceNode.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
 #include "tests/cachedgraphics/OracleFixture.h"
 
@@ -219,6 +220,23 @@ TEST_P(ContentTest, LooksAsLiveInOneSessionAndWithANewCacheAfterEachEdit) {
 }
 INSTANTIATE_TEST_SUITE_P(Stories, ContentTest, testing::ValuesIn(c_stories),
                          [](const auto& row) { return row.param.name; });
+
+// Saving with a cache hangs the definition of a block into the part.
+TEST(CachedBlocks, ShareTheirDefinitionHoweverOftenTheyAreSaved) {
+  const BlockRig folder;
+  CachedWorkspace workspace(folder.path);
+  const Edited part{workspace, true};
+  Sketch &layout = part.Ring(6), &machine = part.Ring(3);
+  const SCxSketchNode& shown = Show(layout, part.Node());
+  for (int i = 0; i < 3; ++i) {
+    layout.Block(machine, At(i));
+    ASSERT_TRUE(workspace.SaveAll());
+  }
+  const auto blocks = ChildrenOf<SCxRigidSetInstanceNode>(shown);
+  ASSERT_EQ(blocks.size(), 3u);
+  for (const SCxRigidSetInstanceNode* block : blocks)
+    EXPECT_EQ(block->InstancedNode(), blocks.front()->InstancedNode());
+}
 
 // A cache knows no windows, as no document does.
 TEST(CachedClientGraphics, ShowInTheWindowsOfTheirLiveGroup) {
