@@ -232,10 +232,10 @@ TEST(CachedBlocks, ShareTheirDefinitionHoweverOftenTheyAreSaved) {
     layout.Block(machine, At(i));
     ASSERT_TRUE(workspace.SaveAll());
   }
-  const auto blocks = ChildrenOf<SCxRigidSetInstanceNode>(shown);
-  ASSERT_EQ(blocks.size(), 3u);
-  for (const SCxRigidSetInstanceNode* block : blocks)
-    EXPECT_EQ(block->InstancedNode(), blocks.front()->InstancedNode());
+  std::vector<RSeRef<TGxSceneNode>> definitions;
+  for (const SCxRigidSetInstanceNode* block : ChildrenOf<SCxRigidSetInstanceNode>(shown))
+    definitions.push_back(block->InstancedNode());
+  EXPECT_EQ(definitions, (std::vector(3, definitions.at(0))));
 }
 
 // A cache knows no windows, as no document does.
