@@ -97,11 +97,30 @@ class Sight {
     return Pixels(from, corner) * Along(from, to).crossProduct(Along(from, corner)).length() < c_narrow;
   }
 
-  // So many pixels aside, and deeper. Behind the eye it is the other way round: so a line that passes the eye is aside
+  // How many pixels nearer than the end of a side its triangle begins, which is given by its third corner and seen
+  // nearly from its edge: there the near side of the facet runs, which hides what lies behind it. Where it does not
+  // reach so far, its own end counts.
+  double DepthOfFacet(const OlGePoint3d& end, const OlGePoint3d& other, const OlGePoint3d& corner) const {
+    const OlGePoint3d here = m_toEye * end;
+    const OlGeVector3d side = other - end, along = Along(end, other);
+    const bool isHere = (corner - end).length() < (corner - other).length();
+    const OlGePoint3d first = m_toEye * (isHere ? corner : corner - side), last = first + m_toEye * side;
+    const auto distance = [&](const OlGePoint3d& seen) { return m_isPerspective ? -seen.z : 1; };
+    const auto ahead = [&](const OlGePoint3d& seen) {
+      return along.dotProduct(seen.asVector() * distance(here) - here.asVector() * distance(seen));
+    };
+    const double begin = ahead(first), way = ahead(last) - begin;
+    const OlGePoint3d near = first + (last - first) * (way != 0 ? std::clamp(-begin / way, 0.0, 1.0) : 0);
+    const double nearer = m_isPerspective ? 1 - distance(near) / distance(here) : near.z - here.z;
+    return nearer > 0 && !(m_isPerspective && nearer >= 1) ? nearer * m_pixels : 0;
+  }
+
+  // So many pixels deeper, and aside. Behind the eye it is the other way round: so a line that passes the eye is aside
   // where one sees it.
   GRxPoint3f Beside(const OlGePoint3d& point, const OlGeVector3d& aside, double deeper) const {
     if (!(m_pixels > 0)) return GRxPoint3f(point);
-    return GRxPoint3f(point + m_toModel * ((aside * Distance(point) + RayTo(m_toEye * point) * deeper) / m_pixels));
+    const OlGePoint3d there = point + m_toModel * (RayTo(m_toEye * point) * (deeper / m_pixels));
+    return GRxPoint3f(there + m_toModel * (aside * (Distance(there) / m_pixels)));
   }
 
  private:
@@ -130,8 +149,10 @@ static std::vector<EFacing> FacingsOf(const Sight& sight, GRxDrawTarget::Points 
 using Piece = std::array<std::uint32_t, 2>;  // from point to point
 struct Stretch {
   Piece piece;
-  OlGeVector3d away;  // from its surface, on the screen, unless it is drawn like an edge
+  OlGeVector3d away;  // from its surface, in pixels on the screen; none where it is drawn like an edge
   bool isConvex;
+  std::uint32_t facet;  // where a round surface is seen from its edge, the third corner of that triangle
+  static constexpr std::uint32_t c_none = ~0u;
 };
 
 struct EndOfPiece {  // GCC 13 cannot sort what is declared within a function
@@ -159,7 +180,8 @@ static std::vector<Stretch> EndToEnd(const std::vector<Stretch>& pieces, GRxDraw
       const auto next = std::ranges::find_if(here, [&](const EndOfPiece& end) { return !isTaken[end.number]; });
       if (next == here.end()) return;
       isTaken[next->number] = true;
-      line.push_back({next->piece, pieces[next->number].away, pieces[next->number].isConvex});
+      line.push_back(pieces[next->number]);
+      line.back().piece = next->piece;
       place = next->there;
     }
   };
@@ -200,39 +222,18 @@ struct Corner {  // of a line
   double deeper;
 };
 
-// Half a pixel away from both. Flat lines choose a pixel in each column and steep ones in each row, so that is how it
-// counts: at a right angle, some of the background would show between them and their surface.
+// As far away from both. Flat lines choose a pixel in each column and steep ones in each row, so that is how it counts:
+// at a right angle, some of the background would show between them and their surface.
 static OlGeVector3d Aside(const OlGeVector3d& one, const OlGeVector3d& other) {
-  constexpr double c_aside = 0.5;
   const auto step = [](const OlGeVector3d& away) {
     const bool isSteep = std::abs(away.x) > std::abs(away.y);
-    return (isSteep ? OlGeVector3d(away.x, 0, 0) : OlGeVector3d(0, away.y, 0)).normalize() * c_aside;
+    return (isSteep ? OlGeVector3d(away.x, 0, 0) : OlGeVector3d(0, away.y, 0)).normalize() * away.length();
   };
   const OlGeVector3d here = step(one), there = step(other), along(-one.y, one.x, 0);
   const double turn = along.dotProduct(other);
   if (turn == 0) return here.isZeroLength() ? there : here;
   const double toCorner = (there - here).dotProduct(other) / turn;
-  return here + along * std::clamp(toCorner, -c_aside, c_aside);  // nearer at sharp corners
-}
-
-// A line ends at an edge, which lies on the surface: so it begins there too, and gets aside on its way.
-static void BeginOnSurface(std::vector<Corner>& line, const Sight& sight) {
-  constexpr double c_way = 3;  // pixels
-  if (!(sight.Distance(line.front().point) > 0)) return;
-  double way = 0;
-  for (std::size_t i = 0; i + 1 < line.size() && way < c_way; ++i) {
-    const Corner here = line[i], next = line[i + 1];
-    const double length = sight.Pixels(here.point, next.point), left = c_way - way;
-    line[i].aside *= way / c_way;
-    way += length;
-    // What comes nearer gets longer on the screen.
-    const double nearer = 1 - sight.Distance(next.point) / sight.Distance(here.point);
-    const double share = left / (length + left * nearer);
-    if (!(share > 0 && share < 1)) continue;
-    line.insert(line.begin() + i + 1, {here.point + (next.point - here.point) * share,
-                                       here.aside + (next.aside - here.aside) * share, next.deeper});
-    return;
-  }
+  return here + along * std::clamp(toCorner, -1.0, 1.0);  // nearer at sharp corners
 }
 
 // Half a pixel further in a round surface may be much nearer already, so the line lies beside it. Around a saddle it
@@ -243,18 +244,19 @@ static std::vector<Corner> LineAlong(std::span<const Stretch> stretches, GRxDraw
   constexpr double c_convex = -1, c_hollow = 2;
   const Stretch &first = stretches.front(), &last = stretches.back();
   const bool isRing = last.piece[1] == first.piece[0];
+  const auto depthAt = [&](const Stretch& stretch, int end) {
+    return stretch.facet == Stretch::c_none ? 0 : sight.DepthOfFacet(points[stretch.piece[end]], points[stretch.piece[1 - end]],
+                                                            points[stretch.facet]);
+  };
   std::vector<Corner> line;
   for (std::size_t i = 0; i <= stretches.size(); ++i) {
     const Stretch& one = i > 0 ? stretches[i - 1] : isRing ? last : first;
     const Stretch& other = i < stretches.size() ? stretches[i] : isRing ? first : last;
+    const double depth = std::max(i > 0 || isRing ? depthAt(one, 1) : 0,
+                                  i < stretches.size() || isRing ? depthAt(other, 0) : 0);
     line.push_back({points[i > 0 ? one.piece[1] : first.piece[0]],
                     Aside((other.isConvex ? other : one).away, (one.isConvex ? one : other).away),
-                    one.isConvex || other.isConvex ? c_convex : c_hollow});
-  }
-  if (isRing) return line;
-  for (int end = 0; end < 2; ++end) {
-    BeginOnSurface(line, sight);
-    std::ranges::reverse(line);
+                    (one.isConvex || other.isConvex ? c_convex : c_hollow) - depth});
   }
   return line;
 }
@@ -298,6 +300,7 @@ void TGxDrawSilhouettes(const TGxGraphicsContext& view, GRxDrawTarget::Points po
     return normals.size() == points.size() && Bends(normals[one[0]], normals[other[0]]) &&
            Bends(normals[one[1]], normals[other[1]]);
   };
+  constexpr double c_tight = 0.25, c_clear = 0.5;
   std::vector<Stretch> outline;
   for (std::size_t i = 1; i < sides.size(); ++i)
     if (const Side& one = sides[i - 1], &other = sides[i];
@@ -305,11 +308,11 @@ void TGxDrawSilhouettes(const TGxGraphicsContext& view, GRxDrawTarget::Points po
       OlGePoint3d from = points[one.piece[0]], to = points[one.piece[1]];
       if (sight.Distance(from) < sight.Distance(to)) std::swap(from, to);  // the other may be behind the eye
       const OlGePoint3d towards = points[one.opposite], away = points[other.opposite];  // by the order of sides
+      const bool isNarrow = sight.IsNarrow(from, to, towards), isRound = !IsEdge(from, to, towards, away);
       outline.push_back({one.piece,
-                         IsEdge(from, to, towards, away) && !sight.IsNarrow(from, to, towards)
-                             ? OlGeVector3d()
-                             : sight.AwayFrom(from, to, towards, away),
-                         sight.IsConvex(from, to, towards, away)});
+                         isRound || isNarrow ? sight.AwayFrom(from, to, towards, away) * (isRound ? c_tight : c_clear)
+                                             : OlGeVector3d(),
+                         sight.IsConvex(from, to, towards, away), isRound && isNarrow ? one.opposite : Stretch::c_none});
     }
   outline = EndToEnd(outline, points);
 
