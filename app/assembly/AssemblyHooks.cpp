@@ -4,6 +4,7 @@
 #include "app/model/Announce.h"
 #include "app/model/EditTarget.h"
 #include "host/framework/services/IFxComponentInstanceUtil.h"
+#include "host/runtime/RSeTransactions.h"
 #include "modelnodes/assembly/ComponentPatternNodes.h"
 
 namespace {
@@ -36,8 +37,16 @@ class InstanceNodes : public AMxComponentInstanceNode::Extra {
     if (instance && instance->File() && !instance->IsSuppressed()) node->SetInstancedNode(instance->File()->Node());
   }
 
+  // Undo puts the node back together with its model: whoever hears of another may ask this one where it stands.
   bool OnEvent(Node* node, const RSeEvent*) override {
-    if (node->ComponentInstance().HasTarget()) node->SetPosition(node->ComponentInstance()->GetTransform());
+    const OlGeMatrix3d& place = node->Matrix(nullptr);
+    if (!node->ComponentInstance().HasTarget() || node->ComponentInstance()->GetTransform() == place) return true;
+    const auto swap = [node, other = place]() mutable {
+      const OlGeMatrix3d now = node->Matrix(nullptr);
+      node->SetPosition(std::exchange(other, now));
+    };
+    RSeTxnMgr::KeepValue(node, swap, &place);
+    node->SetPosition(node->ComponentInstance()->GetTransform());
     return true;
   }
   void Erased(Node* node, void*) override { node->Destroy(true); }

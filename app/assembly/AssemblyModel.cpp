@@ -7,7 +7,7 @@
 #include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/runtime/RSeNotifier.h"
 #include "host/runtime/RSeRow.h"
-#include "host/utility/FirstFailure.h"
+#include "host/runtime/RSeTransactions.h"
 
 #include <numbers>
 
@@ -103,10 +103,10 @@ RSeRef<FWxRenderingStyle> AssemblyModel::StyleOf(const GRxColor& color) {
   return m_styles.emplace_back(style);
 }
 
-static void AnnounceMove(const RSeRef<InstanceModel>& instance) {
-  if (Workspace* workspace = instance.HasTarget() ? Workspace::Of(*instance.GetTarget()) : nullptr)
-    workspace->Announce(*instance.GetTarget(), {AssemblyChange::Move, {instance->Id()}});
-  AnnounceChange(instance);
+static void AnnounceMove(const InstanceModel& instance) {
+  if (Workspace* workspace = Workspace::Of(instance))
+    workspace->Announce(instance, {AssemblyChange::Move, {instance.Id()}});
+  AnnounceChange(&instance);
 }
 
 void AssemblyModel::Announce(const AssemblyChange& change) const {
@@ -114,23 +114,11 @@ void AssemblyModel::Announce(const AssemblyChange& change) const {
 }
 
 void AssemblyModel::Move(InstanceModel& instance, const OlGeMatrix3d& place) {
-  if (!m_moved.Get()) m_moved.Set(new MovedInstances(this));
-  const auto note = [this, moved = RSeRef(&instance)] { m_moved.Get()->all.insert(moved); };
-  RSeTxnMgr::KeepValue(&instance, note, &instance);
   instance.SetTransform(place);
-  AnnounceMove(&instance);
+  RSeTxnMgr::KeepValue(&instance, nullptr, &instance.GetTransform(), [&instance] { AnnounceMove(instance); });
+  RSeTxnMgr::KeepValue(this, nullptr, &m_members, [this] { AnnounceChange(this); });
+  AnnounceMove(instance);
   AnnounceChange(this);
-}
-
-// Observers may do anything, and end the assembly.
-void AssemblyModel::MovedInstances::InvalidateData() {
-  if (all.empty()) return;
-  const auto moved = std::exchange(all, {});
-  const RSeRef<RDxAssembly> in = assembly;
-  FirstFailure failure;
-  for (const RSeRef<InstanceModel>& instance : moved) failure.Catch([&] { AnnounceMove(instance); });
-  failure.Catch([&] { AnnounceChange(in); });
-  failure.Throw();
 }
 
 UTxGUID AssemblyModel::AddPositionalState(const WString& name) {

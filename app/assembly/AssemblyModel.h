@@ -5,10 +5,8 @@
 #include "host/graphics/values/GRxColor.h"
 #include "host/runtime/RSeNew.h"
 #include "host/runtime/RSeNotifier.h"
-#include "host/runtime/RSeTransactions.h"
 
 #include <map>
-#include <set>
 #include <vector>
 
 class FWxRenderingStyle;
@@ -146,20 +144,11 @@ class AssemblyModel : public RDxAssembly, public IFxAssembly {
   void PublishStateNames() const;  // to the occurrence model
 
  private:
-  struct MovedInstances : RSeTransactedData {
-    explicit MovedInstances(RSeRef<RDxAssembly> in) : assembly(in) {}
-    void InvalidateData() override;
-
-    RSeRef<RDxAssembly> assembly;
-    std::set<RSeRef<InstanceModel>> all;  // that undo or redo has just put back
-  };
-
   std::vector<RSeRef<RDxNode>> m_members;  // by their ids; deleted ones leave a gap
   std::map<WString, RSeRef<ComponentFile>> m_files;
   std::vector<RSeRef<FWxRenderingStyle>> m_styles;
   std::map<UTxGUID, WString> m_stateNames;
   UTxGUID m_state;
-  RSeTransactedPtr<MovedInstances> m_moved;
 };
 
 template <class T, class... A>

@@ -11,6 +11,11 @@
 #include "host/runtime/RSeTransactions.h"
 #include "host/utility/FirstFailure.h"
 
+#include <algorithm>
+#include <iterator>
+#include <memory>
+#include <typeinfo>
+
 // Cached scenes tell styles apart by their names.
 static RSeRef<FWxRenderingStyle> MakeStyle(Document& document, const GRxMaterial& material) {
   const GRxColor& color = material.GetColor();
@@ -65,11 +70,15 @@ bool Part::ResizeTo(PMxBodyNode& node, const Shape& shape) {
   MIxRecipe former = mix::get_recipe(ModelerBodyOf(node));
   const mix::FaceChanges faces = mix::resize(ModelerBodyOf(node), shape);
   if (faces.all.empty()) return false;  // the modeller refused
-  const auto swap = [&node, other = std::move(former)]() mutable {
+  const auto untold = std::make_shared<mix::FaceChanges>();
+  const auto swap = [&node, untold, other = std::move(former)]() mutable {
     const MIxBODY body = ModelerBodyOf(node);
-    Announce(node, mix::resize(body, std::exchange(other, mix::get_recipe(body))));
+    const mix::FaceChanges back = mix::resize(body, std::exchange(other, mix::get_recipe(body)));
+    untold->all = back.all;
+    std::ranges::set_union(std::exchange(untold->modified, {}), back.modified, std::back_inserter(untold->modified));
   };
-  RSeTxnMgr::KeepValue(&node, swap, &node);
+  const auto tell = [&node, untold] { Announce(node, std::exchange(*untold, {})); };
+  RSeTxnMgr::KeepValue(&node, swap, &typeid(MIxRecipe), tell);
   Announce(node, faces);
   return true;
 }

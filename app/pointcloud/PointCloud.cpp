@@ -9,6 +9,7 @@
 #include "pointcloud/KWxPointCloudUtil.h"
 
 #include <filesystem>
+#include <typeinfo>
 
 RSE_REGISTER_FIELDS(PointCloudFile, RDxPointCloudHolder, RSeField(&Self::path))
 
@@ -17,32 +18,10 @@ std::vector<WString>& PointCloudFile::SearchFolders() {
   return folders;
 }
 
-// Refreshes a cloud once a change of it has been taken back, or made again. Transactions go through their steps in
-// either direction, so one of these stands before the change and one behind it.
-class PointCloud::Refresher : public RSeTxnBulletin {
- public:
-  Refresher(const PointCloud& cloud, bool isBehind)
-      : RSeTxnBulletin(nullptr, cloud.m_node.GetTargetSegment(), 0, 0, false), m_cloud(cloud), m_isBehind(isBehind) {}
-
-  void Abort() override { Undo(); }
-  void Undo() override { RefreshIf(!m_isBehind); }
-  void Redo() override { RefreshIf(m_isBehind); }
-  bool IsForCacheOnly() const override { return true; }
-
- private:
-  void RefreshIf(bool isLastStep) {
-    if (isLastStep && m_cloud.m_node.HasTarget()) m_cloud.Refresh();
-  }
-
-  PointCloud m_cloud;
-  bool m_isBehind;
-};
-
 void PointCloud::Change(const std::function<void()>& change) {
-  new Refresher(*this, false);
   change();
   Refresh();
-  new Refresher(*this, true);
+  RSeTxnMgr::KeepValue(m_node, nullptr, &typeid(PointCloud), [cloud = *this]() mutable { cloud.Refresh(); });
 }
 
 static RSeRef<KWxComponentNode> ComponentOf(Document& document) {

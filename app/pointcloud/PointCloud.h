@@ -48,8 +48,6 @@ class PointCloud {
   void Refresh();
 
  private:
-  class Refresher;
-
   explicit PointCloud(RSeRef<KWxPointCloudBaseNode> node) : m_node(node) {}
   void Change(const std::function<void()>& change);  // refreshes after it, and after each undo and redo of it
 

@@ -68,7 +68,8 @@ WorkFolder* WorkFeature::Folder() const { return m_folder.GetTarget(); }
 
 template <class T>
 void WorkFeature::Change(T& field, const T& value) {
-  RSeTxnMgr::Keep(&Model(), field, [this] { Announce(); });
+  const auto swap = [this, &field, other = field]() mutable { std::swap(field, other), TakeMembersAlong(); };
+  RSeTxnMgr::KeepValue(&Model(), swap, &field, [this] { Announce(); });
   field = value;
   Announce();
 }
@@ -96,12 +97,14 @@ void CoordinateSystem::Adopt(WorkFeature& member) {
   member.Announce();
 }
 
+void CoordinateSystem::TakeMembersAlong() {
+  for (WorkFeature* member : Members()) member->m_base = Frame();
+}
+
 void CoordinateSystem::Announce() {
+  TakeMembersAlong();
   std::vector<RSeRef<RDxNode>> changed{&Model()};
-  for (WorkFeature* member : Members()) {
-    member->m_base = Frame();
-    changed.push_back(&member->Model());
-  }
+  for (WorkFeature* member : Members()) changed.push_back(&member->Model());
   FirstFailure failure;
   for (const RSeRef<RDxNode>& each : changed)  // observers may delete any of them
     failure.Catch([&] { AnnounceChange(each); });

@@ -62,6 +62,7 @@ class WorkFeature {
   friend class WorkFolder;
   friend class CoordinateSystem;
 
+  virtual void TakeMembersAlong() {}  // tells nobody
   virtual void Announce();
 
   RSeRef<WorkFolder> m_folder;
@@ -119,6 +120,7 @@ class CoordinateSystem : public WorkFeatureOf<RDxUCS, WorkKind::System> {
   void Adopt(WorkFeature& member);
 
  private:
+  void TakeMembersAlong() override;
   void Announce() override;
 
   std::vector<RSeRef<RDxNode>> m_members;

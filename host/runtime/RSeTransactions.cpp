@@ -5,20 +5,23 @@
 #include "host/utility/FirstFailure.h"
 
 #include <algorithm>
+#include <map>
 #include <mutex>
 #include <set>
 #include <vector>
 
 namespace {
 
-// One thing that follows a transaction: a bulletin, or a function that goes to the other state.
+using Value = std::pair<RSeRef<RSeIDed>, const void*>;  // and its owner; null for what is no value
+
+// One thing that follows a transaction: a bulletin, a function that goes to the other state, or one that tells of it.
 struct Step {
   const RSeSegment* segment;  // in which it changed something; null outside of documents
   std::unique_ptr<RSeTxnBulletin> bulletin;
-  RSeRef<RSeIDed> owner = {};
-  std::function<void()> swap = {};
-  const void* value = nullptr;  // of the owner: which it swaps
-  bool isDecided = false;       // its transaction has been committed
+  Value value = {};
+  std::function<void()> act = {};
+  bool tells = false;
+  bool isDecided = false;  // its transaction has been committed
   bool isUndone = false;
   bool isBlank = false;  // its document has ended
 
@@ -29,12 +32,12 @@ struct Step {
   void TakeBack() {
     if (isBlank) return;
     isUndone = !isUndone;
-    if (!bulletin && owner.HasTarget()) swap();
+    if (!bulletin && !tells && value.first.HasTarget()) act();
     else if (bulletin && !std::exchange(isDecided, true)) bulletin->Abort();
     else if (bulletin && isUndone) bulletin->Undo();
     else if (bulletin) bulletin->Redo();
   }
-  bool IsChange() const { return !isBlank && (!bulletin || !bulletin->IsForCacheOnly()); }
+  bool IsChange() const { return !isBlank && !tells && (!bulletin || !bulletin->IsForCacheOnly()); }
 };
 
 struct Transaction {
@@ -42,12 +45,11 @@ struct Transaction {
   std::int32_t depth = 0;  // see RSe::DeliveryDepth, for whoever has begun it
   bool isRest = false;     // what he still does after an observer has aborted it
 
-  // Of owners, that have a step or need none.
-  std::set<std::pair<RSeRef<RSeIDed>, const void*>> values = {};
+  std::set<std::pair<Value, bool>> values = {};  // that have such a step, which tells or does not, or need none
 
   // Many changes of a value are one step, which goes back to what that was at first.
   void Add(Step step) {
-    if (!step.value || values.emplace(step.owner, step.value).second) steps.push_back(std::move(step));
+    if (!step.value.second || values.emplace(step.value, step.tells).second) steps.push_back(std::move(step));
   }
   bool HasChanges() const { return std::ranges::any_of(steps, &Step::IsChange); }
   bool IsOver() const { return isRest && depth >= RSe::DeliveryDepth(); }
@@ -61,6 +63,7 @@ struct History {
   Shared loose = std::make_shared<Transaction>();  // bulletins that were made outside of transactions
   std::mutex adding;                               // of bulletins, by several threads while no transaction ends
   std::uint32_t id = 1;
+  std::uint64_t kept = 0;  // how often something was about to change
   RSeTransactedHolder* holders = nullptr;
   RSeTransactedHolder* nextHolder = nullptr;  // while their data is invalidated
 
@@ -145,7 +148,7 @@ void CommitInnermost(History& history) {
 
 // Takes all steps back, and then tells of that. What observers answer meanwhile goes to `turned`, and so do the steps
 // if they may have another turn.
-FirstFailure TakeBack(const Shared& transaction, const Shared& turned, bool isForGood, void (*tell)()) {
+FirstFailure TakeBack(const Shared& transaction, const Shared& turned, bool isForGood, void (*invalidateCaches)()) {
   History& history = History::Get();
   const std::size_t open = history.open.size();
   history.done.push_back(turned);
@@ -155,12 +158,32 @@ FirstFailure TakeBack(const Shared& transaction, const Shared& turned, bool isFo
     while (history.open.size() > open) failure.Catch([&] { CommitInnermost(history); });  // what observers have left
     history.TakeAnswers(turned);
   };
-  Walk(transaction).Backwards([&](Step& step) {
+
+  using Act = std::function<void()>;
+  std::map<Value, Act> swaps;  // the last of each value, before its turn
+  std::vector<std::pair<Value, Act>> news;
+  Walk steps(transaction);
+  steps.Backwards([&](Step& step) {
+    if (step.tells) news.emplace_back(step.value, step.act);
+    else if (step.value.second) swaps[step.value] = step.act;
     failure.Catch([&] { step.TakeBack(); });
     if (!isForGood && !step.isBlank) turned->Add(std::move(step));
     takeAnswers();
   });
-  failure.Catch(tell);
+  failure.Catch(invalidateCaches);  // before anybody looks
+  takeAnswers();
+
+  // Whoever has heard of one value may have changed the next. What follows from values comes last.
+  const std::uint64_t kept = history.kept;
+  std::ranges::stable_partition(news, [&](const auto& each) { return swaps.contains(each.first); });
+  for (const auto& [value, tell] : news) {
+    if (!value.first.HasTarget()) continue;
+    if (const auto swap = swaps.find(value); history.kept != kept && swap != swaps.end())
+      failure.Catch(Act(swap->second));
+    failure.Catch(tell);
+    takeAnswers();
+  }
+  if (!news.empty()) failure.Catch(invalidateCaches);  // which were made while only some had been told
   takeAnswers();
   return failure;
 }
@@ -208,7 +231,7 @@ void RSeTxnMgr::Abort() {
   if (transaction->depth < depth)  // he who has begun it knows nothing of that yet
     history.Open(std::make_shared<Transaction>(Transaction{.depth = transaction->depth, .isRest = true}));
   const auto answers = std::make_shared<Transaction>();  // to this, but for values that it puts back itself
-  for (const Step& step : transaction->steps) answers->values.emplace(step.owner, step.value);
+  for (const Step& step : transaction->steps) answers->values.emplace(step.value, step.tells);
   FirstFailure failure = TakeBack(transaction, answers, true, Changed);
   if (answers->steps.empty()) std::erase(history.done, answers);
   failure.Throw();
@@ -257,9 +280,15 @@ void RSeTxnMgr::SegmentEnded(const RSeSegment* segment) {
   std::erase_if(history.undone, drop);
 }
 
-void RSeTxnMgr::KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap, const void* value) {
+void RSeTxnMgr::KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap, const void* value,
+                          std::function<void()> tell) {
   History& history = History::Get();
-  if (!history.open.empty()) history.Current().Add({RSe::SegmentOf(owner), nullptr, owner, std::move(swap), value});
+  ++history.kept;
+  if (history.open.empty()) return;
+  Transaction& current = history.Current();
+  const RSeSegment* segment = RSe::SegmentOf(owner);
+  if (swap) current.Add({segment, nullptr, {owner, value}, std::move(swap)});
+  if (tell) current.Add({segment, nullptr, {owner, value}, std::move(tell), true});
 }
 
 // Objects are no longer what they were: neither is what was made of them.

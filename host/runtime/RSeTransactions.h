@@ -31,19 +31,20 @@ class RSeTxnMgr {
   static bool Undo();
   static bool Redo();
 
-  // Called before a plain field changes that must follow undo and redo, which then `tell` of it; skipped once the owner
-  // is gone. Outside of transactions nothing is kept.
-  template <class T, class... Tell>
-  static void Keep(RSeRef<RSeIDed> owner, T& field, Tell... tell) {
-    const auto swap = [&field, other = field, tell...]() mutable {
-      std::swap(field, other);
-      (tell(), ...);
-    };
-    KeepValue(owner, swap, &field);
+  // Called before a plain field changes that must follow undo and redo; skipped once the owner is gone. Outside of
+  // transactions nothing is kept. Who must hear of the field is told once all else is back, too.
+  template <class T>
+  static void Keep(RSeRef<RSeIDed> owner, T& field, std::function<void()> tell = nullptr) {
+    const auto swap = [&field, other = field]() mutable { std::swap(field, other); };
+    KeepValue(owner, swap, &field, std::move(tell));
   }
   // The same for what is no plain field: each call of `swap` goes to the other state.
-  // With the address of a value, which is the owner or within it, many changes in a row are one, as those of a drag.
-  static void KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap, const void* value = nullptr);
+  // With the address of a value, or one that stands for it alone, many changes in a row are one, as those of a drag.
+  // Values are told of in the order in which they went back. One that an observer has changed in answer to those before
+  // is set again first, by a copy of `swap`: so that has to hold the other state. It is null for a value that is kept
+  // already, and for what follows from values, which is told of after them.
+  static void KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap, const void* value = nullptr,
+                        std::function<void()> tell = nullptr);
 
  private:
   friend class RSeSegment;

@@ -6,16 +6,20 @@
 #include "app/drawingviews/ModelView.h"
 #include "app/drawingviews/ViewedModel.h"
 #include "app/model/Announce.h"
+#include "app/sketch/Sketch.h"
 #include "app/work/WorkGeometry.h"
 #include "host/runtime/RSeTransactions.h"
 #include "tests/cachedgraphics/OracleFixture.h"
 
+#include <cmath>
+#include <deque>
 #include <functional>
 #include <memory>
 #include <optional>
 #include <stdexcept>
 #include <string>
 #include <utility>
+#include <vector>
 
 namespace {
 
@@ -271,6 +275,81 @@ TEST(AddIns, MayEditCloseAndUndoWhileAStepIsUndone) {
       UndoAll();
     }
   }
+}
+
+// Both are dragged in one step, and never further apart than that.
+TEST_F(AddInsInAssemblies, MayKeepThingsCloseThatAreUndoneTogether) {
+  Workspace workspace(folder.path);
+  Assembly top = *workspace.OpenAssembly(c_top);
+  Blocks bodies(2);
+  WorkGeometry work(bodies.part.Node());
+  CoordinateSystem& system = work.AddSystem(u"System", {});
+  WorkPlane& plane = work.AddPlane(u"Plane", {});
+  Sketch& sketch = *RSe::New<Sketch>(bodies.document.Model());
+  const EntityRef points[] = {sketch.Point({}), sketch.Point({})};
+  const auto nodeAt = [&](std::uint32_t id) { return top.NodeOf(id)->Matrix(nullptr).translation().x; };
+  top.Move(plate, {});
+
+  struct {
+    const char* name;
+    std::vector<RSeRef<RSeIDed>> things;
+    std::function<void(int thing, double to)> set;
+    std::function<Heights()> both;
+  } const cases[] = {
+      {"components",
+       {top.Model().Find(cube), top.Model().Find(plate)},
+       [&](int i, double to) { top.Move(i ? plate : cube, At(to)); },
+       [&] {
+         return Heights{nodeAt(cube), nodeAt(plate)};
+       }},
+      {"bodies",
+       {bodies.Model()},
+       [&](int i, double to) { bodies.part.Resize(*bodies.bodies[i], Block(2 + to)); },
+       [&] { return bodies.All(); }},
+      {"points",
+       {&sketch},
+       [&](int i, double to) {
+         sketch.Move(points[i], {to, 0, 0});
+       },
+       [&] {
+         return Heights{As<SketchPoint>(points[0])->at.x, As<SketchPoint>(points[1])->at.x};
+       }},
+      {"a plane and one of a system",
+       {&system, &plane},
+       [&](int i, double to) { i ? plane.SetOffset(At(to)) : system.SetOffset(At(to)); },
+       [&] {
+         return Heights{system.Members().front()->Frame().translation().x, plane.Offset().translation().x};
+       }}};
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    const auto compare = [&] { EXPECT_LE(std::abs(each.both()[0] - each.both()[1]), 1); };
+    std::deque<AddIn> addIns;
+    for (const RSeRef<RSeIDed>& thing : each.things) addIns.emplace_back(thing, c_afterChanges, compare);
+    const Heights before = each.both();
+    RSeTxnMgr::Begin();
+    for (int to = 1; to <= 9; ++to) each.set(0, to), each.set(1, to);
+    RSeTxnMgr::Commit();
+    const Heights after = each.both();
+    EXPECT_TRUE(RSeTxnMgr::Undo());
+    EXPECT_EQ(each.both(), before);
+    EXPECT_TRUE(RSeTxnMgr::Redo());
+    EXPECT_EQ(each.both(), after);
+  }
+}
+
+TEST(AddIns, MayKeepANumberForABodyUnderItsAddress) {
+  Blocks plate(1);
+  PMxBodyNode& body = *plate.bodies.front();
+  int number = 1;
+  const auto swap = [&number, other = number]() mutable { std::swap(number, other); };
+  RSeTxnMgr::Begin();
+  RSeTxnMgr::KeepValue(&body, swap, &body);
+  number = 2;
+  plate.ResizeEach(5);
+  RSeTxnMgr::Commit();
+  EXPECT_TRUE(RSeTxnMgr::Undo());
+  EXPECT_EQ(number, 1);
+  EXPECT_EQ(plate.All(), Heights{2});
 }
 
 TEST_F(AddInsInAssemblies, MayKeepOneComponentWhereAnotherIs) {

@@ -220,6 +220,49 @@ TEST_F(TransactionTest, AllStepsHaveTheirTurnThoughAnObserverFails) {
   EXPECT_EQ(cache.Get()->invalidated, 4);
 }
 
+// Whoever hears of `a` changes `b`, and whoever hears of `b` fails. Of a sum that follows from both they hear last.
+TEST_F(TransactionTest, TellsOfValuesOnceAllAreBackAndOfEachAsItWas) {
+  RSeIDed owner;
+  int a = 1, b = 1;
+  const auto note = [&](char name) { s_log += name + std::to_string(a) + std::to_string(b) + ' '; };
+  const auto setB = [&](int to) {
+    RSeTxnMgr::Keep(&owner, b, [&] { note('b'), throw std::runtime_error("disk full"); });
+    b = to;
+  };
+  const auto change = [&](int to) {
+    RSeTxnMgr::Begin();
+    RSeTxnMgr::Keep(&owner, b);  // which nobody hears of
+    for (int step : {to - 1, to}) {
+      RSeTxnMgr::Keep(&owner, a, [&] { note('a'), setB(7); });
+      a = step;
+      RSeTxnMgr::KeepValue(&owner, nullptr, &owner, [&] { note('='); });
+      setB(step);
+      const RSeIDed dying;
+      RSeTxnMgr::KeepValue(&dying, nullptr, &dying, [&] { note('?'); });
+    }
+  };
+  change(3);
+  RSeTxnMgr::Commit();
+  const struct {
+    void (*end)();
+    const char* heard;
+    int b;
+  } cases[] = {{[] { RSeTxnMgr::Undo(); }, "b11 a11 =17 ", 7},
+               {[] { RSeTxnMgr::Redo(); }, "a33 b33 =33 ", 3},
+               {[] { RSeTxnMgr::Undo(); }, "b17 a17 =17 ", 7},
+               {[] { RSeTxnMgr::Redo(); }, "a33 b33 =33 ", 3}};
+  for (const auto& each : cases) {
+    s_log.clear();
+    EXPECT_THROW(each.end(), std::runtime_error);
+    EXPECT_EQ(s_log, each.heard);
+    EXPECT_EQ(b, each.b);
+  }
+  change(5);
+  s_log.clear();
+  EXPECT_THROW(RSeTxnMgr::Abort(), std::runtime_error);
+  EXPECT_EQ(s_log, "b33 a33 =37 ");
+}
+
 // A value and one that follows it, changed often: in drags, and by undo and redo.
 TEST_F(TransactionTest, StaysSmallHoweverOftenValuesChange) {
   struct Follower : RSeObjectObserver {

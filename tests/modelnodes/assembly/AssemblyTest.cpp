@@ -8,6 +8,7 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "host/runtime/RSeLayout.h"
 #include "host/runtime/RSeStoredWhileUsed.h"
+#include "host/runtime/RSeTransactions.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "tests/modelnodes/assembly/AssemblyFixture.h"
 #include "tests/support/Objects.h"

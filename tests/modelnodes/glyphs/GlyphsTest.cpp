@@ -6,6 +6,7 @@
 #include "app/mesh/MeshFolder.h"
 #include "app/model/Announce.h"
 #include "framework/core/Children.h"
+#include "host/runtime/RSeTransactions.h"
 #include "modelnodes/assembly/AMxDOFNode.h"
 #include "tests/modelnodes/glyphs/GlyphFixture.h"
 
