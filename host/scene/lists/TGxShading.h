@@ -4,8 +4,9 @@
 
 #include <vector>
 
-// What it takes to shade bare triangles. Their surface is smooth, but for sharp edges and the seams of its texture: a
-// point on these becomes several vertices. Triangles keep their numbers, also those with an index beyond the points.
+// What it takes to shade bare triangles. Their surface is smooth, but for sharp edges and tips. A point on these, or on
+// a seam of the texture, becomes several vertices. Triangles keep their numbers, also those with an index beyond the
+// points.
 struct TGxShading {
   // Texture coordinates come one for each index; fewer are none.
   TGxShading(GRxDrawTarget::Points points, GRxDrawTarget::Indices triangles, GRxDrawTarget::TexCoords ofCorners);
