@@ -81,11 +81,18 @@ void WorkFeature::SetDashed(bool dashed) { Change(m_isDashed, dashed); }
 
 void WorkFeature::Announce() { AnnounceChange(&Model()); }
 
+std::optional<OlGeMatrix3d> WorkFeature::FaceFrame() const {
+  if (!m_body.HasTarget()) return {};
+  return FrameOf(MIxEntityTag(mix::PartitionOf(m_body->GetBody()), m_face).GetEntity());
+}
+
+// Undo puts it back together with the face: whoever hears of another feature may ask this one where it stands.
 bool WorkFeature::FollowFace() {
-  if (!m_body.HasTarget()) return false;
-  const MIxFACE face = MIxEntityTag(mix::PartitionOf(m_body->GetBody()), m_face).GetEntity();
-  const std::optional<OlGeMatrix3d> frame = FrameOf(face);
-  if (frame) m_base = *frame;
+  const std::optional<OlGeMatrix3d> frame = FaceFrame();
+  if (frame && *frame != m_base) {
+    RSeTxnMgr::Keep(&Model(), m_base);
+    m_base = *frame;
+  }
   return frame.has_value();
 }
 
@@ -150,7 +157,10 @@ void WorkFolder::Enter(WorkFeature& feature, const WString& name, const OlGeMatr
 void WorkFolder::BuildOn(WorkFeature& feature, const FaceOfBody& face) {
   feature.m_body = face.body;
   feature.m_face = MIxDualCurrency(face.face, MIxDualCurrency::c_anyType).GetId();
-  if (feature.FollowFace()) feature.Announce();
+  const std::optional<OlGeMatrix3d> frame = feature.FaceFrame();
+  if (!frame) return;
+  feature.m_base = *frame;
+  feature.Announce();
 }
 
 // Hidden features take their size when they are shown, so a component that shows none is never measured.

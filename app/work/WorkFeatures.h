@@ -79,7 +79,8 @@ class WorkFeature {
  private:
   template <class T>
   void Change(T& field, const T& value);
-  bool FollowFace();  // false without one; it then stays where it is
+  std::optional<OlGeMatrix3d> FaceFrame() const;  // none unless it is built on a face that is still there
+  bool FollowFace();                              // false without one; it then stays where it is
 };
 
 template <class ModelClass, WorkKind kind>

@@ -157,6 +157,11 @@ struct Blocks {
     return heights;
   }
   RSeRef<RSeIDed> Model() const { return part.Node().GetLogicalComponent(); }
+  FaceOfBody TopOf(int body) const {
+    for (const MIxFACE& face : mix::get_all_faces(bodies[body]->GetModelerBody()))
+      if (mix::is_PlanarFace(face) && mix::plane_normal(face).z > 0.5) return {bodies[body]->GetBody(), face};
+    return {};
+  }
 
   Document document{IFxDocument::Part};
   Part part{document};
@@ -281,10 +286,11 @@ TEST(AddIns, MayEditCloseAndUndoWhileAStepIsUndone) {
 TEST_F(AddInsInAssemblies, MayKeepThingsCloseThatAreUndoneTogether) {
   Workspace workspace(folder.path);
   Assembly top = *workspace.OpenAssembly(c_top);
-  Blocks bodies(2);
+  Blocks bodies(3);
   WorkGeometry work(bodies.part.Node());
   CoordinateSystem& system = work.AddSystem(u"System", {});
-  WorkPlane& plane = work.AddPlane(u"Plane", {});
+  WorkPlane &plane = work.AddPlane(u"Plane", {}), &lid = work.AddPlane(u"Lid", At(0, 0, 2));
+  WorkPlane& onTop = *work.AddPlane(u"Top", bodies.TopOf(2), 0);
   Sketch& sketch = *RSe::New<Sketch>(bodies.document.Model());
   const EntityRef points[] = {sketch.Point({}), sketch.Point({})};
   const auto nodeAt = [&](std::uint32_t id) { return top.NodeOf(id)->Matrix(nullptr).translation().x; };
@@ -319,6 +325,15 @@ TEST_F(AddInsInAssemblies, MayKeepThingsCloseThatAreUndoneTogether) {
        [&](int i, double to) { i ? plane.SetOffset(At(to)) : system.SetOffset(At(to)); },
        [&] {
          return Heights{system.Members().front()->Frame().translation().x, plane.Offset().translation().x};
+       }},
+      {"a plane and one on a face",
+       {bodies.Model(), &lid},
+       [&](int i, double to) {
+         if (i) lid.SetOffset(At(0, 0, 2 + to));
+         else bodies.part.Resize(*bodies.bodies[2], Block(2 + to));
+       },
+       [&] {
+         return Heights{onTop.Frame().translation().z, lid.Frame().translation().z};
        }}};
   for (const auto& each : cases) {
     SCOPED_TRACE(each.name);
