@@ -172,6 +172,7 @@ FirstFailure TakeBack(const Shared& transaction, const Shared& turned, bool isFo
   });
   failure.Catch(invalidateCaches);  // before anybody looks
   takeAnswers();
+  if (isForGood) turned->values.clear();  // from here on nothing is on its way back
 
   // Whoever has heard of one value may have changed the next. What follows from values comes last.
   const std::uint64_t kept = history.kept;
@@ -179,7 +180,10 @@ FirstFailure TakeBack(const Shared& transaction, const Shared& turned, bool isFo
   for (const auto& [value, tell] : news) {
     if (!value.first.HasTarget()) continue;
     if (const auto swap = swaps.find(value); history.kept != kept && swap != swaps.end())
-      failure.Catch(Act(swap->second));
+      failure.Catch([&, again = swap->second] {
+        again();
+        RSeTxnMgr::KeepValue(value.first, again, value.second, tell);  // in a transaction around this one
+      });
     failure.Catch(tell);
     takeAnswers();
   }
@@ -230,10 +234,16 @@ void RSeTxnMgr::Abort() {
   history.done.pop_back();
   if (transaction->depth < depth)  // he who has begun it knows nothing of that yet
     history.Open(std::make_shared<Transaction>(Transaction{.depth = transaction->depth, .isRest = true}));
-  const auto answers = std::make_shared<Transaction>();  // to this, but for values that it puts back itself
-  for (const Step& step : transaction->steps) answers->values.emplace(step.value, step.tells);
+  std::set<std::pair<Value, bool>> putBack;
+  for (const Step& step : transaction->steps) putBack.emplace(step.value, step.tells);
+  const auto answers = std::make_shared<Transaction>(Transaction{.values = putBack});
   FirstFailure failure = TakeBack(transaction, answers, true, Changed);
-  if (answers->steps.empty()) std::erase(history.done, answers);
+  // Who has followed an aborted drag follows it back, though all is there already: that is nothing to undo. Amid
+  // another walk it becomes a part of that.
+  const auto isOther = [&](const Step& step) {
+    return step.IsChange() && !(step.value.second && putBack.contains({step.value, false}));
+  };
+  if (history.walked.empty() && std::ranges::none_of(answers->steps, isOther)) std::erase(history.done, answers);
   failure.Throw();
 }
 

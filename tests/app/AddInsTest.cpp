@@ -386,6 +386,29 @@ TEST_F(AddInsInAssemblies, MayKeepOneComponentWhereAnotherIs) {
   EXPECT_EQ(std::pair(place(cube), place(plate)), std::pair(30.0, 38.0));
 }
 
+// The command has moved the plate to where it stood.
+TEST_F(AddInsInAssemblies, MayMoveAComponentWhenAnotherGoesBackFromAnAbort) {
+  Workspace workspace(folder.path);
+  Assembly top = *workspace.OpenAssembly(c_top);
+  RSeTxnMgr::Begin();
+  top.Move(cube, At(5)), top.Move(plate, At(8));
+  {
+    const AddIn answers(top.Model().Find(cube), c_afterChanges, [&] {
+      RSeTxnMgr::Begin();
+      top.Move(plate, At(20));
+      RSeTxnMgr::Commit();
+    });
+    RSeTxnMgr::Abort();
+  }
+  const auto expectAt = [&](double x) {
+    EXPECT_EQ(RSe::Cast<InstanceModel>(top.Model().Find(plate))->GetTransform().translation().x, x);
+    EXPECT_EQ(top.NodeOf(plate)->Matrix(nullptr).translation().x, x);
+  };
+  expectAt(20);
+  EXPECT_EQ(UndoAll(), 1);
+  expectAt(8);
+}
+
 // The new one may lie where the other lay in memory.
 TEST_F(AddInsInAssemblies, ShowAComponentInItsPlaceThatHasReplacedAnotherInOneStep) {
   Workspace workspace(folder.path);
