@@ -117,8 +117,9 @@ void AssemblyModel::Move(InstanceModel& instance, const OlGeMatrix3d& place) {
   instance.SetTransform(place);
   RSeTxnMgr::KeepValue(&instance, nullptr, &instance.GetTransform(), [&instance] { AnnounceMove(instance); });
   RSeTxnMgr::KeepValue(this, nullptr, &m_members, [this] { AnnounceChange(this); });
+  const RSeRef<RDxAssembly> assembly(this);  // observers may end it
   AnnounceMove(instance);
-  AnnounceChange(this);
+  AnnounceChange(assembly);
 }
 
 UTxGUID AssemblyModel::AddPositionalState(const WString& name) {

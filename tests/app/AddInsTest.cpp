@@ -409,6 +409,13 @@ TEST_F(AddInsInAssemblies, MayMoveAComponentWhenAnotherGoesBackFromAnAbort) {
   expectAt(8);
 }
 
+TEST_F(AddInsInAssemblies, MayCloseAnAssemblyInWhichAComponentMoves) {
+  std::optional<Workspace> workspace(std::in_place, folder.path);
+  Assembly top = *workspace->OpenAssembly(c_top);
+  const AddIn closes(top.Model().Find(cube), c_afterChanges, [&] { workspace.reset(); });
+  EXPECT_TRUE(top.Move(cube, At(5)));
+}
+
 // The new one may lie where the other lay in memory.
 TEST_F(AddInsInAssemblies, ShowAComponentInItsPlaceThatHasReplacedAnotherInOneStep) {
   Workspace workspace(folder.path);
