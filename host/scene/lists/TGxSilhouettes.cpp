@@ -9,6 +9,7 @@
 #include <cmath>
 #include <limits>
 #include <span>
+#include <utility>
 #include <vector>
 
 // Equal even if they are no numbers; -0 is 0.
@@ -37,6 +38,12 @@ static std::vector<std::uint32_t> FirstAtSamePlace(GRxDrawTarget::Points points)
 // Of each triangle, and of each point by the triangles around it.
 enum EFacing : std::uint8_t { Neither = 0, Towards = 1, Away = 2, Both = Towards | Away };
 
+// What hides a side near one of its ends, in pixels before it: what is nearest to the end, and, where that begins later
+// on the way to the other one, as a share of this, what is there.
+struct Cover {
+  double atEnd = 0, begins = 0, there = 0;
+};
+
 // The model as a device shows it.
 class Sight {
  public:
@@ -60,7 +67,7 @@ class Sight {
   }
 
   double Distance(const OlGePoint3d& point) const {  // from the eye, less than 0 behind it; 1 without perspective
-    return m_isPerspective ? -(m_toEye * point).z : 1;
+    return DistanceOf(m_toEye * point);
   }
 
   // A side at which one triangle faces the viewer and the other does not, each given by its third corner: whether the
@@ -97,22 +104,21 @@ class Sight {
     return Pixels(from, corner) * Along(from, to).crossProduct(Along(from, corner)).length() < c_narrow;
   }
 
-  // How many pixels nearer than the end of a side its triangle begins, which is given by its third corner and seen
-  // nearly from its edge: there the near side of the facet runs, which hides what lies behind it. Where it does not
-  // reach so far, its own end counts.
-  double DepthOfFacet(const OlGePoint3d& end, const OlGePoint3d& other, const OlGePoint3d& corner) const {
-    const OlGePoint3d here = m_toEye * end;
-    const OlGeVector3d side = other - end, along = Along(end, other);
-    const bool isHere = (corner - end).length() < (corner - other).length();
-    const OlGePoint3d first = m_toEye * (isHere ? corner : corner - side), last = first + m_toEye * side;
-    const auto distance = [&](const OlGePoint3d& seen) { return m_isPerspective ? -seen.z : 1; };
-    const auto ahead = [&](const OlGePoint3d& seen) {
-      return along.dotProduct(seen.asVector() * distance(here) - here.asVector() * distance(seen));
-    };
-    const double begin = ahead(first), way = ahead(last) - begin;
-    const OlGePoint3d near = first + (last - first) * (way != 0 ? std::clamp(-begin / way, 0.0, 1.0) : 0);
-    const double nearer = m_isPerspective ? 1 - distance(near) / distance(here) : near.z - here.z;
-    return nearer > 0 && !(m_isPerspective && nearer >= 1) ? nearer * m_pixels : 0;
+  // A round surface hides such a side of itself where its facet towards the viewer is seen from the edge: as far as the
+  // near side of that facet runs before it. Told from either end. Each triangle is given by its third corner: the facet
+  // is as wide beside it as that tells, and at the other end as the facet behind it is.
+  std::array<Cover, 2> CoversOf(const OlGePoint3d& from, const OlGePoint3d& to, const OlGePoint3d& towards,
+                                const OlGePoint3d& away) const {
+    const auto isAtStart = [&](const OlGePoint3d& corner) { return (corner - from).length() < (corner - to).length(); };
+    const bool isFirst = isAtStart(towards);
+    const OlGePoint3d &end = isFirst ? from : to, &other = isFirst ? to : from;
+    const double width = (towards - end).length(), there = isAtStart(away) == isFirst ? 0 : (away - other).length();
+    const OlGePoint3d last = other + (towards - end) * (width > 0 ? there / width : 0);
+    const Seen side{m_toEye * end, m_toEye * other}, near{m_toEye * towards, m_toEye * last};
+    const OlGeVector3d along = Along(end, other);
+    std::array covers{CoverOf(side, near, along), CoverOf({side[1], side[0]}, {near[1], near[0]}, along)};
+    if (!isFirst) std::ranges::reverse(covers);
+    return covers;
   }
 
   // So many pixels deeper, and aside. Behind the eye it is the other way round: so a line that passes the eye is aside
@@ -127,6 +133,31 @@ class Sight {
   OlGeVector3d ToViewer(const OlGePoint3d& point) const { return m_isPerspective ? m_eye - point : m_towardsViewer; }
   OlGeVector3d RayTo(const OlGePoint3d& seen) const {  // as the eye has it, of any length
     return m_isPerspective ? seen.asVector() : -OlGeVector3d::kZAxis;
+  }
+
+  double DistanceOf(const OlGePoint3d& seen) const { return m_isPerspective ? -seen.z : 1; }
+
+  using Seen = std::array<OlGePoint3d, 2>;  // a straight piece, as the eye has it
+  static OlGePoint3d At(const Seen& piece, double share) { return piece[0] + (piece[1] - piece[0]) * share; }
+
+  // Where a piece that runs in this direction on the screen passes a point, as a share of its way.
+  double ShareAt(const Seen& piece, const OlGePoint3d& point, const OlGeVector3d& along) const {
+    const auto ahead = [&](const OlGePoint3d& seen) {
+      return along.dotProduct(seen.asVector() * DistanceOf(point) - point.asVector() * DistanceOf(seen));
+    };
+    const double begin = ahead(piece[0]), way = ahead(piece[1]) - begin;
+    return way != 0 ? -begin / way : 0;
+  }
+
+  Cover CoverOf(const Seen& side, const Seen& near, const OlGeVector3d& along) const {
+    const auto before = [&](const OlGePoint3d& here, const OlGePoint3d& there) {
+      const double nearer = m_isPerspective ? 1 - DistanceOf(there) / DistanceOf(here) : there.z - here.z;
+      return nearer > 0 && !(m_isPerspective && nearer >= 1) ? nearer * m_pixels : 0;
+    };
+    const double atEnd = before(side[0], At(near, std::clamp(ShareAt(near, side[0], along), 0.0, 1.0)));
+    const double begins = ShareAt(side, near[0], along);
+    if (!(begins > 0 && begins < 1)) return {atEnd};
+    return {atEnd, begins, before(At(side, begins), near[0])};
   }
 
   bool m_isPerspective;
@@ -148,11 +179,10 @@ static std::vector<EFacing> FacingsOf(const Sight& sight, GRxDrawTarget::Points 
 
 using Piece = std::array<std::uint32_t, 2>;  // from point to point
 struct Stretch {
-  Piece piece;
+  Piece piece{};
   OlGeVector3d away;  // from its surface, in pixels on the screen; none where it is drawn like an edge
-  bool isConvex;
-  std::uint32_t facet;  // where a round surface is seen from its edge, the third corner of that triangle
-  static constexpr std::uint32_t c_none = ~0u;
+  bool isConvex = false;
+  std::array<Cover, 2> covers;  // told from either end
 };
 
 struct EndOfPiece {  // GCC 13 cannot sort what is declared within a function
@@ -181,7 +211,7 @@ static std::vector<Stretch> EndToEnd(const std::vector<Stretch>& pieces, GRxDraw
       if (next == here.end()) return;
       isTaken[next->number] = true;
       line.push_back(pieces[next->number]);
-      line.back().piece = next->piece;
+      if (std::exchange(line.back().piece, next->piece) != next->piece) std::ranges::reverse(line.back().covers);
       place = next->there;
     }
   };
@@ -236,27 +266,41 @@ static OlGeVector3d Aside(const OlGeVector3d& one, const OlGeVector3d& other) {
   return here + along * std::clamp(toCorner, -1.0, 1.0);  // nearer at sharp corners
 }
 
-// Half a pixel further in a round surface may be much nearer already, so the line lies beside it. Around a saddle it
-// turns back now and then, along sides that lie behind their own surface: those follow the others. Where all do, as in
-// a hole, it must not come forward as lines do, or the hole's rim would have a dot at either end.
-static std::vector<Corner> LineAlong(std::span<const Stretch> stretches, GRxDrawTarget::Points points,
-                                     const Sight& sight) {
+// Another body may end where the near side of a facet does, and hides the line there: as the plate around a flush pin.
+// So the line comes forward in one step, where that side begins.
+static void StepForwardLater(std::vector<Corner>& line, const Cover& cover) {
+  constexpr double c_behindOther = 2;  // pixels
+  if (cover.begins == 0) return;
+  Corner& end = line.front();
+  const Corner next = line[1];
+  end.deeper += cover.atEnd;
+  const Corner step{end.point + (next.point - end.point) * cover.begins,
+                    end.aside + (next.aside - end.aside) * cover.begins, end.deeper};
+  line.insert(line.begin() + 1, 2, step);
+  line[2].deeper -= std::max(cover.there - c_behindOther, 0.0);
+}
+
+// A little further in a round surface may be much nearer already, so the line lies beside it. Around a saddle it turns
+// back now and then, along sides that lie behind their own surface: those follow the others. Where all do, as in a
+// hole, it must not come forward as lines do, or the hole's rim would have a dot at either end.
+static std::vector<Corner> LineAlong(std::span<const Stretch> stretches, GRxDrawTarget::Points points) {
   constexpr double c_convex = -1, c_hollow = 2;
   const Stretch &first = stretches.front(), &last = stretches.back();
   const bool isRing = last.piece[1] == first.piece[0];
-  const auto depthAt = [&](const Stretch& stretch, int end) {
-    return stretch.facet == Stretch::c_none ? 0 : sight.DepthOfFacet(points[stretch.piece[end]], points[stretch.piece[1 - end]],
-                                                            points[stretch.facet]);
-  };
   std::vector<Corner> line;
   for (std::size_t i = 0; i <= stretches.size(); ++i) {
     const Stretch& one = i > 0 ? stretches[i - 1] : isRing ? last : first;
     const Stretch& other = i < stretches.size() ? stretches[i] : isRing ? first : last;
-    const double depth = std::max(i > 0 || isRing ? depthAt(one, 1) : 0,
-                                  i < stretches.size() || isRing ? depthAt(other, 0) : 0);
+    const double hidden =
+        std::max(i > 0 || isRing ? one.covers[1].atEnd : 0, i < stretches.size() || isRing ? other.covers[0].atEnd : 0);
     line.push_back({points[i > 0 ? one.piece[1] : first.piece[0]],
                     Aside((other.isConvex ? other : one).away, (one.isConvex ? one : other).away),
-                    (one.isConvex || other.isConvex ? c_convex : c_hollow) - depth});
+                    (one.isConvex || other.isConvex ? c_convex : c_hollow) - hidden});
+  }
+  if (isRing) return line;
+  for (const Cover& cover : {first.covers[0], last.covers[1]}) {
+    StepForwardLater(line, cover);
+    std::ranges::reverse(line);
   }
   return line;
 }
@@ -305,14 +349,16 @@ void TGxDrawSilhouettes(const TGxGraphicsContext& view, GRxDrawTarget::Points po
   for (std::size_t i = 1; i < sides.size(); ++i)
     if (const Side& one = sides[i - 1], &other = sides[i];
         one.piece == other.piece && one.facing != other.facing && !isSharp(one.own, other.own)) {
-      OlGePoint3d from = points[one.piece[0]], to = points[one.piece[1]];
-      if (sight.Distance(from) < sight.Distance(to)) std::swap(from, to);  // the other may be behind the eye
+      const OlGePoint3d start = points[one.piece[0]], end = points[one.piece[1]];
       const OlGePoint3d towards = points[one.opposite], away = points[other.opposite];  // by the order of sides
-      const bool isNarrow = sight.IsNarrow(from, to, towards), isRound = !IsEdge(from, to, towards, away);
-      outline.push_back({one.piece,
-                         isRound || isNarrow ? sight.AwayFrom(from, to, towards, away) * (isRound ? c_tight : c_clear)
-                                             : OlGeVector3d(),
-                         sight.IsConvex(from, to, towards, away), isRound && isNarrow ? one.opposite : Stretch::c_none});
+      const bool startsNearer = sight.Distance(start) < sight.Distance(end);            // or even behind the eye
+      const OlGePoint3d &from = startsNearer ? end : start, &to = startsNearer ? start : end;
+      const bool isRound = !IsEdge(from, to, towards, away), isNarrow = sight.IsNarrow(from, to, towards);
+      Stretch& stretch = outline.emplace_back();
+      stretch.piece = one.piece;
+      stretch.isConvex = sight.IsConvex(from, to, towards, away);
+      if (isRound || isNarrow) stretch.away = sight.AwayFrom(from, to, towards, away) * (isRound ? c_tight : c_clear);
+      if (isRound && isNarrow) stretch.covers = sight.CoversOf(start, end, towards, away);
     }
   outline = EndToEnd(outline, points);
 
@@ -321,7 +367,7 @@ void TGxDrawSilhouettes(const TGxGraphicsContext& view, GRxDrawTarget::Points po
   for (std::size_t first = 0, next; first < outline.size(); first = next) {
     for (next = first + 1; next < outline.size() && outline[next].piece[0] == outline[next - 1].piece[1];) ++next;
     const auto begin = static_cast<std::uint32_t>(ends.size());
-    for (const Corner& corner : LineAlong(std::span(outline).subspan(first, next - first), points, sight))
+    for (const Corner& corner : LineAlong(std::span(outline).subspan(first, next - first), points))
       ends.push_back(sight.Beside(corner.point, corner.aside, corner.deeper));
     for (std::uint32_t end = begin + 1; end < ends.size(); ++end) segments.insert(segments.end(), {end - 1, end});
   }

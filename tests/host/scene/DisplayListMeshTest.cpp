@@ -182,7 +182,7 @@ TEST(DisplayListMesh, DrawsSilhouettesWhereItTurnsAwayAndBesideIt) {
       {{left, front, back, right}, {0, 1, 2, 1, 3, 2}, GRxCamera::Perspective},
       {{left, front, back, right}, {0, 1, 2, 1, 3, 2}, GRxCamera::Perspective, mirroring, 8},
   };
-  constexpr double c_aside = 0.5, c_way = 3;  // pixels, however wide the line is
+  constexpr double c_aside = 0.25;  // pixels, however wide the line is
   for (const auto& roof : roofs) {
     SCOPED_TRACE(&roof - roofs);
     TGxDisplayListMesh mesh;
@@ -205,17 +205,15 @@ TEST(DisplayListMesh, DrawsSilhouettesWhereItTurnsAwayAndBesideIt) {
       ASSERT_EQ(lines.size(), edges);
       if (!edges) continue;
       const GRxPrimitive& ridge = lines[0]->primitives.at(0);
-      ASSERT_EQ(ridge.points.size(), 4u);
+      ASSERT_EQ(ridge.points.size(), 2u);
       const auto pixelOf = [&](const GRxPoint3f& point) {
         return target.WorldToDevice(roof.place * OlGePoint3d(point));
       };
-      const OlGePoint2d middle = pixelOf({0, 2, 0});
-      for (const auto& [end, beside, corner] : {std::tuple(0, 1, front), {3, 2, back}}) {
-        const OlGePoint2d was = pixelOf(corner), begins = pixelOf(ridge.points[end]),
-                          at = pixelOf(ridge.points[beside]);
-        EXPECT_LT(std::hypot(begins.x - was.x, begins.y - was.y), 0.01);           // where an edge has its end too
-        EXPECT_NEAR((at.x - was.x) * (was.x > middle.x ? 1 : -1), c_aside, 0.01);  // away from the roof,
-        EXPECT_NEAR((at.y - was.y) * (was.y < middle.y ? 1 : -1), c_way, 0.01);    // and soon
+      const double middle = pixelOf({0, 2, 0}).x;
+      for (const auto& [end, corner] : {std::pair(0, front), {1, back}}) {
+        const OlGePoint2d was = pixelOf(corner), at = pixelOf(ridge.points[end]);
+        EXPECT_NEAR((at.x - was.x) * (was.x > middle ? 1 : -1), c_aside, 0.01);  // away from the roof
+        EXPECT_NEAR(at.y, was.y, 0.01);
       }
     }
   }
@@ -261,7 +259,7 @@ TEST(DisplayListMesh, DrawsSilhouettesBesideWhatPassesTheEye) {
                         above = target.WorldToDevice(OlGePoint3d(0, away * ahead, 0.3)),
                         at = target.WorldToDevice(PointAt(away * ahead, line));
       const double ridge = near.y + (at.x - near.x) * (far.y - near.y) / (far.x - near.x);
-      EXPECT_NEAR((at.y - ridge) * (above.y > near.y ? 1 : -1), 0.5, 0.02) << away * ahead;
+      EXPECT_NEAR((at.y - ridge) * (above.y > near.y ? 1 : -1), 0.25, 0.02) << away * ahead;
     }
   }
 }
@@ -301,51 +299,80 @@ TEST(DisplayListMesh, DrawsTheSilhouetteOfABoxWhereItsFrontIs) {
   }
 }
 
-TEST(DisplayListMesh, NoBackgroundShowsBetweenABallAndItsSilhouette) {
-  constexpr std::uint32_t c_rings = 30, c_around = 60;
-  std::vector<GRxPoint3f> points;
-  std::vector<std::uint32_t> triangles;
-  for (std::uint32_t i = 0; i <= c_rings * c_around; ++i) {
-    const double fromPole = std::numbers::pi * (i / c_around) / c_rings, turn = 2 * std::numbers::pi * i / c_around;
-    const double radius = std::sin(fromPole);
-    points.emplace_back(OlGePoint3d(radius * std::cos(turn), radius * std::sin(turn), std::cos(fromPole)));
-  }
-  for (std::uint32_t i = 0; i + c_around + 1 < points.size(); ++i)
-    triangles.insert(triangles.end(), {i, i + c_around, i + 1, i + 1, i + c_around, i + c_around + 1});
-  TGxDisplayListMesh ball;
-  ball.SetPoints(points);
-  ball.SetConnectivity(triangles);
-  const SmartPtr<TGxMeshAspectsPrimAttr> aspects = new TGxMeshAspectsPrimAttr(true, true, 1);
-  ball.PushAttribute(aspects);
+// The facets of a rod or a cone are up to 30 pixels wide, and turn by the eye: where one is seen from its edge, its
+// near side lies as much before its far one, along which the silhouette runs.
+TEST(DisplayListMesh, SilhouettesOfRoundThingsAreWholeAndLeaveNoBackgroundBesideThem) {
+  using Ring = std::pair<double, double>;  // its radius and height
+  std::vector<Ring> ball;
+  for (int i = 0; i <= 30; ++i)
+    ball.emplace_back(std::sin(std::numbers::pi * i / 30), -std::cos(std::numbers::pi * i / 30));
+  const struct {
+    const char* what;
+    std::vector<Ring> rings;
+    std::uint32_t sides;
+    double rise;   // of the eye
+    int from, to;  // rows in percent: what has no lids shows its inside beyond
+  } things[] = {{"ball", ball, 60, 0.8, 30, 70},
+                {"rod", {{1, -1}, {1, 1}}, 24, 0, 20, 80},
+                {"rod from above", {{0.5, -3}, {0.5, 3}}, 24, 1, 30, 70},
+                {"cone", {{1, -1}, {0.1, 1}}, 24, 0, 20, 80}};
+  for (const auto& thing : things) {
+    std::vector<GRxPoint3f> points;
+    std::vector<std::uint32_t> triangles;
+    for (const auto& [radius, height] : thing.rings)
+      for (std::uint32_t i = 0; i < thing.sides; ++i) {
+        const double turn = 2 * std::numbers::pi * i / thing.sides;
+        const auto here = static_cast<std::uint32_t>(points.size()), next = i + 1 < thing.sides ? here + 1 : here - i;
+        points.emplace_back(OlGePoint3d(radius * std::cos(turn), radius * std::sin(turn), height));
+        if (here < thing.sides) continue;
+        triangles.insert(triangles.end(), {here - thing.sides, next - thing.sides, next});
+        triangles.insert(triangles.end(), {here - thing.sides, next, here});
+      }
+    TGxDisplayListMesh mesh;
+    mesh.SetPoints(points);
+    mesh.SetConnectivity(triangles);
+    const SmartPtr<TGxMeshAspectsPrimAttr> aspects = new TGxMeshAspectsPrimAttr(true, true, 1);
+    mesh.PushAttribute(aspects);
 
-  for (const std::int32_t side : {90, 200, 330})
-    for (const auto projection : {GRxCamera::Parallel, GRxCamera::Perspective}) {
-      GRxDisplay display(CRect(0, 0, side, side));
-      GRxSoftwareTarget target(&display);
-      TGxGraphicsContext view(&target);
-      GRxWorldCamera camera;
-      camera.SetPositionTargetUpVector({3, 4, 5}, {}, {0, 0, 1});
-      camera.SetProjectionType(projection);
-      camera.Fit({{-1, -1, -1}, {1, 1, 1}}, 1);
-      target.SetCamera(camera);
-      target.Clear(GRxBuffer::ColorAndDepth);
-      target.SetColor(c_red);
-      target.EnableLighting(false);
-      for (const bool faces : {true, false}) {  // then the silhouette
-        aspects->SetFaces(faces);
-        ball.Draw(&view, nullptr);
+    for (const auto edges : {GRxSoftwareTarget::Hard, GRxSoftwareTarget::Smooth})
+      for (const auto projection : {GRxCamera::Parallel, GRxCamera::Perspective}) {
+        SCOPED_TRACE(testing::Message() << thing.what << ' ' << edges << ' ' << projection);
+        constexpr std::int32_t c_side = 300;
+        GRxDisplay display(CRect(0, 0, c_side, c_side));
+        GRxSoftwareTarget target(&display, edges);
+        target.answers.background = GRxColor(1, 1, 1, 1);
+        target.SetColor(c_red);
+        target.EnableLighting(false);
+        TGxGraphicsContext view(&target);
+        int bare = 0, between = 0;
+        for (double turn = 0; turn < 0.27; turn += 0.02) {  // by a facet
+          GRxWorldCamera camera;
+          camera.SetPositionTargetUpVector({7 * std::cos(turn), 7 * std::sin(turn), 7 * thing.rise}, {}, {0, 0, 1});
+          camera.SetProjectionType(projection);
+          camera.Fit({{-1, -1, -1}, {1, 1, 1}}, 1);
+          target.SetCamera(camera);
+          target.Clear(GRxBuffer::ColorAndDepth);
+          for (const bool faces : {true, false}) {  // then the silhouette
+            aspects->SetFaces(faces);
+            target.SetColor(faces ? c_red : GRxColor(0, 0, 0, 1));
+            mesh.Draw(&view, nullptr);
+          }
+          const GRxFrame& picture = target.Picture();
+          for (std::int32_t y = c_side * thing.from / 100; y < c_side * thing.to / 100; ++y)
+            for (const int step : {1, -1}) {
+              std::int32_t x = step > 0 ? 0 : c_side - 1;
+              const auto red = [&](int ahead) { return picture.colors[picture.At(x + ahead * step, y)] & 255; };
+              const auto blue = [&](int ahead) { return picture.colors[picture.At(x + ahead * step, y)] >> 16 & 255; };
+              while (x > 2 - step * 3 && x < c_side - 3 - step * 3 && blue(0) > 230) x += step;
+              if (blue(0) > 230) continue;
+              bare += std::min({red(0), red(1), red(2)}) > 128;
+              between += blue(2) > 25;
+            }
+        }
+        EXPECT_LE(bare, 4);
+        EXPECT_LE(between, 4);
       }
-      const GRxFrame& picture = target.Picture();
-      int between = 0;
-      for (std::int32_t y = 0; y < side; ++y) {
-        const std::span row(&picture.colors[picture.At(0, y)], static_cast<std::size_t>(side));
-        const auto isBall = [&](std::uint32_t color) { return color != picture.colors[0]; };
-        const auto begin = std::ranges::find_if(row, isBall);
-        const auto end = std::find_if(row.rbegin(), row.rend(), isBall).base();
-        if (begin < end) between += static_cast<int>(std::count(begin, end, picture.colors[0]));
-      }
-      EXPECT_LE(between, 2) << side << ' ' << projection;
-    }
+  }
 }
 
 // A point on the line between two others, far from the origin: its numbers put it a step to one side.
@@ -370,9 +397,9 @@ TEST(DisplayListMesh, DrawsNoSilhouettesWhereRoundingTurnsATriangle) {
 TEST(DisplayListMesh, DrawsSilhouettesFromEndToEndAndLeavesSharpEdgesToThoseWhoDrawThem) {
   struct Case {
     bool isSharp, onlySmooth;
-    std::size_t pieces;  // the first and the last are two each: there it gets beside its surface
+    std::size_t pieces;
   };
-  for (const Case& c : {Case{true, false, 6}, {false, true, 6}, {true, true, 0}}) {
+  for (const Case& c : {Case{true, false, 4}, {false, true, 4}, {true, true, 0}}) {
     const GRxVector3f up(0, 0, 1), left = c.isSharp ? GRxVector3f(-0.7f, 0, 0.7f) : up,
                                    right = c.isSharp ? GRxVector3f(0.7f, 0, 0.7f) : up;
     std::vector<GRxPoint3f> points;
