@@ -137,9 +137,9 @@ void RSePlacer::Leave(RSePlacement* placement) {
 
 void RSePlacer::Detach(RSePlacement* placement) { Unlink(placement); }
 
-void RSePlacer::StopStoring(const RSeVMeta* object) {
+void RSePlacer::DetachGoing(const RSeVMeta* object) {
   RSePlacement* placement = object->m_placement;
-  if (placement && placement->block == AddressOf(object)) placement->storage = RSe::Transient;
+  if (placement && placement->block == AddressOf(object)) Detach(placement);
 }
 
 void RSePlacer::Abandon(const void* block) {

@@ -7,8 +7,8 @@ struct RSePlacer {
   static void Enter(void* block, std::size_t size, std::uint32_t count, RSeMetaType* type, RSeSegment* segment,
                     RSe::EDataStorage storage);
   static void Leave(RSePlacement* placement);
-  static void StopStoring(const RSeVMeta* object);  // it is going
   static void Detach(RSePlacement* placement);      // the object outlives its segment
+  static void DetachGoing(const RSeVMeta* object);  // or may, while its destructor runs
   static void Abandon(const void* block);           // the object's constructor threw
   static void End(RSeSegment* segment);
 

@@ -82,9 +82,9 @@ std::uint64_t RSeIDed::MakeIdentity() const {
   return there;
 }
 
-// Only the least of the object is left when its observers are told, and one of them may save the document.
+// Only the least of the object is left when its observers are told, and one of them may save or close the document.
 RSeIDed::~RSeIDed() {
-  RSePlacer::StopStoring(this);
+  RSePlacer::DetachGoing(this);
   RSeSlots::CutOff(*this);
   RSeSlot* slot = RSeSlot::Of(m_identity.load(std::memory_order_acquire));
   while (slot) {

@@ -282,6 +282,17 @@ TEST(AddIns, MayEditCloseAndUndoWhileAStepIsUndone) {
   }
 }
 
+TEST(AddIns, MayCloseAPartOfWhichABodyIsDeleted) {
+  for (const bool hearsOfNode : {false, true}) {
+    auto plates = std::make_unique<Blocks>(2);
+    PMxBodyNode& node = *plates->bodies[0];
+    const RSeRef<RDxBody> body = node.GetBody();
+    const AddIn closes(hearsOfNode ? RSeRef<RSeIDed>(&node) : body, AddIn::c_going, [&] { plates.reset(); });
+    delete body.GetTarget();
+    EXPECT_FALSE(plates);
+  }
+}
+
 // Both are dragged in one step, and never further apart than that.
 TEST_F(AddInsInAssemblies, MayKeepThingsCloseThatAreUndoneTogether) {
   Workspace workspace(folder.path);
