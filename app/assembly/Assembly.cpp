@@ -134,13 +134,14 @@ bool Assembly::SetCount(std::uint32_t id, std::uint32_t count) {
   std::vector<RSeRef<ElementModel>>& elements = pattern->Elements();
   if (count > elements.size() && !(pattern->File().HasTarget() && FileToPlace(pattern->File()->Name()))) return false;
   while (elements.size() < count) AddElement(*pattern);
+  const RSeRef<AssemblyModel> assembly(m_model);  // observers may end it
   for (const RSeRef<PatternModel> alive(pattern); alive.HasTarget() && elements.size() > count;) {
     const RSeRef<ElementModel> last = elements.back();
     elements.pop_back();
     DeleteMember(last);
   }
-  ForgetOccurrencesOfDeleted();
-  AnnounceChange(m_model);
+  if (assembly.HasTarget()) ForgetOccurrencesOfDeleted();
+  AnnounceChange(assembly);
   return true;
 }
 
@@ -182,9 +183,10 @@ bool Assembly::SetSuppressed(std::uint32_t id, bool suppressed) {
 bool Assembly::Delete(std::uint32_t id) {
   RDxNode* member = Model().Find(id);
   if (!RSe::Cast<InstanceModel>(member) && !RSe::Cast<PatternModel>(member)) return false;
+  const RSeRef<AssemblyModel> assembly(m_model);  // observers may end it
   DeleteMember(member);
-  ForgetOccurrencesOfDeleted();
-  AnnounceChange(m_model);
+  if (assembly.HasTarget()) ForgetOccurrencesOfDeleted();
+  AnnounceChange(assembly);
   return true;
 }
 
@@ -194,15 +196,16 @@ static TGxSceneNode* NodeOfMember(const RDxNode* member) {
   return NodeShowing<AMxComponentInstanceNode>(member);
 }
 
-// The node goes first: whoever hears that a member goes may draw the assembly, save it, or delete more.
-void Assembly::DeleteMember(const RSeRef<RDxNode>& member) {
+// The node goes first: whoever hears that a member goes may draw the assembly, save or close it, or delete more.
+void Assembly::DeleteMember(RSeRef<RDxNode> member) {
   if (!member.HasTarget()) return;
+  const RSeRef<AssemblyModel> assembly(m_model);
   if (auto* pattern = RSe::Cast<PatternModel>(member.GetTarget()))
     for (const RSeRef<ElementModel>& element : std::vector(pattern->Elements())) DeleteMember(element);
   else if (const auto* element = RSe::Cast<ElementModel>(member.GetTarget())) DeleteMember(element->Member());
   if (TGxSceneNode* node = NodeOfMember(member.GetTarget())) node->Destroy(true);
   delete member.GetTarget();
-  Model().Announce({AssemblyChange::Structure});
+  if (assembly.HasTarget()) assembly->Announce({AssemblyChange::Structure});
 }
 
 // --- The whole -------------------------------------------------------------------------------------------------------

@@ -97,7 +97,7 @@ class Assembly {
   PatternModel& AddPattern(RSeRef<ComponentFile> file, const OlGeMatrix3d& frame, const OlGeMatrix3d& seed,
                            const std::vector<Repetition>& repetitions, AMxComponentPatternElementNode* element);
   void AddElement(PatternModel& pattern);
-  void DeleteMember(const RSeRef<RDxNode>& member);
+  void DeleteMember(RSeRef<RDxNode> member);
   void ForgetOccurrencesOfDeleted();
 
   AMxAssmNode* m_node;

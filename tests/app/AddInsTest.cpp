@@ -420,11 +420,14 @@ TEST_F(AddInsInAssemblies, MayMoveAComponentWhenAnotherGoesBackFromAnAbort) {
   expectAt(8);
 }
 
-TEST_F(AddInsInAssemblies, MayCloseAnAssemblyInWhichAComponentMoves) {
-  std::optional<Workspace> workspace(std::in_place, folder.path);
-  Assembly top = *workspace->OpenAssembly(c_top);
-  const AddIn closes(top.Model().Find(cube), c_afterChanges, [&] { workspace.reset(); });
-  EXPECT_TRUE(top.Move(cube, At(5)));
+TEST_F(AddInsInAssemblies, MayCloseAnAssemblyInWhichAComponentMovesOrIsDeleted) {
+  for (const bool isDeleted : {false, true}) {
+    std::optional<Workspace> workspace(std::in_place, folder.path);
+    Assembly top = *workspace->OpenAssembly(c_top);
+    const AddIn closes(top.Model().Find(cube), isDeleted ? AddIn::c_going : c_afterChanges, [&] { workspace.reset(); });
+    EXPECT_TRUE(isDeleted ? top.Delete(cube) : top.Move(cube, At(5)));
+    EXPECT_FALSE(workspace);
+  }
 }
 
 // The new one may lie where the other lay in memory.
