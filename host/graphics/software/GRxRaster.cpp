@@ -757,8 +757,8 @@ void GRxRaster::Stroke(const GRxRasterStroke& stroke, const GRxRasterStroke* bef
     const double foot = bar.Foot(x + 0.5, y + 0.5);
     const auto at = Spot::On(a, b, foot);
     if (filler.IsCut(at)) return;
-    const double painted = paintedOf(x, y);  // by the stroke before, which does not hide this one where they meet
-    if (!(covered > painted) || (painted == 0 && !filler.Shows(x, y, at))) return;
+    const double painted = paintedOf(x, y);  // by the stroke before, whose own depth does not hide this one
+    if (!(covered > painted) || (painted < 0.5 && !filler.Shows(x, y, at))) return;
     GRxFloat4 color = a.color + (b.color - a.color) * static_cast<float>(foot);
     const double opacity = m_paint.blends ? color[3] : 1;
     color[3] = static_cast<float>((covered - painted) * opacity / (1 - painted * opacity));

@@ -135,6 +135,25 @@ TEST_P(GRxLinesTest, ManyShortSegmentsWeighAsMuchAsOne) {
   EXPECT_NEAR(many, Area(), 2);
 }
 
+// A wire around the edge of a plate: on the screen its way back lies beside the way there for long.
+TEST_P(GRxLinesTest, WhatRunsOnBehindAFaceIsHiddenBesideWhatRunsBeforeIt) {
+  for (const float width : {1.0f, 4.0f}) {
+    const auto areaOf = [&](const std::vector<OlGePoint3d>& wire) {
+      target.Clear(GRxBuffer::ColorAndDepth);
+      target.SetColor(GRxColor(0, 1, 0, 1));
+      target.DrawIndexedMesh(std::vector<GRxPoint3f>{{0, 0, 0}, {90, 0, 0}, {90, 100, 0}, {0, 100, 0}},
+                             std::vector<std::uint32_t>{0, 1, 2, 0, 2, 3});
+      target.SetColor(GRxColor(0, 0, 0, 1));
+      target.SetLineStyle(GRxLineStyle(GRxLineStyle::Solid, width));
+      target.DrawLineStrip(wire);
+      double area = 0;
+      for (std::int32_t i = 0; i < 80 * 100; ++i) area += Dark(i % 80, i / 80);
+      return area;
+    };
+    EXPECT_NEAR(areaOf({{5, 52, 2}, {90, 50, 0}, {5, 53, -2}}), areaOf({{5, 52, 2}, {90, 50, 0}}), 1) << width;
+  }
+}
+
 TEST_P(GRxLinesTest, DashesFollowTheirLengths) {
   GRxLineStyle bits;
   bits.SetCustomPattern(2, 0x0f36);
