@@ -98,10 +98,9 @@ class Sight {
     return std::hypot(across.x, across.y) / (Distance(from) * Distance(from)) * m_pixels;
   }
 
-  // Whether a triangle at this side, given by its third corner, is hardly seen beside a line along it.
-  bool IsNarrow(const OlGePoint3d& from, const OlGePoint3d& to, const OlGePoint3d& corner) const {
-    constexpr double c_narrow = 1.5;  // pixels
-    return Pixels(from, corner) * Along(from, to).crossProduct(Along(from, corner)).length() < c_narrow;
+  // How wide a triangle at this side, given by its third corner, is on the screen, in pixels.
+  double WidthBeside(const OlGePoint3d& from, const OlGePoint3d& to, const OlGePoint3d& corner) const {
+    return Pixels(from, corner) * Along(from, to).crossProduct(Along(from, corner)).length();
   }
 
   // A round surface hides such a side of itself where its facet towards the viewer is seen from the edge: as far as the
@@ -345,6 +344,9 @@ void TGxDrawSilhouettes(const TGxGraphicsContext& view, GRxDrawTarget::Points po
            Bends(normals[one[1]], normals[other[1]]);
   };
   constexpr double c_tight = 0.25, c_clear = 0.5;
+  // A face that is narrower is hardly seen beside a line along it, or lies within that: then what is behind the face
+  // hides the line, which must come forward. No sooner, or it would show through a thin sleeve.
+  constexpr double c_beside = 1.5, c_within = 0.5;
   std::vector<Stretch> outline;
   for (std::size_t i = 1; i < sides.size(); ++i)
     if (const Side& one = sides[i - 1], &other = sides[i];
@@ -353,12 +355,14 @@ void TGxDrawSilhouettes(const TGxGraphicsContext& view, GRxDrawTarget::Points po
       const OlGePoint3d towards = points[one.opposite], away = points[other.opposite];  // by the order of sides
       const bool startsNearer = sight.Distance(start) < sight.Distance(end);            // or even behind the eye
       const OlGePoint3d &from = startsNearer ? end : start, &to = startsNearer ? start : end;
-      const bool isRound = !IsEdge(from, to, towards, away), isNarrow = sight.IsNarrow(from, to, towards);
+      const bool isRound = !IsEdge(from, to, towards, away);
+      const double width = sight.WidthBeside(from, to, towards);
       Stretch& stretch = outline.emplace_back();
       stretch.piece = one.piece;
       stretch.isConvex = sight.IsConvex(from, to, towards, away);
-      if (isRound || isNarrow) stretch.away = sight.AwayFrom(from, to, towards, away) * (isRound ? c_tight : c_clear);
-      if (isRound && isNarrow) stretch.covers = sight.CoversOf(start, end, towards, away);
+      if (isRound || width < c_beside)
+        stretch.away = sight.AwayFrom(from, to, towards, away) * (isRound ? c_tight : c_clear);
+      if (isRound && width < c_within) stretch.covers = sight.CoversOf(start, end, towards, away);
     }
   outline = EndToEnd(outline, points);
 

@@ -375,6 +375,49 @@ TEST(DisplayListMesh, SilhouettesOfRoundThingsAreWholeAndLeaveNoBackgroundBeside
   }
 }
 
+TEST(DisplayListMesh, SilhouettesStayHiddenInAThinSleeve) {
+  constexpr std::int32_t c_side = 300;
+  const auto pipe = [](double radius, double height) {
+    constexpr std::uint32_t c_sides = 24;
+    std::vector<GRxPoint3f> points;
+    std::vector<std::uint32_t> triangles;
+    for (std::uint32_t i = 0; i < c_sides; ++i) {
+      const double turn = 2 * std::numbers::pi * i / c_sides;
+      for (const double z : {-height, height})
+        points.emplace_back(OlGePoint3d(radius * std::cos(turn), radius * std::sin(turn), z));
+      const std::uint32_t here = 2 * i, next = 2 * ((i + 1) % c_sides);
+      triangles.insert(triangles.end(), {here, next, next + 1, here, next + 1, here + 1});
+    }
+    TGxDisplayListMesh mesh;
+    mesh.SetPoints(points);
+    mesh.SetConnectivity(triangles);
+    return mesh;
+  };
+  TGxDisplayListMesh rod = pipe(0.9, 0.6), sleeve = pipe(0.91, 0.9);  // thick as a pixel or two
+  rod.PushAttribute(new TGxMeshAspectsPrimAttr(false, true, 1));
+
+  GRxDisplay display(CRect(0, 0, c_side, c_side));
+  GRxSoftwareTarget target(&display);
+  target.answers.background = GRxColor(1, 1, 1, 1);
+  target.EnableLighting(false);
+  TGxGraphicsContext view(&target);
+  std::int64_t dark = 0;
+  for (double turn = 0; turn < 0.27; turn += 0.005) {  // by a facet
+    GRxWorldCamera camera;
+    camera.SetPositionTargetUpVector({7 * std::cos(turn), 7 * std::sin(turn), 0}, {}, {0, 0, 1});
+    camera.SetFieldOfView(-1, 1, -1, 1);
+    camera.SetDepthLimits(-5, -9);
+    target.SetCamera(camera);
+    target.Clear(GRxBuffer::ColorAndDepth);
+    target.SetColor(c_red);
+    sleeve.Draw(&view, nullptr);
+    target.SetColor(GRxColor(0, 0, 0, 1));
+    rod.Draw(&view, nullptr);
+    dark += std::ranges::count(target.Picture().colors, 0xff000000);
+  }
+  EXPECT_EQ(dark, 0);
+}
+
 // A point on the line between two others, far from the origin: its numbers put it a step to one side.
 TEST(DisplayListMesh, DrawsNoSilhouettesWhereRoundingTurnsATriangle) {
   constexpr float c_far = 20000;
