@@ -362,7 +362,12 @@ void TGxDrawSilhouettes(const TGxGraphicsContext& view, GRxDrawTarget::Points po
       stretch.isConvex = sight.IsConvex(from, to, towards, away);
       if (isRound || width < c_beside)
         stretch.away = sight.AwayFrom(from, to, towards, away) * (isRound ? c_tight : c_clear);
-      if (isRound && width < c_within) stretch.covers = sight.CoversOf(start, end, towards, away);
+      const auto isAtStart = [&](const OlGePoint3d& corner) {
+        return (corner - start).length() < (corner - end).length();
+      };
+      const bool isPointed = isAtStart(towards) == isAtStart(away);  // as at a cone's tip: narrower on its way there
+      if (isRound && width < (isPointed ? c_beside : c_within))
+        stretch.covers = sight.CoversOf(start, end, towards, away);
     }
   outline = EndToEnd(outline, points);
 
