@@ -103,16 +103,19 @@ class Sight {
     return Pixels(from, corner) * Along(from, to).crossProduct(Along(from, corner)).length();
   }
 
-  // A round surface hides such a side of itself where its facet towards the viewer is seen from the edge: as far as the
-  // near side of that facet runs before it. Told from either end. Each triangle is given by its third corner: the facet
-  // is as wide beside it as that tells, and at the other end as the facet behind it is.
+  // A round surface hides such a side of itself where its facet towards the viewer is seen from the edge, and so lies
+  // within the line: as far as the near side of that facet runs before it. Told from either end. Each triangle is given
+  // by its third corner: the facet is as wide beside it as that tells, and at the other end as the facet behind it is.
   std::array<Cover, 2> CoversOf(const OlGePoint3d& from, const OlGePoint3d& to, const OlGePoint3d& towards,
-                                const OlGePoint3d& away) const {
+                                const OlGePoint3d& away, double widthOnScreen) const {
+    constexpr double c_within = 0.6;  // pixels, in its middle: with more, lines would show through a thin sleeve
     const auto isAtStart = [&](const OlGePoint3d& corner) { return (corner - from).length() < (corner - to).length(); };
     const bool isFirst = isAtStart(towards);
     const OlGePoint3d &end = isFirst ? from : to, &other = isFirst ? to : from;
     const double width = (towards - end).length(), there = isAtStart(away) == isFirst ? 0 : (away - other).length();
-    const OlGePoint3d last = other + (towards - end) * (width > 0 ? there / width : 0);
+    const double narrows = width > 0 ? there / width : 0;
+    if (widthOnScreen * (1 + narrows) / 2 > c_within) return {};
+    const OlGePoint3d last = other + (towards - end) * narrows;
     const Seen side{m_toEye * end, m_toEye * other}, near{m_toEye * towards, m_toEye * last};
     const OlGeVector3d along = Along(end, other);
     std::array covers{CoverOf(side, near, along), CoverOf({side[1], side[0]}, {near[1], near[0]}, along)};
@@ -344,9 +347,7 @@ void TGxDrawSilhouettes(const TGxGraphicsContext& view, GRxDrawTarget::Points po
            Bends(normals[one[1]], normals[other[1]]);
   };
   constexpr double c_tight = 0.25, c_clear = 0.5;
-  // A face that is narrower is hardly seen beside a line along it, or lies within that: then what is behind the face
-  // hides the line, which must come forward. No sooner, or it would show through a thin sleeve.
-  constexpr double c_beside = 1.5, c_within = 0.5;
+  constexpr double c_narrow = 1.5;  // pixels: such a face is hardly seen beside a line along it
   std::vector<Stretch> outline;
   for (std::size_t i = 1; i < sides.size(); ++i)
     if (const Side& one = sides[i - 1], &other = sides[i];
@@ -360,14 +361,9 @@ void TGxDrawSilhouettes(const TGxGraphicsContext& view, GRxDrawTarget::Points po
       Stretch& stretch = outline.emplace_back();
       stretch.piece = one.piece;
       stretch.isConvex = sight.IsConvex(from, to, towards, away);
-      if (isRound || width < c_beside)
+      if (isRound || width < c_narrow)
         stretch.away = sight.AwayFrom(from, to, towards, away) * (isRound ? c_tight : c_clear);
-      const auto isAtStart = [&](const OlGePoint3d& corner) {
-        return (corner - start).length() < (corner - end).length();
-      };
-      const bool isPointed = isAtStart(towards) == isAtStart(away);  // as at a cone's tip: narrower on its way there
-      if (isRound && width < (isPointed ? c_beside : c_within))
-        stretch.covers = sight.CoversOf(start, end, towards, away);
+      if (isRound && width < c_narrow) stretch.covers = sight.CoversOf(start, end, towards, away, width);
     }
   outline = EndToEnd(outline, points);
 
