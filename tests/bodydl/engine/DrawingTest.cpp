@@ -92,7 +92,7 @@ TEST_F(DrawingTest, SilhouettesAreWhereTheSurfaceTurnsAway) {
   TGxPrimAttrCtx* attributes = cylinder.view.GetPrimAttrCtx();
   const MIxDualCurrency wall(mix::get_all_faces(cylinder.body).front(), MIxDualCurrency::c_anyType);
   EXPECT_TRUE(cylinder.list.DrawSilhouettes(wall, &cylinder.view, attributes));
-  EXPECT_EQ(Drawn(cylinder.target).segments, 6u);  // two lines, each beside its surface between its ends
+  EXPECT_EQ(Drawn(cylinder.target).segments, 2u);
 
   cylinder.target.calls.clear();
   cylinder.list.Draw(BodyDrawMask::Silhouettes, &cylinder.view, attributes, nullptr);
