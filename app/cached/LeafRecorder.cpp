@@ -70,11 +70,9 @@ ComponentLeaves LeafRecorder::LeavesOf(KWxComponentNode& component) {
   Place place;
   place.path.Push(&component);
   ComponentLeaves leaves;
-  for (const RSeRef<Node>& child : std::vector(component.GetChildren())) {
-    const auto* sketch = RSe::Cast<SCxSketchNode>(child.GetTarget());
-    const bool isDefinition = sketch && sketch->IsFlagOn(SCxSketchNode::ForCachedScenes);
-    if (child.HasTarget() && !isDefinition) Visit(place, *child.GetTarget(), leaves);
-  }
+  for (const RSeRef<Node>& child : std::vector(component.GetChildren()))
+    if (child.HasTarget() && !SCxSketchNode::IsForCachedScenes(child.GetTarget()))
+      Visit(place, *child.GetTarget(), leaves);
   return leaves;
 }
 

@@ -39,9 +39,7 @@ class PartNodes : public PMxPartNode::Extra {
       rolled->AddChild(node);
     }
     for (TGxSceneNode* child : ChildrenOf<TGxSceneNode>(*part.GetTarget())) {
-      const auto* sketch = RSe::Cast<SCxSketchNode>(child);
-      const bool isDefinition = sketch && sketch->IsFlagOn(SCxSketchNode::ForCachedScenes);
-      if (!RSe::Cast<PMxBodyNode>(child) && !isDefinition) rolled->AddChild(child);
+      if (!RSe::Cast<PMxBodyNode>(child) && !SCxSketchNode::IsForCachedScenes(child)) rolled->AddChild(child);
     }
   }
 

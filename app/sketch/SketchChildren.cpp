@@ -112,9 +112,7 @@ class Blocks : public SCxRigidSetInstanceNode::Extra {
     if (!block || !block->definition.HasTarget() || node->InstancedNode().HasTarget()) return;
     const auto staysAsLong = [own = RSe::Owner(node)](const TGxSceneNode& other) {
       const RSe::Owner its(&other);
-      const auto* sketch = RSe::Cast<SCxSketchNode>(&other);
-      const bool isOfNoWindow =
-          !other.GetParent().HasTarget() || (sketch && sketch->IsFlagOn(SCxSketchNode::ForCachedScenes));
+      const bool isOfNoWindow = !other.GetParent().HasTarget() || SCxSketchNode::IsForCachedScenes(&other);
       return isOfNoWindow && its.segment == own.segment && its.storage <= own.storage;
     };
     const RSeRef<TGxSceneNode> shared = SketchNodeSearch::First(block->definition, staysAsLong);

@@ -80,9 +80,9 @@ class Sight {
 
   // The direction on the screen, of unit length; none where one point hides the other.
   OlGeVector3d Along(const OlGePoint3d& from, const OlGePoint3d& to) const {
-    const OlGeVector3d across = (m_toEye * (to - from)).crossProduct(RayTo(m_toEye * from));
-    const double length = std::hypot(across.x, across.y);
-    return length > 0 ? OlGeVector3d(across.y, -across.x, 0) / length : OlGeVector3d();
+    const OlGeVector3d way = Way(from, to);
+    const double length = std::hypot(way.x, way.y);
+    return length > 0 ? way / length : OlGeVector3d();
   }
 
   // The one across it. On the screen both triangles lie to one side, and this leads to the other.
@@ -92,15 +92,10 @@ class Sight {
     return left.dotProduct(Along(from, towards) + Along(from, away)) > 0 ? -left : left;
   }
 
-  // How long the way between the points is, in pixels, if it goes on as it begins.
-  double Pixels(const OlGePoint3d& from, const OlGePoint3d& to) const {
-    const OlGeVector3d across = (m_toEye * (to - from)).crossProduct(RayTo(m_toEye * from));
-    return std::hypot(across.x, across.y) / (Distance(from) * Distance(from)) * m_pixels;
-  }
-
   // How wide a triangle at this side, given by its third corner, is on the screen, in pixels.
   double WidthBeside(const OlGePoint3d& from, const OlGePoint3d& to, const OlGePoint3d& corner) const {
-    return Pixels(from, corner) * Along(from, to).crossProduct(Along(from, corner)).length();
+    const double distance = Distance(from);
+    return Along(from, to).crossProduct(Way(from, corner)).length() / (distance * distance) * m_pixels;
   }
 
   // A round surface hides such a side of itself where its facet towards the viewer is seen from the edge, and so lies
@@ -135,6 +130,12 @@ class Sight {
   OlGeVector3d ToViewer(const OlGePoint3d& point) const { return m_isPerspective ? m_eye - point : m_towardsViewer; }
   OlGeVector3d RayTo(const OlGePoint3d& seen) const {  // as the eye has it, of any length
     return m_isPerspective ? seen.asVector() : -OlGeVector3d::kZAxis;
+  }
+
+  // The way on the screen, as it begins, times the square of the distance.
+  OlGeVector3d Way(const OlGePoint3d& from, const OlGePoint3d& to) const {
+    const OlGeVector3d across = (m_toEye * (to - from)).crossProduct(RayTo(m_toEye * from));
+    return {across.y, -across.x, 0};
   }
 
   double DistanceOf(const OlGePoint3d& seen) const { return m_isPerspective ? -seen.z : 1; }
@@ -363,7 +364,7 @@ void TGxDrawSilhouettes(const TGxGraphicsContext& view, GRxDrawTarget::Points po
       stretch.isConvex = sight.IsConvex(from, to, towards, away);
       if (isRound || width < c_narrow)
         stretch.away = sight.AwayFrom(from, to, towards, away) * (isRound ? c_tight : c_clear);
-      if (isRound && width < c_narrow) stretch.covers = sight.CoversOf(start, end, towards, away, width);
+      if (isRound) stretch.covers = sight.CoversOf(start, end, towards, away, width);
     }
   outline = EndToEnd(outline, points);
 

@@ -284,8 +284,7 @@ void Collector::CollectSuppressedPatternData(RSeRef<TGxGroupNode> group, const T
 // --- Sketches --------------------------------------------------------------------------------------------------------
 
 void Collector::VisitSketch(TGxGroupNode& sketch, TGxSceneContext& context, MetaDatumPtr& working) {
-  const SCxSketchNode* live = RSe::Cast<SCxSketchNode>(&sketch);
-  if (live && live->IsFlagOn(SCxSketchNode::ForCachedScenes)) return;  // it shows only through its blocks
+  if (SCxSketchNode::IsForCachedScenes(&sketch)) return;
   CollectSketchData(&sketch, &context, context.Path());
   IterateSketchNode(&sketch, &context, working);
 }

@@ -371,7 +371,7 @@ void Handler::LinkSketchInstance(const UFRxPassiveOccPath& inComponent, const CG
   if (auto* block = RSe::Cast<Block>(cached)) {
     const auto id = static_cast<std::int32_t>(sketchId);
     const RSeRef<Sketch> sketch = m_builder->GetOrAddSketchNode({}, key, id);
-    if (RSe::Cast<SCxSketchNode>(live.GetTarget())->IsFlagOn(SCxSketchNode::ForCachedScenes))
+    if (SCxSketchNode::IsForCachedScenes(live.GetTarget()))
       sketch->GetOrAddCachedBodyNode(id, TGxSceneNode::CachedSketch, true, {}, {});
     block->SetInstancedNode(sketch);
   } else if (auto* sketch = RSe::Cast<Sketch>(cached); sketch && inComponent.InstanceIds().size() == 1) {

@@ -40,6 +40,12 @@ class KWTG_API SCxSketchNode : public Observing<SCxSketchNode, SketchNodeBase> {
   void ClearFlag(std::uint32_t flags) { m_flags &= ~flags; }
   void SetFlags(std::uint32_t flags) { m_flags = flags; }
 
+  // Whether a node, or null, is such a sketch. It hangs in a component for cached scenes, and shows only in its blocks.
+  static bool IsForCachedScenes(const TGxSceneNode* node) {
+    const auto* sketch = RSe::Cast<SCxSketchNode>(node);
+    return sketch && sketch->IsFlagOn(ForCachedScenes);
+  }
+
   bool GetIncrementalUpdate() const { return IsFlagOn(WantsUpdate); }
   void SetIncrementalUpdate(bool on);  // once off, it stays off until the list was rebuilt
   void RebuildDisplayListIfNecessary(bool force, TGxSceneContext* context);

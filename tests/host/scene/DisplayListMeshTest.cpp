@@ -10,6 +10,7 @@
 #include "host/scene/lists/TGxDisplayListPolyLine.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxVisualStyle.h"
+#include "tests/host/scene/Turned.h"
 #include "tests/support/Colors.h"
 
 #include <gtest/gtest.h>
@@ -17,7 +18,6 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <numbers>
 #include <random>
 #include <span>
 #include <tuple>
@@ -299,38 +299,28 @@ TEST(DisplayListMesh, DrawsTheSilhouetteOfABoxWhereItsFrontIs) {
   }
 }
 
+TGxDisplayListMesh MeshOf(const Turned& thing) {
+  TGxDisplayListMesh mesh;
+  mesh.SetPoints(thing.points);
+  mesh.SetConnectivity(thing.Indices());
+  return mesh;
+}
+
 // The facets of a rod or a cone are up to 30 pixels wide, and turn by the eye: where one is seen from its edge, its
 // near side lies as much before its far one, along which the silhouette runs.
 TEST(DisplayListMesh, SilhouettesOfRoundThingsAreWholeAndLeaveNoBackgroundBesideThem) {
-  using Ring = std::pair<double, double>;  // its radius and height
-  std::vector<Ring> ball;
-  for (int i = 0; i <= 30; ++i)
-    ball.emplace_back(std::sin(std::numbers::pi * i / 30), -std::cos(std::numbers::pi * i / 30));
   const struct {
     const char* what;
-    std::vector<Ring> rings;
+    Turned::Profile profile;
     std::uint32_t sides;
     double rise;   // of the eye
     int from, to;  // rows in percent: what has no lids shows its inside beyond
-  } things[] = {{"ball", ball, 60, 0.8, 30, 70},
+  } things[] = {{"ball", Turned::Ball(30), 60, 0.8, 30, 70},
                 {"rod", {{1, -1}, {1, 1}}, 24, 0, 20, 80},
                 {"rod from above", {{0.5, -3}, {0.5, 3}}, 24, 1, 30, 70},
                 {"cone", {{1, -1}, {0.1, 1}}, 24, 0, 20, 80}};
   for (const auto& thing : things) {
-    std::vector<GRxPoint3f> points;
-    std::vector<std::uint32_t> triangles;
-    for (const auto& [radius, height] : thing.rings)
-      for (std::uint32_t i = 0; i < thing.sides; ++i) {
-        const double turn = 2 * std::numbers::pi * i / thing.sides;
-        const auto here = static_cast<std::uint32_t>(points.size()), next = i + 1 < thing.sides ? here + 1 : here - i;
-        points.emplace_back(OlGePoint3d(radius * std::cos(turn), radius * std::sin(turn), height));
-        if (here < thing.sides) continue;
-        triangles.insert(triangles.end(), {here - thing.sides, next - thing.sides, next});
-        triangles.insert(triangles.end(), {here - thing.sides, next, here});
-      }
-    TGxDisplayListMesh mesh;
-    mesh.SetPoints(points);
-    mesh.SetConnectivity(triangles);
+    TGxDisplayListMesh mesh = MeshOf({thing.profile, thing.sides});
     const SmartPtr<TGxMeshAspectsPrimAttr> aspects = new TGxMeshAspectsPrimAttr(true, true, 1);
     mesh.PushAttribute(aspects);
 
@@ -377,23 +367,8 @@ TEST(DisplayListMesh, SilhouettesOfRoundThingsAreWholeAndLeaveNoBackgroundBeside
 
 TEST(DisplayListMesh, SilhouettesStayHiddenInAThinSleeve) {
   constexpr std::int32_t c_side = 300;
-  const auto pipe = [](double radius, double height) {
-    constexpr std::uint32_t c_sides = 24;
-    std::vector<GRxPoint3f> points;
-    std::vector<std::uint32_t> triangles;
-    for (std::uint32_t i = 0; i < c_sides; ++i) {
-      const double turn = 2 * std::numbers::pi * i / c_sides;
-      for (const double z : {-height, height})
-        points.emplace_back(OlGePoint3d(radius * std::cos(turn), radius * std::sin(turn), z));
-      const std::uint32_t here = 2 * i, next = 2 * ((i + 1) % c_sides);
-      triangles.insert(triangles.end(), {here, next, next + 1, here, next + 1, here + 1});
-    }
-    TGxDisplayListMesh mesh;
-    mesh.SetPoints(points);
-    mesh.SetConnectivity(triangles);
-    return mesh;
-  };
-  TGxDisplayListMesh rod = pipe(0.9, 0.6), sleeve = pipe(0.91, 0.9);  // thick as a pixel or two
+  TGxDisplayListMesh rod = MeshOf({{{0.9, -0.6}, {0.9, 0.6}}, 24}),
+                     sleeve = MeshOf({{{0.91, -0.9}, {0.91, 0.9}}, 24});  // thick as a pixel or two
   rod.PushAttribute(new TGxMeshAspectsPrimAttr(false, true, 1));
 
   GRxDisplay display(CRect(0, 0, c_side, c_side));

@@ -1,9 +1,9 @@
 #include "host/scene/lists/TGxShading.h"
+#include "tests/host/scene/Turned.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <limits>
 #include <numbers>
@@ -11,35 +11,7 @@
 
 namespace {
 
-using Triangle = std::array<std::uint32_t, 3>;
-
-struct Turned {
-  // Radii and heights, from below; a radius of 0 is one point.
-  Turned(const std::vector<std::pair<double, double>>& profile, std::uint32_t sides) {
-    std::vector<std::uint32_t> below, ring(sides);
-    for (const auto& [radius, height] : profile) {
-      for (std::uint32_t i = 0; i < sides; ++i) {
-        const double turn = 2 * std::numbers::pi * i / sides;
-        if (i == 0 || radius > 0)
-          points.emplace_back(OlGePoint3d(radius * std::cos(turn), radius * std::sin(turn), height));
-        ring[i] = static_cast<std::uint32_t>(points.size() - 1);
-      }
-      for (std::uint32_t i = 0; i < sides && !below.empty(); ++i) {
-        const std::uint32_t next = (i + 1) % sides;
-        if (below[i] != below[next]) triangles.push_back({below[i], below[next], ring[next]});
-        if (ring[i] != ring[next]) triangles.push_back({below[i], ring[next], ring[i]});
-      }
-      below = ring;
-    }
-  }
-
-  TGxShading Shade(const std::vector<GRxTexCoord2>& texCoords = {}) const {
-    return {points, {triangles[0].data(), 3 * triangles.size()}, texCoords};
-  }
-
-  std::vector<GRxPoint3f> points;
-  std::vector<Triangle> triangles;
-};
+using Triangle = Turned::Triangle;
 
 OlGeVector3d NormalOf(const TGxShading& shading, const std::vector<Triangle>& triangles, std::size_t corner) {
   return shading.normals.at(shading.indices.empty() ? triangles[corner / 3][corner % 3] : shading.indices[corner]);
@@ -50,12 +22,9 @@ double Degrees(const OlGeVector3d& a, const OlGeVector3d& b) {
 }
 
 TEST(Shading, FollowsTheSurfaceUpToItsSharpEdgesInWhateverOrderTheTrianglesCome) {
-  std::vector<std::pair<double, double>> ball;
-  for (int i = 0; i <= 7; ++i)
-    ball.emplace_back(i % 7 ? std::sin(std::numbers::pi * i / 7) : 0, -std::cos(std::numbers::pi * i / 7));
   const struct {
     const char* what;
-    std::vector<std::pair<double, double>> profile;
+    Turned::Profile profile;
     std::uint32_t sides;
     std::size_t mostVertices;
     double mostDegrees;  // between a triangle and the normal at one of its corners
@@ -63,7 +32,7 @@ TEST(Shading, FollowsTheSurfaceUpToItsSharpEdgesInWhateverOrderTheTrianglesCome)
       {"box", {{0, 0}, {1, 0}, {1, 1}, {0, 1}}, 4, 2 + 4 * 6, 0.01},
       {"cylinder", {{0, 0}, {1, 0}, {1, 1}, {0, 1}}, 32, 2 + 32 * 4, 8},
       {"chamfer of 45 degrees", {{0, 0}, {1, 0}, {1, 1}, {0.8, 1.2}, {0, 1.2}}, 32, 2 + 32 * 6, 8},
-      {"coarse ball", ball, 14, 2 + 14 * 6, 22},
+      {"coarse ball", Turned::Ball(7), 14, 2 + 14 * 6, 22},
       {"drill", {{1, 0}, {0, 0.6}}, 60, 60 + 60, 12},
       {"needle", {{1, 0}, {0, 10}}, 60, 60 + 60, 12},
       {"needle of ten thousand triangles", {{1, 0}, {0, 10}}, 10000, 10000 + 256, 12},
@@ -73,7 +42,7 @@ TEST(Shading, FollowsTheSurfaceUpToItsSharpEdgesInWhateverOrderTheTrianglesCome)
     for (int order = 0; order < 3; ++order) {
       Turned solid(c.profile, c.sides);
       if (order > 0) std::ranges::shuffle(solid.triangles, dice);
-      const TGxShading shading = solid.Shade();
+      const TGxShading shading(solid.points, solid.Indices(), {});
       EXPECT_LE(shading.normals.size(), c.mostVertices) << c.what << ' ' << order;
       double most = 0;
       for (std::size_t i = 0; i < 3 * solid.triangles.size(); ++i) {
@@ -94,7 +63,7 @@ TEST(Shading, IsTheSameOnBothSidesOfATexturesSeam) {
     for (const std::uint32_t point : triangle)
       label.push_back({isLast && point % 32 == 0 ? 1 : static_cast<float>(point % 32) / 32, can.points[point].z / 2});
   }
-  const TGxShading bare = can.Shade(), labelled = can.Shade(label);
+  const TGxShading bare(can.points, can.Indices(), {}), labelled(can.points, can.Indices(), label);
   EXPECT_EQ(labelled.vertices.size(), can.points.size() + 2);
   for (std::size_t i = 0; i < label.size(); ++i) {
     EXPECT_EQ(labelled.texCoords[labelled.indices[i]], label[i]);
