@@ -12,14 +12,14 @@
 #include <utility>
 #include <vector>
 
+namespace {
+
 // Equal even if they are no numbers; -0 is 0.
 using Place = std::array<std::uint32_t, 3>;
-static Place PlaceOf(const GRxPoint3f& p) {
-  return std::bit_cast<Place>(std::array{p.x + 0.0f, p.y + 0.0f, p.z + 0.0f});
-}
+Place PlaceOf(const GRxPoint3f& p) { return std::bit_cast<Place>(std::array{p.x + 0.0f, p.y + 0.0f, p.z + 0.0f}); }
 
 // For every point the first one at the same place. Faces that meet have points of their own there.
-static std::vector<std::uint32_t> FirstAtSamePlace(GRxDrawTarget::Points points) {
+std::vector<std::uint32_t> FirstAtSamePlace(GRxDrawTarget::Points points) {
   constexpr std::uint32_t c_free = ~0u;
   std::vector<std::uint32_t> table(std::bit_ceil(2 * points.size() + 1), c_free), first(points.size());
   const std::size_t mask = table.size() - 1;
@@ -170,8 +170,7 @@ class Sight {
   double m_pixels;  // in a unit at distance 1
 };
 
-static std::vector<EFacing> FacingsOf(const Sight& sight, GRxDrawTarget::Points points,
-                                      GRxDrawTarget::Indices triangles) {
+std::vector<EFacing> FacingsOf(const Sight& sight, GRxDrawTarget::Points points, GRxDrawTarget::Indices triangles) {
   std::vector<EFacing> facings(triangles.size() / 3, Neither);
   for (std::size_t i = 0; i < facings.size(); ++i) {
     const std::uint32_t a = triangles[3 * i], b = triangles[3 * i + 1], c = triangles[3 * i + 2];
@@ -197,7 +196,7 @@ struct EndOfPiece {  // GCC 13 cannot sort what is declared within a function
 
 // Each piece begins where the one before it ended, as far as they meet: then dashes run on. Where a line starts depends
 // on its places alone, so that copies of a mesh have the same dashes.
-static std::vector<Stretch> EndToEnd(const std::vector<Stretch>& pieces, GRxDrawTarget::Points points) {
+std::vector<Stretch> EndToEnd(const std::vector<Stretch>& pieces, GRxDrawTarget::Points points) {
   std::vector<EndOfPiece> ends;
   for (std::size_t i = 0; i < pieces.size(); ++i)
     for (const auto& [from, to] : {pieces[i].piece, Piece{pieces[i].piece[1], pieces[i].piece[0]}})
@@ -229,13 +228,13 @@ static std::vector<Stretch> EndToEnd(const std::vector<Stretch>& pieces, GRxDraw
   return line;
 }
 
-static bool DrawsFacesOfDrawingView(const TGxGraphicsContext& view) {
+bool DrawsFacesOfDrawingView(const TGxGraphicsContext& view) {
   return view.IsRenderStyleOn(TGxRenderStyle::Style20000000) &&
          view.IsRenderStyleOn(TGxRenderStyle::EdgesAndSilhouettes) && !view.IsRenderStyleOn(TGxRenderStyle::Edges);
 }
 
 // The normals of faces that go on smoothly agree better than to ten degrees.
-static bool Bends(const GRxVector3f& one, const GRxVector3f& other) {
+bool Bends(const GRxVector3f& one, const GRxVector3f& other) {
   constexpr double c_smooth = 0.985;  // its cosine
   const OlGeVector3d a(one), b(other);
   return a.dotProduct(b) < c_smooth * a.length() * b.length();
@@ -243,7 +242,7 @@ static bool Bends(const GRxVector3f& one, const GRxVector3f& other) {
 
 // Whether two triangles at a side, each given by its third corner, meet as at an edge of the body. Round surfaces of so
 // few triangles are coarse.
-static bool IsEdge(const OlGePoint3d& from, const OlGePoint3d& to, const OlGePoint3d& one, const OlGePoint3d& other) {
+bool IsEdge(const OlGePoint3d& from, const OlGePoint3d& to, const OlGePoint3d& one, const OlGePoint3d& other) {
   constexpr double c_blunt = 0.8;  // the cosine of 37 degrees
   const OlGeVector3d side = to - from, a = side.crossProduct(one - from), b = (other - from).crossProduct(side);
   return a.dotProduct(b) < c_blunt * a.length() * b.length();
@@ -257,7 +256,7 @@ struct Corner {  // of a line
 
 // As far away from both. Flat lines choose a pixel in each column and steep ones in each row, so that is how it counts:
 // at a right angle, some of the background would show between them and their surface.
-static OlGeVector3d Aside(const OlGeVector3d& one, const OlGeVector3d& other) {
+OlGeVector3d Aside(const OlGeVector3d& one, const OlGeVector3d& other) {
   const auto step = [](const OlGeVector3d& away) {
     const bool isSteep = std::abs(away.x) > std::abs(away.y);
     return (isSteep ? OlGeVector3d(away.x, 0, 0) : OlGeVector3d(0, away.y, 0)).normalize() * away.length();
@@ -271,7 +270,7 @@ static OlGeVector3d Aside(const OlGeVector3d& one, const OlGeVector3d& other) {
 
 // Another body may end where the near side of a facet does, and hides the line there: as the plate around a flush pin.
 // So the line comes forward in one step, where that side begins.
-static void StepForwardLater(std::vector<Corner>& line, const Cover& cover) {
+void StepForwardLater(std::vector<Corner>& line, const Cover& cover) {
   constexpr double c_behindOther = 2;  // pixels
   if (cover.begins == 0) return;
   Corner& end = line.front();
@@ -286,7 +285,7 @@ static void StepForwardLater(std::vector<Corner>& line, const Cover& cover) {
 // A little further in a round surface may be much nearer already, so the line lies beside it. Around a saddle it turns
 // back now and then, along sides that lie behind their own surface: those follow the others. Where all do, as in a
 // hole, it must not come forward as lines do, or the hole's rim would have a dot at either end.
-static std::vector<Corner> LineAlong(std::span<const Stretch> stretches, GRxDrawTarget::Points points) {
+std::vector<Corner> LineAlong(std::span<const Stretch> stretches, GRxDrawTarget::Points points) {
   constexpr double c_convex = -1, c_hollow = 2;
   const Stretch &first = stretches.front(), &last = stretches.back();
   const bool isRing = last.piece[1] == first.piece[0];
@@ -307,6 +306,8 @@ static std::vector<Corner> LineAlong(std::span<const Stretch> stretches, GRxDraw
   }
   return line;
 }
+
+}  // namespace
 
 void TGxDrawSilhouettes(const TGxGraphicsContext& view, GRxDrawTarget::Points points, GRxDrawTarget::Indices triangles,
                         GRxDrawTarget::Normals normals) {
