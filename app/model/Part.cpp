@@ -13,7 +13,7 @@
 
 #include <algorithm>
 #include <iterator>
-#include <memory>
+#include <map>
 #include <typeinfo>
 
 // Cached scenes tell styles apart by their names.
@@ -65,19 +65,24 @@ PMxBodyNode& Part::Add(const MIxBODY& modelerBody, const GRxMaterial& material) 
 
 void Part::SetHole(PMxBodyNode& box, double radius) { Announce(box, mix::set_hole(ModelerBodyOf(box), radius)); }
 
+// The faces of bodies that undo has changed, each in one step or several, until that is told.
+static std::map<RSeRef<PMxBodyNode>, mix::FaceChanges> s_untold;
+
 template <class Shape>
 bool Part::ResizeTo(PMxBodyNode& node, const Shape& shape) {
   MIxRecipe former = mix::get_recipe(ModelerBodyOf(node));
   const mix::FaceChanges faces = mix::resize(ModelerBodyOf(node), shape);
   if (faces.all.empty()) return false;  // the modeller refused
-  const auto untold = std::make_shared<mix::FaceChanges>();
-  const auto swap = [&node, untold, other = std::move(former)]() mutable {
+  const auto swap = [&node, other = std::move(former)]() mutable {
     const MIxBODY body = ModelerBodyOf(node);
     const mix::FaceChanges back = mix::resize(body, std::exchange(other, mix::get_recipe(body)));
-    untold->all = back.all;
-    std::ranges::set_union(std::exchange(untold->modified, {}), back.modified, std::back_inserter(untold->modified));
+    mix::FaceChanges& untold = s_untold[&node];
+    untold.all = back.all;
+    std::ranges::set_union(std::exchange(untold.modified, {}), back.modified, std::back_inserter(untold.modified));
   };
-  const auto tell = [&node, untold] { Announce(node, std::exchange(*untold, {})); };
+  const auto tell = [&node] {
+    if (const auto untold = s_untold.extract(&node)) Announce(node, untold.mapped());
+  };
   RSeTxnMgr::KeepValue(&node, swap, &typeid(MIxRecipe), tell);
   Announce(node, faces);
   return true;

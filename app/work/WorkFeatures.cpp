@@ -86,13 +86,12 @@ std::optional<OlGeMatrix3d> WorkFeature::FaceFrame() const {
   return FrameOf(MIxEntityTag(mix::PartitionOf(m_body->GetBody()), m_face).GetEntity());
 }
 
-// Undo puts it back together with the face: whoever hears of another feature may ask this one where it stands.
+// Whoever hears of something else may ask this one where it stands before the folder has heard of the face.
+OlGeMatrix3d WorkFeature::Frame() const { return FaceFrame().value_or(m_base) * m_offset; }
+
 bool WorkFeature::FollowFace() {
   const std::optional<OlGeMatrix3d> frame = FaceFrame();
-  if (frame && *frame != m_base) {
-    RSeTxnMgr::Keep(&Model(), m_base);
-    m_base = *frame;
-  }
+  if (frame) m_base = *frame;
   return frame.has_value();
 }
 
@@ -157,10 +156,7 @@ void WorkFolder::Enter(WorkFeature& feature, const WString& name, const OlGeMatr
 void WorkFolder::BuildOn(WorkFeature& feature, const FaceOfBody& face) {
   feature.m_body = face.body;
   feature.m_face = MIxDualCurrency(face.face, MIxDualCurrency::c_anyType).GetId();
-  const std::optional<OlGeMatrix3d> frame = feature.FaceFrame();
-  if (!frame) return;
-  feature.m_base = *frame;
-  feature.Announce();
+  if (feature.FollowFace()) feature.Announce();
 }
 
 // Hidden features take their size when they are shown, so a component that shows none is never measured.

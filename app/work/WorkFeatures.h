@@ -45,7 +45,7 @@ class WorkFeature {
   WorkFolder* Folder() const;  // null when that has gone
 
   // The offset is from what it is built on: a face, a coordinate system, or else the component.
-  OlGeMatrix3d Frame() const { return m_base * m_offset; }
+  OlGeMatrix3d Frame() const;
   const OlGeMatrix3d& Offset() const { return m_offset; }
   void SetOffset(const OlGeMatrix3d& offset);
 
@@ -69,7 +69,8 @@ class WorkFeature {
   std::uint32_t m_id = 0;
   WString m_name;
   WorkRole m_role = WorkRole::Ordinary;
-  OlGeMatrix3d m_base, m_offset;
+  OlGeMatrix3d m_base;  // of a feature on a face: where that was last
+  OlGeMatrix3d m_offset;
   RSeRef<RDxBody> m_body;  // empty unless it is built on a face
   std::int32_t m_face = 0;
   bool m_isVisible = true;

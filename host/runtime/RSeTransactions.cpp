@@ -142,6 +142,7 @@ class Walk {
 void CommitInnermost(History& history) {
   const Shared transaction = history.open.back();
   history.open.pop_back();
+  if (history.open.empty()) history.NextId();  // others may have asked for it amid the changes
   if (transaction->isRest && !transaction->HasChanges()) std::erase(history.done, transaction);
   Walk(transaction).Forwards([](Step& step) { step.Commit(); });
 }
@@ -173,6 +174,11 @@ FirstFailure TakeBack(const Shared& transaction, const Shared& turned, bool isFo
   failure.Catch(invalidateCaches);  // before anybody looks
   takeAnswers();
   if (isForGood) turned->values.clear();  // from here on nothing is on its way back
+
+  // A drag that is followed has a step for each move. Its values are told of once, where the last of their steps was.
+  std::set<Value> told;
+  const auto isToldLater = [&](const auto& each) { return each.first.second && !told.insert(each.first).second; };
+  news.erase(news.begin(), std::remove_if(news.rbegin(), news.rend(), isToldLater).base());
 
   // Whoever has heard of one value may have changed the next. What follows from values comes last.
   const std::uint64_t kept = history.kept;
@@ -243,7 +249,8 @@ void RSeTxnMgr::Abort() {
   const auto isOther = [&](const Step& step) {
     return step.IsChange() && !(step.value.second && putBack.contains({step.value, false}));
   };
-  if (history.walked.empty() && std::ranges::none_of(answers->steps, isOther)) std::erase(history.done, answers);
+  if (answers->steps.empty() || (history.walked.empty() && std::ranges::none_of(answers->steps, isOther)))
+    std::erase(history.done, answers);
   failure.Throw();
 }
 

@@ -14,8 +14,8 @@ class RSeSegment;
 // What a document had in them goes with it, and a transaction of which nothing is left no longer counts.
 class RSeTxnMgr {
  public:
-  // The same within one transaction, another in the next and after each undo or redo; never 0 or 0x80000000, which mark
-  // stale caches.
+  // The same within one transaction, another after it, in the next, and after each undo or redo; never 0 or 0x80000000,
+  // which mark stale caches.
   static std::uint32_t GetTxnId(std::int32_t kind);
 
   // After an undo it drops what could be redone. Two in a row are two steps, and end together. But an observer that
@@ -40,9 +40,9 @@ class RSeTxnMgr {
   }
   // The same for what is no plain field: each call of `swap` goes to the other state.
   // With the address of a value, or one that stands for it alone, many changes in a row are one, as those of a drag.
-  // Values are told of in the order in which they went back. One that an observer has changed in answer to those before
-  // is set again first, by a copy of `swap`: so that has to hold the other state. It is null for a value that is kept
-  // already, and for what follows from values, which is told of after them.
+  // Each value is told of once, in the order in which they were back. One that an observer has changed in answer to
+  // those before is set again first, by a copy of `swap`: so that has to hold the other state. It is null for a value
+  // that is kept already, and for what follows from values, which is told of after them.
   static void KeepValue(RSeRef<RSeIDed> owner, std::function<void()> swap, const void* value = nullptr,
                         std::function<void()> tell = nullptr);
 

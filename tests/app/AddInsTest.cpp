@@ -9,6 +9,7 @@
 #include "app/sketch/Sketch.h"
 #include "app/work/WorkGeometry.h"
 #include "host/runtime/RSeTransactions.h"
+#include "sketchnodes/work/WorkFeatureNode.h"
 #include "tests/cachedgraphics/OracleFixture.h"
 
 #include <cmath>
@@ -249,6 +250,42 @@ TEST(AddIns, LoseTheirAnswersToWhatIsAborted) {
   EXPECT_EQ(UndoAll(), 0);
 }
 
+TEST(AddIns, LeaveNoStepOfWhatTheyTryWhileAnotherFollows) {
+  Blocks plate(1), tried(1), cover(1), triedToo(1);
+  double height = 5;
+  const auto tries = [&](Blocks& blocks) {
+    return [&] {
+      RSeTxnMgr::Begin();
+      blocks.ResizeEach(++height);
+      RSeTxnMgr::Abort();
+    };
+  };
+  const AddIn one(plate.Model(), c_afterChanges, tries(tried)),
+      covers(tried.Model(), c_afterChanges, [&] { cover.ResizeEach(++height); }),
+      other(tried.Model(), c_afterChanges, tries(triedToo));
+  plate.Resize(5);
+  EXPECT_EQ(UndoAll(), 1);
+}
+
+TEST(AddIns, LeaveAPlaneOnItsFaceWhenOnlyTheirAnswerIsUndone) {
+  Blocks plate(1);
+  WorkGeometry work(plate.part.Node());
+  WorkPlane& onTop = *work.AddPlane(u"Top", plate.TopOf(0), 0);
+  {
+    const AddIn addsPin(plate.bodies[0]->GetBody(), c_afterChanges, [&] {
+      RSeTxnMgr::Begin();
+      plate.part.Add(mix::make_box(plate.document.Partition(), {1, 1, 1}));
+      RSeTxnMgr::Commit();
+    });
+    plate.Resize(5);
+  }
+  do {
+    EXPECT_EQ(onTop.Frame().translation().z, plate.All()[0]);
+    EXPECT_EQ(work.NodeOf(onTop)->Matrix(nullptr), onTop.Frame());
+  } while (RSeTxnMgr::Undo());
+  EXPECT_EQ(plate.All(), Heights{2});
+}
+
 TEST(AddIns, MayEditCloseAndUndoWhileAStepIsUndone) {
   enum { Edits, ClosesAnother, ClosesTheSame, Undoes };
   for (const int act : {Edits, ClosesAnother, ClosesTheSame, Undoes}) {
@@ -395,6 +432,30 @@ TEST_F(AddInsInAssemblies, MayKeepOneComponentWhereAnotherIs) {
   EXPECT_EQ(std::pair(place(cube), place(plate)), std::pair(0.0, 8.0));
   while (steps-- > 0) EXPECT_TRUE(RSeTxnMgr::Redo());
   EXPECT_EQ(std::pair(place(cube), place(plate)), std::pair(30.0, 38.0));
+}
+
+// One follows a drag of the cube. The command had moved the plate by hand before, from where its rule has it.
+TEST_F(AddInsInAssemblies, HearOnceOfEachComponentWhenADragThatTheyFollowGoesBack) {
+  Workspace workspace(folder.path);
+  Assembly top = *workspace.OpenAssembly(c_top);
+  const auto place = [&](std::uint32_t id) { return top.NodeOf(id)->Matrix(nullptr).translation().x; };
+  const AddIn follows(top.Model().Find(cube), c_afterChanges, [&] {
+    RSeTxnMgr::Begin();
+    top.Move(plate, At(place(cube) + 5));
+    RSeTxnMgr::Commit();
+  });
+  int heard = 0;
+  const AddIn listens(&top.Model(), c_afterChanges, [&] { ++heard; });
+  for (const bool isAborted : {true, false}) {
+    RSeTxnMgr::Begin();
+    top.Move(plate, At(30));
+    for (int x = 1; x <= 50; ++x) top.Move(cube, At(x));
+    heard = 0;
+    if (isAborted) RSeTxnMgr::Abort();
+    else RSeTxnMgr::Commit(), UndoAll();
+    EXPECT_LE(heard, 8);
+    EXPECT_EQ(std::pair(place(cube), place(plate)), std::pair(0.0, 8.0));
+  }
 }
 
 // The command has moved the plate to where it stood.

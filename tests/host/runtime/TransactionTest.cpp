@@ -326,7 +326,7 @@ TEST_F(TransactionTest, CachesNoticeEveryChange) {
   const auto note = [&] { ids.push_back(RSeTxnMgr::GetTxnId(-3)); };
   RSeTxnMgr::Begin(), note();
   note();
-  RSeTxnMgr::Commit();
+  RSeTxnMgr::Commit(), note();
   RSeTxnMgr::Undo(), note();
   RSeTxnMgr::Redo(), note();
   RSeTxnMgr::Begin(), note();
