@@ -7,7 +7,7 @@
 
 // An axis-aligned box: six doubles, minimum first. Empty when the minimum x exceeds the maximum x; only x decides.
 // The box of one point is not empty.
-struct BBox {
+struct [[gnu::abi_tag("kwtg")]] BBox {
   static constexpr double c_far = std::numeric_limits<double>::max();
 
   OlGePoint3d min{c_far, c_far, c_far};

@@ -31,7 +31,7 @@ struct ScratchFolder {
 std::uint64_t FileStamp(const WString& path);
 
 // Tells whether bytes are the same, on any machine.
-std::uint64_t Checksum(std::span<const std::uint8_t> bytes);
+[[gnu::abi_tag("kwtg")]] std::uint64_t Checksum(std::span<const std::uint8_t> bytes);
 
 // True for a bare file name, without a folder or drive.
 bool IsFileSpec(const WString& path);

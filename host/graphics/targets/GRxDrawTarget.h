@@ -1,5 +1,6 @@
 #pragma once
 
+#include "host/geometry/BBox.h"
 #include "host/geometry/OlGePoint2d.h"
 #include "host/geometry/OlGePoint3d.h"
 #include "host/graphics/targets/GRxDrawCodes.h"
@@ -26,7 +27,6 @@ class GRxTextStyle;
 class GRxWorldCamera;
 class OlGeCurve3d;
 class OlGePlane;
-struct BBox;
 struct CRect;
 struct GRxChangeData;
 struct GRxLight;

@@ -1,12 +1,12 @@
 #pragma once
 
+#include "host/geometry/BBox.h"
 #include "host/graphics/values/GRxColor.h"
 
 #include <cstdint>
 
 class GRxDrawTarget;
 class OlGePlane;
-struct BBox;
 
 // Colours that follow from others, and planes that cut what is drawn.
 struct GRxUtil {

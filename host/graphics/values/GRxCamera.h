@@ -1,10 +1,10 @@
 #pragma once
 
+#include "host/geometry/BBox.h"
 #include "host/geometry/OlGeMatrix3d.h"
 
 #include <cstdint>
 
-struct BBox;
 struct CRect;
 
 // A view into a scene: where the eye is, where it looks, and the window and depths it shows. The eye looks down its

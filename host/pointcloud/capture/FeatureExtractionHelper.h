@@ -2,7 +2,7 @@
 
 #include "host/pointcloud/capture/ILVData.h"
 
-struct Plane {
+struct [[gnu::abi_tag("kwtg")]] Plane {
   LVVector3T<double> origin, normal;  // the centre of its points; of unit length, to either side
   LVBuffer<LVVector3T<double>> points;
 };

@@ -7,7 +7,7 @@
 #include <vector>
 
 // One scanned point, as files hold it and engines deliver it. A record at exactly (0, 0, 0) is no point.
-struct CellPoint {
+struct [[gnu::abi_tag("kwtg")]] CellPoint {
   float x = 0, y = 0, z = 0;  // in the cloud's local frame
   std::uint32_t color = 0;    // 0xAARRGGBB
   std::uint32_t region = 0;   // the slot of its region; 0: in none

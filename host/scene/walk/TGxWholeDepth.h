@@ -1,7 +1,8 @@
 #pragma once
 
+#include "host/geometry/BBox.h"
+
 class GRxCamera;
-struct BBox;
 
 // While it lives, the camera's depth limits hold the whole scene, however little of that is looked at: beyond them all
 // depths are one, and in perspective what stands before them is cut open. That is only what comes nearer to the eye

@@ -1,12 +1,12 @@
 #pragma once
 
+#include "host/pointcloud/cells/OlPointFile.h"
 #include "pointcloud/base/PointCloudNode.h"
 
 #include <span>
 
 class HostFile;
 class PointCloudEngineScope;
-struct CellPoint;
 
 // A point cloud that the older engine reads. It keeps nothing open: each operation opens the file for itself, and each
 // frame streams its points from there or, once it is cropped, from a cache file of what the crops left.
