@@ -3,8 +3,10 @@
 #include "app/mesh/MeshFolder.h"
 #include "app/mesh/Scanner.h"
 #include "framework/attributes/NodeAttributes.h"
+#include "host/framework/services/IFxMeshUtil.h"
 #include "host/rtree/CRTreeTraverser.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
+#include "host/utility/Held.h"
 #include "tests/modelnodes/assembly/AssemblyFixture.h"
 
 #include <ctime>
@@ -144,18 +146,15 @@ TEST_F(CutHatchingTest, OfAScanIsThatOfTheBodyAndTakesNoNewMeshForTheToolkit) {
   const MIxBODY block = mix::make_box(modelled.Partition(), {3, 2, 1});
   Part(modelled).Add(block);
   const Part part(scanned);
-  const TGxMeshBodyNode& mesh = MeshFolder(scanned).Import(ScanCasting(block, 0.1, 0));
+  MeshFolder(scanned).Import(ScanCasting(block, 0.1, 0));
   for (Document* document : {&modelled, &scanned}) Cut(*document, 1);
   RecordedView viewOfBody(modelled), view(scanned);
   const double wanted = Hatched(viewOfBody, modelled);
   EXPECT_GT(wanted, 10);
   EXPECT_NEAR(Hatched(view, scanned), wanted, 0.02 * wanted);
 
-  const std::clock_t start = std::clock();
-  CutHatching(scanned.SceneRoot()).OnRenderScene(&view.context);
-  const std::clock_t between = std::clock();
-  ScanBody(ScanBodyOf(mesh)->GetScan()).ForToolkit();
-  EXPECT_LT(between - start, (std::clock() - between) / 2);
+  const Held none(FWxMeshUtil::Get().model.meshBodyOf, nullptr);
+  EXPECT_EQ(Hatched(view, scanned), 0) << "it makes one of its own";
 }
 
 }  // namespace

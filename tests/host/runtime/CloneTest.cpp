@@ -87,6 +87,13 @@ TEST_F(CloneTest, HasItsOwnOfWhatItsSourceRefersToAndEnds) {
   EXPECT_EQ(Copies(), 1u) << "the note";
 }
 
+TEST_F(CloneTest, IsNotSavedWhereItsSourceIsNot) {
+  const std::size_t size = database.Save().size();
+  commander.Copy({RSe::New<Shape>(RSe::Unsaved(segment))}, target);
+  EXPECT_EQ(Copies(), 1u);
+  EXPECT_EQ(database.Save().size(), size);
+}
+
 TEST_F(CloneTest, KeepsWhatIsNamedBeforehand) {
   auto* parent = RSe::New<Shape>(segment);
   auto* child = RSe::New<Shape>(segment);

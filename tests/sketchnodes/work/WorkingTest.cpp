@@ -177,8 +177,11 @@ TEST_F(FlangeTest, FeaturesFollowTheBodyAndUndoGivesTheOldPicture) {
   EXPECT_DOUBLE_EQ(BoxOf(flange.offset).max.z, 3.8 + 2.2);
   EXPECT_EQ(flange.throughHole->Frame() * OlGePoint3d(), OlGePoint3d(3.8, 0, 0));
   OlGePoint3d first, second;
-  NodeOf<KWxWorkaxisNode>(flange.throughHole).GetDisplayBoundary(first, second);
+  auto& axis = NodeOf<KWxWorkaxisNode>(flange.throughHole);
+  axis.GetDisplayBoundary(first, second);
   EXPECT_NEAR(first.distanceTo(second), 8.3, 0.1);
+  EXPECT_EQ(ItemOf<TGxDisplayListPoint>(axis, 1).GetPosition(), first);
+  EXPECT_EQ(ItemOf<TGxDisplayListPoint>(axis, 2).GetPosition(), second);
 
   ASSERT_TRUE(RSeTxnMgr::Undo());
   EXPECT_TRUE(seen.Picture() == before);
