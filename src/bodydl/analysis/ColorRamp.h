@@ -3,6 +3,9 @@
 #include "host/geometry/OlGeMatrix3d.h"
 #include "host/graphics/images/GRxImage.h"
 
+#include <utility>
+#include <vector>
+
 class TGxAnalysisColorMapper;
 struct GRxColor;
 
@@ -13,19 +16,31 @@ inline constexpr double c_rampMargin = 0.01;
 // texture.
 OlGeMatrix3d RampMatrix(const OlGeVector3d& gradient, double offset);
 
-// Colours an image column by column.
+// Colours an image column by column. A number that lies between two columns shows a mixture of both. So where colours
+// are bands, each column has that of the largest number that it has a part in: what has exactly the number at which a
+// band begins, as most things that people model do, is in that band.
 class ColorRampFilter : public GRxImageFilter {
  public:
   void Apply(std::uint32_t* pixels, std::int32_t width, std::int32_t height) final;
 
  protected:
-  virtual GRxColor ColorAt(double share) const = 0;  // from 0 at the first column to 1 at the last
+  // `common`: where the numbers are that faces have most often, such as 0. They keep their own band, also where the
+  // next one begins so close above them that columns cannot tell its limit from them.
+  ColorRampFilter(bool hasBands, std::vector<double> common) : m_hasBands(hasBands), m_common(std::move(common)) {}
+
+  virtual GRxColor ColorAt(double share) const = 0;  // from 0 at the beginning of the image to 1 at its end
+
+ private:
+  GRxColor ColorInBands(std::int32_t column, std::int32_t width) const;
+
+  bool m_hasBands;
+  std::vector<double> m_common;
 };
 
-// Of the numbers from 0 to 1.
+// Of the numbers from 0 to 1, among which flat faces have `flat`. Whatever is less than 0 looks like 0.
 class TGxThematicColorTextureImageFilter : public ColorRampFilter {
  public:
-  explicit TGxThematicColorTextureImageFilter(const TGxAnalysisColorMapper& mapper) : m_mapper(mapper) {}
+  TGxThematicColorTextureImageFilter(const TGxAnalysisColorMapper& mapper, double flat);
 
  private:
   GRxColor ColorAt(double share) const override;
@@ -33,17 +48,13 @@ class TGxThematicColorTextureImageFilter : public ColorRampFilter {
   const TGxAnalysisColorMapper& m_mapper;
 };
 
-// Of draft angles from -90 to 90 degrees, evenly spread by their sine. A draft that lies between two columns shows a
-// mixture of both, so each has the colour of the largest one that it has a part in: a face with exactly the draft at
-// which a band begins, as moulded ones have it, is in that band.
+// Of draft angles from -90 to 90 degrees, evenly spread by their sine.
 class TGxDraftAnalysisColorTextureImageFilter : public ColorRampFilter {
  public:
-  TGxDraftAnalysisColorTextureImageFilter(const TGxAnalysisColorMapper& mapper, std::int32_t columns)
-      : m_mapper(mapper), m_columns(columns) {}
+  explicit TGxDraftAnalysisColorTextureImageFilter(const TGxAnalysisColorMapper& mapper);
 
  private:
   GRxColor ColorAt(double share) const override;
 
   const TGxAnalysisColorMapper& m_mapper;
-  std::int32_t m_columns;
 };

@@ -97,7 +97,7 @@ bool TGxCylRingTextureGenerator::IsEqual(const TGxAnalysisTextureGenerator& othe
 
 bool TGxThematicColorTextureGenerator::Generate(GRxImage& image, const TGxAnalysisColorMapper* mapper) const {
   if (!mapper) return false;
-  TGxThematicColorTextureImageFilter ramp(*mapper);
+  TGxThematicColorTextureImageFilter ramp(*mapper, m_flat);
   image.Fill(ramp);
   image.SetTextureMode(GRxImage::Modulate);
   return true;
@@ -105,7 +105,7 @@ bool TGxThematicColorTextureGenerator::Generate(GRxImage& image, const TGxAnalys
 
 bool TGxDraftAnalysisColorTextureGenerator::Generate(GRxImage& image, const TGxAnalysisColorMapper* mapper) const {
   if (!mapper) return false;
-  TGxDraftAnalysisColorTextureImageFilter ramp(*mapper, image.GetWidth());
+  TGxDraftAnalysisColorTextureImageFilter ramp(*mapper);
   image.Fill(ramp);
   image.SetCoordinateMode(GRxImage::Normals, GRxImage::Normals);
   image.SetTextureMode(GRxImage::Replace);

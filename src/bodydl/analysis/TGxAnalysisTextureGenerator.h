@@ -5,6 +5,7 @@
 #include "host/runtime/RSeVMeta.h"
 
 #include <cstdint>
+#include <utility>
 
 class GRxImage;
 class TGxAnalysisColorMapper;
@@ -81,7 +82,13 @@ class KWTG_API TGxThematicColorTextureGenerator : public TGxAnalysisTextureGener
   TGxThematicColorTextureGenerator() = default;
   explicit TGxThematicColorTextureGenerator(const RSeStream* stream) : TGxAnalysisTextureGenerator(stream) {}
 
+  // Which number flat faces have; the style says so before it draws. True: it was another one.
+  bool SetFlat(double number) { return std::exchange(m_flat, number) != number; }
+
   bool Generate(GRxImage& image, const TGxAnalysisColorMapper* mapper) const override;
+
+ private:
+  double m_flat = 0;
 };
 
 // One row of the mapper's colours for draft angles, addressed by normals. Replaces the light on the body.

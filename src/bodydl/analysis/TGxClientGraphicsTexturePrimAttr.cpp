@@ -38,11 +38,16 @@ struct ClientRange {
     size = mapper.GetValue(static_cast<std::int32_t>(mapper.GetNumValues()) - 1) - lowest;
     if (!(size > 0)) size = 1;
   }
+  double Scale() const { return (1 - 2 * c_rampMargin) / size; }
+  double PlaceOfZero() const { return c_rampMargin - lowest * Scale(); }  // in the texture
 };
 
 class TGxClientGraphicsImageFilter : public ColorRampFilter {
  public:
-  explicit TGxClientGraphicsImageFilter(const TGxClientGrColorMapper& mapper) : m_mapper(mapper), m_range(mapper) {}
+  explicit TGxClientGraphicsImageFilter(const TGxClientGrColorMapper& mapper)
+      : ColorRampFilter(mapper.GetNumBands() > 0, {ClientRange(mapper).PlaceOfZero()}),
+        m_mapper(mapper),
+        m_range(mapper) {}
 
  private:
   GRxColor ColorAt(double share) const override {
@@ -108,8 +113,7 @@ void TGxClientGraphicsTexturePrimAttr::OnApply(GRxDrawTarget* target, TGxPrimAtt
   TGxDynamicTexturePrimAttr::OnApply(target, context);
   if (m_mapper.HasTarget()) {
     const ClientRange range(*m_mapper.GetTarget());
-    const double scale = (1 - 2 * c_rampMargin) / range.size;
-    target->SetTextureMatrix(RampMatrix({scale, 0, 0}, c_rampMargin - range.lowest * scale));
+    target->SetTextureMatrix(RampMatrix({range.Scale(), 0, 0}, range.PlaceOfZero()));
   }
   target->Push(GRxState::Material);
   target->SetMaterial(GRxMaterial());

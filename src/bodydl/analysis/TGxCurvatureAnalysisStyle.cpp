@@ -114,9 +114,12 @@ const OlGeMatrix3d& TGxCurvatureAnalysisStyle::GetTextureMatrix() {
 }
 
 void TGxCurvatureAnalysisStyle::OnApply(GRxDrawTarget* target) {
+  const OlGeMatrix3d& matrix = GetTextureMatrix();
+  auto* colors = RSe::Cast<TGxThematicColorTextureGenerator>(GetTextureGenerator());
+  if (colors && colors->SetFlat(matrix(0, 3))) Invalidate();
   TGxTexturedAnalysisStyle::OnApply(target);
   target->Push(GRxState::TextureMatrix);
-  target->SetTextureMatrix(GetTextureMatrix());
+  target->SetTextureMatrix(matrix);
   const bool isDerived = m_DisplayChannel == Gaussian || m_DisplayChannel == Mean;
   target->SetTextureCoordinateSet(isDerived ? GaussianAndMean : Principal);
 }

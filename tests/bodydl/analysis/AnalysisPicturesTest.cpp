@@ -2,6 +2,7 @@
 #include "app/model/Document.h"
 #include "app/model/Part.h"
 #include "bodydl/analysis/TGxAnalysisAttributes.h"
+#include "bodydl/analysis/TGxClientGraphicsTexturePrimAttr.h"
 #include "bodydl/analysis/TGxCurvatureAnalysisStyle.h"
 #include "bodydl/analysis/TGxDraftAnalysisStyle.h"
 #include "bodydl/analysis/TGxZebraAnalysisStyle.h"
@@ -13,6 +14,8 @@
 #include "host/modeler/bodies/MIxPartition.h"
 #include "host/modeler/bodies/mix.h"
 #include "host/scene/attributes/TGxTexturePrimAttr.h"
+#include "host/scene/lists/TGxDisplayListIndexedMesh.h"
+#include "host/scene/nodes/TGxCustomGraphicsNodes.h"
 #include "host/scene/nodes/TGxDataUtil.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxSceneManager.h"
@@ -191,6 +194,103 @@ TEST(AnalysisPictures, DraftColoursChangeWhereTheFaceTurnsPastThePullDirection) 
   hues->SetValue(1, false);
   style->SetGradient(true);
   check({-50, -30, -10, 0, 10, 30, 50});
+}
+
+// --- Bands -----------------------------------------------------------------------------------------------------------
+
+const std::vector<GRxColor> c_bandColors = {{1, 0, 0, 1}, {0, 1, 0, 1}, {0, 0, 1, 1}, {1, 1, 0, 1}, {0, 1, 1, 1}};
+
+// The band whose colour shows, whatever the light; -1 for a mixture.
+std::int32_t BandOf(const GRxColor& shown) {
+  const float most = std::max({shown.red, shown.green, shown.blue, 0.01f});
+  const auto isSame = [&](const GRxColor& color) {
+    return std::abs(shown.red / most - color.red) < 0.02f && std::abs(shown.green / most - color.green) < 0.02f &&
+           std::abs(shown.blue / most - color.blue) < 0.02f;
+  };
+  const auto found = std::ranges::find_if(c_bandColors, isSame);
+  return found == c_bandColors.end() ? -1 : static_cast<std::int32_t>(found - c_bandColors.begin());
+}
+
+std::vector<GRxColor> ColorsBetween(const std::vector<double>& limits) {
+  return {c_bandColors.begin(), c_bandColors.begin() + static_cast<std::ptrdiff_t>(limits.size()) + 1};
+}
+
+TEST(AnalysisPictures, ANumberOfAClientAtWhichABandBeginsIsInThatBand) {
+  const struct {
+    std::vector<double> limits, numbers;
+    std::vector<std::int32_t> bands;
+  } c_cases[] = {
+      {{1}, {0, 1, 2}, {0, 1, 1}},
+      {{1, 2, 3, 4}, {0, 1, 2, 3, 4, 9}, {0, 1, 2, 3, 4, 4}},
+      {{-3, 0, 1, 7}, {-9, -3, 0, 1, 7}, {0, 1, 2, 3, 4}},
+      {{1e-9, 2e-9, 4e-9}, {0, 1e-9, 2e-9, 4e-9}, {0, 1, 2, 3}},
+      {{100, 100.1, 100.23, 101}, {100 - 1e-5, 100.1 - 1e-5, 100.23 - 1e-5, 101 - 1e-5}, {1, 2, 3, 4}},  // rounded
+      {{1, 10, 100, 1000}, {0, 1, 10, 100, 1000}, {0, 0, 2, 3, 4}},  // 1 cannot be told from 0
+  };
+  for (const auto& [limits, numbers, bands] : c_cases) {
+    Picture picture;
+    const RSeRef<TGxClientGrColorMapper> colors = RSe::New<TGxClientGrColorMapper>(picture.document.Graphics());
+    colors->SetValues(limits);
+    colors->SetColors(ColorsBetween(limits));
+    auto* client = RSe::New<TGxCustomGraphicsGroupDLNode>(picture.document.Graphics());
+    picture.document.SceneRoot()->AddChild(client);
+    for (std::size_t i = 0; i < numbers.size(); ++i) {
+      auto* face = RSe::New<TGxDisplayListIndexedMesh>(client);
+      const auto x = static_cast<float>(i);
+      face->SetPoints(std::vector<GRxPoint3f>{{x, 0, 0}, {x + 1, 0, 0}, {x + 1, 1, 0}, {x, 1, 0}});
+      face->SetIndices(std::vector<std::uint32_t>{0, 1, 2, 0, 2, 3});
+      face->SetTextureCoordinates(std::vector<GRxTexCoord2>(6, {static_cast<float>(numbers[i]), 0}));
+      face->PushAttribute(RSe::New<TGxClientGraphicsTexturePrimAttr>(face, colors, 1));
+      client->GetDisplayList()->Add(face);
+    }
+    picture.Draw(OlGeVector3d::kZAxis, OlGeVector3d::kYAxis);
+    for (std::size_t i = 0; i < numbers.size(); ++i)
+      EXPECT_EQ(BandOf(picture.At({i + 0.5, 0.5, 0})), bands[i]) << numbers[i] << " of limits from " << limits[0];
+  }
+}
+
+// Of a shaft with that radius. Its end is flat, and stays so where a band begins close above 0.
+TEST(AnalysisPictures, ACurvatureAtWhichABandBeginsIsInThatBand) {
+  for (const double limit : {0.0, 0.001, 1 / 5.0, 1 / 3.0, 1.0, 2.0})
+    for (const double least : {-1.0, 0.0}) {
+      SCOPED_TRACE(testing::Message() << "limit " << limit << ", from " << least);
+      constexpr double c_most = 2;
+      const double radius = limit > 0.1 ? 1 / limit : 4;
+      Picture picture;
+      picture.Add(mix::make_cone(picture.document.Partition(), radius, radius, radius));
+      const RSeRef<TGxCurvatureAnalysisStyle> style =
+          RSe::New<TGxCurvatureAnalysisStyle>(picture.document.Graphics(), u"curvature");
+      style->SetDisplayChannel(TGxCurvatureAnalysisStyle::FirstPrincipal);
+      style->SetMinMaxCurvatures(least, c_most);
+      auto* bands = RSe::New<TGxColorBandAnalysisColorMapper>(style);
+      bands->SetValues({(limit - least) / (c_most - least)});
+      bands->SetColors(ColorsBetween({limit}));
+      style->SetColorMapper(bands);
+      const auto analysis = picture.Analyse(style);
+      picture.Draw({0, -1, 1}, OlGeVector3d::kZAxis);
+      EXPECT_EQ(BandOf(picture.At({0, -radius, radius / 2})), 1);
+      EXPECT_EQ(BandOf(picture.At({0, 0, radius})), limit > 0 ? 0 : 1);
+    }
+}
+
+TEST(AnalysisPictures, UprightAndLevelFacesKeepTheBandOfTheirDraft) {
+  Picture picture;
+  picture.Add(mix::make_box(picture.document.Partition(), {1, 1, 1}));
+  const RSeRef<TGxDraftAnalysisStyle> style =
+      RSe::New<TGxDraftAnalysisStyle>(picture.document.Graphics(), u"draft", c_noFlag, nullptr);
+  const auto analysis = picture.Analyse(style);
+  for (const double limit : {-90.0, -89.9, -0.1, 0.0, 0.1, 3.0, 89.9, 90.0}) {
+    SCOPED_TRACE(limit);
+    auto* bands = RSe::New<TGxColorBandAnalysisColorMapper>(style);
+    bands->SetValues({limit * c_degree});
+    bands->SetColors(ColorsBetween({limit}));
+    style->SetColorMapper(bands);
+    picture.Draw({0, -1, 1}, OlGeVector3d::kZAxis);
+    EXPECT_EQ(BandOf(picture.At({0.5, 0.5, 1})), 1);
+    EXPECT_EQ(BandOf(picture.At({0.5, 0, 0.5})), limit <= 0);
+    picture.Draw({0, -1, -1}, OlGeVector3d::kZAxis);
+    EXPECT_EQ(BandOf(picture.At({0.5, 0.5, 0})), limit <= -90);
+  }
 }
 
 TEST(AnalysisPictures, ZebraStripesRunOverATangentJointAndBreakAtACrease) {
