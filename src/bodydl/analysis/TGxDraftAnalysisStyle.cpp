@@ -19,6 +19,8 @@ struct RSeRow<TGxDraftAnalysisStyle> {
   static constexpr std::tuple fields{
       RSeField(&TGxDraftAnalysisStyle::m_pullDirection), RSeField(&TGxDraftAnalysisStyle::m_flip),
       RSeField(&TGxDraftAnalysisStyle::m_DraftAxisIndex), RSeField(&TGxDraftAnalysisStyle::m_axisType).Since(1)};
+  static constexpr auto BeforeSave = &TGxDraftAnalysisStyle::BeforeSave;
+  static constexpr auto Clone = &TGxDraftAnalysisStyle::Clone;
 };
 RSE_REGISTER(TGxDraftAnalysisStyle)
 
@@ -36,12 +38,13 @@ TGxDraftAxisData::EDraftAxisType TGxDraftAnalysisStyle::GetDraftAxisType() const
   return isKnown ? TGxDraftAxisData::EDraftAxisType{m_axisType} : TGxDraftAxisData::NoAxis;
 }
 
-OlGeVector3d TGxDraftAnalysisStyle::DirectionOfAxisObject() {
+// Nothing where the object is not at hand; along z if it has no direction.
+std::optional<OlGeVector3d> TGxDraftAnalysisStyle::DirectionOfAxisObject() {
   OlGeVector3d direction = OlGeVector3d::kZAxis;
   m_axisData.Evaluate();
   TGxDraftAxisData axis = m_axisData;  // only the reference of the style's kind
   auto* util = RSe::Service<IFxAnalysisUtil>(axis.GetDb());
-  if (const MIxFACE face = axis.Face(); !face.IsNULL()) {
+  if (const MIxFACE face = axis.Face(); mix::is_FACE(face)) {
     OlGePoint3d point;
     if (mix::is_PlanarFace(face)) direction = mix::plane_normal(face);
     else mix::get_face_axis(face, point, direction);
@@ -51,16 +54,31 @@ OlGeVector3d TGxDraftAnalysisStyle::DirectionOfAxisObject() {
     util->GetAxisDirection(axis.Axis(), direction);
   } else if (util && axis.WorkPlane().HasTarget()) {
     util->GetPlaneNormal(axis.WorkPlane(), direction);
+  } else {
+    return {};
   }
   return direction;
 }
 
+void TGxDraftAnalysisStyle::FollowAxisObject() {
+  if (m_DraftAxisIndex == -1 || GetDraftAxisType() == TGxDraftAxisData::NoAxis) return;
+  const std::uint32_t transaction = CurrentTransaction();
+  if (std::exchange(m_evaluatedIn, transaction) == transaction) return;
+  if (const auto direction = DirectionOfAxisObject()) m_pullDirection = *direction;
+}
+
 OlGeVector3d TGxDraftAnalysisStyle::GetPullDirection() {
-  if (m_DraftAxisIndex != -1 && GetDraftAxisType() != TGxDraftAxisData::NoAxis) {
-    const std::uint32_t transaction = CurrentTransaction();
-    if (std::exchange(m_evaluatedIn, transaction) != transaction) m_pullDirection = DirectionOfAxisObject();
-  }
+  FollowAxisObject();
   return (m_flip ? -m_pullDirection : m_pullDirection).normalize();
+}
+
+// The direction goes along: the object may not be at hand where the document is opened, or the copy is.
+void TGxDraftAnalysisStyle::BeforeSave(RSeStream&) { FollowAxisObject(); }
+
+UTxResult TGxDraftAnalysisStyle::Clone(TGxDraftAnalysisStyle* target, RSeCloneCommander*) {
+  FollowAxisObject();
+  target->m_pullDirection = m_pullDirection;
+  return {};
 }
 
 const OlGeMatrix3d& TGxDraftAnalysisStyle::GetTextureMatrix() {

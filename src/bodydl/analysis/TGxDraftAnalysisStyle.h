@@ -5,7 +5,10 @@
 #include "bodydl/analysis/TaggedObjects.h"
 #include "host/geometry/OlGeMatrix3d.h"
 
+#include <optional>
+
 class FWxStylesCollection;
+class RSeCloneCommander;
 
 // Colours a body by its draft: the angle by which faces lean towards the direction in which a mould is pulled off.
 class KWTG_API TGxDraftAnalysisStyle : public TGxTexturedAnalysisStyle {
@@ -15,8 +18,8 @@ class KWTG_API TGxDraftAnalysisStyle : public TGxTexturedAnalysisStyle {
   TGxDraftAnalysisStyle(const WString& name, FWxStyleEditFlag flag, FWxStylesCollection* collection);
   explicit TGxDraftAnalysisStyle(const RSeStream* stream) : TGxTexturedAnalysisStyle(stream) {}
 
-  // Set, or that of the axis object, which is asked once a transaction. Answered with length 1, turned round when
-  // flipped.
+  // Set, or that of the axis object, which is asked once a transaction and may not be at hand: then the last one stays.
+  // Answered with length 1, turned round when flipped.
   OlGeVector3d GetPullDirection();
   void SetPullDirection(const OlGeVector3d& direction) { m_pullDirection = direction; }
   bool IsFlip() const { return m_flip; }
@@ -38,7 +41,10 @@ class KWTG_API TGxDraftAnalysisStyle : public TGxTexturedAnalysisStyle {
   void GetTextureSize(std::int32_t& width, std::int32_t& height) override { width = 1024, height = 1; }
 
  private:
-  OlGeVector3d DirectionOfAxisObject();
+  std::optional<OlGeVector3d> DirectionOfAxisObject();
+  void FollowAxisObject();
+  void BeforeSave(RSeStream& stream);
+  UTxResult Clone(TGxDraftAnalysisStyle* target, RSeCloneCommander* commander);
 
   OlGeVector3d m_pullDirection = OlGeVector3d::kZAxis;
   bool m_flip = false;

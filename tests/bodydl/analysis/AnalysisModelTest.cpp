@@ -232,6 +232,42 @@ TEST(DraftAxis, IsNotChangedByComparing) {
   EXPECT_TRUE(style->operator==(*other));
 }
 
+TEST(DraftAxis, GoesAlongWithItsDirectionToWhereItIsNotAtHand) {
+  MarkedPart model;
+  const OlGeVector3d across = mix::plane_normal(model.faces[3]);
+  ASSERT_FALSE(across.isParallelTo(OlGeVector3d::kZAxis));
+  model.PullAlong(model.faces[3], 1);
+  auto* style = RSe::New<TGxDraftAnalysisStyle>(model.part.Graphics(), u"draft", c_noFlag, nullptr);
+  style->SetDraftAxisIndex(1);
+  style->GetDraftAxisData().SetAxisAsFace(model.faces[3]);
+  const auto check = [](Document& document, const OlGeVector3d& direction) {
+    const std::vector<TGxDraftAnalysisStyle*> styles = ObjectsIn<TGxDraftAnalysisStyle>(document.Graphics());
+    ASSERT_EQ(styles.size(), 1u);
+    EXPECT_EQ(styles[0]->GetPullDirection(), direction);
+  };
+  Document copy;  // of a style that nobody has looked at, as is what is saved
+  RSeCloneCommander commander;
+  commander.Copy({style}, copy.Graphics());
+  Document loaded(model.part.Save());
+  check(copy, across);
+  check(loaded, across);
+  Document savedAgain(loaded.Save());
+  check(savedAgain, across);
+
+  ObjectsIn<TGxDraftAnalysisStyle>(savedAgain.Graphics()).at(0)->SetPullDirection(OlGeVector3d::kXAxis);
+  RSeTxnMgr::Begin();
+  RSeTxnMgr::Commit();
+  check(savedAgain, OlGeVector3d::kXAxis);
+  Document edited(savedAgain.Save());
+  check(edited, OlGeVector3d::kXAxis);
+
+  FBxPathedObject gone(MIxENTITY(~0ull));  // marked, but the modeller does not know it
+  edited.SceneDoc().GetManager()->Set(&gone, "com.velmora.tessaly.AnalysisDraftAxisAttributes", "AnalysisDraftAxis", 1);
+  RSeTxnMgr::Begin();
+  RSeTxnMgr::Commit();
+  check(edited, OlGeVector3d::kXAxis);
+}
+
 // --- Documents -------------------------------------------------------------------------------------------------------
 
 template <class T>
