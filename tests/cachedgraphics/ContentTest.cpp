@@ -136,11 +136,15 @@ const std::vector<void (*)(In)> c_ofBlocks = {
     [](In e) { e.Layout().SetVisible(true); },
     [](In e) { e.Layout().SetPlane({}); },
     [](In e) {
-      Sketch& outer = e.Ring(2);
+      Sketch& outer = e.Ring(2, At(0, 0, 4) * OlGeMatrix3d::rotation(0.8, OlGeVector3d::kXAxis));
       outer.Block(e.Ring(4), At(-3, -2));
       e.Layout().Block(outer, At(9, -6));
     },
     [](In e) { e.Layout().SetPlane(At(0, 0, 5.2)); },
+    [](In e) {
+      auto* outer = RSe::Cast<Sketch>(As<SketchBlock>(e.Layout().Entities().back())->definition.GetTarget());
+      outer->SetPlane({});
+    },
     [](In e) { e.First<SCxSketchNode>().Destroy(true); }};
 
 const std::vector<void (*)(In)> c_ofWork = {[](In e) { WorkGeometry(e.Node()).AddPlane(u"Lid", At(0, 0, 6)); },

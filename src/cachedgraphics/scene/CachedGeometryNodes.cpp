@@ -65,6 +65,14 @@ const OlGeMatrix3d& TGxCachedGraphicsSketchDisplayListNode::Matrix(TGxSceneConte
   return sketch && own.isEqualTo(sketch->Matrix(nullptr), c_tolerance) ? OlGeMatrix3d::kIdentity : own;
 }
 
+// The blocks in a sketch stand in its plane. For one that is shown by itself the metadata of the cache has that; for
+// the definition of a block only this leaf does.
+void TGxCachedGraphicsSketchDisplayListNode::SetMatrix(const OlGeMatrix3d& matrix) {
+  SCxCachedGraphicsSketchNode* sketch = GetParent().GetTarget();
+  if (sketch && !sketch->GetParent().HasTarget()) sketch->MoveTo(matrix);
+  KWxCachedGraphicsGeometrySceneNode::SetMatrix(matrix);
+}
+
 bool TGxCachedGraphicsSketchDisplayListNode::IsVisible(TGxSceneContext* context) {
   SCxCachedGraphicsSketchNode* sketch = GetParent().GetTarget();
   return !sketch || sketch->IsVisible(context);

@@ -71,6 +71,7 @@ class KWTG_API TGxCachedGraphicsSketchDisplayListNode : public KWxCachedGraphics
 
   // The identity in place of the matrix that the sketch's node has applied already.
   const OlGeMatrix3d& Matrix(TGxSceneContext* context) override;
+  void SetMatrix(const OlGeMatrix3d& matrix) override;
   bool IsVisible(TGxSceneContext* context) override;
   ENodeType NodeType() const override { return CachedSketch; }
 };

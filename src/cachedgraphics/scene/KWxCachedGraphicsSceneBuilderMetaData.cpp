@@ -84,7 +84,7 @@ class SketchChains {
       AppendOccIdKey(key, ids[i], i > 0, CachedKey::BeforeId);
       Sketch& sketch = SketchAt(key, ids[i], rigidSet);
       if (i + 1 == ids.size()) {
-        Move(sketch, transform);
+        sketch.MoveTo(transform);
       } else {
         AppendOccIdKey(key, ids[i + 1], true, CachedKey::BeforeId);
         rigidSet = &RigidSetIn(sketch, key, ids[i + 1], transform);
@@ -125,12 +125,6 @@ class SketchChains {
     if (last.HasTarget()) sketch.AddChild(last, m_announce);
     m_builder.Add(key, rigidSet);
     return *rigidSet;
-  }
-
-  static void Move(Sketch& sketch, const OlGeMatrix3d& transform) {
-    const bool moves = transform != sketch.Matrix(nullptr);
-    sketch.SetMatrix(transform);
-    if (moves) sketch.NotifyChanges(TGxSceneNode::Transform);
   }
 
   Builder& m_builder;

@@ -22,6 +22,12 @@ bool SCxCachedGraphicsSketchNode::GetUseFullGfxNode() {
   return m_displayListNode.HasTarget() && m_displayListNode->GetUseFullGfxNode();
 }
 
+void SCxCachedGraphicsSketchNode::MoveTo(const OlGeMatrix3d& matrix) {
+  const bool moves = matrix != m_matrix;
+  SetMatrix(matrix);
+  if (moves) NotifyChanges(Transform);
+}
+
 bool SCxCachedGraphicsSketchNode::IsVisible(TGxSceneContext* context) {
   const auto attribute = FindAttr<KWxSketchNodeVisAttribute>(context);
   return !attribute || attribute->GetVisibility();

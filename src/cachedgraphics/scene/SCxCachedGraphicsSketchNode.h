@@ -24,6 +24,7 @@ class KWTG_API SCxCachedGraphicsSketchNode : public KWxCachedGraphicsComponentNo
   bool IsVisible(TGxSceneContext* context) override;
   const OlGeMatrix3d& Matrix(TGxSceneContext*) override { return m_matrix; }
   virtual void SetMatrix(const OlGeMatrix3d& matrix) { m_matrix = matrix; }  // only stores
+  void MoveTo(const OlGeMatrix3d& matrix);                                   // the same, and tells of a move
 
  private:
   WString m_key;

@@ -75,11 +75,6 @@ bool BeginsWith(const UFRxPassiveOccPath& path, const UFRxPassiveOccPath& beginn
   return std::ranges::mismatch(beginning.InstanceIds(), path.InstanceIds()).in1 == beginning.InstanceIds().end();
 }
 
-void MoveSketch(Sketch& sketch, const OlGeMatrix3d& matrix) {
-  sketch.SetMatrix(matrix);
-  sketch.NotifyChanges(TGxSceneNode::Transform);
-}
-
 bool IsBusy(FWxSceneDoc* document) {
   TGxSVxClientContext* client = TGxSVxClientContext::Get();
   if (client && client->QueryDocument(document)) return true;
@@ -374,8 +369,9 @@ void Handler::LinkSketchInstance(const UFRxPassiveOccPath& inComponent, const CG
     if (SCxSketchNode::IsForCachedScenes(live.GetTarget()))
       sketch->GetOrAddCachedBodyNode(id, TGxSceneNode::CachedSketch, true, {}, {});
     block->SetInstancedNode(sketch);
+    sketch->MoveTo(live->Matrix(nullptr));
   } else if (auto* sketch = RSe::Cast<Sketch>(cached); sketch && inComponent.InstanceIds().size() == 1) {
-    MoveSketch(*sketch, MatrixFromCacheTransform(placed.matrix));
+    sketch->MoveTo(MatrixFromCacheTransform(placed.matrix));
   }
 }
 
@@ -387,7 +383,7 @@ void Handler::RemoveStaleSketchInstances() {
     if (now == m_newSketches.end() || now->second.nodeId != placed.nodeId) RemoveStaleBlocksAlong(path);
     // A sketch carries its matrix only while it has an entry; else its leaf does.
     if (now == m_newSketches.end() && path.InstanceIds().size() == 1)
-      if (auto* sketch = RSe::Cast<Sketch>(m_builder->Find(SketchKey(path)).GetTarget())) MoveSketch(*sketch, {});
+      if (auto* sketch = RSe::Cast<Sketch>(m_builder->Find(SketchKey(path)).GetTarget())) sketch->MoveTo({});
   }
 }
 
