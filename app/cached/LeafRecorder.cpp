@@ -4,10 +4,11 @@
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Children.h"
 #include "framework/outlines/KWxComponentNode.h"
+#include "host/scene/lists/TGxFrustumContext.h"
 #include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/scene/nodes/TGxCustomGraphicsNodes.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
-#include "host/scene/nodes/TGxSceneContext.h"
+#include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/retained/TGxCacheShape.h"
 #include "modelnodes/custom/TGxCustomBodyNode.h"
 #include "modelnodes/mesh/TGxMeshBodyNode.h"
@@ -169,6 +170,18 @@ static bool IgnoresSlicing(const Node& node) {
   return node.IsSlicingIgnored();
 }
 
+// Whether no pick would meet anything of a client's node, wherever it is aimed.
+bool LeafRecorder::LetsClicksThrough(const TGxScenePath& path) {
+  const GRxPushedState state(&m_target);
+  m_target.SetCamera(m_view.GetCamera());
+  TGxFrustumContext everywhere;
+  TGxSelectionContextBase pick(&m_view);
+  pick.Frustum(&everywhere);
+  pick.Path(path);
+  if (pick.IsNodeSelectable()) path.Top()->Select(&pick);
+  return pick.Hits().empty();
+}
+
 std::shared_ptr<const TGxCacheLeaf> LeafRecorder::Record(const Place& place) {
   Node& node = *place.path.Top().GetTarget();
   const MomentarySetAside momentary(place.path);
@@ -186,5 +199,7 @@ std::shared_ptr<const TGxCacheLeaf> LeafRecorder::Record(const Place& place) {
   leaf->secondaryType = node.SecondaryNodeType();
   leaf->ignoresSlicing = IgnoresSlicing(node);
   if (const auto* body = RSe::Cast<PMxBodyNode>(&node)) leaf->bodyFlags = FlagsOf(*body);
+  const bool isOfClient = leaf->kind == Node::CustomBody || leaf->kind == Node::CustomGraphicsGroup;
+  if (isOfClient && LetsClicksThrough(place.path)) leaf->bodyFlags = TGxCacheLeaf::c_isNeverPicked;
   return leaf;
 }

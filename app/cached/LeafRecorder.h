@@ -41,6 +41,7 @@ class LeafRecorder {
   void Visit(Place place, TGxSceneNode& node, ComponentLeaves& leaves);
   void VisitBlocks(const Place& sketch, ComponentLeaves& leaves);
   std::shared_ptr<const TGxCacheLeaf> Record(const Place& place);
+  bool LetsClicksThrough(const TGxScenePath& path);
 
   GRxDisplay m_display{{0, 0, 1000, 1000}};
   Target m_target{&m_display};

@@ -16,6 +16,7 @@
 #include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/platform/CWnd.h"
 #include "host/pointcloud/cells/OlPointFile.h"
+#include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/nodes/TGxCustomGraphicsNodes.h"
 #include "sketchnodes/sketch/SCxRigidSetInstanceNode.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
@@ -275,6 +276,38 @@ TEST(CachedClientGraphics, ShowInTheWindowsOfTheirLiveGroup) {
     EXPECT_LE(cached->window.Look().PixelsOtherThan(with), 12) << "opened again";
     EXPECT_EQ(edit([&](In e) { showIn(e, {other}); }).PixelsOtherThan(without), 0);
     EXPECT_EQ(edit([&](In e) { showIn(e, {}); }).PixelsOtherThan(with), 0);
+  }
+}
+
+// As through the zone that a robot may sweep.
+TEST(CachedClientGraphics, LetClicksThroughWhereLiveOnesDo) {
+  for (const bool isOfBodies : {false, true}) {
+    std::vector<InstanceIds> picked[2];
+    for (const bool isSelectable : {false, true}) {
+      SCOPED_TRACE(testing::Message() << (isOfBodies ? "a body" : "a display list") << ", selectable " << isSelectable);
+      const BlockRig folder;
+      {
+        CachedWorkspace author(folder.path);
+        const Edited part{author, true};
+        AddClientGraphics(part);
+        auto& group = Edited::FirstIn<TGxCustomGraphicsGroupDLNode>(part.Custom());
+        RSe::Cast<ReviewBody>(part.Client().GetClientFeature().GetTarget())->SetBody(part.Box({20, 12, 2}, 5));
+        group.GetDisplayList()->PushAttribute(RSe::New<TGxSelectablePrimAttr>(&group, isSelectable, 1));
+        if (isOfBodies) {
+          auto* body = RSe::New<TGxCustomBodyNode>(&group, part.Box({20, 12, 2}, 5), 4);
+          body->SetSelectable(isSelectable);
+          group.ClearDisplayList();
+          group.AddChild(body);
+        }
+        author.OpenAssembly(TestRig::c_name);
+        ASSERT_TRUE(author.SaveAll());
+      }
+      LiveSession live(folder.path);
+      CachedSession cached(folder.path);
+      picked[isSelectable] = ExpectSame(cached.window, live.window).picked;
+      EXPECT_EQ(cached.workspace.FilesRead(), std::vector<WString>{TestRig::c_name});
+    }
+    EXPECT_NE(picked[false], picked[true]);
   }
 }
 

@@ -39,10 +39,12 @@ struct TGxCacheLeaf {
   TGxMeshNodeIds meshIds = {};
   std::shared_ptr<const TGxCacheShape> shape = {};  // null: it draws nothing
   OlGeMatrix3d matrix = {};                         // the live node's own
-  std::int32_t bodyFlags = 0;                       // TGxRealizationContext::ESceneNodeFlags
+  std::int32_t bodyFlags = 0;                       // TGxRealizationContext::ESceneNodeFlags, c_isNeverPicked
   std::int32_t secondaryType = 0;
   bool isVisible = true;
   bool ignoresSlicing = false;
+
+  static constexpr std::int32_t c_isNeverPicked = 0x100;  // of the flags: clicks go through it
 };
 
 // A leaf in one occurrence.

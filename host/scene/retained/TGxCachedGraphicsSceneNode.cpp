@@ -173,6 +173,7 @@ void TGxCachedGraphicsSceneNode::Select(TGxSelectionContextBase* context) {
   if (TGxSceneNode* live = ShownFullGfxNode()) return live->Select(context);
   const TGxCacheShape* shape = ShownShape();
   if (!shape || !context) return TGxSceneNode::Select(context);
+  if (m_leaf->bodyFlags & TGxCacheLeaf::c_isNeverPicked) return;
   const std::optional<TGxPickRegion> region = TGxPickRegion::Of(*context, context->NetXform());
   if (!region) return;
   TGxCacheShape::Hits hits;
