@@ -32,6 +32,14 @@ static void TakePlace(const AMxPositionOverrideAttribute& position, const UTxGUI
   if (!isInAll || !look.place) look.place = position.GetOverrideMatrix();
 }
 
+static void TakeSwitches(TGxAttribute& attribute, Looks& looks) {
+  const std::uint32_t kinds = KindsSwitchedOffBy(attribute);
+  if (!kinds) return;
+  const auto* single = dynamic_cast<const OccurrenceIds*>(&attribute);
+  if (single) looks[single->Ids()].switchedOff |= kinds;
+  else if (attribute.GetReach().kind == TGxAttribute::Reach::Everybody) looks[{}].switchedOff |= kinds;
+}
+
 Looks LooksOf(const Assembly& assembly) {
   Looks looks;
   for (const InstanceModel* instance : assembly.Model().Instances()) {
@@ -40,6 +48,7 @@ Looks LooksOf(const Assembly& assembly) {
     OccurrenceLook look;
     look.isHidden = !KWxUserVisibilityAttr::IsNodeUserVisible(node);
     if (const auto color = FindAttr<PMxPartDrawAttr>(*node)) TakeColor(*color, look);
+    look.switchedOff = KindsSwitchedOffBelow(*node);
     if (look != OccurrenceLook()) looks[Below({}, instance->Id())] = look;
   }
   if (!assembly.Node().Attributes()) return looks;
@@ -49,6 +58,7 @@ Looks LooksOf(const Assembly& assembly) {
     else if (const auto* color = RSe::Cast<OccurrenceColor>(attribute.get())) TakeColor(*color, looks[color->Ids()]);
     else if (const auto* position = RSe::Cast<AMxPositionOverrideAttribute>(attribute.get()))
       TakePlace(*position, assembly.Model().GetPositionalState(), looks);
+    else TakeSwitches(*attribute, looks);
   return looks;
 }
 
@@ -56,6 +66,7 @@ void AddLooks(Looks& all, const UFRxPassiveOccPath& at, const Looks& inner) {
   for (const auto& [path, look] : inner) {
     OccurrenceLook& known = all[Below(at, path)];
     known.isHidden |= look.isHidden;
+    known.switchedOff |= look.switchedOff;
     if (!known.place) known.place = look.place;
     if (known.color) continue;
     known.color = look.color;
@@ -64,13 +75,17 @@ void AddLooks(Looks& all, const UFRxPassiveOccPath& at, const Looks& inner) {
 }
 
 // --- In the cache: a record for each look, followed by its ids and its place -----------------------------------------
+//
+// What is switched off there comes before it in a record of its own, which older programs pass over.
 
 namespace {
 
 struct StoredLook {
-  std::uint32_t document, ids, isHidden, hasColor, hasPlace;
-  std::int32_t colorPriority;
-  float color[4];
+  std::uint32_t document = 0, ids = 0, isHidden = 0, hasColor = 0, hasPlace = 0;
+  std::int32_t colorPriority = 0;  // or else what is switched off
+  float color[4] = {};
+
+  bool IsOfSwitches() const { return !isHidden && !hasColor && !hasPlace; }
 };
 static_assert(std::endian::native == std::endian::little);
 
@@ -97,18 +112,24 @@ bool AreNumbers(const T& values) {
 }  // namespace
 
 void StoreLooks(const LooksByDocument& looks, CGx::CacheFile& cache) {
+  const auto append = [&](StoredLook stored, const UFRxPassiveOccPath& path) {
+    stored.ids = static_cast<std::uint32_t>(path.InstanceIds().size());
+    Append(cache.applicationData, stored);
+    for (const std::uint32_t id : path.InstanceIds()) Append(cache.applicationData, id);
+  };
   for (const auto& [document, ofDocument] : looks)
     for (const auto& [path, look] : ofDocument) {
-      if (!look.isHidden && !look.color && !look.place) continue;
+      if (look.switchedOff)
+        append({.document = document, .colorPriority = static_cast<std::int32_t>(look.switchedOff)}, path);
       const GRxColor color = look.color.value_or(GRxColor());
-      Append(cache.applicationData, StoredLook{document,
-                                               static_cast<std::uint32_t>(path.InstanceIds().size()),
-                                               look.isHidden,
-                                               look.color.has_value(),
-                                               look.place.has_value(),
-                                               look.colorPriority,
-                                               {color.red, color.green, color.blue, color.alpha}});
-      for (const std::uint32_t id : path.InstanceIds()) Append(cache.applicationData, id);
+      const StoredLook stored{.document = document,
+                              .isHidden = look.isHidden,
+                              .hasColor = look.color.has_value(),
+                              .hasPlace = look.place.has_value(),
+                              .colorPriority = look.colorPriority,
+                              .color = {color.red, color.green, color.blue, color.alpha}};
+      if (stored.IsOfSwitches()) continue;
+      append(stored, path);
       if (look.place) Append(cache.applicationData, look.place->entry);
     }
 }
@@ -124,6 +145,10 @@ std::optional<LooksByDocument> StoredLooks(const CGx::CacheFile& cache) {
       if (Take(bytes, id)) path.PushBack(id);
       else return {};
     OccurrenceLook& look = looks[stored.document][path];
+    if (stored.IsOfSwitches()) {
+      look.switchedOff = static_cast<std::uint32_t>(stored.colorPriority);
+      continue;
+    }
     look.isHidden = stored.isHidden;
     look.colorPriority = stored.colorPriority;
     if (stored.hasColor) look.color = GRxColor(stored.color[0], stored.color[1], stored.color[2], stored.color[3]);
@@ -185,6 +210,7 @@ void ShownLooks::Show(Looks looks, KWxCachedGraphicsSceneBuilder& scene) {
     auto* instance = RSe::Cast<AMxCachedGraphicsInstanceNode>(scene.Find(path).GetTarget());
     if (!instance) return ShowPlace(path, look, scene);
     SetNodeUserVisibility(instance, !look.isHidden);
+    SwitchOffBelow(*instance, look.switchedOff);
     ShowColor(*instance, look);
     if (look.place) instance->SetPosition(*look.place);  // of several overrides the library takes the innermost
   };

@@ -18,21 +18,23 @@ namespace CGx {
 class CacheFile;
 }
 
-// Hidden and coloured occurrences, and those that stand elsewhere, work features among them. The live scene has
-// attributes for them, of which the library carries only some over into a cached one: the application keeps them in the
-// cache, and lays them on the cached nodes.
+// Hidden and coloured occurrences, those in which some kinds of things are switched off, and those that stand
+// elsewhere, work features among them. The live scene has attributes for them, of which the library carries only some
+// over into a cached one: the application keeps them in the cache, and lays them on the cached nodes.
 
 struct OccurrenceLook {
   bool isHidden = false;
   std::optional<GRxColor> color;
   std::int32_t colorPriority = 0;  // the assembly further out has the last word
   std::optional<OlGeMatrix3d> place;
+  std::uint32_t switchedOff = 0;  // below it: see KindsSwitchedOffBy
 
   bool operator==(const OccurrenceLook&) const = default;
 };
 using Looks = std::map<UFRxPassiveOccPath, OccurrenceLook>;
 
-Looks LooksOf(const Assembly& assembly);  // what it says by itself; loads nothing
+// What it says by itself; with an empty path that is about all that it shows. Loads nothing.
+Looks LooksOf(const Assembly& assembly);
 
 // Adds what a sub-assembly at that occurrence says, to what the assemblies around it have said.
 void AddLooks(Looks& all, const UFRxPassiveOccPath& at, const Looks& inner);

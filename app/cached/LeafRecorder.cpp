@@ -1,5 +1,6 @@
 #include "app/cached/LeafRecorder.h"
 
+#include "cachedgraphics/base/CachedAttributes.h"
 #include "cachedgraphics/base/CachedKeys.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Children.h"
@@ -10,6 +11,7 @@
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/retained/TGxCacheShape.h"
+#include "modelnodes/assembly/AMxAssmNode.h"
 #include "modelnodes/custom/TGxCustomBodyNode.h"
 #include "modelnodes/mesh/TGxMeshBodyNode.h"
 #include "modelnodes/part/PMxBodyNode.h"
@@ -27,29 +29,32 @@ using Node = TGxSceneNode;
 namespace {
 
 // No document stores what is on only for the moment, such as an analysis or the windows that show a client's graphics,
-// so no cache does. While this lives, the nodes do without it. Nobody is told: views draw nothing meanwhile, and go on
-// as before.
-class MomentarySetAside {
+// so no cache does. And what an assembly switches off is a look of its occurrences, which goes without new leaves.
+// While this lives, the nodes do without both. Nobody is told: views draw nothing meanwhile, and go on as before.
+class SetAside {
  public:
-  explicit MomentarySetAside(const TGxScenePath& path) {
-    const auto isStored = [](const Attribute& attribute) { return RSe::CanPersist(attribute.get()); };
+  explicit SetAside(const TGxScenePath& path) {
     for (const RSeRef<Node>& node : path) {
+      const bool isAssembly = RSe::Cast<AMxAssmNode>(node.GetTarget());
+      const auto isKept = [&](const Attribute& attribute) {
+        return RSe::CanPersist(attribute.get()) && !(isAssembly && KindsSwitchedOffBy(*attribute));
+      };
       if (auto* group = RSe::Cast<TGxCustomGraphicsGroupDLNode>(node.GetTarget()))
         m_groups.emplace_back(group, group->ExchangeVisibleViews({}));
       const SmartPtr<TGxAttributeStack> stack = node.HasTarget() ? node->GetAttributeStack() : nullptr;
-      if (!stack || std::ranges::all_of(*stack, isStored)) continue;
-      std::vector<Attribute> all(stack->begin(), stack->end()), stored;
-      std::ranges::copy_if(all, std::back_inserter(stored), isStored);
-      Fill(*stack, stored);
+      if (!stack || std::ranges::all_of(*stack, isKept)) continue;
+      std::vector<Attribute> all(stack->begin(), stack->end()), kept;
+      std::ranges::copy_if(all, std::back_inserter(kept), isKept);
+      Fill(*stack, kept);
       m_stacks.emplace_back(stack, std::move(all));
     }
   }
-  ~MomentarySetAside() {
+  ~SetAside() {
     for (const auto& [stack, attributes] : m_stacks) Fill(*stack, attributes);
     for (const auto& [group, frames] : m_groups) group->ExchangeVisibleViews(frames);
   }
-  MomentarySetAside(const MomentarySetAside&) = delete;
-  MomentarySetAside& operator=(const MomentarySetAside&) = delete;
+  SetAside(const SetAside&) = delete;
+  SetAside& operator=(const SetAside&) = delete;
 
  private:
   using Attribute = TGxAttributeStack::Attribute;
@@ -184,7 +189,7 @@ bool LeafRecorder::LetsClicksThrough(const TGxScenePath& path) {
 
 std::shared_ptr<const TGxCacheLeaf> LeafRecorder::Record(const Place& place) {
   Node& node = *place.path.Top().GetTarget();
-  const MomentarySetAside momentary(place.path);
+  const SetAside aside(place.path);
   TGxSceneContext context(&m_view);
   context.Path(place.path);
 

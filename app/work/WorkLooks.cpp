@@ -118,7 +118,9 @@ void Dress(TGxSceneNode& node, const WorkFeature& feature) {
   });
 }
 
+// Parts are watched; an assembly has to be told.
 void SwitchOff(TGxSceneNode& above, WorkKind kind, WorkRole role, bool off) {
+  if (const auto* assembly = RSe::Service<AssemblyModel>(&above)) assembly->Announce({AssemblyChange::Looks});
   WithClassOf(kind, role, [&]<class A>(std::type_identity<A>) {
     DetachSwitches<A>(above, [](const A& attribute) { return !attribute.GetVisibility(); });
     if (off) AttachSwitch<A>(above);
@@ -128,7 +130,6 @@ void SwitchOff(TGxSceneNode& above, WorkKind kind, WorkRole role, bool off) {
 bool SwitchOff(const Assembly& assembly, const InstanceIds& occurrence, WorkKind kind, WorkRole role, bool off) {
   if (AMxComponentInstanceNode* own = occurrence.size() == 1 ? assembly.NodeOf(occurrence[0]) : nullptr) {
     SwitchOff(*own, kind, role, off);
-    assembly.Model().Announce({AssemblyChange::Looks});
     return true;
   }
   if (assembly.PathOf(occurrence).Empty()) return false;

@@ -9,6 +9,7 @@
 #include "app/pointcloud/Redraws.h"
 #include "app/sketch/SketchNodes.h"
 #include "app/work/WorkGeometry.h"
+#include "app/work/WorkLooks.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Children.h"
@@ -20,6 +21,7 @@
 #include "host/scene/nodes/TGxCustomGraphicsNodes.h"
 #include "sketchnodes/sketch/SCxRigidSetInstanceNode.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
+#include "sketchnodes/sketch/SketchAttributes.h"
 #include "tests/cachedgraphics/OracleFixture.h"
 
 #include <optional>
@@ -148,10 +150,14 @@ const std::vector<void (*)(In)> c_ofBlocks = {
     },
     [](In e) { e.First<SCxSketchNode>().Destroy(true); }};
 
+void SwitchPlanesOff(In e, bool off) { SwitchOff(e.Node(), WorkKind::WorkPlane, WorkRole::Ordinary, off); }
+
 const std::vector<void (*)(In)> c_ofWork = {[](In e) { WorkGeometry(e.Node()).AddPlane(u"Lid", At(0, 0, 6)); },
                                             [](In e) { e.Work(u"Lid").SetColor(c_green); },
                                             [](In e) { e.Work(u"Lid").SetVisible(false); },
                                             [](In e) { e.Work(u"Lid").SetVisible(true); },
+                                            [](In e) { SwitchPlanesOff(e, true); },
+                                            [](In e) { SwitchPlanesOff(e, false); },
                                             [](In e) { WorkGeometry(e.Node()).Delete(e.Work(u"Lid")); },
                                             [](In e) {
                                               WorkGeometry work(e.Node());
@@ -190,6 +196,8 @@ const Story c_stories[] = {
         sketch.Line(sketch.Point({-3, -4, 1}), sketch.Point({7, 2, 9}));
         Show(sketch, e.Node());
       },
+      [](In e) { PushAttr<KWxSketch3dNodeVisAttribute>(e.Node(), false); },
+      [](In e) { e.Node().DetachAttribute(FindAttr<KWxSketch3dNodeVisAttribute>(e.Node())); },
       [](In e) { e.Node().GetChildren().back()->Destroy(true); }}},
 };
 

@@ -6,6 +6,7 @@
 #include "app/mesh/Scanner.h"
 #include "app/sketch/Sketch.h"
 #include "app/work/WorkGeometry.h"
+#include "app/work/WorkLooks.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
@@ -36,6 +37,10 @@ struct Edit {
 
   friend void PrintTo(const Edit& edit, std::ostream* out) { *out << edit.name; }
 };
+
+void SwitchPlanes(const Assembly& assembly, const InstanceIds& occurrence, bool off) {
+  SwitchOff(assembly, occurrence, WorkKind::WorkPlane, WorkRole::Ordinary, off);
+}
 
 const Edit c_edits[] = {
     {"AddPart", {[](const Documents& d) { d.Rig().Place(u"gear.part", At(-24, -6, 1)); }}, {"gear.part"}},
@@ -176,6 +181,16 @@ const Edit c_edits[] = {
       [](const Documents& d) {
         d.Rig().RestorePosition({d.ids.gearboxes[0], d.Lid()});
       }}},
+    {"SwitchWorkPlanesOff",
+     {[](const Documents& d) { SwitchPlanes(d.Rig(), {d.ids.bed}, true); },
+      [](const Documents& d) { WorkGeometry(d.Shaft().Node()).AddPlane(u"End", At(0, 0, 11)); },
+      [](const Documents& d) { SwitchPlanes(d.Rig(), {d.ids.gearboxes[0]}, true); },
+      [](const Documents& d) {
+        SwitchPlanes(d.Rig(), {d.ids.gearboxes[1], d.ids.shafts[0]}, true);
+      },
+      [](const Documents& d) { SwitchOff(d.Box().Node(), WorkKind::WorkPlane, WorkRole::Ordinary); },
+      [](const Documents& d) { SwitchOff(d.Box().Node(), WorkKind::WorkPlane, WorkRole::Ordinary, false); },
+      [](const Documents& d) { SwitchPlanes(d.Rig(), {d.ids.gearboxes[0]}, false); }}},
     {"MoveAndEraseBlocks",
      {[](const Documents& d) { d.Layout().Place(d.Layout().Entities()[1], At(11, 4)); },
       [](const Documents& d) { d.Layout().Erase(d.Layout().Entities()[1]); },

@@ -6,11 +6,13 @@
 #include "framework/attributes/WorkFeatureAttributes.h"
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/framework/styles/FWxMaterialStyle.h"
+#include "modelnodes/part/ModelAttributes.h"
 #include "modelnodes/part/PMxBodyNode.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
 #include "sketchnodes/sketch/SketchAttributes.h"
 #include "sketchnodes/work/WorkFeatureNode.h"
 
+#include <type_traits>
 #include <typeinfo>
 #include <vector>
 
@@ -111,6 +113,20 @@ const FWxMaterialStyle* DefaultMaterial(FWxSceneDoc* document) {
   return all ? RSe::Cast<FWxMaterialStyle>(all->GetDefaultStyle()) : nullptr;
 }
 
+// --- Switches --------------------------------------------------------------------------------------------------------
+
+// Calls `use` with each class of switches that cached leaves heed, and its bit. New ones come last.
+template <class F>
+void ForEachSwitch(F use) {
+  std::uint32_t kind = 1;
+  const auto next = [&]<class... A>(std::type_identity<A>... classes) { ((use(classes, kind), kind <<= 1), ...); };
+  next(std::type_identity<KWxSketchNodeVisAttribute>(), std::type_identity<KWxSketch3dNodeVisAttribute>(),
+       std::type_identity<KWxCnstrSurfaceVisAttribute>(), std::type_identity<KWxGlobalWeldVisibilityAttribute>());
+#define WORK_FEATURE(Kind, Node, CachedNode, Attribute, OriginAttribute, UCSAttribute) \
+  next(std::type_identity<Attribute>(), std::type_identity<OriginAttribute>(), std::type_identity<UCSAttribute>());
+#include "framework/attributes/WorkFeatures.def"
+}
+
 }  // namespace
 
 void SetNodeColor(RSeRef<TGxSceneNode> node, RSeRef<FWxRenderingStyle> style) {
@@ -194,6 +210,36 @@ void CopyWorkFeatureAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxSceneNode> 
   if (!clone) return;
   if (node->Attributes()) node->DetachAttribute(node->Attributes()->Find(clone->GetTypeId()));
   node->AttachAttribute(clone);
+}
+
+std::uint32_t KindsSwitchedOffBy(const TGxAttribute& attribute) {
+  const std::type_info& type = attribute.GetTypeId();
+  std::uint32_t kinds = 0;
+  ForEachSwitch([&]<class A>(std::type_identity<A>, std::uint32_t kind) {
+    if (TGxIsSameType(type, typeid(A)) && !static_cast<const A&>(attribute).GetVisibility()) kinds |= kind;
+  });
+  return kinds;
+}
+
+std::uint32_t KindsSwitchedOffBelow(const TGxSceneNode& node) {
+  std::uint32_t kinds = 0;
+  if (const TGxAttributeStack* stack = node.Attributes())
+    for (const SmartPtr<TGxAttribute>& attribute : *stack) kinds |= KindsSwitchedOffBy(*attribute);
+  return kinds;
+}
+
+void SwitchOffBelow(TGxSceneNode& cached, std::uint32_t kinds) {
+  constexpr std::int32_t c_aboveLooks = 1;
+  const std::uint32_t changes = kinds ^ KindsSwitchedOffBelow(cached);
+  if (!changes) return;
+  ForEachSwitch([&]<class A>(std::type_identity<A>, std::uint32_t kind) {
+    if (!(changes & kind)) return;
+    if (!(kinds & kind)) return cached.DetachAttribute(FindAttr<A>(cached));
+    auto* off = RSe::New<A>(&cached);
+    off->SetVisibility(false);
+    off->SetPriority(c_aboveLooks);
+    cached.AttachAttribute(off);
+  });
 }
 
 RSeRef<FWxRenderingStyle> GetBodyColor(FWxSceneDoc* document, RSeRef<PMxBodyNode> body) {

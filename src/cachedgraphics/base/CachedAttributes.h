@@ -6,6 +6,7 @@
 class FWxRenderingStyle;
 class FWxSceneDoc;
 class PMxBodyNode;
+class TGxAttribute;
 
 // How a cached node comes to look like the live one that it stands for. Nothing happens for an empty node; views are
 // told of what changes.
@@ -24,6 +25,12 @@ KWTG_API void CopyTransparencyAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxS
 KWTG_API void CopyVisibilityAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxSceneNode> source);  // as the user's
 KWTG_API void CopyTextStyleMgrAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxSceneNode> sketch);
 KWTG_API void CopyWorkFeatureAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxSceneNode> workFeature);
+
+// What a node switches off below itself, live or cached: all sketches, all planes of the origin, and so on. Each kind
+// has a bit, by which files know it.
+KWTG_API std::uint32_t KindsSwitchedOffBy(const TGxAttribute& attribute);
+KWTG_API std::uint32_t KindsSwitchedOffBelow(const TGxSceneNode& node);
+KWTG_API void SwitchOffBelow(TGxSceneNode& cached, std::uint32_t kinds);  // and the other kinds on
 
 // The body's own; that of the document's material for a weld. The document may be null.
 KWTG_API RSeRef<FWxRenderingStyle> GetBodyColor(FWxSceneDoc* document, RSeRef<PMxBodyNode> body);

@@ -68,6 +68,7 @@ void PartHandler::RefreshNodes() {
     LoadTextureImages(m_sceneDoc->RenderingStyle());
     m_node->SetColor(m_node, m_sceneDoc->RenderingStyle());
   }
+  SwitchOffBelow(*m_node.GetTarget(), KindsSwitchedOffBelow(*m_liveNode));
   KWxCachedGraphicsUpdateHandler::RefreshNodes();
 }
 

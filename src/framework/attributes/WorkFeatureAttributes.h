@@ -19,6 +19,7 @@ class KWTG_API WorkFeatureAttribute : public TGxOccSpecAttribute {
   bool UseColorScheme() const { return m_useColorScheme; }  // in place of the material
   void SetUseColorScheme(bool use) { m_useColorScheme = use; }
 
+  std::uint64_t DrawingKey() const override { return m_isVisible ? TGxOccSpecAttribute::DrawingKey() : 0; }
   void Dump_Attributes(RSeDumpAttrs& attrs) override;
   void AddToXML(TGxXMLContext* xml) const override;
 

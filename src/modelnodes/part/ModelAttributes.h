@@ -11,6 +11,7 @@ class KWTG_API KWxCnstrSurfaceVisAttribute : public BoolAttr<TGxOccSpecAttribute
   RSE_CLASS(KWxCnstrSurfaceVisAttribute)
  public:
   using BoolAttr::BoolAttr;
+  std::uint64_t DrawingKey() const override { return 0; }
 };
 
 // Shows or hides all weldments of a scene.

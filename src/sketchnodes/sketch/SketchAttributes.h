@@ -18,12 +18,14 @@ class KWTG_API KWxSketchNodeVisAttribute : public BoolAttr<TGxOccSpecAttribute> 
   RSE_CLASS(KWxSketchNodeVisAttribute)
  public:
   using BoolAttr::BoolAttr;
+  std::uint64_t DrawingKey() const override { return 0; }
 };
 
 class KWTG_API KWxSketch3dNodeVisAttribute : public BoolAttr<TGxOccSpecAttribute> {
   RSE_CLASS(KWxSketch3dNodeVisAttribute)
  public:
   using BoolAttr::BoolAttr;
+  std::uint64_t DrawingKey() const override { return 0; }
 };
 
 // Dimensions and constraint glyphs of both kinds of sketch; hidden ones are not picked either.

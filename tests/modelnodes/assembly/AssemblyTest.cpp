@@ -3,6 +3,7 @@
 #include "app/model/Announce.h"
 #include "app/view/Canvas.h"
 #include "app/view/Picking.h"
+#include "app/work/WorkLooks.h"
 #include "bodydl/analysis/TGxAnalysisAttributes.h"
 #include "bodydl/analysis/TGxDraftAnalysisStyle.h"
 #include "framework/attributes/NodeAttributes.h"
@@ -348,6 +349,17 @@ TEST_F(AssemblyTest, AChangedPartIsTessellatedOnceForAllOccurrences) {
   const Cubes shown = CubesIn(view);
   EXPECT_EQ(std::ranges::count_if(shown, [](auto& one) { return one.ends_with("drilled"); }), 9);
   EXPECT_EQ(faceter.TakeFaces(), 3);
+}
+
+TEST_F(AssemblyTest, ABodyIsDrawnOnceThoughPlanesAreSwitchedOffInSomeOccurrences) {
+  const auto drawings = [&] {
+    RecordedView view(document);
+    view.Frame();
+    return std::ranges::count_if(view.target.calls, [](const GRxCall& call) { return call.list; });
+  };
+  const auto before = drawings();
+  for (const std::uint32_t id : repeated) SwitchOff(top, {id}, WorkKind::WorkPlane, WorkRole::Ordinary);
+  EXPECT_EQ(drawings(), before);
 }
 
 // To the top lead its own cubes, its two pairs and its pattern.
