@@ -224,6 +224,7 @@ Assembly::Drag::Drag(const Assembly& assembly, const InstanceIds& occurrence)
       m_own(occurrence.size() == 1 ? assembly.Model().Find(occurrence[0]) : nullptr) {}
 
 Assembly::Drag::~Drag() {
+  const RSeFailuresDropped dropped;
   if (m_root.HasTarget()) m_root->DetachAttribute(m_position);
   Announce(nullptr);
   if (m_root.HasTarget()) AnnounceChange(m_root->GetLogicalComponent());  // who has measured it meanwhile does so again

@@ -17,6 +17,7 @@
 #include "host/cachedgraphics/UFRxOccurrence.h"
 #include "host/framework/documents/IFxAssemblyUtil.h"
 #include "host/modeler/meshes/IFxMeshContext.h"
+#include "host/runtime/RSeNotifier.h"
 #include "host/scene/nodes/TGxCompileContext.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/view/TGxGraphicsContext.h"
@@ -143,6 +144,7 @@ class CachedAssembly::Observer : public KWxCachedGraphicsRenderObserver {
 CachedAssembly::CachedAssembly(CachedWorkspace& workspace, const Assembly& assembly, UFRxDocument* record)
     : m_workspace(workspace), m_assembly(assembly), m_record(record) {
   if (!m_record) return;
+  const RSeFailuresDropped dropped;
   BuildScene();
   m_observer = std::make_unique<Observer>(*this);
   m_workspace.m_scenes.push_back(this);

@@ -69,6 +69,7 @@ class DragsSetAside {
   DragsSetAside(const DragsSetAside&) = delete;
   DragsSetAside& operator=(const DragsSetAside&) = delete;
   ~DragsSetAside() {
+    const RSeFailuresDropped dropped;
     for (const auto& [assembly, drag] : m_drags) assembly->AttachAttribute(drag);
   }
 

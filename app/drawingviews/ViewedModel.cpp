@@ -14,6 +14,7 @@
 #include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/scene/nodes/TGxVisitor.h"
 #include "host/scene/retained/TGxCachedGraphicsSceneNode.h"
+#include "host/utility/FirstFailure.h"
 #include "modelnodes/assembly/AMxTransientInstanceNode.h"
 #include "modelnodes/mesh/TGxMeshBodyNode.h"
 #include "modelnodes/part/PMxBodyNode.h"
@@ -128,12 +129,15 @@ class ViewedModel::News {
 template <class Visit>
 void ViewedModel::ForEachView(Visit visit) const {
   const std::vector<ModelView*> views = ModelView::AllOf(m_name);
+  FirstFailure failure;
   for (const RSeRef<ModelView>& view : std::vector<RSeRef<ModelView>>(views.begin(), views.end()))
-    if (view.HasTarget()) visit(*view.GetTarget());
+    if (view.HasTarget()) failure.Catch([&] { visit(*view.GetTarget()); });
+  failure.Throw();
 }
 
 ViewedModel::ViewedModel(const WString& name, Document& document, CachedAssembly* lightWeight)
     : m_name(name), m_document(document), m_cached(lightWeight && lightWeight->IsFromCache() ? lightWeight : nullptr) {
+  const RSeFailuresDropped dropped;
   OpenModels().push_back(this);
   if (m_cached) m_cached->BringUpToDate();
   Collect();
@@ -142,6 +146,7 @@ ViewedModel::ViewedModel(const WString& name, Document& document, CachedAssembly
 
 // Its views are left with the lines and the pictures of what was there last.
 ViewedModel::~ViewedModel() {
+  const RSeFailuresDropped dropped;
   CatchUp();
   ForEachView([](const ModelView& view) {
     if (DLxHLRViewNode* node = view.ViewNode()) node->RenewImageCache();

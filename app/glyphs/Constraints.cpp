@@ -163,6 +163,7 @@ class ConstraintNodes : public AMxConstraintNode::Extra {
     return true;
   }
   void Erased(Node* node, void*) override {
+    const RSeFailuresDropped dropped;
     ArrangeAround(node);
     node->Destroy(true);
   }

@@ -85,10 +85,12 @@ bool KeepInterfacesShown(const Assembly& assembly, std::uint32_t instance, bool 
 
 InterfaceSession::Attached::Attached(TGxSceneNode& node, TGxAttribute* attribute)
     : m_node(&node), m_attribute(attribute) {
+  const RSeFailuresDropped dropped;
   node.AttachAttribute(m_attribute);
 }
 
 InterfaceSession::Attached::~Attached() {
+  const RSeFailuresDropped dropped;
   if (m_node.HasTarget()) m_node->DetachAttribute(m_attribute);
 }
 

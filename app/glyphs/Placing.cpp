@@ -3,6 +3,7 @@
 #include "app/assembly/Workspace.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
+#include "host/runtime/RSeNotifier.h"
 #include "modelnodes/assembly/AMxTransientInstanceNode.h"
 
 Placing::Placing(const Assembly& assembly, const WString& document, const OlGeMatrix3d& place)
@@ -15,6 +16,7 @@ Placing::Placing(const Assembly& assembly, const WString& document, const OlGeMa
   TGxSceneNode* component = file->Node().GetTarget();
   if (!component) return;
 
+  const RSeFailuresDropped dropped;
   auto* preview = RSe::New<AMxTransientInstanceNode>(RSe::TransientSegment(), component);
   preview->SetMatrix(place);
   PushAttr<KWxBodyTransparencyAttr>(*preview, c_aboveTheParts, c_opacity);

@@ -62,18 +62,23 @@ ScanBody* ScanBodyOf(const TGxMeshBodyNode& node) { return RSe::Cast<ScanBody>(n
 
 static void Delete(TGxMeshBodyNode& body) { delete body.GetMeshBody().GetTarget(); }
 
+// Observers may end any of them, or the whole document.
 static void Delete(TGxMeshFeatureNode& feature) {
+  const RSeRef model = feature.GetMeshFeature();
   std::vector<RSeRef<TGxMeshBodyNode>> bodies;
   feature.GetBodyNodes(bodies);
-  for (const RSeRef<TGxMeshBodyNode>& body : bodies) Delete(*body.GetTarget());
-  delete feature.GetMeshFeature().GetTarget();
+  for (const RSeRef<TGxMeshBodyNode>& body : bodies)
+    if (body.HasTarget()) Delete(*body.GetTarget());
+  delete model.GetTarget();
 }
 
 static void Delete(TGxMeshGroupNode& folder) {
+  const RSeRef model = folder.GetMeshFolder();
   std::vector<RSeRef<TGxMeshFeatureNode>> features;
   folder.GetFeatureNodes(features);
-  for (const RSeRef<TGxMeshFeatureNode>& feature : features) Delete(*feature.GetTarget());
-  delete folder.GetMeshFolder().GetTarget();
+  for (const RSeRef<TGxMeshFeatureNode>& feature : features)
+    if (feature.HasTarget()) Delete(*feature.GetTarget());
+  delete model.GetTarget();
 }
 
 template <class Node>

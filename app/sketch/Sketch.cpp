@@ -217,7 +217,8 @@ void SketchContent::SetRadius(EntityRef circle, double radius) {
 
 void SketchContent::Erase(EntityRef entity) {
   const auto* own = As<SketchEntity>(entity);
-  if (!own || own->sketch != EntityRef(&Self())) return;
+  const EntityRef sketch(&Self());  // observers may end it
+  if (!own || own->sketch != sketch) return;
   const std::vector<EntityRef> going = WithAllUsers(entity);
   std::vector<EntityRef> changed = going;
   for (const EntityRef& next : going) {
@@ -228,8 +229,9 @@ void SketchContent::Erase(EntityRef entity) {
       if (auto* used = As<SketchEntity>(base)) std::erase(used->users, next);
     delete next.GetTarget();
   }
+  if (!sketch.HasTarget()) return;
   std::erase_if(m_entities, [](const EntityRef& next) { return next.IsTargetDeleted(); });
-  Announce(&Self(), std::move(changed));
+  Announce(sketch, std::move(changed));
 }
 
 void SketchContent::SetVisible(bool visible) { Set(&Self(), m_isVisible, visible); }

@@ -31,6 +31,7 @@ S3xSketch3dNode& Show(const SpaceSketch& sketch, TGxGroupNode& parent) {
 // --- Editing ---------------------------------------------------------------------------------------------------------
 
 EditedSketch::EditedSketch(TGxSceneNode& root, const TGxScenePath& path) : m_root(&root), m_path(path) {
+  const RSeFailuresDropped dropped;
   s_edited = this;
   Set(this);
   auto* fading = RSe::New<TGxSketchEditTargetAttr>(RSe::Unsaved(&root));
@@ -40,6 +41,7 @@ EditedSketch::EditedSketch(TGxSceneNode& root, const TGxScenePath& path) : m_roo
 }
 
 EditedSketch::~EditedSketch() {
+  const RSeFailuresDropped dropped;
   s_edited = nullptr;
   Set(nullptr);
   if (m_root.HasTarget()) m_root->DetachAttribute(m_fading);

@@ -27,6 +27,7 @@ static std::vector<OlGePoint3d> CornersAround(const MIxFACE& face, const OlGeMat
 
 PlanePreview::PlanePreview(KWxComponentNode& part, const MIxFACE& face) {
   if (!mix::is_PlanarFace(face)) return;
+  const RSeFailuresDropped dropped;
   m_node = RSe::New<KWxTransientWorkplaneNode>(&part, CornersAround(face, FrameOf(face).value()), face);
   part.AddChild(m_node);
 }

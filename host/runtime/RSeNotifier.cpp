@@ -8,6 +8,7 @@
 #include <memory>
 
 static thread_local std::int32_t s_depth = 0;
+static thread_local bool s_dropsFailures = false;
 
 // The observers of one object. They may do anything while they are being told: those that leave only go blank then, and
 // the list outlives its subject.
@@ -39,11 +40,13 @@ struct RSeSubscriptions {
   template <class Takes, class Tell>
   static void Deliver(std::shared_ptr<RSeSubscriptions> list, Takes takes, Tell tell) {
     const Held visit(list->deliveries, list->deliveries + 1), depth(s_depth, s_depth + 1);
+    const bool dropsFailures = s_dropsFailures;
+    const Held ofObserver(s_dropsFailures, false);
     const std::size_t count = list->entries.size();
     FirstFailure failure;
     for (std::size_t i = 0; i < count; ++i)
       if (list->entries[i].observer && takes(list->entries[i])) failure.Catch([&] { tell(list->entries[i].observer); });
-    failure.Throw();
+    if (!dropsFailures) failure.Throw();
   }
 
  private:
@@ -115,6 +118,7 @@ void RSeNotifier::NotifyOf(RSeEvent& event, RSeEventSet scope) {
 void RSeNotifier::TargetGoes(RSeIDed* target, const RSeRefBase& ending) {
   const RSeRef<RSeIDed> subject(ending);
   RSeSlot* slot = subject.Slot();
+  const RSeFailuresDropped dropped;
   for (std::int32_t code : {RSeEvent::ObjectGoes, RSeEvent::SubjectGoes}) {
     RSeEvent event(subject, code, true);
     NotifyOf(event);
@@ -127,6 +131,9 @@ void RSeNotifier::TargetGoes(RSeIDed* target, const RSeRefBase& ending) {
   for (auto& entry : subscriptions->entries)
     if (RSeObjectObserver* observer = std::exchange(entry.observer, nullptr)) observer->Forget(subject);
 }
+
+RSeFailuresDropped::RSeFailuresDropped() : m_before(std::exchange(s_dropsFailures, true)) {}
+RSeFailuresDropped::~RSeFailuresDropped() { s_dropsFailures = m_before; }
 
 void RSeObjectObserver::Forget(const RSeRef<RSeIDed>& subject) {
   auto found = std::ranges::find(m_subjects, subject);

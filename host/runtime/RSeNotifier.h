@@ -80,3 +80,16 @@ class RSeNotifier {
   friend class RSeSlots;
   static void TargetGoes(RSeIDed* target, const RSeRefBase& ending);
 };
+
+// While it lives, what observers throw interrupts nothing, and is lost: for destructors and whatever else nobody could
+// stop halfway. An observer still hears of what his own acts have thrown.
+class RSeFailuresDropped {
+ public:
+  RSeFailuresDropped();
+  ~RSeFailuresDropped();
+  RSeFailuresDropped(const RSeFailuresDropped&) = delete;
+  RSeFailuresDropped& operator=(const RSeFailuresDropped&) = delete;
+
+ private:
+  bool m_before;
+};

@@ -3,6 +3,7 @@
 #include "host/runtime/RSeDatabase.h"
 #include "host/runtime/RSeMetaType.h"
 #include "host/runtime/RSeMigration.h"
+#include "host/runtime/RSeNotifier.h"
 #include "host/runtime/RSePlacer.h"
 #include "host/runtime/RSeSlots.h"
 #include "host/runtime/RSeTransactions.h"
@@ -42,6 +43,7 @@ void RSeSegment::Clear(std::span<RSeSegment* const> segments) {
 
 void RSeSegment::EndObjects(std::span<RSeSegment* const> segments,
                             const std::function<bool(const RSePlacement&)>& which) {
+  const RSeFailuresDropped dropped;
   const auto end = [&](auto isDue) {
     for (RSeSegment* segment : segments) {
       segment->StartWalk();

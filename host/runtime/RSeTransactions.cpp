@@ -244,13 +244,19 @@ void RSeTxnMgr::Abort() {
   for (const Step& step : transaction->steps) putBack.emplace(step.value, step.tells);
   const auto answers = std::make_shared<Transaction>(Transaction{.values = putBack});
   FirstFailure failure = TakeBack(transaction, answers, true, Changed);
-  // Who has followed an aborted drag follows it back, though all is there already: that is nothing to undo. Amid
-  // another walk it becomes a part of that.
+  // Who has followed an aborted drag follows it back, though all is there already: that is nothing to undo, and goes back
+  // itself, since what follows may have stood elsewhere before. Amid another walk it becomes a part of that.
   const auto isOther = [&](const Step& step) {
     return step.IsChange() && !(step.value.second && putBack.contains({step.value, false}));
   };
-  if (answers->steps.empty() || (history.walked.empty() && std::ranges::none_of(answers->steps, isOther)))
+  if (answers->steps.empty()) {
     std::erase(history.done, answers);
+  } else if (history.walked.empty() && std::ranges::none_of(answers->steps, isOther)) {
+    std::erase(history.done, answers);
+    const auto forgotten = std::make_shared<Transaction>();
+    failure.Catch([&] { TakeBack(answers, forgotten, true, Changed).Throw(); });
+    std::erase(history.done, forgotten);
+  }
   failure.Throw();
 }
 

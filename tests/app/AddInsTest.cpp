@@ -5,6 +5,7 @@
 #include "app/drawing/SheetView.h"
 #include "app/drawingviews/ModelView.h"
 #include "app/drawingviews/ViewedModel.h"
+#include "app/mesh/MeshFolder.h"
 #include "app/model/Announce.h"
 #include "app/sketch/Sketch.h"
 #include "app/work/WorkGeometry.h"
@@ -319,13 +320,34 @@ TEST(AddIns, MayEditCloseAndUndoWhileAStepIsUndone) {
   }
 }
 
-TEST(AddIns, MayCloseAPartOfWhichABodyIsDeleted) {
-  for (const bool hearsOfNode : {false, true}) {
+TEST(AddIns, MayCloseAPartOfWhichSomethingIsDeleted) {
+  using Deletion = std::pair<RSeRef<RSeIDed>, std::function<void()>>;  // of which the add-in hears, and how it happens
+  const std::function<Deletion(Blocks&)> cases[] = {
+      [](Blocks& plates) {
+        const RSeRef<RDxBody> body = plates.bodies[0]->GetBody();
+        return Deletion(body, [=] { delete body.GetTarget(); });
+      },
+      [](Blocks& plates) {
+        const RSeRef<RDxBody> body = plates.bodies[0]->GetBody();
+        return Deletion(plates.bodies[0], [=] { delete body.GetTarget(); });
+      },
+      [](Blocks& plates) {
+        auto* sketch = RSe::New<Sketch>(plates.document.Model());
+        const EntityRef point = sketch->Point({});
+        return Deletion(sketch->Line(point, sketch->Point({1, 0, 0})), [=] { sketch->Erase(point); });
+      },
+      [](Blocks& plates) {
+        MeshFolder folder(plates.document);
+        const RSeRef<RDxMeshBody> mesh = folder.Import({}).GetMeshBody();
+        folder.Import({});
+        return Deletion(mesh, [node = &folder.Node()] { DeleteMeshes(*node); });
+      },
+  };
+  for (const auto& prepare : cases) {
     auto plates = std::make_unique<Blocks>(2);
-    PMxBodyNode& node = *plates->bodies[0];
-    const RSeRef<RDxBody> body = node.GetBody();
-    const AddIn closes(hearsOfNode ? RSeRef<RSeIDed>(&node) : body, AddIn::c_going, [&] { plates.reset(); });
-    delete body.GetTarget();
+    const auto [going, deleteIt] = prepare(*plates);
+    const AddIn closes(going, AddIn::c_going, [&] { plates.reset(); });
+    deleteIt();
     EXPECT_FALSE(plates);
   }
 }
@@ -456,6 +478,10 @@ TEST_F(AddInsInAssemblies, HearOnceOfEachComponentWhenADragThatTheyFollowGoesBac
     EXPECT_LE(heard, 8);
     EXPECT_EQ(std::pair(place(cube), place(plate)), std::pair(0.0, 8.0));
   }
+  RSeTxnMgr::Begin();
+  top.Move(cube, At(1));
+  RSeTxnMgr::Abort();
+  EXPECT_EQ(place(plate), 8) << "where it was put by hand";
 }
 
 // The command has moved the plate to where it stood.

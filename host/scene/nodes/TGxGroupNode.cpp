@@ -1,5 +1,6 @@
 #include "host/scene/nodes/TGxGroupNode.h"
 
+#include "host/runtime/RSeNotifier.h"
 #include "host/runtime/RSeRow.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxScenePath.h"
@@ -128,6 +129,7 @@ void TGxGroupNode::FillNodeScenePath(std::uint32_t id, TGxScenePath& path) {
 }
 
 void TGxGroupNode::Destroy(bool deep) {
+  const RSeFailuresDropped dropped;
   if (deep) RemoveAllChildren();
   TGxSceneNode::Destroy(deep);
 }

@@ -109,6 +109,7 @@ bool TGxSceneNode::PassOverIn(const RSeRef<TGxSceneNode>& group) {
 }
 
 void TGxSceneNode::Destroy(bool) {
+  const RSeFailuresDropped dropped;  // it goes all the same
   for (const RSeRef<TGxGroupNode>& group : std::exchange(m_groups, {}))
     if (group.GetTarget()) group->LetGo(this);
   delete this;

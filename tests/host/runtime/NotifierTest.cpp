@@ -136,12 +136,39 @@ TEST(Notifier, SurvivesWhateverObserversDo) {
 }
 
 TEST(Notifier, TellsTheOthersThoughOneFails) {
-  RSeIDed subject;
+  auto subject = std::make_unique<RSeIDed>();
   Observer fails, hears;
   fails.act = [] { throw std::runtime_error("disk full"); };
-  for (Observer* each : {&fails, &hears}) RSeNotifier::NotifyOnEventTo(&subject, ~0ull, each);
-  EXPECT_THROW(Post(&subject, RSeEvent::ObjectChanged, false), std::runtime_error);
-  EXPECT_EQ(hears.events.size(), 1u);
+  for (Observer* each : {&fails, &hears}) RSeNotifier::NotifyOnEventTo(subject.get(), ~0ull, each);
+  EXPECT_THROW(Post(subject.get(), RSeEvent::ObjectChanged, false), std::runtime_error);
+  subject.reset();  // which nobody could hear of
+  EXPECT_EQ(hears.events, (std::vector<std::int32_t>{-RSeEvent::ObjectChanged, RSeEvent::ObjectGoes}));
+  EXPECT_EQ(hears.erased.size(), 1u);
+  EXPECT_FALSE(fails.HasSubject());
+}
+
+TEST(Notifier, DropsFailuresOnlyForWhoeverCannotCatchThem) {
+  RSeIDed subject, other;
+  Observer answers, fails;
+  bool hasCaught = false;
+  answers.act = [&] {
+    try {
+      Post(&other, 5, false);
+    } catch (const std::runtime_error&) {
+      hasCaught = true;
+      throw;
+    }
+  };
+  fails.act = [] { throw std::runtime_error("disk full"); };
+  RSeNotifier::NotifyOnEventTo(&subject, ~0ull, &answers);
+  RSeNotifier::NotifyOnEventTo(&other, ~0ull, &fails);
+  {
+    const RSeFailuresDropped dropped;
+    Post(&subject, 5, false);
+    Post(&other, 5, false);
+  }
+  EXPECT_TRUE(hasCaught);
+  EXPECT_THROW(Post(&other, 5, false), std::runtime_error);
 }
 
 TEST(Notifier, OneObjectObserverSubscribesItself) {
