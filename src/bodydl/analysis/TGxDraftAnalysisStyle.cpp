@@ -62,13 +62,12 @@ std::optional<OlGeVector3d> TGxDraftAnalysisStyle::DirectionOfAxisObject() {
 
 void TGxDraftAnalysisStyle::FollowAxisObject() {
   if (m_DraftAxisIndex == -1 || GetDraftAxisType() == TGxDraftAxisData::NoAxis) return;
-  const std::uint32_t transaction = CurrentTransaction();
-  if (std::exchange(m_evaluatedIn, transaction) == transaction) return;
   if (const auto direction = DirectionOfAxisObject()) m_pullDirection = *direction;
 }
 
 OlGeVector3d TGxDraftAnalysisStyle::GetPullDirection() {
-  FollowAxisObject();
+  const std::uint32_t transaction = CurrentTransaction();
+  if (std::exchange(m_evaluatedIn, transaction) != transaction) FollowAxisObject();
   return (m_flip ? -m_pullDirection : m_pullDirection).normalize();
 }
 

@@ -236,10 +236,11 @@ TEST(DraftAxis, GoesAlongWithItsDirectionToWhereItIsNotAtHand) {
   MarkedPart model;
   const OlGeVector3d across = mix::plane_normal(model.faces[3]);
   ASSERT_FALSE(across.isParallelTo(OlGeVector3d::kZAxis));
-  model.PullAlong(model.faces[3], 1);
   auto* style = RSe::New<TGxDraftAnalysisStyle>(model.part.Graphics(), u"draft", c_noFlag, nullptr);
   style->SetDraftAxisIndex(1);
   style->GetDraftAxisData().SetAxisAsFace(model.faces[3]);
+  model.part.Save();  // which does not count as a look
+  model.PullAlong(model.faces[3], 1);
   const auto check = [](Document& document, const OlGeVector3d& direction) {
     const std::vector<TGxDraftAnalysisStyle*> styles = ObjectsIn<TGxDraftAnalysisStyle>(document.Graphics());
     ASSERT_EQ(styles.size(), 1u);
@@ -249,8 +250,7 @@ TEST(DraftAxis, GoesAlongWithItsDirectionToWhereItIsNotAtHand) {
   RSeCloneCommander commander;
   commander.Copy({style}, copy.Graphics());
   Document loaded(model.part.Save());
-  check(copy, across);
-  check(loaded, across);
+  for (Document* document : {&copy, &loaded, &model.part}) check(*document, across);
   Document savedAgain(loaded.Save());
   check(savedAgain, across);
 
