@@ -18,10 +18,14 @@ PMxCompiledBodyAttribute::PMxCompiledBodyAttribute(const TGxSceneContext& contex
   find(m_SCAttr);
   find(m_OpacityAttr);
   find(m_AnalysisStyleAttr);
-  find(m_WorkPlaneAttr);
   find(m_TransparencyAttr);
   find(m_VSAttr);
   find(m_SectionViewAttr);
+  // Construction surfaces look like work planes; what only switches those off has no look for them.
+  m_WorkPlaneAttr = static_cast<KWxWorkPlaneAttribute*>(context.Attributes().Find([](const TGxAttribute& attribute) {
+    return TGxIsSameType(attribute.GetTypeId(), typeid(KWxWorkPlaneAttribute)) &&
+           static_cast<const KWxWorkPlaneAttribute&>(attribute).GetVisibility();
+  }));
 }
 
 PMxCompiledBodyAttribute::PMxCompiledBodyAttribute(PMxPartDrawAttr* draw, PMxPartRoleAttr* role,

@@ -7,6 +7,7 @@
 #include "bodydl/analysis/TGxAnalysisAttributes.h"
 #include "bodydl/analysis/TGxDraftAnalysisStyle.h"
 #include "framework/attributes/NodeAttributes.h"
+#include "framework/attributes/WorkFeatureAttributes.h"
 #include "host/runtime/RSeLayout.h"
 #include "host/runtime/RSeStoredWhileUsed.h"
 #include "host/runtime/RSeTransactions.h"
@@ -360,6 +361,17 @@ TEST_F(AssemblyTest, ABodyIsDrawnOnceThoughPlanesAreSwitchedOffInSomeOccurrences
   const auto before = drawings();
   for (const std::uint32_t id : repeated) SwitchOff(top, {id}, WorkKind::WorkPlane, WorkRole::Ordinary);
   EXPECT_EQ(drawings(), before);
+}
+
+TEST_F(AssemblyTest, ASurfaceLooksLikeWorkPlanesThoughTheseAreSwitchedOffInSomeOccurrences) {
+  body.SetType(FBx::Surface);
+  body.SetUse(FBx::Construction);
+  const auto look = PushAttr<KWxWorkPlaneAttribute>(cube.Node());
+  look->SetUseColorScheme(false);
+  look->SetPlaneMaterial(GRxMaterial({1, 0, 0, 1}));
+  for (const std::uint32_t id : {single, left}) SwitchOff(top, {id}, WorkKind::WorkPlane, WorkRole::Ordinary);
+  RecordedView view(document);
+  for (const std::string& seen : CubesIn(view)) EXPECT_TRUE(seen.ends_with("red")) << seen;
 }
 
 // To the top lead its own cubes, its two pairs and its pattern.
