@@ -9,6 +9,7 @@
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDLContext.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
+#include "host/scene/lists/TGxDisplayListMesh.h"
 #include "host/scene/lists/TGxSilhouettes.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxGraphicsContext.h"
@@ -18,7 +19,6 @@
 #include "host/utility/Held.h"
 
 #include <algorithm>
-#include <iterator>
 #include <limits>
 #include <optional>
 
@@ -71,21 +71,39 @@ void DrawOutline(GRxSlicerCapper* capper, bool isClosed, TGxDisplayList* list, c
 // Takes note of meshes, which lie in one space, as one surface: where two of them meet, each knows but its own side.
 class WholeSurface : public GRxDrawTargetSurrogate {
  public:
-  void DrawIndexedMesh(Points points, Indices triangles, Normals, Colors, TexCoords, std::int32_t, std::int32_t,
+  explicit WholeSurface(bool onlySmooth) : m_onlySmooth(onlySmooth) {}
+
+  void DrawIndexedMesh(Points points, Indices triangles, Normals normals, Colors, TexCoords, std::int32_t, std::int32_t,
                        GRxGeometryResource*) override {
     const auto before = static_cast<std::uint32_t>(m_points.size());
     m_points.insert(m_points.end(), points.begin(), points.end());
-    std::ranges::transform(triangles, std::back_inserter(m_triangles), [&](std::uint32_t point) {
+    if (m_onlySmooth) {
+      m_normals.insert(m_normals.end(), normals.begin(), normals.end());
+      m_normals.resize(m_points.size());  // a face may have none
+    }
+    const auto corners = m_triangles.insert(m_triangles.end(), triangles.begin(), triangles.end());
+    std::transform(corners, m_triangles.end(), corners, [&](std::uint32_t point) {
       return point < points.size() ? before + point : std::numeric_limits<std::uint32_t>::max();
     });
   }
 
-  void DrawSilhouettes(const TGxGraphicsContext& view) const { TGxDrawSilhouettes(view, m_points, m_triangles); }
+  void DrawSilhouettes(const TGxGraphicsContext& view) const {
+    TGxDrawSilhouettes(view, m_points, m_triangles, m_normals);
+  }
 
  private:
+  bool m_onlySmooth;  // leaves out sharp edges
   std::vector<GRxPoint3f> m_points;
+  std::vector<GRxVector3f> m_normals;
   std::vector<std::uint32_t> m_triangles;
 };
+
+void FindMeshes(TGxDisplayListItem& item, std::vector<const TGxDisplayListMesh*>& meshes) {
+  if (const auto* mesh = RSe::Cast<TGxDisplayListMesh>(&item)) meshes.push_back(mesh);
+  const TGxDisplayList* list = item.AsList();
+  for (std::int32_t i = 0; list && i < list->Size(); ++i)
+    if (TGxDisplayListItem* child = list->GetItem(i).GetTarget()) FindMeshes(*child, meshes);
+}
 
 // One draw of a body; the steps are in the order in which they are taken.
 class Drawing {
@@ -212,6 +230,13 @@ void DrawItemWithCapAttributes(TGxDisplayListItem* item, const GRxColor& color, 
                                TGxPrimAttrCtx* attributes, bool inContext) {
   const auto* aspects = RSe::Cast<TGxMeshAspectsPrimAttr>(attributes->Find(TGxPrimitiveAttrType::MeshAspects));
   const bool areBesideEdges = aspects && aspects->GetOnlySmooth();
+  std::vector<const TGxDisplayListMesh*> meshes;
+  if (areBesideEdges) {
+    FindMeshes(*item, meshes);
+    const bool areFlat = std::ranges::none_of(meshes, &TGxDisplayListMesh::GetEnableSilhouettes);
+    if (areFlat) return;  // all their outlines are edges
+  }
+
   TGxMeshAspectsPrimAttr onlyFaces(true, false, c_linesPriority);
   TGxColorMaterialPrimAttr look(color, c_aboveAllMaterials);
   TGxMultiPassPrimAttr onePass(c_linesPriority);
@@ -223,10 +248,10 @@ void DrawItemWithCapAttributes(TGxDisplayListItem* item, const GRxColor& color, 
     if (inContext) item->DrawInContext(graphics, attributes);
     else item->Draw(graphics, attributes);
   };
-  if (areBesideEdges) return draw();
+  if (meshes.size() == 1) return draw();  // it knows all its sides
 
   scope.Apply(onlyFaces);
-  WholeSurface surface;
+  WholeSurface surface(areBesideEdges);
   {
     const GRxFiltered noting(graphics->GetDrawTargetStack(), surface);
     draw();

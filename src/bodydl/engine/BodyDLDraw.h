@@ -59,8 +59,8 @@ KWTG_API void DrawBodyEntity(BodyDLEngine& engine, BodyEntity& entity, std::int3
 // By its own material; those of items below it may differ.
 KWTG_API bool IsTransparent(const TGxDisplayListItem& item);
 
-// The item's silhouettes only, in that colour: of all its faces as one surface, unless edges are drawn beside them. In
-// context: under the attributes of the lists above too.
+// The item's silhouettes only, in that colour: of all its faces as one surface, without sharp edges where those are
+// drawn beside them. In context: under the attributes of the lists above too.
 KWTG_API void DrawItemWithCapAttributes(TGxDisplayListItem* item, const GRxColor& color, TGxGraphicsContext* graphics,
                                         TGxPrimAttrCtx* attributes, bool inContext);
 

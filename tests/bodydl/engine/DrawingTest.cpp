@@ -1,7 +1,9 @@
+#include "app/model/Freeform.h"
 #include "app/model/Part.h"
 #include "bodydl/engine/BodyDLDraw.h"
 #include "host/modeler/bodies/MIxFACET.h"
 #include "host/scene/lists/TGxDLSelectionContext.h"
+#include "host/scene/lists/TGxDisplayListMesh.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxVisualStyle.h"
@@ -114,6 +116,17 @@ TEST_F(DrawingTest, SilhouettesHaveTheColourOfTheEdgesWhateverThatOfTheFaces) {
   }
 }
 
+double LengthOfLines(ShownBody& body, std::int32_t mask) {
+  body.target.calls.clear();
+  body.list.Draw(mask, &body.view, body.view.GetPrimAttrCtx(), nullptr);
+  double length = 0;
+  for (const GRxCall& call : body.target.calls)
+    for (const GRxPrimitive& lines : call.primitives)
+      for (std::size_t i = 1; i < lines.indices.size(); i += 2)
+        length += OlGePoint3d(lines.points[lines.indices[i - 1]]).distanceTo(lines.points[lines.indices[i]]);
+  return length;
+}
+
 TEST_F(DrawingTest, WithoutEdgesABodyIsOutlinedAllAround) {
   const auto box = [](const auto& partition) { return mix::make_box(partition, {3, 2, 1}); };
   const auto cylinder = [](const auto& partition) { return mix::make_cone(partition, 1, 1, 3); };
@@ -121,17 +134,42 @@ TEST_F(DrawingTest, WithoutEdgesABodyIsOutlinedAllAround) {
     SCOPED_TRACE(tolerance);
     ShownBody body(make);
     body.view.SetModelTolerance(tolerance);
-    body.list.Draw(BodyDrawMask::Silhouettes, &body.view, body.view.GetPrimAttrCtx(), nullptr);
-    double drawn = 0;
-    for (const GRxCall& call : body.target.calls)
-      for (const GRxPrimitive& lines : call.primitives)
-        for (std::size_t i = 1; i < lines.indices.size(); i += 2)
-          drawn += OlGePoint3d(lines.points[lines.indices[i - 1]]).distanceTo(lines.points[lines.indices[i]]);
-    EXPECT_NEAR(drawn, length, 0.05 * length);
+    EXPECT_NEAR(LengthOfLines(body, BodyDrawMask::Silhouettes), length, 0.05 * length);
   };
   expectOutline(box, 0.02, 12);
   for (const double tolerance : {0.02, 0.0005})  // the rims of the finer one have more points than are merged
     expectOutline(cylinder, tolerance, 2 * 3 + 2 * std::numbers::pi);
+}
+
+TEST_F(DrawingTest, BesideEdgesABodyIsOutlinedWhereItIsRound) {
+  preferences.SetMeshCoalesceOptions(0);  // each face has a mesh of its own
+  const auto besideEdges = [](ShownBody& body) {
+    return LengthOfLines(body, BodyDrawMask::Edges | BodyDrawMask::Silhouettes) -
+           LengthOfLines(body, BodyDrawMask::Edges);
+  };
+
+  // Seen from the front, both outlines of a tube run along edges of its eight patches.
+  ShownBody tube([](const auto& partition) {
+    return MakeTurnedShell(partition, std::array<OlGePoint2d, 2>{{{1, 0}, {1, 3}}}, {});
+  });
+  tube.view.GetCamera().SetPositionTargetUpVector({0, -20, 1}, {0, 0, 1}, {0, 0, 1});
+  tube.target.SetCamera(tube.view.GetCamera());
+  EXPECT_NEAR(besideEdges(tube), 2 * 3, 0.1);
+
+  ShownBody column([](const auto& partition) {
+    MIxExtrusion shape{.height = 3};
+    for (int i = 0; i < 60; ++i)
+      shape.outline.push_back({std::cos(i * std::numbers::pi / 30), std::sin(i * std::numbers::pi / 30)});
+    return mix::make_extrusion(partition, shape);
+  });
+  EXPECT_EQ(besideEdges(column), 0) << "flat faces have only edges, however blunt";
+
+  ShownBody cylinder([](const auto& partition) { return mix::make_cone(partition, 1, 1, 3); });
+  EXPECT_NEAR(besideEdges(cylinder), 2 * 3, 0.1);
+  const MIxFACE bottom = mix::get_all_faces(cylinder.body)[1];
+  auto& mesh = dynamic_cast<TGxDisplayListMesh&>(*cylinder.Entity(bottom)->ItemAt(cylinder.Prepare()));
+  mesh.SetNormals(std::span<const GRxVector3f>());
+  EXPECT_NEAR(besideEdges(cylinder), 2 * 3 + std::numbers::pi, 0.2) << "without normals no edge is sharp";
 }
 
 // A pick straight down through a point of the box from (0, 0, 0) to (3, 2, 1).
