@@ -6,6 +6,7 @@
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/platform/Files.h"
 #include "host/runtime/RSeRefusal.h"
+#include "host/utility/FirstFailure.h"
 #include "host/utility/Held.h"
 #include "host/utility/UTx.h"
 
@@ -237,13 +238,16 @@ bool Workspace::Save(const std::vector<WString>& names, bool mayReplaceOthers) {
   bool areSaved = true;
   std::vector<WString> saved;
   SharedFile::Patience patience;
-  for (const WString& name : names) {
-    const SharedFile::EOutcome outcome = Write(*m_documents.at(name), mayReplaceOthers, patience);
-    if (outcome == SharedFile::Written || outcome == SharedFile::Unchanged) saved.push_back(name);
-    areSaved &= outcome != SharedFile::HasChanged && outcome != SharedFile::Failed;
-  }
-  OnSaved(saved);
+  FirstFailure failure;  // of an observer, which keeps no other document from being saved
+  for (const WString& name : names)
+    failure.Catch([&] {
+      const SharedFile::EOutcome outcome = Write(*m_documents.at(name), mayReplaceOthers, patience);
+      if (outcome == SharedFile::Written || outcome == SharedFile::Unchanged) saved.push_back(name);
+      areSaved &= outcome != SharedFile::HasChanged && outcome != SharedFile::Failed;
+    });
+  failure.Catch([&] { OnSaved(saved); });
   Workspace::NoteChanges();  // recording what a document shows touches nodes, but changes nothing
+  failure.Throw();
   return areSaved;
 }
 

@@ -143,4 +143,15 @@ TEST_F(FailingAddIns, LetAllViewsOfAModelFollowIt) {
   EXPECT_EQ(hears.count, 3);
 }
 
+TEST_F(FailingAddIns, LetOtherDocumentsBeSaved) {
+  {
+    Workspace workspace(folder.path);
+    workspace.OpenAssembly(c_machine)->Move(cube, At(0, -8));
+    const FailingAddIn backup(&workspace.Open(c_part)->Database());
+    EXPECT_TRUE(Fails([&] { workspace.SaveAll(); }));
+  }
+  Workspace later(folder.path);
+  EXPECT_EQ(later.OpenAssembly(c_machine)->NodeOf(cube)->Matrix(nullptr), At(0, -8));
+}
+
 }  // namespace
