@@ -60,14 +60,18 @@ std::optional<OlGeVector3d> TGxDraftAnalysisStyle::DirectionOfAxisObject() {
   return direction;
 }
 
+bool TGxDraftAnalysisStyle::HasAxisObject() const {
+  return m_DraftAxisIndex != -1 && GetDraftAxisType() != TGxDraftAxisData::NoAxis;
+}
+
 void TGxDraftAnalysisStyle::FollowAxisObject() {
-  if (m_DraftAxisIndex == -1 || GetDraftAxisType() == TGxDraftAxisData::NoAxis) return;
+  if (!HasAxisObject()) return;
   if (const auto direction = DirectionOfAxisObject()) m_pullDirection = *direction;
 }
 
 OlGeVector3d TGxDraftAnalysisStyle::GetPullDirection() {
   const std::uint32_t transaction = CurrentTransaction();
-  if (std::exchange(m_evaluatedIn, transaction) != transaction) FollowAxisObject();
+  if (HasAxisObject() && std::exchange(m_evaluatedIn, transaction) != transaction) FollowAxisObject();
   return (m_flip ? -m_pullDirection : m_pullDirection).normalize();
 }
 

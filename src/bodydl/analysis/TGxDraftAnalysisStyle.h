@@ -42,6 +42,7 @@ class KWTG_API TGxDraftAnalysisStyle : public TGxTexturedAnalysisStyle {
 
  private:
   std::optional<OlGeVector3d> DirectionOfAxisObject();
+  bool HasAxisObject() const;
   void FollowAxisObject();
   void BeforeSave(RSeStream& stream);
   UTxResult Clone(TGxDraftAnalysisStyle* target, RSeCloneCommander* commander);
