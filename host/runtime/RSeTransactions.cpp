@@ -244,8 +244,8 @@ void RSeTxnMgr::Abort() {
   for (const Step& step : transaction->steps) putBack.emplace(step.value, step.tells);
   const auto answers = std::make_shared<Transaction>(Transaction{.values = putBack});
   FirstFailure failure = TakeBack(transaction, answers, true, Changed);
-  // Who has followed an aborted drag follows it back, though all is there already: that is nothing to undo, and goes back
-  // itself, since what follows may have stood elsewhere before. Amid another walk it becomes a part of that.
+  // Who has followed an aborted drag follows it back, though all is there already. That is nothing to undo, and is
+  // taken back itself, since what follows may have stood elsewhere before. Amid another walk it becomes a part of that.
   const auto isOther = [&](const Step& step) {
     return step.IsChange() && !(step.value.second && putBack.contains({step.value, false}));
   };

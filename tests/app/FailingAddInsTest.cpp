@@ -1,5 +1,5 @@
-// Add-ins that fail, as one that keeps a backup does when the disk is full, where nobody could catch that: while things
-// are deleted, documents closed, and users done with something.
+// Add-ins that fail, as one that keeps a backup does when the disk is full: while things are deleted, documents closed
+// and saved, sheets brought up to date, and users done with something.
 
 #include "app/drawing/Drawing.h"
 #include "app/drawingviews/ModelView.h"
@@ -11,17 +11,12 @@
 #include "app/sketch/SketchNodes.h"
 #include "app/work/PlanePreview.h"
 #include "app/work/WorkGeometry.h"
-#include "framework/core/Children.h"
-#include "sketchnodes/work/KWxCOGNode.h"
 #include "tests/cachedgraphics/OracleFixture.h"
-#include "tests/support/Meanwhile.h"
 
-#include <deque>
 #include <functional>
 #include <memory>
 #include <optional>
 #include <stdexcept>
-#include <utility>
 #include <vector>
 
 namespace {
