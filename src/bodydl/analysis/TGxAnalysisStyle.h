@@ -31,8 +31,6 @@ class KWTG_API TGxAnalysisStyle : public FWxStyle {
   virtual bool operator==(TGxAnalysisStyle& other);  // the name and the four tests below; textured styles: more
 
   virtual void Invalidate() {}  // after a change of what is drawn
-  // Otherwise they keep the look of the body. This class has no colours; derived ones do, unless they say no.
-  virtual bool ColorsFaces() const { return typeid(*this) != typeid(TGxAnalysisStyle); }
   virtual void OnApply(GRxDrawTarget*) {}
   virtual void OnUnApply(GRxDrawTarget*) {}
 
@@ -50,6 +48,9 @@ class KWTG_API TGxAnalysisStyle : public FWxStyle {
   // How long facets may be while the analysis is drawn, as a fraction of the body's diagonal; 0: no limit.
   virtual double GetMaxFacetLength() { return m_maxFacetLength; }
   virtual void SetMaxFacetLength(double length) { m_maxFacetLength = length; }
+
+  // Otherwise faces keep the look of the body. This class has no colours; derived ones do, unless they say no.
+  virtual bool ColorsFaces() const { return typeid(*this) != typeid(TGxAnalysisStyle); }
 
  private:
   UTxResult PostRestoreMigrate(RSeMetaContext& context);

@@ -28,9 +28,9 @@ class KWTG_API TGxBodyDLFaceter {
   virtual bool FacetEdge(const MIxEDGE&, bool /*isFaceted*/) { return false; }
   virtual bool FacetVertex(const MIxVERTEX&, bool /*isFaceted*/) { return false; }
   virtual void EndFaceting() = 0;
-  virtual bool HasRunOutOfTime() const { return false; }  // in the last run, which then lacks some of the level
   virtual BBox GetBoundingBox(const MIxENTITY& entity) = 0;
   virtual void SetBuilder(TGxBodyDLBuilder* builder) { m_builder = builder; }
+  virtual bool HasRunOutOfTime() const { return false; }  // in the last run, which then lacks some of the level
 
   void SetLevel(std::int32_t level) { m_level = level; }
   std::int32_t GetLevel() const { return m_level; }

@@ -85,6 +85,9 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
   const OlGePoint3d& CurrentSelectionPoint() const { return m_currentSelectionPoint; }
   void CurrentSelectionPoint(const OlGePoint3d& point) { m_currentSelectionPoint = point; }
 
+  using DLxViewNode::DrawViewBorder;
+  virtual void DrawViewBorder(TGxGraphicsContext* graphics, bool highlight);
+
   // What the hook answers.
   bool IsRasterView() const;
   bool IsShaded(TGxGraphicsContext* graphics);  // never in the pass that prints lines; the context may be null
@@ -99,7 +102,6 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
   DLxViewEnums::EViewStyleEnumValue GetViewStyle();
   DLxViewEnums::EViewReferenceDataState GetReferenceDataState();
   double GetReferenceDataCullPercent() const;
-  const WString& GetBrowserViewName() const override;
   OlGeMatrix3d GetPlacementXform();
   OlGeMatrix3d GetViewModelXform(bool scaled);
   GRxColor GetBackgroundColor();
@@ -108,6 +110,7 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
   virtual RSeRef<FBxLayerStyle> GetVisibleEdgeStyle();
   virtual RSeRef<FBxLayerStyle> GetHiddenEdgeStyle();
   virtual RSeRef<FBxLayerStyle> GetReferenceBodyEdgeStyle();
+  const WString& GetBrowserViewName() const override;
 
   GRxColor GetHighlightColor();
   FWxSceneDoc* GetModelDoc(UFRxRep* representation);
@@ -206,9 +209,6 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
   EDrawBodiesCase GetPrevDrawBodiesCase() const { return EDrawBodiesCase(m_drawBodiesCase & 0xFF); }
   void SetDrawBodiesCase(EDrawBodiesCase pass) { m_drawBodiesCase = m_drawBodiesCase >> 8 | std::uint32_t(pass) << 8; }
   const DLxHLRViewPassContext* RunningPasses() const { return m_passes; }  // null while none draws its bodies
-
-  using DLxViewNode::DrawViewBorder;
-  virtual void DrawViewBorder(TGxGraphicsContext* graphics, bool highlight);
 
   // --- Highlights and broken views: DLxHLRViewNodeHighlight.cpp ----------------------------------------------------
 

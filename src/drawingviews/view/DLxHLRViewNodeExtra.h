@@ -6,7 +6,8 @@
 struct TGxRepresentationExtraData;
 
 // What a drawing view asks the application. The defaults answer from what the node has stored, as a viewer without the
-// drawing's model needs it.
+// drawing's model needs it. What is marked as retained is asked only for a graphics system that keeps scenes between
+// frames (drawingviews/retained/RetainedView.h).
 class KWTG_API DLxHLRViewNode::Extra : public HookChain<DLxHLRViewNode::Extra, DLxHLRViewNode::c_pExtra, true>,
                                        public DLxViewEnums {
  public:
@@ -15,6 +16,7 @@ class KWTG_API DLxHLRViewNode::Extra : public HookChain<DLxHLRViewNode::Extra, D
 
   virtual RSeRef<TGxDisplayListItem> GetBorderDisplay(DLxHLRViewNode*) { return {}; }
   virtual void GetEdgeItems(DLxHLRViewNode*, DLxEdgeProxy*, std::vector<RSeRef<TGxDisplayListItem>>*) {}
+  virtual void PopulateTesselations(DLxHLRViewNode*) {}               // retained
   virtual bool LoadCachedGraphics(DLxHLRViewNode*) { return false; }  // into the model root
   virtual bool IsRasterView(const DLxHLRViewNode& view) { return view.IsViewFlagOn(Raster); }
   virtual OlGeMatrix3d GetViewPlacementXform(DLxHLRViewNode*) { return {}; }
@@ -25,6 +27,7 @@ class KWTG_API DLxHLRViewNode::Extra : public HookChain<DLxHLRViewNode::Extra, D
   virtual bool GetOptimizeViewDisplay(DLxHLRViewNode*, std::int32_t) { return false; }
   virtual bool HasZones(const DLxHLRViewNode&) { return false; }  // it is a broken view
   virtual bool IsPreview(const DLxHLRViewNode&) { return false; }
+  virtual bool IsViewLabelVisible(DLxHLRViewNode*) { return false; }  // retained
   virtual double GetPrintScale(DLxHLRViewNode*) { return 1; }
   virtual void GetSheetInfo(DLxHLRViewNode* view, double& zMax, double& zMin, double& width, double& height);
   virtual bool GetViewInfo(DLxHLRViewNode*, double&, double&, double&, double&, double& /*scale*/) { return false; }
@@ -42,6 +45,7 @@ class KWTG_API DLxHLRViewNode::Extra : public HookChain<DLxHLRViewNode::Extra, D
     return 0;
   }
   virtual const WString& GetBrowserViewName(const DLxHLRViewNode& view) { return view.m_browserViewName; }
+  virtual std::int32_t DrawToIDBuffer(DLxHLRViewNode*, RSeRef<DLxViewInstance>) { return 0; }  // retained
   virtual GRxColor GetChromaKey(DLxHLRViewNode* view);  // the colour that is see-through in the picture
   virtual std::int32_t GetPreferCachedImageResolution(DLxHLRViewNode*) { return 50; }  // dots per inch
   virtual bool HasDeadBodies(DLxHLRViewNode*) { return true; }                         // the model is not there
@@ -65,18 +69,16 @@ class KWTG_API DLxHLRViewNode::Extra : public HookChain<DLxHLRViewNode::Extra, D
   virtual RSeRef<FBxLayerStyle> GetReferenceBodyEdgeStyle(DLxHLRViewNode*) { return {}; }
   virtual bool IsRefAndNonRefTreatmentSeparate(DLxHLRViewNode*) { return false; }  // neither hides the other
   virtual EViewReferenceDataState GetReferenceDataState(DLxHLRViewNode*) { return ReferenceDataAsModel; }
-  virtual bool IsRefBodyShaded(const DLxHLRViewNode*) { return false; }
-  virtual bool IsDeferredUpdateDocument(const DLxHLRViewNode*) { return false; }
 
-  // Asked only for a graphics system that keeps scenes between frames (drawingviews/retained/RetainedView.h).
-  virtual void PopulateTesselations(DLxHLRViewNode*) {}
-  virtual std::int32_t DrawToIDBuffer(DLxHLRViewNode*, RSeRef<DLxViewInstance>) { return 0; }
-  virtual bool IsViewLabelVisible(DLxHLRViewNode*) { return false; }
+  // These six: retained.
   virtual RSeRef<TGxGroupNode> GetModelRoot(DLxHLRViewNode*) { return {}; }
   virtual RSeRef<TGxGroupNode> InitializeModelRoot(DLxHLRViewNode*) { return {}; }
   virtual void SetModelRoot(DLxHLRViewNode*) {}
   virtual void RebuildRetainedNode(DLxHLRViewNode*, bool, EClearType, std::int32_t, TGxCompiledSceneNode*) {}
   virtual bool GetViewNodeDesignIntentDirty(const DLxHLRViewNode*) { return false; }
   virtual void GetRepresentationData(DLxHLRViewNode*, TGxRepresentationExtraData&) {}
-  virtual UFRxInstance* GetUFRxInstance(const DLxHLRViewNode*) { return nullptr; }  // of the model
+
+  virtual bool IsRefBodyShaded(const DLxHLRViewNode*) { return false; }
+  virtual UFRxInstance* GetUFRxInstance(const DLxHLRViewNode*) { return nullptr; }  // of the model; retained
+  virtual bool IsDeferredUpdateDocument(const DLxHLRViewNode*) { return false; }
 };

@@ -14,7 +14,8 @@
 //   };
 //   class KWTG_API KWxUCSNode::Extra : public HookChain<KWxUCSNode::Extra, KWxUCSNode::c_pExtra> { ... };
 //
-// and in the source file KWTG_HOOK(KWxUCSNode, c_pExtra).
+// and in the source file KWTG_HOOK(KWxUCSNode, c_pExtra). Libraries that derive from a hook know its operations by
+// their order: that stays, and new ones come last.
 
 struct HookLink {
   HookLink* below = nullptr;

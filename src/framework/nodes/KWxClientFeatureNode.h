@@ -54,6 +54,9 @@ class KWTG_API KWxClientFeatureNode::Extra
   virtual void OnTerminate(KWxClientFeatureNode*, RSeRef<RDxClientFeature>) {}
   virtual bool OnEvent(KWxClientFeatureNode*, const RSeEvent*) { return false; }
   virtual void Erased(KWxClientFeatureNode*, void*) {}
+  virtual void UpdateCache(KWxClientFeatureNode*, std::uint32_t) {}
+  virtual bool IsTessaly() const { return false; }
   virtual RSeRef<KWxClientFeatureNode> BuildSceneNode(RSeRef<RDxComponent>, FWxSceneDoc*, RSeRef<RDxClientFeature>,
                                                       bool);
+  virtual bool GetEditTargetScenePath(TGxScenePath&) const { return false; }
 };

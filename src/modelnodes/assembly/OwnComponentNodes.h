@@ -120,10 +120,9 @@ class OwnInstanceNode : public AMxComponentInstanceNode {
   }
 };
 
-template <class Node>
-class OwnInstanceHook {
+template <class Node, class Extra, HookHead<Extra>& Head>
+class OwnInstanceHook : public HookChain<Extra, Head> {
  public:
-  virtual ~OwnInstanceHook() = default;
   virtual bool IsTessaly() const { return false; }
   virtual void CtorInit(Node*) {}
   virtual void OnInitialize(Node*) {}
@@ -149,8 +148,8 @@ class KWTG_API KWxWeldbeadInstanceNode : public OwnInstanceNode<KWxWeldbeadInsta
 };
 
 class KWTG_API KWxWeldbeadInstanceNode::Extra
-    : public OwnInstanceHook<KWxWeldbeadInstanceNode>,
-      public HookChain<KWxWeldbeadInstanceNode::Extra, KWxWeldbeadInstanceNode::c_pExtra> {};
+    : public OwnInstanceHook<KWxWeldbeadInstanceNode, KWxWeldbeadInstanceNode::Extra,
+                             KWxWeldbeadInstanceNode::c_pExtra> {};
 
 // Owns the node that it shows, unless it has that from the instance of which it is a copy.
 class KWTG_API KWxSimulationInstanceNode : public OwnInstanceNode<KWxSimulationInstanceNode, KWxSimulationNode> {
@@ -180,5 +179,5 @@ class KWTG_API KWxSimulationInstanceNode : public OwnInstanceNode<KWxSimulationI
 };
 
 class KWTG_API KWxSimulationInstanceNode::Extra
-    : public OwnInstanceHook<KWxSimulationInstanceNode>,
-      public HookChain<KWxSimulationInstanceNode::Extra, KWxSimulationInstanceNode::c_pExtra> {};
+    : public OwnInstanceHook<KWxSimulationInstanceNode, KWxSimulationInstanceNode::Extra,
+                             KWxSimulationInstanceNode::c_pExtra> {};

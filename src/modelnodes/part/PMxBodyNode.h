@@ -143,11 +143,11 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
                   const std::vector<MIxFACE>& modified, const std::vector<MIxFACE>& added);
   static bool c_bColorTagChanges;  // the last such change also drops the colours that tell faces apart
 
+  virtual void ReFacetBeforeSaving();
+  virtual void PrepareForProgramaticSave();
   virtual void PopulateBodyDL();  // has the hook fill the display list
   void PopulateWhenNeeded();
   bool IsDisplayListValid() const { return m_isDisplayListValid; }
-  virtual void ReFacetBeforeSaving();
-  virtual void PrepareForProgramaticSave();
   void SetMustBeSavedTolerances(const TGxToleranceList& tolerances) { m_bodyDL.SetMustBeSavedTolerances(tolerances); }
   void GetMustBeSavedTolerances(TGxToleranceList& tolerances) const { m_bodyDL.GetMustBeSavedTolerances(tolerances); }
 
@@ -173,8 +173,8 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
   TGX_IS(bool, Consumed, false)
   PMxBodyOutline* GetBodyOutline() const { return m_outline.get(); }  // may be null
   void SetBodyOutline(RSeOwned<PMxBodyOutline> outline);
-  virtual bool ShouldDrawBodyOutline() const { return IsConsumed() && !m_isSurrogate; }
   virtual void PopulateBodyOutline(bool flag);
+  virtual bool ShouldDrawBodyOutline() const { return IsConsumed() && !m_isSurrogate; }
 
   // --- Another node that stands in for this one while the part is rolled back ---------------------------------------
   RSeRef<PMxBodyNode> GetSurrogateNode() const { return m_surrogateNode; }
@@ -318,7 +318,7 @@ class KWTG_API PMxBodyNode : public Observing<PMxBodyNode, TGxSceneNode>, public
   };
   PMxBodyNode* ShownInstead(TGxSceneContext* context, TGxCompiledAttribute* compiled, PMxBodyNode*& found);
   void DrawInLook(TGxRenderContext& render, const BodyLook& look, BodyCut* cut, BodyAnalyses& analyses);
-  void RenderInLook(TGxRenderContext& render, const PMxCompiledBodyAttribute& inputs, const BodyLook& look,
+  bool RenderInLook(TGxRenderContext& render, const PMxCompiledBodyAttribute& inputs, const BodyLook& look,
                     BodyAnalyses& analyses);
 
   // PMxBodyNodeAnalyses.cpp
