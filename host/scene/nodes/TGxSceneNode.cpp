@@ -17,7 +17,10 @@
 
 #include <algorithm>
 
-RSE_REGISTER_FIELDS(TGxSceneNode, RSeIDed, RSeField(&Self::m_attributes), RSeField(&Self::m_sceneFlags))
+RSE_REGISTER_ROW(
+    TGxSceneNode, RSeIDed,
+    static constexpr std::tuple fields{RSeField(&Self::m_attributes), RSeField(&Self::m_sceneFlags)};
+    static void BeforeSave(Self* node, RSeStream&) { node->StoreAttributes(); })
 
 namespace {
 
@@ -194,7 +197,8 @@ void TGxSceneNode::AttachAttribute(const SmartPtr<TGxAttribute>& attribute) {
   NotifyAttributeChanged(*attribute);
 }
 
-// A stack that was made for what is on for a while is stored as soon as it has something that is.
+// A stack that was made for what is on for a while is stored once it has something that is. Nobody tells of what is
+// pushed on the stack itself, so each save looks as well.
 void TGxSceneNode::StoreAttributes() {
   RSePlacement* placement = m_attributes ? m_attributes->Placement() : nullptr;
   if (!placement || placement->storage == RSe::Saved || !RSe::CanPersist(this)) return;

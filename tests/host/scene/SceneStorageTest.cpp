@@ -163,6 +163,22 @@ TEST(SceneStorageTest, WhatIsNeverStoredLeavesNoGap) {
   EXPECT_EQ(copy->GetAttributeStack()->Size(), 2u);
 }
 
+TEST(SceneStorageTest, WhatIsPushedBesideWhatIsNeverStoredComesBack) {
+  RSeDatabase saved, restored;
+  RSeSegment* segment = saved.CreateSegment(u"PmGraphicsSegment");
+  auto* node = RSe::New<TGxGroupNode>(segment);
+  segment->AddRoot(RSeRef<TGxGroupNode>(node));
+  const std::size_t size = saved.Save().size();
+  node->AttachAttribute(RSe::New<PassingAttr>(segment));  // makes the stack
+  EXPECT_EQ(saved.Save().size(), size);
+
+  node->GetAttributeStack()->Push(RSe::New<TGxSceneVisibilityAttr>(segment, false));
+  ASSERT_FALSE(restored.Restore(saved.Save()).IsError());
+  const RSeRef<RSeIDed> root = restored.FindSegment(u"PmGraphicsSegment")->Root(1);
+  const TGxAttributeStack* stack = RSe::Cast<TGxGroupNode>(root.GetTarget())->Attributes();
+  EXPECT_TRUE(stack && stack->FindVisibilityAttr());
+}
+
 TEST(SceneStorageTest, NodesThatContainThemselvesAreRefused) {
   enum ELoop { None, OverGroups, OverInstances };
   for (const ELoop loop : {None, OverGroups, OverInstances}) {
