@@ -218,7 +218,7 @@ std::vector<GRxColor> ColorsBetween(const std::vector<double>& limits) {
 TEST(AnalysisPictures, ANumberOfAClientAtWhichABandBeginsIsInThatBand) {
   const struct {
     std::vector<double> limits, numbers;
-    std::vector<std::int32_t> bands;
+    std::vector<std::int32_t> shown, colors = {0, 1, 2, 3, 4};  // by their places in c_bandColors
   } c_cases[] = {
       {{1}, {0, 1, 2}, {0, 1, 1}},
       {{1, 2, 3, 4}, {0, 1, 2, 3, 4, 9}, {0, 1, 2, 3, 4, 4}},
@@ -226,12 +226,14 @@ TEST(AnalysisPictures, ANumberOfAClientAtWhichABandBeginsIsInThatBand) {
       {{1e-9, 2e-9, 4e-9}, {0, 1e-9, 2e-9, 4e-9}, {0, 1, 2, 3}},
       {{100, 100.1, 100.23, 101}, {100 - 1e-5, 100.1 - 1e-5, 100.23 - 1e-5, 101 - 1e-5}, {1, 2, 3, 4}},  // rounded
       {{1, 10, 100, 1000}, {0, 1, 10, 100, 1000}, {0, 0, 2, 3, 4}},  // 1 cannot be told from 0
+      {{1, 10, 100, 1000, 10000}, {0, 100, 1000, 10000}, {0, 1, 0, 1}, {0, 1, 0, 1, 0, 1}},
+      {{1, 1e5, 1e10}, {0, 1e10}, {0, 3}},
   };
-  for (const auto& [limits, numbers, bands] : c_cases) {
+  for (const auto& [limits, numbers, shown, colors] : c_cases) {
     Picture picture;
-    const RSeRef<TGxClientGrColorMapper> colors = RSe::New<TGxClientGrColorMapper>(picture.document.Graphics());
-    colors->SetValues(limits);
-    colors->SetColors(ColorsBetween(limits));
+    const RSeRef<TGxClientGrColorMapper> mapper = RSe::New<TGxClientGrColorMapper>(picture.document.Graphics());
+    mapper->SetValues(limits);
+    for (std::size_t i = 0; i <= limits.size(); ++i) mapper->AddColor(c_bandColors[colors[i]]);
     auto* client = RSe::New<TGxCustomGraphicsGroupDLNode>(picture.document.Graphics());
     picture.document.SceneRoot()->AddChild(client);
     for (std::size_t i = 0; i < numbers.size(); ++i) {
@@ -240,12 +242,12 @@ TEST(AnalysisPictures, ANumberOfAClientAtWhichABandBeginsIsInThatBand) {
       face->SetPoints(std::vector<GRxPoint3f>{{x, 0, 0}, {x + 1, 0, 0}, {x + 1, 1, 0}, {x, 1, 0}});
       face->SetIndices(std::vector<std::uint32_t>{0, 1, 2, 0, 2, 3});
       face->SetTextureCoordinates(std::vector<GRxTexCoord2>(6, {static_cast<float>(numbers[i]), 0}));
-      face->PushAttribute(RSe::New<TGxClientGraphicsTexturePrimAttr>(face, colors, 1));
+      face->PushAttribute(RSe::New<TGxClientGraphicsTexturePrimAttr>(face, mapper, 1));
       client->GetDisplayList()->Add(face);
     }
     picture.Draw(OlGeVector3d::kZAxis, OlGeVector3d::kYAxis);
     for (std::size_t i = 0; i < numbers.size(); ++i)
-      EXPECT_EQ(BandOf(picture.At({i + 0.5, 0.5, 0})), bands[i]) << numbers[i] << " of limits from " << limits[0];
+      EXPECT_EQ(BandOf(picture.At({i + 0.5, 0.5, 0})), shown[i]) << numbers[i] << " of limits from " << limits[0];
   }
 }
 
@@ -291,6 +293,17 @@ TEST(AnalysisPictures, UprightAndLevelFacesKeepTheBandOfTheirDraft) {
     picture.Draw({0, -1, -1}, OlGeVector3d::kZAxis);
     EXPECT_EQ(BandOf(picture.At({0.5, 0.5, 0})), limit <= -90);
   }
+}
+
+TEST(AnalysisPictures, AnUprightFaceHasTheMiddleColourOfAGradient) {
+  Picture picture;
+  picture.Add(mix::make_box(picture.document.Partition(), {1, 1, 1}));
+  const RSeRef<TGxDraftAnalysisStyle> style =
+      RSe::New<TGxDraftAnalysisStyle>(picture.document.Graphics(), u"draft", c_noFlag, nullptr);
+  style->SetGradient(true);
+  const auto analysis = picture.Analyse(style);
+  picture.Draw({0, -1, 1}, OlGeVector3d::kZAxis);
+  ExpectNear(picture.At({0.5, 0, 0.5}), style->GetColorMapper()->GetMappedColor(0), 0.02f);
 }
 
 TEST(AnalysisPictures, ZebraStripesRunOverATangentJointAndBreakAtACrease) {

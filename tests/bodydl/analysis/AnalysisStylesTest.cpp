@@ -195,7 +195,7 @@ TEST_F(AnalysisStyles, DraftRampIsEvenlySpreadBySine) {
   GRxImage* image = Texture(draft);
   ASSERT_TRUE(image);
   for (const double sine : {-1.0, -0.5, 0.0, 0.5, 1.0}) {
-    const auto column = static_cast<std::int32_t>(std::lround((0.5 + 0.49 * sine) * 1024 - 1.5));
+    const auto column = static_cast<std::int32_t>(std::lround((0.5 + 0.49 * sine) * 1023));
     const GRxColor promised = hues->GetMappedColor(std::asin(sine));
     EXPECT_NEAR(image->GetPixels()[4 * column], promised.red * 255, 12) << sine;
     EXPECT_NEAR(image->GetPixels()[4 * column + 2], promised.blue * 255, 12) << sine;
