@@ -193,7 +193,7 @@ void DrawBody(BodyDLEngine& engine, std::int32_t level, std::int32_t mask, TGxGr
   TGxDisplayList* vertices = engine.GetVertexList();
   if (vertices && mask & BodyDrawMask::Vertices) vertices->Draw(graphics, attributes);
   if (faces && mask & BodyDrawMask::Silhouettes && !engine.Levels().HasWraps(level))
-    drawing.Silhouettes(*faces, mask & BodyDrawMask::Edges);
+    drawing.Silhouettes(*faces, mask & BodyDrawMask::Edges && edges && edges->HasDrawableItems());
   if (faces && mask & BodyDrawMask::SliceOutline)
     drawing.SliceOutline(*faces, drawClosed && TGxVisualStyle::ShowsCaps(graphics->GetVisualStyle()));
 }

@@ -139,6 +139,10 @@ TEST_F(DrawingTest, WithoutEdgesABodyIsOutlinedAllAround) {
   expectOutline(box, 0.02, 12);
   for (const double tolerance : {0.02, 0.0005})  // the rims of the finer one have more points than are merged
     expectOutline(cylinder, tolerance, 2 * 3 + 2 * std::numbers::pi);
+
+  ShownBody bare(box);  // in a view that shows edges too
+  for (const MIxEDGE& edge : mix::get_all_edges(bare.body)) bare.list.DeleteEdge(edge, false);
+  EXPECT_NEAR(LengthOfLines(bare, BodyDrawMask::Silhouettes | BodyDrawMask::Edges), 12, 0.6);
 }
 
 TEST_F(DrawingTest, BesideEdgesABodyIsOutlinedWhereItIsRound) {
