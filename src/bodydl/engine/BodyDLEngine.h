@@ -196,8 +196,8 @@ class KWTG_API BodyDLEngine {
   // Stored, in this order and with what the families add.
   RSeRef<TGxDisplayList> m_top;
   std::uint16_t m_aspects;
-  // The others tell how it was drawn last.
-  std::uint16_t StoredAspects() const { return m_aspects & (FaceAspect | EdgeAspect | VertexAspect); }
+  // These two tell how it was drawn last.
+  std::uint16_t StoredAspects() const { return m_aspects & ~(CoalescedItemsAspect | AnalysisAspect); }
   RSeRef<TGxDisplayList> m_faces, m_edges, m_vertices;
   RSeOwned<TGxDisplayList> m_coalescedFaces, m_coalescedEdges;
 

@@ -110,6 +110,16 @@ TEST_F(StorageTest, WhatOnlyClaimsToBeAFaceIsRefused) {
   EXPECT_THROW(loaded.Restore(box.part.Save()), UTxException);
 }
 
+TEST_F(StorageTest, HowAListIsToBeDrawnIsStoredAndHowItWasDrawnLastIsNot) {
+  Stored box;
+  const auto aspects = {BodyDLEngine::NoGeometryResourcesAspect, BodyDLEngine::CoalescedItemsAspect,
+                        BodyDLEngine::AnalysisAspect};
+  for (const auto aspect : aspects) box.builder.SetAspect(aspect, true);
+  const Document loaded(box.part.Save());
+  for (const auto aspect : aspects)
+    EXPECT_EQ(ListIn(loaded).GetBuilder()->HasAspect(aspect), aspect == BodyDLEngine::NoGeometryResourcesAspect);
+}
+
 TEST_F(StorageTest, CopiesStandOnTheirOwn) {
   Stored box;
   const std::int32_t saved = box.Fill(0.01, true);
