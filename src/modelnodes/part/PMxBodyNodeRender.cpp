@@ -130,14 +130,14 @@ void PMxBodyNode::Render(TGxRenderContext* context) {
   const bool isShadow = view->IsRenderStyleOn(TGxRenderStyle::ShadowPass);
   BodyAnalyses analyses = look.HasFaces() && !isShadow ? AnalysesInForce(*inputs, *context) : BodyAnalyses();
 
-  if (!isShadow || HasShadow(*this, look)) RenderInLook(*context, *inputs, look, analyses);
+  if ((!isShadow || HasShadow(*this, look)) && !RenderInLook(*context, *inputs, look, analyses)) return;
   if (!analyses.empty()) view->SetRenderStyle(TGxRenderStyle::TransparentContent, true);
   EndAnalysisHandling(context, analyses, inputs->GetSCAttr(), look.colors.faceMaterial, nullptr);
   ToleranceAnalysisHandling(context, inputs->GetSCAttr(), look.colors.faceMaterial, nullptr);
 }
 
-// Bodies of other documents stay whole, or go with all that is cut away.
-void PMxBodyNode::RenderInLook(TGxRenderContext& render, const PMxCompiledBodyAttribute& inputs, const BodyLook& look,
+// Bodies of other documents stay whole, or go with all that is cut away. False: it is gone.
+bool PMxBodyNode::RenderInLook(TGxRenderContext& render, const PMxCompiledBodyAttribute& inputs, const BodyLook& look,
                                BodyAnalyses& analyses) {
   TGxGraphicsContext& view = *render.GraphicsContext();
   const bool ignoresSection = view.IsRenderStyleOn(TGxRenderStyle::EdgesAndSilhouettes);
@@ -146,14 +146,17 @@ void PMxBodyNode::RenderInLook(TGxRenderContext& render, const PMxCompiledBodyAt
   if (section) {
     const bool isClosed = GetType() != FBx::Surface && !view.IsRenderStyleOn(TGxRenderStyle::ShadowPass);
     cut.emplace(section, nullptr, look.colors, isClosed, render);
-    const bool staysWhole = !PMxBodyNodeUtil::IsSliceCappingEnabled(section, inputs.IsPartDocument());
-    if (staysWhole && !cut->LeavesNothingOf(m_bodyDL.GetBoundingBox())) cut.reset();
+    if (!PMxBodyNodeUtil::IsSliceCappingEnabled(section, inputs.IsPartDocument())) {
+      if (cut->LeavesNothingOf(m_bodyDL.GetBoundingBox())) return false;
+      cut.reset();
+    }
   }
 
   const bool isSilhouette = !ignoresSection && look.mask & BodyDrawMask::Silhouettes && !look.HasFaces();
   const GCRenderStyleSetter opaque(&view, TGxRenderStyle::OpaqueFaces,
                                    look.HasOpaqueFaces() && !section && !isSilhouette);
   DrawInLook(render, look, cut ? &*cut : nullptr, analyses);
+  return true;
 }
 
 static bool IsEyeWithin(const BBox& box, const TGxSceneContext& occurrence) {

@@ -244,10 +244,12 @@ TEST(BodySection, RenderedAtOnceABodyOfAnotherDocumentIsWholeOrGone) {
     bool isPartDocument;
     std::uint32_t style;
     bool isDrawn, isSliced;
+    bool isAnalysed = false;
   } cases[] = {
       {1, true, 0, true, true},
       {1, false, 0, true, false},
       {5, false, 0, false, false},
+      {5, false, 0, false, false, true},
       {5, true, TGxRenderStyle::EdgesAndSilhouettes, true, false},
   };
   for (const auto& c : cases) {
@@ -255,6 +257,11 @@ TEST(BodySection, RenderedAtOnceABodyOfAnotherDocumentIsWholeOrGone) {
     CutPart cut;
     cut.section->SetPlane(0, OlGePlane({0, c.plane, 0}, OlGeVector3d::kYAxis));
     cut.view.context.SetRenderStyle(c.style, true);
+    if (c.isAnalysed) {
+      auto* draft =
+          RSe::New<TGxDraftAnalysisStyle>(cut.document.Graphics(), u"Draft", FWxStyle::FWxStyleEditFlag{}, nullptr);
+      PushAttr<TGxAnalysisStyleAttribute>(cut.part.Node(), draft, nullptr, TGxAnalysisSetup::Faces());
+    }
     BodyRequest request(cut);
     request.Inputs().SetPartDocument(c.isPartDocument);
     cut.box.Render(&request.render);
