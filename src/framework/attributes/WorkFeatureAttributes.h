@@ -19,7 +19,9 @@ class KWTG_API WorkFeatureAttribute : public TGxOccSpecAttribute {
   bool UseColorScheme() const { return m_useColorScheme; }  // in place of the material
   void SetUseColorScheme(bool use) { m_useColorScheme = use; }
 
-  std::uint64_t DrawingKey() const override { return m_isVisible ? TGxOccSpecAttribute::DrawingKey() : 0; }
+  // It only switches features off; their look is for others to say.
+  bool OnlyHides() const { return !m_isVisible && m_useColorScheme; }
+  std::uint64_t DrawingKey() const override { return OnlyHides() ? 0 : TGxOccSpecAttribute::DrawingKey(); }
   void Dump_Attributes(RSeDumpAttrs& attrs) override;
   void AddToXML(TGxXMLContext* xml) const override;
 

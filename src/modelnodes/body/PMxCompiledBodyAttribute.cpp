@@ -21,10 +21,10 @@ PMxCompiledBodyAttribute::PMxCompiledBodyAttribute(const TGxSceneContext& contex
   find(m_TransparencyAttr);
   find(m_VSAttr);
   find(m_SectionViewAttr);
-  // Construction surfaces look like work planes; what only switches those off has no look for them.
+  // Construction surfaces look like work planes, also where these are hidden.
   m_WorkPlaneAttr = static_cast<KWxWorkPlaneAttribute*>(context.Attributes().Find([](const TGxAttribute& attribute) {
     return TGxIsSameType(attribute.GetTypeId(), typeid(KWxWorkPlaneAttribute)) &&
-           static_cast<const KWxWorkPlaneAttribute&>(attribute).GetVisibility();
+           !static_cast<const KWxWorkPlaneAttribute&>(attribute).OnlyHides();
   }));
 }
 

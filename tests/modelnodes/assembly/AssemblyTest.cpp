@@ -374,6 +374,17 @@ TEST_F(AssemblyTest, ASurfaceLooksLikeWorkPlanesThoughTheseAreSwitchedOffInSomeO
   for (const std::string& seen : CubesIn(view)) EXPECT_TRUE(seen.ends_with("red")) << seen;
 }
 
+TEST_F(AssemblyTest, ASurfaceHasTheColourOfTheWorkPlanesAroundItThoughTheseAreHidden) {
+  body.SetType(FBx::Surface);
+  body.SetUse(FBx::Construction);
+  const auto look = PushAttr<KWxWorkPlaneAttribute>(*top.NodeOf(left));
+  look->SetUseColorScheme(false);
+  look->SetPlaneMaterial(GRxMaterial({1, 0, 0, 1}));
+  look->SetVisibility(false);
+  RecordedView view(document);
+  EXPECT_EQ(CubesIn(view), AsPlacedBut({"10 0", "10 2"}, {"10 0 red", "10 2 red"}));
+}
+
 // To the top lead its own cubes, its two pairs and its pattern.
 TEST_F(AssemblyTest, HearsOnceOfAChangeBelowItHoweverManyWaysLeadThere) {
   struct Listener : RSeObjectObserver {
