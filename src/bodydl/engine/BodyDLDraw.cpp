@@ -46,8 +46,13 @@ constexpr std::int32_t c_aboveAllMaterials = std::numeric_limits<std::int32_t>::
 // Silhouettes and outlines of a body are in the colour of its edges.
 GRxColor SilhouetteColor(BodyDLEngine& engine) {
   const SmartPtr<TGxPrimAttrStack> edges = engine.GetAttributes(BodyGroup::Edges, false);
-  const auto found = edges ? edges->Find(TGxPrimitiveAttrType::ColorMaterial) : nullptr;
+  auto found = edges ? edges->Find(TGxPrimitiveAttrType::ColorMaterial) : nullptr;
+  if (!found) found = engine.LastColorOf(BodyGroup::Edges).Get();
   return found ? static_cast<TGxColorMaterialPrimAttr&>(*found).GetColor() : GRxColor(0, 0, 0, 1);
+}
+
+void ApplyLastColor(BodyDLEngine& engine, BodyGroup::EGroup group, TGxPrimAttrCtx::Scope& scope) {
+  engine.LastColorOf(group).Apply(scope, engine.GetAttributes(group, false));
 }
 
 // Without a depth priority it keeps the one in force. Where the cut is closed, its faces have an edge in common.
@@ -112,6 +117,8 @@ class Drawing {
       : m_engine(engine), m_graphics(graphics), m_attributes(attributes), m_capper(capper), m_box(engine.GetBBox()) {}
 
   void Faces(TGxDisplayList& faces, const DrawClosedFaces& drawClosed) const {
+    TGxPrimAttrCtx::Scope scope(*m_attributes, m_graphics->GetDrawTarget());
+    ApplyLastColor(m_engine, BodyGroup::Faces, scope);
     if (!m_capper || !faces.HasDrawableItems()) return faces.Draw(m_graphics, m_attributes);
     if (drawClosed) return drawClosed(faces);
     ListSliceCapObject sliced(&faces, m_graphics, m_attributes, m_box, IsTransparent(faces), true);
@@ -119,6 +126,8 @@ class Drawing {
   }
 
   void Edges(TGxDisplayList& edges) const {
+    TGxPrimAttrCtx::Scope scope(*m_attributes, m_graphics->GetDrawTarget());
+    ApplyLastColor(m_engine, BodyGroup::Edges, scope);
     if (!m_capper) return edges.Draw(m_graphics, m_attributes);
     ListSliceCapObject sliced(&edges, m_graphics, m_attributes, m_box);
     m_capper->Draw(m_graphics->GetDrawTargetStack(), sliced);
@@ -215,11 +224,13 @@ void BodyDLDrawSliceOutline(GRxSlicerCapper* capper, TGxDisplayList* list, const
 
 void DrawBodyEntity(BodyDLEngine& engine, BodyEntity& entity, std::int32_t mask, TGxGraphicsContext* graphics,
                     TGxPrimAttrCtx* attributes) {
+  TGxPrimAttrCtx::Scope scope(*attributes, graphics->GetDrawTarget());
+  ApplyLastColor(engine, entity.IsFace() ? BodyGroup::Faces : BodyGroup::Edges, scope);
   if (!entity.IsFace()) return entity.DrawInContext(graphics, attributes);
   if (mask == 0 || mask & BodyDrawMask::Faces) {
     TGxFaceCullingPrimAttr bothSides(0, 2);
-    TGxPrimAttrCtx::Scope scope(*attributes, graphics->GetDrawTarget());
-    scope.Apply(bothSides);
+    TGxPrimAttrCtx::Scope ofFace(*attributes, graphics->GetDrawTarget());
+    ofFace.Apply(bothSides);
     entity.DrawInContext(graphics, attributes);
   }
   if (mask & BodyDrawMask::Silhouettes)

@@ -3,8 +3,11 @@
 #include "bodydl/engine/BodyBatches.h"
 #include "bodydl/engine/BodyEntity.h"
 #include "bodydl/engine/BodyLevelTable.h"
+#include "bodydl/engine/LastColor.h"
 #include "host/rtree/CRTree.h"
 #include "host/runtime/RSeNew.h"
+
+#include <array>
 
 struct GRxColor;
 class CStringArray;
@@ -71,6 +74,7 @@ class KWTG_API BodyDLEngine {
   SmartPtr<TGxPrimAttrStack> GetAttributes(std::int32_t group, bool create);
   void SetColor(std::int32_t group, const GRxColor& color, std::int32_t priority);
   void SetMaterial(std::int32_t group, const GRxMaterial& material, std::int32_t priority);
+  LastColor& LastColorOf(std::int32_t group) { return m_lastColors[group == BodyGroup::Edges]; }  // of faces or edges
 
   // Of all entities; its diagonal is what tolerances are fractions of.
   BBox GetBBox() const;
@@ -210,6 +214,7 @@ class KWTG_API BodyDLEngine {
   TGxDisplayList* NewCoalescedChild(RSeOwned<TGxDisplayList>& held, BodyItemId::EKind kind, std::int32_t group,
                                     std::int32_t level);
 
+  std::array<LastColor, 2> m_lastColors;
   CRTree* m_spatialDB = nullptr;
   mutable bool m_isIndexed = false;
   BBox m_unindexedBox;

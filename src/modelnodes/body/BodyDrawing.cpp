@@ -22,7 +22,8 @@ static GRxLineStyle Dashed(std::uint16_t pattern, float width) {
   return style;
 }
 
-OwnColorKept::OwnColorKept(SmartPtr<TGxPrimAttrStack> ofList) : m_stack(std::move(ofList)) {
+OwnColorKept::OwnColorKept(SmartPtr<TGxPrimAttrStack> ofList, LastColor& last)
+    : m_stack(std::move(ofList)), m_last(last) {
   if (!m_stack) return;
   m_color = RSe::Cast<TGxColorMaterialPrimAttr>(m_stack->Find(TGxPrimitiveAttrType::ColorMaterial).get());
   if (m_color) m_own = *m_color;
@@ -30,13 +31,22 @@ OwnColorKept::OwnColorKept(SmartPtr<TGxPrimAttrStack> ofList) : m_stack(std::mov
 }
 
 OwnColorKept::~OwnColorKept() {
-  if (m_own) *m_color = *m_own;
-  else if (m_stack) m_stack->Remove(m_color.get());
+  if (!m_stack) return;
+  if (m_own) {
+    *m_color = *m_own;
+  } else {
+    m_stack->Remove(m_color.get());
+    m_last.Set(m_color);
+  }
+}
+
+static OwnColorKept KeepColor(TGxBodyDisplayList& list, BodyGroup::EGroup group, bool isDrawn) {
+  return {isDrawn ? list.GetAttributes(group, true) : nullptr, list.GetBuilder()->LastColorOf(group)};
 }
 
 BodyLookInForce::BodyLookInForce(const BodyLook& look, TGxBodyDisplayList& list, TGxRenderContext& render)
-    : m_faces(list.GetAttributes(BodyGroup::Faces, true)),
-      m_edges(list.GetAttributes(BodyGroup::Edges, true)),
+    : m_faces(KeepColor(list, BodyGroup::Faces, look.HasFaces())),
+      m_edges(KeepColor(list, BodyGroup::Edges, look.HasLines())),
       m_target(*render.GraphicsContext()->GetDrawTarget()),
       m_isOpaque(look.HasOpaqueFaces() || m_target.GetTransparencyType() == GRxTransparency::DrawsOpaque),
       m_style(look.colors.renderingStyle, look.colors.facePriority),

@@ -1,10 +1,10 @@
 #pragma once
 
+#include "bodydl/engine/LastColor.h"
 #include "framework/core/Export.h"
 #include "host/framework/styles/PMxColorStylePrimAttr.h"
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/graphics/targets/GRxLogicalContext.h"
-#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/attributes/TGxTexturePrimAttr.h"
 #include "host/scene/view/TGxPrimAttrCtx.h"
@@ -27,16 +27,18 @@ struct BodyLook;
 //
 // Analyses stand around the last line (BodyAnalyses.h), levels of detail around all of it (BodyDLRealize.h).
 
-// Lets a list be drawn in another colour than its own, which is stored with it, and puts that back.
+// Lets a list be drawn in another colour than its own, which is stored with it, and puts that back. Of a list without
+// one the other is kept beside it.
 class KWTG_API OwnColorKept {
  public:
-  explicit OwnColorKept(SmartPtr<TGxPrimAttrStack> ofList);  // may be null
+  OwnColorKept(SmartPtr<TGxPrimAttrStack> ofList, LastColor& last);  // the stack may be null
   ~OwnColorKept();
   OwnColorKept(const OwnColorKept&) = delete;
   OwnColorKept& operator=(const OwnColorKept&) = delete;
 
  private:
   SmartPtr<TGxPrimAttrStack> m_stack;
+  LastColor& m_last;
   SmartPtr<TGxColorMaterialPrimAttr> m_color;
   std::optional<TGxColorMaterialPrimAttr> m_own;  // none: the list has no colour
 };

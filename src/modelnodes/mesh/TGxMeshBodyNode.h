@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bodydl/engine/LastColor.h"
 #include "framework/core/Observing.h"
 #include "host/graphics/values/GRxColor.h"
 #include "host/modeler/meshes/MIxMeshUtil.h"
@@ -134,6 +135,7 @@ class KWTG_API TGxMeshBodyNode : public Observing<TGxMeshBodyNode, TGxDisplayLis
   std::uint32_t m_nodeId = 0;
   std::vector<std::int32_t> m_itemTextures;
   std::vector<std::int32_t> m_registeredTextures;  // that this node has added to the texture style
+  LastColor m_lastColor;
   RSeTransactedPtr<TGxMeshSelectData> m_selectData;
 };
 

@@ -149,7 +149,7 @@ void TGxMeshBodyNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx*) {
   }
   std::optional<TGxMarkedItem> marked;
   if (hasItems) marked.emplace(*list);
-  const OwnColorKept own(hasItems ? list->GetAttributes() : nullptr);
+  const OwnColorKept own(hasItems ? list->GetAttributes() : nullptr, m_lastColor);
   if (hasItems) SetMaterial(*list, colors);
   PMxColorStylePrimAttr style(colors.renderingStyle, 0);
   TGxMeshAspectsPrimAttr withoutFaces(false, true, 0);
@@ -283,6 +283,7 @@ void TGxMeshBodyNode::Draw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attribu
   if (!attributes) attributes = graphics->GetPrimAttrCtx();
   const GRxPushedState state(graphics->GetDrawTarget(), 0, c_meshState);
   TGxPrimAttrCtx::Scope scope(*attributes, graphics->GetDrawTarget());
+  m_lastColor.Apply(scope, list->GetAttributes());
   scope.Apply(list->GetAttributes().get());
   if (!capper || !cut) return list->Draw(graphics, attributes);
 

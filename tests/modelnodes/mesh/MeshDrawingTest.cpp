@@ -6,6 +6,7 @@
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/modeler/meshes/MIxMeshData.h"
 #include "host/platform/CWnd.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/nodes/TGxInstanceNode.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
@@ -43,6 +44,24 @@ TEST_F(MeshTest, HasFacetColorsAndSharpEdgesUnlessColouredAsOneFeature) {
   look->SetAttrLevel(PMxPartDrawAttr::ShouldIgnore);
   Refresh();
   EXPECT_TRUE(Triangles().colors.empty());
+}
+
+TEST_F(MeshTest, DrawnByItselfItHasTheColourOfTheLastDrawUnderThatOfAHighlight) {
+  part.SetColor(c_green);
+  Triangles();
+  TGxPrimAttrCtx* attributes = view.context.GetPrimAttrCtx();
+  TGxColorMaterialPrimAttr highlight(c_blue, 0);
+  for (const bool isLit : {false, true}) {
+    TGxPrimAttrCtx::Scope scope(*attributes, &view.target);
+    if (isLit) scope.Apply(highlight);
+    view.target.calls.clear();
+    feature.Draw(&view.context, attributes, nullptr);
+    std::vector<GRxPrimitive> drawn;
+    for (const GRxCall& call : view.target.calls)
+      drawn.insert(drawn.end(), call.primitives.begin(), call.primitives.end());
+    ASSERT_EQ(drawn.size(), 1u);
+    EXPECT_EQ(drawn[0].state->material.GetColor(), isLit ? c_blue : c_green);
+  }
 }
 
 // Two triangles on four points: twice over, there are as many facets as points; thrice, more.
@@ -442,6 +461,12 @@ TEST_F(MeshTest, AClientsMeshIsCappedInThePartsColorAndShownInItsViewsOnly) {
   const HWND frame = AddWindow({0, 0, 9, 9});
   client.SetVisibleViews({frame});
   EXPECT_TRUE(view.Frame().empty());
+  TGxRenderContext context(&view.context);
+  context.Push(&part.Node());
+  context.Push(&client);
+  view.target.calls.clear();
+  client.Render(&context);
+  for (const GRxCall& call : view.target.calls) EXPECT_TRUE(call.primitives.empty()) << "drawn by itself";
 }
 
 TEST(MeshOfClient, InTheEditContextOnly) {

@@ -6,6 +6,7 @@
 #include "host/framework/model/NMxThreadUtil.h"
 #include "host/graphics/software/GRxSoftwareTarget.h"
 #include "host/modeler/bodies/mix.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/nodes/TGxCompiledSceneNode.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
@@ -13,7 +14,10 @@
 #include "host/scene/view/TGxVisualStyle.h"
 #include "modelnodes/assembly/AMxNodeOverrideAttribute.h"
 #include "tests/modelnodes/body/BodyRequest.h"
+#include "tests/support/Colors.h"
 #include "tests/support/Settings.h"
+
+#include <functional>
 
 namespace {
 
@@ -138,6 +142,41 @@ TEST_F(BodyRenderTest, NeedsAContextAndAView) {
   pick.PickDirection(-OlGeVector3d::kZAxis);
   shown.box.Select(&pick);
   EXPECT_TRUE(pick.Hits().empty());
+}
+
+TEST_F(BodyRenderTest, DrawnByItselfItHasTheColourOfTheLastDrawUnderThatOfAHighlight) {
+  ShownPart shown;
+  PMxBodyNode& pin = shown.part.Add(mix::make_cone(shown.document.Partition(), 1, 1, 2));
+  shown.part.SetColor(c_red);
+  shown.view.Frame();
+  const MIxDualCurrency around(mix::get_all_faces(pin.GetModelerBody()).front(), MIxDualCurrency::c_anyType);
+  TGxGraphicsContext* view = &shown.view.context;
+  TGxPrimAttrCtx* attributes = view->GetPrimAttrCtx();
+  const struct {
+    const char* name;
+    std::function<void()> draw;
+    GRxColor lit = c_blue;
+  } cases[] = {
+      {"faces", [&] { shown.part.Node().DrawFaces(view, attributes); }},
+      {"edges", [&] { shown.part.Node().DrawEdges(view, attributes); }},
+      {"one face", [&] { pin.DrawFace(around, view, attributes); }},
+      {"its outline", [&] { pin.DrawSilhouettes(around, view, attributes); }, c_red},  // always as the edges
+  };
+  TGxColorMaterialPrimAttr highlight(c_blue, 0);
+  for (const bool isLit : {false, true}) {
+    TGxPrimAttrCtx::Scope scope(*attributes, &shown.view.target);
+    if (isLit) scope.Apply(highlight);
+    for (const auto& c : cases) {
+      SCOPED_TRACE(c.name);
+      shown.view.target.calls.clear();
+      c.draw();
+      const std::vector<GRxPrimitive> drawn = Drawn(shown.view.target);
+      EXPECT_FALSE(drawn.empty());
+      for (const GRxPrimitive& each : drawn)
+        EXPECT_EQ(each.kind == GRxPrimitive::Triangles ? each.state->material.GetColor() : each.state->color,
+                  isLit ? c.lit : c_red);
+    }
+  }
 }
 
 TEST_F(BodyRenderTest, ShadowsAreUpToTheUser) {
