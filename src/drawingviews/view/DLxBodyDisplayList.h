@@ -116,7 +116,7 @@ class KWTG_API DLxBodyDisplayList : public TGxDisplayList {
   };
 
   bool HasLiveBody();
-  bool IsInSight();
+  bool IsInSight(TGxSceneNode& node);
   // In its place and with its look in force.
   void DrawNode(TGxGraphicsContext& graphics, TGxSceneNode& node, bool usesLevels,
                 const std::function<void(TGxRenderContext&)>& draw);

@@ -44,18 +44,21 @@ void DLxBodyDisplayList::DrawNode(TGxGraphicsContext& graphics, TGxSceneNode& no
 
 // --- In a pass -------------------------------------------------------------------------------------------------------
 
-// A view is drawn anew whenever the sheet's camera moves, so what lies beside the window must cost next to nothing.
-bool DLxBodyDisplayList::IsInSight() {
+// A view is drawn anew whenever the sheet's camera moves, so what lies beside the window must cost next to nothing. The
+// body tells where it is: it may have moved since its list took its box.
+bool DLxBodyDisplayList::IsInSight(TGxSceneNode& node) {
   const DLxHLRViewPassContext* passes = m_view.GetTarget() ? m_view->RunningPasses() : nullptr;
-  return !passes || passes->MayShow(BoundingBox());
+  if (!passes) return true;
+  TGxSceneContext atOrigin(nullptr);  // without one, cached bodies answer where they are in their assembly
+  return passes->MayShow(node.BoundingBox(&atOrigin).TransformedBy(BodyTransform()));
 }
 
 // While its view is realized, a body draws for a retained scene or not at all.
 void DLxBodyDisplayList::Draw(TGxGraphicsContext* graphics, TGxPrimAttrCtx*) {
   if (!graphics) return;
   if (GetHLRViewNode().HasTarget() && DLxHLRViewNode::GetRealizationContext()) return DrawRetained(*graphics);
-  TGxSceneNode* node = HasLiveBody() && IsInSight() ? GetTessellation().GetTarget() : nullptr;
-  if (!node) return;
+  TGxSceneNode* node = HasLiveBody() ? GetTessellation().GetTarget() : nullptr;
+  if (!node || !IsInSight(*node)) return;
   DrawNode(*graphics, *node, false, [&](TGxRenderContext& render) {
     if (node->IsCachedNode()) DrawCachedGraphics(&render, graphics, node);
     else node->Render(&render);

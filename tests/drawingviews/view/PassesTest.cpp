@@ -182,6 +182,25 @@ TEST_F(ViewPasses, PassOverBodiesBesideTheWindowWhoseLinesDoNotReachIt) {
   }
 }
 
+TEST_F(ViewPasses, ShowABodyWhereItHasMovedSinceTheirFirstDraw) {
+  const auto from = [](double x) {
+    return MIxExtrusion{.outline = {{x, 0}, {x + 1, 0}, {x + 1, 1}, {x, 1}}, .height = 1};
+  };
+  Add(Box({24, 1, 1}));
+  PMxBodyNode& cube = part.Add(mix::make_extrusion(model.Partition(), from(0)));
+  Add(cube);
+  window.Show(40, 0);  // begins at an x of 10 in the model
+  const auto cubes = [&] {
+    DrawBodies();
+    return std::ranges::count_if(Drawn(), [](const GRxPrimitive& p) { return p.bounds.max.x - p.bounds.min.x < 1.5; });
+  };
+  EXPECT_EQ(cubes(), 0);
+  ASSERT_TRUE(part.Resize(cube, from(14)));
+  EXPECT_GT(cubes(), 0);
+  ASSERT_TRUE(part.Resize(cube, from(0)));
+  EXPECT_EQ(cubes(), 0);
+}
+
 TEST_F(ViewPasses, RunOnceForEachTile) {
   Add(Box());
   struct Case {
