@@ -63,9 +63,12 @@ bool PMxBodyNode::CanRenewFaces() {
   return m_isActive && shown && shown->Size() > 0 && !mix::get_attrib(m_modelerBody, mix::ATTRIB_MIX_RenderData);
 }
 
-// Documents may hold a list of edges that lacks some faces, or all.
+// Documents may hold a list of edges that lacks some faces, or all. Balls have none, as the modeller knows while their
+// faces are there.
 bool PMxBodyNode::KnowsEdgesOf(const std::vector<MIxFACE>& faces) const {
-  return std::ranges::none_of(faces, [this](const MIxFACE& face) { return m_faceEdges.EdgesOf(face).empty(); });
+  return std::ranges::all_of(faces, [this](const MIxFACE& face) {
+    return !m_faceEdges.EdgesOf(face).empty() || (mix::is_FACE(face) && mix::get_all_edges(face).empty());
+  });
 }
 
 // The colours that told faces apart lie on top of the others.

@@ -188,6 +188,22 @@ TEST_F(BodyUpdateTest, AnEditOfOneBodyOfANodeLeavesTheOthersTheirEdges) {
   EXPECT_EQ(edgesOfCube(), 24u) << "told by the part";
 }
 
+TEST_F(BodyUpdateTest, AnEditOfABallRenewsNothingElse) {
+  Document document;
+  const MIxBODY plate = mix::make_box(document.Partition(), {9, 2, 1});
+  const MIxBODY ball = mix::make_torus(document.Partition(), 0, 1, OlGeMatrix3d::translation({4, 1, 1}));
+  PMxBodyNode& both = AddSeveralBodies(document, {plate, ball});
+  RecordedView view(document);
+  view.Frame();
+  ASSERT_EQ(TessellatedFaces(), 7);
+  const std::vector<MIxFACE> changed = mix::get_all_faces(ball);
+  std::vector<MIxFACE> all = mix::get_all_faces(plate);
+  all.insert(all.end(), changed.begin(), changed.end());
+  both.Invalidate(all, {}, changed, {});
+  view.Frame();
+  EXPECT_EQ(TessellatedFaces(), 1);
+}
+
 TEST_F(BodyUpdateTest, ManyChangesRenewTheWholeBody) {
   struct Case {
     const char* what;
