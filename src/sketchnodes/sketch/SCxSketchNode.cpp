@@ -144,28 +144,29 @@ void SCxSketchNode::Invalidate(bool deep, std::int32_t code) {
   TGxSpatialDLNode::Invalidate(deep, CodeForBase(code));
 }
 
+// Who invalidates the node while the hook is at work, to tell the views, does not mean what is just being done.
 void SCxSketchNode::RebuildDisplayListIfNecessary(bool force, TGxSceneContext* context) {
   if (IsFlagOn(IsUpToDate)) return;
   const std::uint32_t due = m_flags;
-  SetFlag(IsUpToDate);
-  ClearFlag(WasDeep | WasToldToRebuild);
+  const bool isUpdate = due & WantsUpdate && !(due & WantsRebuild) && !force;
+  const auto markAsDone = [this] { m_flags = (m_flags | IsUpToDate) & ~(WasDeep | WasToldToRebuild); };
   const auto bringUpToDate = [&] {
-    if (due & WantsUpdate && !(due & WantsRebuild) && !force) {
-      ClearFlag(WantsUpdate);
-      return c_pExtra->UpdateNodes(this);
-    }
-    if (force || due & WasToldToRebuild) BuildAnew(force, context);
+    if (isUpdate) return c_pExtra->UpdateNodes(this);
+    if (force || due & WasToldToRebuild) BuildAnew(context);
     TGxSpatialDLNode::Invalidate(due & WasDeep, Rebuild);
   };
+  markAsDone();
   CallOrTakeBack(bringUpToDate, [&] {
     ClearFlag(IsUpToDate);
     SetFlag(due);
   });
+  if (isUpdate) ClearFlag(WantsUpdate);
+  if (!isUpdate || !IsFlagOn(WantsRebuild)) markAsDone();  // else the hook has found that no update will do
   SetOptimizedDL({});
 }
 
 // What the occurrence at hand says about its constraint list passes to the new one.
-void SCxSketchNode::BuildAnew(bool force, TGxSceneContext* context) {
+void SCxSketchNode::BuildAnew(TGxSceneContext* context) {
   auto* compiled = context ? RSe::Cast<TGxCompiledPrimAttribute>(context->CompiledAttribute()) : nullptr;
   RSeRef<TGxDisplayList> constraints;
   std::vector<SmartPtr<TGxPrimitiveAttr>> kept;
@@ -173,11 +174,11 @@ void SCxSketchNode::BuildAnew(bool force, TGxSceneContext* context) {
     while (SmartPtr<TGxPrimitiveAttr> attribute = compiled->GetAttributeStack()->ClearItem(constraints))
       kept.push_back(attribute);
 
-  ClearFlag(force ? WantsUpdate | WantsRebuild : WantsRebuild);
   CleanUp();
   c_pExtra->BuildDisplayList(this, nullptr);
+  ClearFlag(WantsUpdate | WantsRebuild);
 
-  if (!context) return TGxSpatialDLNode::Invalidate(false, RebuiltWithoutContext);
+  if (!context) return Invalidate(false, RebuiltWithoutContext);
   if (kept.empty() || !GetConstraintsDL(constraints)) return;
   constraints->GetAttributes(true);
   for (const SmartPtr<TGxPrimitiveAttr>& attribute : kept)

@@ -121,7 +121,7 @@ class KWTG_API SCxSketchNode : public Observing<SCxSketchNode, SketchNodeBase> {
   RSeRef<RDxPlanarSketch> Model() const { return m_sketch; }
   bool IsActive() override;
 
-  void BuildAnew(bool force, TGxSceneContext* context);
+  void BuildAnew(TGxSceneContext* context);
   void CleanUp();
   void DestroyHandle(RSeRef<TGxDisplayListNode> handle);
 

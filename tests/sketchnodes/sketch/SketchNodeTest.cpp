@@ -127,6 +127,47 @@ TEST_F(SketchNodeTest, TheHookMayAskForTheBoxAndFail) {
   }
 }
 
+TEST_F(SketchNodeTest, TheHookMayTellViewsWhileItFills) {
+  using Edit = std::function<void(N&)>;
+  struct : PlanarHook {
+    void BuildDisplayList(N* node, TGxGraphicsContext*) override { Note("build"), meanwhile(*node); }
+    void UpdateNodes(N* node) override { Note("update"), meanwhile(*node); }
+    Edit meanwhile;
+  } telling;
+  const Edit nothing = [](N&) {};
+  const Edit rebuild = [](N& n) { n.Invalidate(true, N::Rebuild); };
+  const Edit update = [](N& n) { n.SetIncrementalUpdate(true), n.Invalidate(false, N::Geometry); };
+  const Edit noUpdateWillDo = [&](N& n) { n.SetIncrementalUpdate(false), rebuild(n); };
+  const struct {
+    const char* what;
+    Edit edit, meanwhile;
+    const char* calls;
+  } cases[] = {
+      {"built, and says so", rebuild, rebuild, "build"},
+      {"built, and speaks of an update", rebuild, update, "build"},
+      {"built, and asks for all of it", rebuild, noUpdateWillDo, "build"},
+      {"updated, and says so", update, update, "update"},
+      {"updated in vain", update, noUpdateWillDo, "update build"},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    telling.meanwhile = nothing;
+    N& node = New<N>(&New<RDxPlanarSketch>());
+    const auto callsAfter = [&](const Edit& edit) {
+      telling.Take();
+      edit(node);
+      for (int look = 0; look < 3; ++look) node.BoundingBox(nullptr);
+      return telling.Take();
+    };
+    for (const auto& [next, calls] : {std::pair(update, "update"), std::pair(rebuild, "build")}) {
+      telling.meanwhile = one.meanwhile;
+      EXPECT_EQ(callsAfter(one.edit), one.calls);
+      telling.meanwhile = nothing;
+      EXPECT_EQ(callsAfter(next), calls);
+    }
+  }
+}
+
 TEST_F(SketchNodeTest, ARebuildEmptiesEveryMapAndWhatItNames) {
   N& node = New<N>(&New<RDxPlanarSketch>());
   const RSeRef<RDxPoint2> point = &New<RDxPoint2>();
