@@ -70,6 +70,7 @@ class FilledByHook : public Base {
     Prepare();
     const AnnotationDrawState state(*context, StandsOnScreen());
     Self::c_pExtra->Render(Node(), context);
+    this->m_isListValid = true;  // though the hook may have told the views of something
   }
 
   void Select(TGxSelectionContextBase* context) override {

@@ -99,9 +99,10 @@ void KWx3DAnnotationNode::AddChild(RSeRef<TGxSceneNode> child) {
 }
 
 BBox KWx3DAnnotationNode::BoxOfFacesAndMarks(TGxSceneContext* context) const {
-  TGxDLContext request(context ? context->GraphicsContext() : nullptr, nullptr);
+  if (!context || !context->GraphicsContext()) return {};
+  TGxDLContext request(context->GraphicsContext(), nullptr);
   BBox box = m_attachedList.HasTarget() ? m_attachedList->BoundingBox(&request) : BBox();
-  if (context) box = box.TransformedBy(context->NetXform());
+  box = box.TransformedBy(context->NetXform());
   if (m_anchor.HasTarget()) box.Extend(m_anchor->BoundingBox(context));
   return box;
 }

@@ -67,7 +67,7 @@ class KWTG_API KWx3DAnnotationNode : public TGxDisplayListNode {
 
  protected:
   void UseMaskList();                                       // in place of the plain one
-  BBox BoxOfFacesAndMarks(TGxSceneContext* context) const;  // what it owns beside its list, under the net transform
+  BBox BoxOfFacesAndMarks(TGxSceneContext* context) const;  // what it owns beside its list; only views count it in
 
   bool m_isListValid = false;
 

@@ -28,9 +28,10 @@ struct LoggingHook : Node::Extra {
   void SetSelector(Node*) override { log += "select "; }
   void PopulateDL(Node*) override { log += "populate "; }
   void SetTextStyleManagerAttribute(Node*) override { log += log.ends_with("styles ") ? "" : "styles "; }
-  void Render(Node*, TGxRenderContext* context) override {
+  void Render(Node* node, TGxRenderContext* context) override {
     const bool isParallel = context->GraphicsContext()->GetDrawTarget()->GetCamera().GetProjectionType() == 0;
     log += isParallel ? "flat " : "render ";
+    node->Invalidate(false, Node::Color);  // tells the views
   }
 
   std::string Take() { return std::exchange(log, {}); }
@@ -72,8 +73,10 @@ TYPED_TEST(AnnotationKind, IsPopulatedOnceUntilInvalidated) {
   node.BoundingBox(&this->render);
   node.BoundingBox(&this->render);
   EXPECT_EQ(this->hook.Take(), "styles populate styles ");
-  node.Render(&this->render);
-  EXPECT_EQ(this->hook.Take(), this->before + "styles render ");
+  for (int frame = 0; frame < 2; ++frame) {
+    node.Render(&this->render);
+    EXPECT_EQ(this->hook.Take(), this->before + "styles render ");
+  }
   node.Invalidate(false, 0);
   node.Render(&this->render);
   EXPECT_EQ(this->hook.Take(), this->before + "styles populate render ");
@@ -118,6 +121,18 @@ TYPED_TEST(AnnotationKind, OnlySomeKnowThatTheyAreOnTheScreen) {
   this->document.Database().Interfaces().Add(UTxGuidForIFxServerDocument, &served);
   EXPECT_EQ(isLeftOut(), knows);
   this->document.Database().Interfaces().Remove(UTxGuidForIFxServerDocument);
+}
+
+TEST(NoteAnnotation, IsAsLargeAsItsTextButForViewsThatShowWhatItIsAbout) {
+  Document document;
+  auto& node = Make<KWx3daHoleNoteNode>(document);
+  for (const auto& [list, x] : {std::pair(node.GetDisplayList(), 1.0), std::pair(node.GetAttachedDisplaylist(), 9.0)})
+    Figure().Line({}, {x, 1, 0}).AddTo(*list.GetTarget(), TextStylesOf(*list.GetTarget()));
+  TGxGraphicsContext view;
+  TGxSceneContext measured, seen(&view);
+  EXPECT_EQ(node.BoundingBox(nullptr).max.x, 1);
+  EXPECT_EQ(node.BoundingBox(&measured).max.x, 1);
+  EXPECT_EQ(node.BoundingBox(&seen).max.x, 9);
 }
 
 TEST(TextAnnotation, IsBoundedWhereItIsDrawnWithoutWhatIsOnTheScreen) {
