@@ -246,3 +246,8 @@ KWxBaseStateDimensionItem* NewDimensionItem(EntityRef dimension, TGxDisplayList&
     if (KWxBaseStateDimensionItem* item = maker->New(model, list)) return item;
   return nullptr;
 }
+
+void LayOutWithoutView(KWxBaseStateDimensionItem& item) {
+  if (As<DimensionState>(item.GetDimensionState())) item.BuildDisplayList(nullptr);
+  else item.SetInvalid();
+}

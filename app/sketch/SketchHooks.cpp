@@ -12,6 +12,7 @@
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/lists/TGxDisplayList.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
+#include "sketchnodes/sketch/DimensionItems.h"
 #include "sketchnodes/sketch/S3xSketch3dNode.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
 #include "sketchnodes/sketch/SketchAttributes.h"
@@ -35,8 +36,12 @@ class Sketches : public Node::Extra {
   void SetSelector(Node* node) override { node->SetSelector(&m_selector); }
   bool IsSketchActive(Node* node) override { return EditedSketch::Is(*node); }
 
+  // Also before each save: whoever loads the document finds dimensions that were never drawn.
   void UpdateSketchCache(Node* node, RSeRef<RSeIDed> sketch) override {
-    if (const auto* content = As<SketchContent>(sketch)) node->SetVisibilityCache(content->IsVisible());
+    const auto* content = As<SketchContent>(sketch);
+    if (!content) return;
+    node->SetVisibilityCache(content->IsVisible());
+    LayOutDimensions(*node);
   }
 
   bool OnEvent(Node* node, const RSeEvent* event) override {
@@ -51,9 +56,22 @@ class Sketches : public Node::Extra {
  private:
   virtual void FollowEntities(Node& node, const std::vector<EntityRef>& entities) = 0;
 
+  static void LayOutDimensions(Node& node) {
+    RSeRef<TGxDisplayList> constraints;
+    if (!node.GetConstraintsDL(constraints)) return;
+    bool isChanged = false;
+    for (std::int32_t i = 0; i < constraints->Size(); ++i) {
+      auto* dimension = As<KWxBaseStateDimensionItem>(constraints->GetItem(i));
+      if (!dimension || dimension->IsValid()) continue;
+      LayOutWithoutView(*dimension);
+      isChanged |= dimension->IsValid();
+    }
+    if (isChanged) node.NotifyFilledByDraw();
+  }
+
   // Its items stay as they are.
   void FollowSketch(Node& node, RSeRef<RSeIDed> sketch) {
-    this->UpdateSketchCache(&node, sketch);
+    if (const auto* content = As<SketchContent>(sketch)) node.SetVisibilityCache(content->IsVisible());
     if (const auto visibility = FindAttr<KWxUserVisibilityAttr>(node))
       KWxUserVisibilityAttr::Show(*visibility, node.GetVisibilityCache());
     node.NotifyChanges(Node::Transform);
@@ -82,6 +100,9 @@ class PlanarSketches : public Sketches<SCxSketchNode> {
   }
 
   void UpdateSketchCache(SCxSketchNode* node, RSeRef<RSeIDed> sketch) override {
+    const bool isBeingMade = !FindAttr<KWxUserVisibilityAttr>(*node);  // that comes last
+    // Changes of a hidden one have waited for somebody who looks.
+    if (!isBeingMade) node->RebuildDisplayListIfNecessary(false, nullptr);
     Sketches::UpdateSketchCache(node, sketch);
     SetMatrix(node);
   }

@@ -189,7 +189,7 @@ class Drawer {
   // One that was drawn before is filled at once: a drag then needs no second frame to have the right box.
   void ShowDimension(EntityRef entity) {
     if (auto* item = As<KWxBaseStateDimensionItem>(m_node.LookUp(ConstraintRef(entity)))) {
-      if (item->IsValid()) item->BuildDisplayList(nullptr);
+      if (item->IsValid()) LayOutWithoutView(*item);
     } else if ((item = NewDimensionItem(entity, m_list))) {
       Constraints().Add(item, 0);
       (m_node.*Kind::MapConstraint)(ConstraintRef(entity), item);

@@ -116,9 +116,7 @@ void S3xSketch3dNode::AddToXML(TGxXMLContext* xml) const { XmlLevel(this, xml); 
 // --- Documents -------------------------------------------------------------------------------------------------------
 
 void S3xSketch3dNode::BeforeSave(RSeStream&) {
-  if (!m_sketch.IsLoaded()) return;
-  FillDimensions();
-  c_pExtra->UpdateSketchCache(this, m_sketch);
+  if (m_sketch.IsLoaded()) c_pExtra->UpdateSketchCache(this, m_sketch);
 }
 
 void S3xSketch3dNode::Load(RSeStream& stream) {

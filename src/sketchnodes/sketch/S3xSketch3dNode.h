@@ -78,7 +78,7 @@ class KWTG_API S3xSketch3dNode::Extra : public HookChain<S3xSketch3dNode::Extra,
  public:
   virtual void AddSplineHandlesToDisplayList(S3xSketch3dNode*, RSeRef<RDxGeometry3>&) {}
   virtual void RemoveSplineHandlesFromDisplayList(S3xSketch3dNode*) {}
-  virtual void UpdateSketchCache(S3xSketch3dNode*, RSeRef<RSeIDed>) {}  // the visibility
+  virtual void UpdateSketchCache(S3xSketch3dNode*, RSeRef<RSeIDed>) {}  // the visibility; also before each save
   virtual void OnInitialize(S3xSketch3dNode*, RSeRef<RSeIDed>) {}
   virtual void OnTerminate(S3xSketch3dNode*, RSeRef<RSeIDed>) {}
   virtual bool OnEvent(S3xSketch3dNode*, const RSeEvent*) { return false; }

@@ -267,10 +267,7 @@ static constexpr std::uint32_t c_servesUntilChanged =
 static constexpr std::uint16_t c_firstWithConstraintList = 2, c_firstWithFlags = 3;
 
 void SCxSketchNode::BeforeSave(RSeStream&) {
-  if (!m_sketch.IsLoaded()) return;
-  RebuildDisplayListIfNecessary(false, nullptr);  // a hidden one waits until it is shown
-  FillDimensions();
-  c_pExtra->UpdateSketchCache(this, m_sketch);
+  if (m_sketch.IsLoaded()) c_pExtra->UpdateSketchCache(this, m_sketch);
 }
 
 void SCxSketchNode::Load(RSeStream& stream) {

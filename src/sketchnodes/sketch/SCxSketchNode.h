@@ -147,7 +147,7 @@ class KWTG_API SCxSketchNode::Extra : public HookChain<SCxSketchNode::Extra, SCx
   virtual void AddSplineHandlesToDisplayList(SCxSketchNode*, RSeRef<RDxSpline2>&, bool) {}
   virtual void RemoveSplineHandlesFromDisplayList(SCxSketchNode*) {}
   virtual void SetMatrix(SCxSketchNode*) {}
-  virtual void UpdateSketchCache(SCxSketchNode*, RSeRef<RSeIDed>) {}  // matrix and visibility
+  virtual void UpdateSketchCache(SCxSketchNode*, RSeRef<RSeIDed>) {}  // matrix and visibility; also before each save
   virtual void OnInitialize(SCxSketchNode*, RSeRef<RSeIDed>) {}
   virtual void OnTerminate(SCxSketchNode*, RSeRef<RSeIDed>) {}
   virtual bool OnEvent(SCxSketchNode*, const RSeEvent*) { return false; }

@@ -9,7 +9,6 @@
 #include "host/scene/nodes/TGxVisitor.h"
 #include "host/scene/view/TGxDLNodePrimAttrStack.h"
 #include "host/scene/view/TGxSVxClientContext.h"
-#include "sketchnodes/sketch/DimensionItems.h"
 
 static constexpr std::int32_t c_aboveTheItems = 10;  // priority
 
@@ -41,19 +40,6 @@ bool SketchNodeBase::PassesVisitFilter(TGxNodeVisitFilter* filter) {
 }
 
 void SketchNodeBase::PushUserVisibility() { PushAttr<KWxUserVisibilityAttr>(*this, m_visibilityCache); }
-
-void SketchNodeBase::FillDimensions() {
-  RSeRef<TGxDisplayList> constraints;
-  if (!GetConstraintsDL(constraints)) return;
-  bool isFilled = false;
-  for (std::int32_t i = 0; i < constraints->Size(); ++i) {
-    auto* dimension = RSe::Cast<KWxBaseStateDimensionItem>(constraints->GetItem(i).GetTarget());
-    if (!dimension || dimension->IsValid()) continue;
-    dimension->BuildDisplayList(nullptr);
-    isFilled = true;
-  }
-  if (isFilled) NotifyFilledByDraw();
-}
 
 RSe::Owner SketchNodeBase::ForOneOccurrence() const { return RSe::Unsaved(this); }
 

@@ -51,7 +51,6 @@ class KWTG_API SketchNodeBase : public TGxSpatialDLNode {
   static std::int32_t CodeForBase(std::int32_t code) { return code == ConstructionSurfaces ? Appearance : code; }
 
   void PushUserVisibility();
-  void FillDimensions();  // for a document: those that no view has drawn yet
 
   // For the attributes of one occurrence: in the node's segment, but never saved with it.
   RSe::Owner ForOneOccurrence() const;

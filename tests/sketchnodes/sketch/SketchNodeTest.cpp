@@ -237,6 +237,26 @@ TEST_F(SketchNodeTest, ADimensionAsksItsOwnHookAtEachDrawUntilItIsValid) {
   EXPECT_EQ(radius.GetMask(), 1);
 }
 
+// A hook may need the view for which it lays out a dimension.
+TEST_F(SketchNodeTest, SavingAsksForNothingButTheVisibilityAndTheMatrix) {
+  struct : KWxRadialDimensionItem::Extra, CallLog {
+    void BuildDisplayList(KWxRadialDimensionItem*, TGxGraphicsContext*) override { Note("build"); }
+  } radial;
+  const auto show = [&](SketchNodeBase& node) {
+    document.SceneRoot()->AddChild(&node);
+    TGxDisplayList& constraints = New<TGxDisplayList>();
+    node.GetDisplayList()->Add(&constraints, N::c_constraintListId);
+    constraints.Add(&New<KWxRadialDimensionItem>(&New<RDxRadius2>()));
+  };
+  N& node = New<N>(&New<RDxPlanarSketch>());
+  show(node);
+  show(New<S3xSketch3dNode>(&New<RDxSketch3d>()));
+  node.Invalidate(false, N::Rebuild);
+  hook.Take(), hook3.Take();
+  document.Save();
+  EXPECT_EQ(hook.Take() + ", " + hook3.Take() + ", " + radial.Take(), "cache, cache, ");
+}
+
 TEST_F(SketchNodeTest, BindingLoadsTheModelOnceButNeverAText) {
   int loads = 0;
   const auto unloaded = [&](RSeIDed& model) {

@@ -305,6 +305,23 @@ TEST_F(BracketTest, ChangesThatNobodyHasSeenYetShowAfterLoading) {
   EXPECT_EQ(PlanView(loaded.SceneRoot()).Picture(), PlanView(&root).Picture());
 }
 
+TEST_F(BracketTest, DimensionsThatAnAddInLaysOutWaitForAView) {
+  struct : KWxDirectedDimensionItem::Extra {
+    void BuildDisplayList(KWxDirectedDimensionItem* item, TGxGraphicsContext* view) override {
+      ++(view ? inView : without);
+      item->SetValid();
+    }
+    int inView = 0, without = 0;
+  } addIn;
+  for (const double x : {11, 12}) {
+    bracket.sketch.Move(bracket.nose, {x, 3, 0});
+    document.Save();
+    LoggedView(&root).Frame();
+    EXPECT_GT(std::exchange(addIn.inView, 0), 0) << x;
+  }
+  EXPECT_EQ(addIn.without, 0);
+}
+
 TEST_F(BracketTest, ASelectionFollowsItsEntityAndLeavesNoTrace) {
   PlanView plan(&root);
   SketchSelection selection(&root);
@@ -439,8 +456,8 @@ TEST_F(SketchTest, AnotherProcessShowsTheSameWithoutBuilding) {
   }
 
   ShowAllSamples(document);
-  const HandedOver::Pixels picture = PlanView(&root).Picture();
-  HandedOver::RunAgainWith(document.Save(), picture);
+  const RSeBytes saved = document.Save();  // before anybody has looked
+  HandedOver::RunAgainWith(saved, PlanView(&root).Picture());
 }
 
 }  // namespace
