@@ -37,15 +37,21 @@ class InstanceNodes : public AMxComponentInstanceNode::Extra {
     if (instance && instance->File() && !instance->IsSuppressed()) node->SetInstancedNode(instance->File()->Node());
   }
 
-  // Undo puts the node back together with its model: whoever hears of another may ask this one where it stands.
+  // Undo puts the node back together with its model, and tells views: whoever hears of another may draw this one, or
+  // ask where it stands. Others hear of it once all is back, and by then the model may have been moved in answer.
   bool OnEvent(Node* node, const RSeEvent*) override {
     const OlGeMatrix3d& place = node->Matrix(nullptr);
     if (!node->ComponentInstance().HasTarget() || node->ComponentInstance()->GetTransform() == place) return true;
     const auto swap = [node, other = place]() mutable {
       const OlGeMatrix3d now = node->Matrix(nullptr);
-      node->SetPosition(std::exchange(other, now));
+      node->SetMatrix(std::exchange(other, now));
+      node->Watches().Tell({TGxNodeChange::Place});
     };
-    RSeTxnMgr::KeepValue(node, swap, &place);
+    const auto tell = [node] {
+      if (node->ComponentInstance().HasTarget()) node->SetMatrix(node->ComponentInstance()->GetTransform());
+      node->NotifyChanges(TGxSceneNode::Transform);
+    };
+    RSeTxnMgr::KeepValue(node, swap, &place, tell);
     node->SetPosition(node->ComponentInstance()->GetTransform());
     return true;
   }

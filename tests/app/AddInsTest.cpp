@@ -484,6 +484,58 @@ TEST_F(AddInsInAssemblies, HearOnceOfEachComponentWhenADragThatTheyFollowGoesBac
   EXPECT_EQ(place(plate), 8) << "where it was put by hand";
 }
 
+// One follows a drag of the cube, and hears of that by its node.
+TEST_F(AddInsInAssemblies, LeaveNothingWhereADragHadIt) {
+  Workspace workspace(folder.path);
+  Assembly top = *workspace.OpenAssembly(c_top);
+  const auto place = [&](std::uint32_t id) {
+    return RSe::Cast<InstanceModel>(top.Model().Find(id))->GetTransform().translation().x;
+  };
+  const AddIn follows(top.NodeOf(cube), c_afterChanges, [&] {
+    RSeTxnMgr::Begin();
+    top.Move(plate, At(place(cube) + 8));
+    RSeTxnMgr::Commit();
+  });
+  for (const bool isAborted : {true, false}) {
+    RSeTxnMgr::Begin();
+    for (int x = 1; x <= 3; ++x) top.Move(cube, At(x));
+    if (isAborted) RSeTxnMgr::Abort();
+    else RSeTxnMgr::Commit(), UndoAll();
+    EXPECT_EQ(std::pair(place(cube), place(plate)), std::pair(0.0, 8.0));
+  }
+}
+
+TEST_F(AddInsInAssemblies, SeeTheWholeStepGoneBackInAWindow) {
+  Workspace workspace(folder.path);
+  Assembly top = *workspace.OpenAssembly(c_top);
+  RigView window(top.Node());
+  int drawn = 0;
+  const auto draws = [&] {
+    ++drawn;
+    EXPECT_EQ(window.Look().PixelsOtherThan(RigView(top.Node()).Look()), 0);
+  };
+  const AddIn one(top.NodeOf(cube), c_afterChanges, draws), other(top.NodeOf(plate), c_afterChanges, draws);
+  RSeTxnMgr::Begin();
+  top.Move(cube, At(0, 20)), top.Move(plate, At(8, 20));
+  drawn = 0;
+  RSeTxnMgr::Abort();
+  EXPECT_EQ(drawn, 2);
+}
+
+TEST_F(AddInsInAssemblies, MayStopAComponentThatARedoMoves) {
+  Workspace workspace(folder.path);
+  Assembly top = *workspace.OpenAssembly(c_top);
+  const auto* model = RSe::Cast<InstanceModel>(top.Model().Find(cube));
+  RSeTxnMgr::Begin();
+  top.Move(cube, At(30));
+  RSeTxnMgr::Commit();
+  EXPECT_TRUE(RSeTxnMgr::Undo());
+  const AddIn stops(model, c_afterChanges, [&] { top.Move(cube, At(10)); });
+  EXPECT_TRUE(RSeTxnMgr::Redo());
+  EXPECT_EQ(model->GetTransform(), At(10));
+  EXPECT_EQ(top.NodeOf(cube)->Matrix(nullptr), At(10));
+}
+
 // The command has moved the plate to where it stood.
 TEST_F(AddInsInAssemblies, MayMoveAComponentWhenAnotherGoesBackFromAnAbort) {
   Workspace workspace(folder.path);
