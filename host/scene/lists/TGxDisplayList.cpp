@@ -159,6 +159,16 @@ void TGxDisplayList::Compact() {
 
 void TGxDisplayList::SetTransform(const OlGeMatrix3d& transform) {
   m_transform = std::make_unique<OlGeMatrix3d>(transform);
+  m_storedTransform = {};
+}
+
+std::optional<OlGeMatrix3d> TGxDisplayList::StoredTransform() const {
+  if (m_storedTransform.IsEdited()) return *m_storedTransform;
+  return m_transform ? std::optional(*m_transform) : std::nullopt;
+}
+
+void TGxDisplayList::SetStoredTransform(const std::optional<OlGeMatrix3d>& transform) {
+  if (transform || m_transform) m_storedTransform.Edit() = transform;
 }
 
 // --- Drawing, boxes, picking -----------------------------------------------------------------------------------------
@@ -235,8 +245,9 @@ bool TGxDisplayListSwitch::OnQualify(TGxDLSelectionContext* context, OlGePoint3d
 using StoredSlots = std::vector<RSeRef<TGxDisplayListItem>>;
 
 void TGxDisplayList::Save(RSeStream& stream) {
-  stream.Write(m_transform != nullptr);
-  if (m_transform) stream.Write(*m_transform);
+  const std::optional<OlGeMatrix3d> transform = StoredTransform();
+  stream.Write(transform.has_value());
+  if (transform) stream.Write(*transform);
 
   // What is not stored with the list leaves no trace in it.
   StoredSlots slots;
@@ -287,6 +298,7 @@ void TGxDisplayList::FixPtrs(RSeMetaContext& context) {
 // Own items are copied with the list, others stay shared, unless they are copied as well.
 UTxResult TGxDisplayList::Clone(TGxDisplayList* target, RSeCloneCommander* commander) {
   target->m_transform = m_transform ? std::make_unique<OlGeMatrix3d>(*m_transform) : nullptr;
+  target->m_storedTransform = m_storedTransform;
   target->RemoveAll(true);
   target->m_slots.resize(m_slots.size());
   for (std::size_t i = 0; i < m_slots.size(); ++i) {

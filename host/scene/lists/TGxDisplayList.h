@@ -5,6 +5,7 @@
 #include "host/utility/OneOrMany.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 class RSeCloneCommander;
@@ -62,6 +63,10 @@ class TGxDisplayList : public TGxDisplayListItem {
   void SetTransform(const OlGeMatrix3d& transform);
   const OlGeMatrix3d* GetTransform() const { return m_transform.get(); }
 
+  // What documents hold of it: the same, unless that is for this session alone. Whoever sets another has that stored.
+  std::optional<OlGeMatrix3d> StoredTransform() const;
+  void SetStoredTransform(const std::optional<OlGeMatrix3d>& transform);
+
   void OnDraw(TGxGraphicsContext* graphics, TGxPrimAttrCtx* attributes) override;
   bool OnQualify(TGxDLSelectionContext* context, OlGePoint3d& hit) override;
   TGxDisplayList* AsList() override { return this; }
@@ -91,7 +96,8 @@ class TGxDisplayList : public TGxDisplayListItem {
   void SeedPtrs(RSeAddrMap& map, std::uint32_t count);
 
   std::unique_ptr<OlGeMatrix3d> m_transform;
-  Seldom<std::vector<std::uint8_t>> m_storedOwn;  // from load to fix-up: which slots hold own items; empty: all
+  Seldom<std::optional<OlGeMatrix3d>> m_storedTransform;  // only where that is another
+  Seldom<std::vector<std::uint8_t>> m_storedOwn;          // from load to fix-up: which slots hold own items; empty: all
 };
 
 // Shows one of its children at a time: the one whose index is the case of the switch-case attribute in force. The index

@@ -5,6 +5,14 @@
 #include "host/scene/lists/TGxDisplayListSymbols.h"
 #include "host/scene/nodes/TGxSceneContext.h"
 
+StoredPlaceKept::StoredPlaceKept(const TGxDisplayListNode& node) : m_node(node) {
+  if (const TGxDisplayList* list = node.GetDisplayList().GetTarget()) m_place = list->StoredTransform();
+}
+
+StoredPlaceKept::~StoredPlaceKept() {
+  if (TGxDisplayList* list = m_node.GetDisplayList().GetTarget()) list->SetStoredTransform(m_place);
+}
+
 void AddArrowhead(RSeRef<TGxDisplayList> list, const OlGePoint3d& tip, const OlGeVector3d& direction, double length,
                   double radius) {
   if (!list.HasTarget()) return;

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "framework/core/Export.h"
+#include "host/geometry/OlGeMatrix3d.h"
 #include "host/scene/nodes/TGxDisplayListNode.h"
 
+#include <optional>
 #include <type_traits>
 #include <utility>
 
@@ -39,6 +41,20 @@ void PopulateOnce(bool& isFilled, Fill fill) {
   CallOrTakeBack(fill, [&] { isFilled = false; });
   isFilled = true;
 }
+
+// While it lives, whoever fills the node's list and places it does the latter for this session alone: documents keep
+// the place of before, and so no trace of a look.
+class KWTG_API StoredPlaceKept {
+ public:
+  explicit StoredPlaceKept(const TGxDisplayListNode& node);
+  ~StoredPlaceKept();
+  StoredPlaceKept(const StoredPlaceKept&) = delete;
+  StoredPlaceKept& operator=(const StoredPlaceKept&) = delete;
+
+ private:
+  const TGxDisplayListNode& m_node;
+  std::optional<OlGeMatrix3d> m_place;
+};
 
 // A cone whose tip is at the point, and whose base lies so far back along the direction.
 KWTG_API void AddArrowhead(RSeRef<TGxDisplayList> list, const OlGePoint3d& tip, const OlGeVector3d& direction,

@@ -64,13 +64,13 @@ void AMxDOFNode::MigrateExcluded() {
 
 void AMxDOFNode::Populate(TGxSceneContext* context) {
   PopulateOnce(m_flags, DLPopulated, [&] {
+    const StoredPlaceKept place(*this);
     if (!IsFlagOn(AdaptiveAssembly | Excluded)) c_pExtra->PopulateDOF(this, context);
   });
 }
 
 void AMxDOFNode::Empty() {
   ClearDisplayList();
-  m_displayList->SetTransform({});  // the hook places each glyph anew
   UnsetFlag(DLPopulated);
 }
 

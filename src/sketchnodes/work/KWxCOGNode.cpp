@@ -76,6 +76,7 @@ bool KWxCOGNode::GetCachedCGWithUnits(CString& text, const OlGeMatrix3d& matrix)
 
 void KWxCOGNode::PopulateDisplayList(TGxSceneContext* context) {
   Invalidate(false, Rebuild);
+  const StoredPlaceKept place(*this);
   c_pExtra->PopulateDisplayList(this, context);
 }
 
@@ -92,7 +93,6 @@ void KWxCOGNode::GenArrowhead(RSeRef<TGxDisplayList> list, const OlGePoint3d& ti
 
 void KWxCOGNode::DropGlyph() {
   ClearDisplayList();
-  m_displayList->SetTransform({});  // the hook places each glyph anew
   UnsetFlag(DLPopulated);
 }
 

@@ -11,6 +11,8 @@
 #include "tests/modelnodes/assembly/AssemblyFixture.h"
 #include "tests/support/OldPart.h"
 
+#include <optional>
+
 namespace {
 
 using Interface = KWxCompInterfaceNode;
@@ -129,6 +131,36 @@ TEST_F(GlyphNodesTest, FreedomsOfAdaptiveAssembliesAndExcludedInstancesStayEmpty
     const AMxDOFNode* clone = CloneOf(node);
     EXPECT_FALSE(clone->IsFlagOn(~0u));
     EXPECT_EQ(clone->ComponentInstance(), instance);
+  }
+}
+
+// Their hook may place them each time, once or never. No document holds the place that it gives them.
+TEST_F(GlyphNodesTest, FreedomsStandWhereTheyWerePutLast) {
+  struct : AMxDOFNode::Extra {
+    void PopulateDOF(AMxDOFNode* node, TGxSceneContext*) override {
+      if (place) node->GetDisplayList()->SetTransform(*place);
+    }
+    std::optional<OlGeMatrix3d> place;
+  } hook;
+  auto& node = Add<AMxDOFNode>(instance);
+  const auto placeOf = [](AMxDOFNode& node) { return node.BoundingBox(nullptr).min.x; };
+  for (const double own : {0, 3}) {
+    if (own) node.GetDisplayList()->SetTransform(At(own));
+    const struct {
+      std::optional<OlGeMatrix3d> byHook;
+      double shown;
+    } cases[] = {{{}, own}, {At(5), 5}, {At(6), 6}, {{}, 6}};
+    for (const auto& [byHook, shown] : cases) {
+      node.Invalidate(false, TGxSceneNode::Rebuild);
+      hook.place = byHook;
+      EXPECT_EQ(placeOf(node), shown);
+      AMxDOFNode& copy = *CloneOf(node);
+      AMxDOFNode& stored = *FindChild<AMxDOFNode>(ReloadedRoot()).GetTarget();
+      hook.place.reset();
+      EXPECT_EQ(placeOf(stored), own);
+      EXPECT_EQ(copy.GetDisplayList()->StoredTransform().has_value(), own != 0);
+      EXPECT_EQ(placeOf(node), shown) << "saved";
+    }
   }
 }
 

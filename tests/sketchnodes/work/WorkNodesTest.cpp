@@ -131,7 +131,7 @@ TEST_F(WorkNodesTest, TheCentreOfGravityIsFilledWhenNeededAndNotSaved) {
   struct : Node::Extra {
     int fills = 0;
     void PopulateDisplayList(Node* node, TGxSceneContext*) override {
-      ++fills;
+      if (!fills++) node->GetDisplayList()->SetTransform(At(5));
       node->GetDisplayList()->Add(RSe::New<TGxDisplayListLine>(node, OlGePoint3d(), OlGePoint3d(1, 0, 0)));
     }
   } hook;
@@ -157,6 +157,9 @@ TEST_F(WorkNodesTest, TheCentreOfGravityIsFilledWhenNeededAndNotSaved) {
     EXPECT_FALSE(node->IsFlagOn(Node::DLPopulated));
     EXPECT_TRUE(node->IsFlagOn(Node::OutofDate) && node->IsFlagOn(Node::UseBBox));
   }
+  TGxSceneContext context;
+  EXPECT_EQ(centre.BoundingBox(&context).min.x, 5) << "where it was put once";
+  EXPECT_FALSE(NodeIn<Node>(loaded).GetDisplayList()->GetTransform());
 }
 
 // --- Looks -----------------------------------------------------------------------------------------------------------
