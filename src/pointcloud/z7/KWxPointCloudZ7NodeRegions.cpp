@@ -107,7 +107,8 @@ bool KWxPointCloudZ7Node::SetRegionVisibleRenderStatus(const UTxGUID& region, bo
 }
 
 bool KWxPointCloudZ7Node::SetRegionHighlightRenderStatus(const UTxGUID& region) {
-  return GetPointCloudZ7Engine()->SetRegionStatus(region, KWxPointCloudAttributes::Highlighted);
+  TesPointCloudZ7Engine& engine = *GetPointCloudZ7Engine();
+  return engine.FindRegionSlot(region) && engine.SetRegionStatus(region, KWxPointCloudAttributes::Highlighted);
 }
 
 bool KWxPointCloudZ7Node::GetRegionOverrideVisibility(const char16_t* id, bool& visible) const {

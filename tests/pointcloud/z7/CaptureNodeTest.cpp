@@ -79,6 +79,7 @@ TEST_F(CaptureNode, RegionsWithoutAColourOfTheirOwnAreHiddenAtOnceToo) {
   CloudView shown(other, c_scatter);
   EXPECT_EQ(shown.Settled(own).size(), points.size());
   own.ShowRegion(slotless, false);
+  EXPECT_FALSE(own.CaptureNode()->SetRegionHighlightRenderStatus(slotless)) << "which shows hidden ones";
   EXPECT_EQ(NumbersOf(shown.Settled(own)), NumbersOf(points, [](auto& point) { return point.region != 64; }));
   EXPECT_FALSE(own.CaptureNode()->SetRegionVisibleRenderStatus(c_left, false)) << "no region";
 }
