@@ -136,7 +136,7 @@ double KWxPointCloudNode::Density() {
 void KWxPointCloudNode::SetCropBox(KWxPointCloudCropFrustum box, bool preview) {
   box.TransformedBy(m_transform.inverse());
   if (preview) m_previewBox = box;
-  else AddCrop(box.Translate(GetPointCloudDataOffset()));
+  else AddCrop(box.Translate(PointCloudEngineScope(SourceFileName(false)).DataOffset()));  // of the file that is drawn
 }
 
 std::span<CellPoint> KWxPointCloudNode::ErasePtsOutsideOfCrops(std::span<CellPoint> points,

@@ -89,6 +89,16 @@ TEST_F(OlderNode, ReadsALocalCopyOnlyWhereTheEngineWantsOne) {
   EXPECT_EQ(view.Frame().size(), 100u);
 }
 
+TEST_F(OlderNode, IsCroppedInItsLocalCopyWhereItsFileIsGone) {
+  OlPointCloudEngineUtil::SetFileNeedCache(false);
+  const WString far = Write(u"far.pts", source, {4e6, 0, 0});
+  node.SetSourceFileName(far);
+  view.Frame();
+  fs::remove(ToNativePath(far));
+  cloud.Crop(half, PointCloud::Inside);
+  EXPECT_EQ(NumbersOf(view.Frame()), NumbersOf(source, [](auto& point) { return point.x < 5; }));
+}
+
 TEST_F(OlderNode, TheCleanerActsBeforeTheApplicationEndsAndComesAgainWithTheNextCache) {
   for (int run = 0; run < 2; ++run) {
     cloud.Crop(half, PointCloud::Inside);
