@@ -89,7 +89,7 @@ bool KWxMeshDLNode::IsVisible(TGxSceneContext* context) {
 }
 
 void KWxMeshDLNode::OnRender(TGxRenderContext* context, TGxPrimAttrCtx* attributes) {
-  if (!context || !context->GraphicsContext()) return;
+  if (!context || !context->GraphicsContext() || !IsVisible(context)) return;
 
   const auto colored = Colored(GetDisplayList().GetTarget(), ColorsAt(*context));
   if (TGxSceneSliceCapAttr* section = SectionOfMesh(*context, GetAllowSlicing())) {
