@@ -2,6 +2,7 @@
 
 #include "app/assembly/Assembly.h"
 #include "app/assembly/OccurrenceLooks.h"
+#include "app/cached/AttributesSetAside.h"
 #include "app/cached/CacheStructure.h"
 #include "cachedgraphics/base/CachedAttributes.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsComponentNode.h"
@@ -32,12 +33,16 @@ static void TakePlace(const AMxPositionOverrideAttribute& position, const UTxGUI
   if (!isInAll || !look.place) look.place = position.GetOverrideMatrix();
 }
 
+// Of one occurrence.
 static void TakeSwitches(TGxAttribute& attribute, Looks& looks) {
   const std::uint32_t kinds = KindsSwitchedOffBy(attribute);
   if (!kinds) return;
-  const auto* single = dynamic_cast<const OccurrenceIds*>(&attribute);
-  if (single) looks[single->Ids()].switchedOff |= kinds;
-  else if (attribute.GetReach().kind == TGxAttribute::Reach::Everybody) looks[{}].switchedOff |= kinds;
+  if (const auto* single = dynamic_cast<const OccurrenceIds*>(&attribute)) {
+    looks[single->Ids()].switchedOff |= kinds;
+  } else if (const TGxScenePath* path = attribute.GetReach().path) {
+    const bool isOccurrence = RSe::Cast<AMxComponentInstanceNode>(path->Top().GetTarget());
+    if (isOccurrence) looks[UFRxPassiveOccPath(OccurrenceAlong(*path))].switchedOff |= kinds;
+  }
 }
 
 Looks LooksOf(const Assembly& assembly) {
@@ -48,10 +53,11 @@ Looks LooksOf(const Assembly& assembly) {
     OccurrenceLook look;
     look.isHidden = !KWxUserVisibilityAttr::IsNodeUserVisible(node);
     if (const auto color = FindAttr<PMxPartDrawAttr>(*node)) TakeColor(*color, look);
-    look.switchedOff = KindsSwitchedOffBelow(*node);
+    look.switchedOff = KindsSwitchedOffAt({node});
     if (look != OccurrenceLook()) looks[Below({}, instance->Id())] = look;
   }
   if (!assembly.Node().Attributes()) return looks;
+  if (const std::uint32_t kinds = KindsSwitchedOffAt({&assembly.Node()})) looks[{}].switchedOff = kinds;
   for (const SmartPtr<TGxAttribute>& attribute : *assembly.Node().Attributes())
     if (auto* shown = RSe::Cast<OccurrenceVisibility>(attribute.get()))
       looks[shown->Ids()].isHidden = !shown->IsVisible();
@@ -60,6 +66,15 @@ Looks LooksOf(const Assembly& assembly) {
       TakePlace(*position, assembly.Model().GetPositionalState(), looks);
     else TakeSwitches(*attribute, looks);
   return looks;
+}
+
+Looks LooksInFileOf(const Assembly& assembly) {
+  AttributesSetAside momentary;
+  const auto isStored = [](const TGxAttribute& attribute) { return RSe::CanPersist(&attribute); };
+  momentary.TakeFrom(assembly.Node(), isStored);
+  for (const InstanceModel* instance : assembly.Model().Instances())
+    if (const AMxComponentInstanceNode* node = assembly.NodeOf(instance->Id())) momentary.TakeFrom(*node, isStored);
+  return LooksOf(assembly);
 }
 
 void AddLooks(Looks& all, const UFRxPassiveOccPath& at, const Looks& inner) {

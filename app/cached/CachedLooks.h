@@ -35,6 +35,7 @@ using Looks = std::map<UFRxPassiveOccPath, OccurrenceLook>;
 
 // What it says by itself; with an empty path that is about all that it shows. Loads nothing.
 Looks LooksOf(const Assembly& assembly);
+Looks LooksInFileOf(const Assembly& assembly);  // without what is on only for a while, as a colour that marks something
 
 // Adds what a sub-assembly at that occurrence says, to what the assemblies around it have said.
 void AddLooks(Looks& all, const UFRxPassiveOccPath& at, const Looks& inner);

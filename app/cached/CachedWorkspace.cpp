@@ -129,7 +129,7 @@ void CachedWorkspace::OnEntered(const WString& name, Document& document, bool is
 
   const Assembly assembly = Assembly::In(document);
   state.isOfFormerFile = false;
-  state.looks = ::LooksOf(assembly);
+  state.looks = state.looksInFile = ::LooksOf(assembly);
   sceneDoc.SetCache(state.offered);
   sceneDoc.SetInstanceFinder([assembly](std::uint32_t id) {
     return RSeRef<RDxComponentInstance>(RSe::Cast<InstanceModel>(assembly.Model().Find(id)));
@@ -160,6 +160,7 @@ void CachedWorkspace::OnSaved(const std::vector<WString>& names) {
     if (edited.contains(name)) continue;
     SetStamp(name, StampOf(name));
     Find(name)->SceneDoc().SetDirty(false);
+    if (TypeOf(name) == IFxDocument::Assembly) TakeSavedLooks(name);
   }
   for (const WString& name : names)
     if (TypeOf(name) == IFxDocument::Assembly) WriteCache(name);
@@ -322,6 +323,17 @@ void CachedWorkspace::LoadAssembliesBelow(const WString& name, std::set<WString>
       }
 }
 
+// Nobody tells of what is attached to the nodes of an assembly themselves.
+void CachedWorkspace::TakeSavedLooks(const WString& name) {
+  const Assembly assembly = Assembly::In(*Find(name));
+  State& state = m_states[name];
+  state.looksInFile = LooksInFileOf(assembly);
+  Looks looks = ::LooksOf(assembly);
+  if (looks == state.looks) return;
+  state.looks = std::move(looks);
+  for (CachedAssembly* scene : m_scenes) scene->Follow(Record(name), {}, true);
+}
+
 const Looks& CachedWorkspace::LooksOf(const UFRxDocument& assembly) { return m_states[assembly.Path()].looks; }
 
 // --- Caches ----------------------------------------------------------------------------------------------------------
@@ -394,7 +406,7 @@ bool CachedWorkspace::OfferCache(const WString& name) {
     if (record.Stamp() == 0) record.Stamp(documents[i].stamp);
     if (record.Type() != UFRxDocument::Unknown || documents[i].type != UFRxDocument::Assembly) continue;
     State& state = m_states[documents[i].path];
-    state.looks = cache->looks[i];
+    state.looks = state.looksInFile = cache->looks[i];
     state.isOfFormerFile = record.Stamp() != documents[i].stamp;
   }
   cache->file->BuildStructure([&](const CGx::CacheFile::Document& document) { return &Record(document.path); });
@@ -466,9 +478,11 @@ void CachedWorkspace::WriteCache(const WString& name) {
   for (std::uint32_t i = 0; i < cache.documents.size(); ++i) {
     CGx::CacheFile::Document& document = cache.documents[i];
     const UFRxDocument& record = Record(document.path);
-    if (document.type == UFRxDocument::Assembly) looks[i] = LooksOf(record);
-    if (const FWxSceneDoc* open = record.SceneDoc(UFRxDocument::OnlyIfLoaded); open && open->IsDirty(true))
+    if (document.type == UFRxDocument::Assembly) looks[i] = m_states[document.path].looksInFile;
+    if (const FWxSceneDoc* open = record.SceneDoc(UFRxDocument::OnlyIfLoaded); open && open->IsDirty(true)) {
       document.stamp = c_stampOfUnsaved;
+      if (document.type == UFRxDocument::Assembly) looks[i] = LooksInFileOf(Assembly::In(*Find(document.path)));
+    }
     // No cache holds the points of a scan, so its document is read on opening. The assembly's own is read anyway.
     if (Document* open = i > 0 ? Find(document.path) : nullptr; open && !PointCloud::AllIn(*open).empty()) {
       document.stamp = c_stampOfUnsaved;

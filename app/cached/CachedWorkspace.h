@@ -40,6 +40,7 @@ class CachedWorkspace : public Workspace {
 
   struct State {  // of a document, besides its record
     Looks looks;
+    Looks looksInFile;                        // for caches
     std::shared_ptr<CGx::CacheFile> offered;  // until a scene has loaded it
     std::deque<UFRxOccurrence> overridden;    // for the attributes that replace bodies, while it is in memory
     bool isOfFormerFile = false;              // record and looks of an assembly come from a cache older than its file
@@ -71,6 +72,7 @@ class CachedWorkspace : public Workspace {
   void DescribePlaced();
   void LoadAssembliesBelow(const WString& name, std::set<WString>& loaded);
   void BoundRecords(UFRxDocument& root);  // before a scene is built of them
+  void TakeSavedLooks(const WString& name);
   const Looks& LooksOf(const UFRxDocument& assembly);
 
   // --- Caches -------------------------------------------------------------------------------------------------------

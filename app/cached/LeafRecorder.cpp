@@ -1,12 +1,12 @@
 #include "app/cached/LeafRecorder.h"
 
+#include "app/cached/AttributesSetAside.h"
 #include "cachedgraphics/base/CachedAttributes.h"
 #include "cachedgraphics/base/CachedKeys.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Children.h"
 #include "framework/outlines/KWxComponentNode.h"
 #include "host/scene/lists/TGxFrustumContext.h"
-#include "host/scene/nodes/TGxAttributeStack.h"
 #include "host/scene/nodes/TGxCustomGraphicsNodes.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
@@ -18,8 +18,6 @@
 #include "sketchnodes/sketch/SCxRigidSetInstanceNode.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
 
-#include <algorithm>
-#include <iterator>
 #include <utility>
 #include <vector>
 
@@ -28,43 +26,37 @@ using Node = TGxSceneNode;
 
 namespace {
 
+// Of the things below the attribute's node.
+bool IsForOne(TGxAttribute& attribute) {
+  const TGxScenePath* path = attribute.SkipInLWG() ? nullptr : attribute.GetReach().path;
+  return path && path->Size() > 1;
+}
+
 // No document stores what is on only for the moment, such as an analysis or the windows that show a client's graphics,
-// so no cache does. And what an assembly switches off is a look of its occurrences, which goes without new leaves.
-// While this lives, the nodes do without both. Nobody is told: views draw nothing meanwhile, and go on as before.
+// so no cache does. And what an assembly switches off for all below it is a look of its occurrences, which goes without
+// new leaves. While this lives, the nodes do without both.
 class SetAside {
  public:
   explicit SetAside(const TGxScenePath& path) {
-    for (const RSeRef<Node>& node : path) {
-      const bool isAssembly = RSe::Cast<AMxAssmNode>(node.GetTarget());
-      const auto isKept = [&](const Attribute& attribute) {
-        return RSe::CanPersist(attribute.get()) && !(isAssembly && KindsSwitchedOffBy(*attribute));
-      };
-      if (auto* group = RSe::Cast<TGxCustomGraphicsGroupDLNode>(node.GetTarget()))
+    for (const RSeRef<Node>& ref : path) {
+      const Node* node = ref.GetTarget();
+      if (!node) continue;
+      if (auto* group = RSe::Cast<TGxCustomGraphicsGroupDLNode>(ref.GetTarget()))
         m_groups.emplace_back(group, group->ExchangeVisibleViews({}));
-      const SmartPtr<TGxAttributeStack> stack = node.HasTarget() ? node->GetAttributeStack() : nullptr;
-      if (!stack || std::ranges::all_of(*stack, isKept)) continue;
-      std::vector<Attribute> all(stack->begin(), stack->end()), kept;
-      std::ranges::copy_if(all, std::back_inserter(kept), isKept);
-      Fill(*stack, kept);
-      m_stacks.emplace_back(stack, std::move(all));
+      const bool isAssembly = RSe::Cast<AMxAssmNode>(node);
+      m_attributes.TakeFrom(*node, [&](TGxAttribute& attribute) {
+        return RSe::CanPersist(&attribute) && !(isAssembly && KindsSwitchedOffBy(attribute) && !IsForOne(attribute));
+      });
     }
   }
   ~SetAside() {
-    for (const auto& [stack, attributes] : m_stacks) Fill(*stack, attributes);
     for (const auto& [group, frames] : m_groups) group->ExchangeVisibleViews(frames);
   }
   SetAside(const SetAside&) = delete;
   SetAside& operator=(const SetAside&) = delete;
 
  private:
-  using Attribute = TGxAttributeStack::Attribute;
-
-  static void Fill(TGxAttributeStack& stack, const std::vector<Attribute>& attributes) {
-    stack.Clear();
-    for (const Attribute& attribute : attributes) stack.Push(attribute);
-  }
-
-  std::vector<std::pair<SmartPtr<TGxAttributeStack>, std::vector<Attribute>>> m_stacks;
+  AttributesSetAside m_attributes;
   std::vector<std::pair<TGxCustomGraphicsGroupDLNode*, std::vector<CWnd*>>> m_groups;
 };
 

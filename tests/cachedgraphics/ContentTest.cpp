@@ -10,6 +10,7 @@
 #include "app/sketch/SketchNodes.h"
 #include "app/work/WorkGeometry.h"
 #include "app/work/WorkLooks.h"
+#include "bodydl/engine/PMxPartDrawAttr.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Children.h"
@@ -165,6 +166,20 @@ const std::vector<void (*)(In)> c_ofWork = {[](In e) { WorkGeometry(e.Node()).Ad
                                               work.Features(WorkRole::OfOrigin).front()->SetVisible(true);
                                             }};
 
+const std::vector<void (*)(In)> c_ofSketches = {
+    [](In e) {
+      Show(e.Ring(6, At(0, 0, 4)), e.Node());
+      Show(e.Ring(3, At(-5, -6, 5)), e.Node());
+    },
+    [](In e) {  // the first alone
+      auto* off = RSe::New<KWxSketchNodeVisAttribute>(&e.Node(), false);
+      off->PersistentPath().LocalPath().Push(&e.Node());
+      off->PersistentPath().LocalPath().Push(&e.First<SCxSketchNode>());
+      e.Node().AttachAttribute(off);
+    },
+    [](In e) { Show(e.Ring(4, At(5, -3, 6)), e.Node()); },
+    [](In e) { e.Node().DetachAttribute(FindAttr<KWxSketchNodeVisAttribute>(e.Node())); }};
+
 const Story c_stories[] = {
     {"Bodies",
      {[](In e) { e.Body().SetColor(e.Style(u"Green", c_green)); },
@@ -188,6 +203,8 @@ const Story c_stories[] = {
     {"ClientGraphicsOfAssembly", c_ofClientGraphics, false},
     {"Blocks", c_ofBlocks},
     {"BlocksOfAssembly", c_ofBlocks, false},
+    {"Sketches", c_ofSketches},
+    {"SketchesOfAssembly", c_ofSketches, false},
     {"WorkGeometry", c_ofWork},
     {"WorkGeometryOfAssembly", c_ofWork, false},
     {"SketchInSpace",
@@ -233,6 +250,52 @@ TEST_P(ContentTest, LooksAsLiveInOneSessionAndWithANewCacheAfterEachEdit) {
 }
 INSTANTIATE_TEST_SUITE_P(Stories, ContentTest, testing::ValuesIn(c_stories),
                          [](const auto& row) { return row.param.name; });
+
+// Nobody tells of what is attached to the nodes of an assembly themselves. The one around it is saved each time.
+TEST(CachedSubAssemblies, LookAsTheyWereSaved) {
+  using Switch = KWxSketchNodeVisAttribute;
+  static constexpr auto c_switchOff = [](In e, const RSe::Owner& owner) {
+    const SmartPtr<Switch> off = RSe::New<Switch>(owner, false);
+    e.Node().AttachAttribute(off);
+  };
+  static constexpr auto c_paint = [](In e, const RSe::Owner& owner) {
+    const SmartPtr<PMxPartDrawAttr> red = RSe::New<PMxPartDrawAttr>(owner, e.Style(u"Red", c_red), nullptr);
+    red->SetPriority(9);
+    e.First<AMxComponentInstanceNode>().AttachAttribute(red);
+  };
+  const struct {
+    const char* name;
+    void (*edit)(In);
+    bool isSaved, changesThePicture;
+  } c_edits[] = {
+      {"sketches off, not saved", [](In e) { c_switchOff(e, &e.Node()); }, false, false},
+      {"sketches off for a while", [](In e) { c_switchOff(e, RSe::Unsaved(&e.Node())); }, true, false},
+      {"a colour for a while", [](In e) { c_paint(e, RSe::Unsaved(&e.Node())); }, true, false},
+      {"a colour", [](In e) { c_paint(e, &e.Node()); }, true, true},
+      {"sketches off", [](In e) { c_switchOff(e, &e.Node()); }, true, true},
+      {"and on", [](In e) { e.Node().DetachAttribute(FindAttr<Switch>(e.Node())); }, true, true},
+  };
+  const BlockRig folder;
+  const auto work = [&](const auto& edit, bool isSaved) {
+    {
+      CachedWorkspace author(folder.path);
+      author.OpenAssembly(TestRig::c_name);
+      edit(Edited{author, false});
+      EXPECT_TRUE(isSaved ? author.SaveAll() : author.Save(TestRig::c_name));
+    }
+    LiveSession live(folder.path);
+    CachedSession cached(folder.path);
+    EXPECT_TRUE(cached.rig->IsFromCache());
+    return ExpectSame(cached.window, live.window);
+  };
+  Sight before = work([](In e) { Show(e.Ring(6, At(0, 0, 4)), e.Node()); }, true);
+  for (const auto& [name, edit, isSaved, changesThePicture] : c_edits) {
+    SCOPED_TRACE(name);
+    const Sight after = work(edit, isSaved);
+    EXPECT_EQ(after.PixelsOtherThan(before) > 50, changesThePicture);
+    before = after;
+  }
+}
 
 // Saving with a cache hangs the definition of a block into the part.
 TEST(CachedBlocks, ShareTheirDefinitionHoweverOftenTheyAreSaved) {

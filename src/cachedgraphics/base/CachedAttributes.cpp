@@ -6,6 +6,7 @@
 #include "framework/attributes/WorkFeatureAttributes.h"
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/framework/styles/FWxMaterialStyle.h"
+#include "host/scene/nodes/TGxAttributesInForce.h"
 #include "modelnodes/part/ModelAttributes.h"
 #include "modelnodes/part/PMxBodyNode.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
@@ -66,6 +67,11 @@ void RemoveColor(TGxSceneNode& node) {
   if (const RSeRef<FWxRenderingStyle> shown = attribute->GetPartMaterial(); IsCopy(shown)) shown->Delete();
 }
 
+// Tells what SwitchOffBelow has attached from switches of the application, which stay.
+struct OwnSwitch {
+  std::uint32_t kind;
+};
+
 // --- Copying ---------------------------------------------------------------------------------------------------------
 
 // Brings the target's attribute of class A in line with `source`, which may be null.
@@ -103,7 +109,8 @@ SmartPtr<TGxAttribute> CloneWorkFeatureAttribute(const WorkFeatureAttribute& sou
 void RemoveWorkFeatureAttributes(TGxSceneNode& node) {
   if (!node.Attributes()) return;
   for (const SmartPtr<TGxAttribute>& attribute : std::vector(node.Attributes()->begin(), node.Attributes()->end()))
-    if (dynamic_cast<const WorkFeatureAttribute*>(attribute.get())) node.DetachAttribute(attribute);
+    if (dynamic_cast<const WorkFeatureAttribute*>(attribute.get()) && !dynamic_cast<const OwnSwitch*>(attribute.get()))
+      node.DetachAttribute(attribute);
 }
 
 const FWxMaterialStyle* DefaultMaterial(FWxSceneDoc* document) {
@@ -126,6 +133,18 @@ void ForEachSwitch(F use) {
   next(std::type_identity<Attribute>(), std::type_identity<OriginAttribute>(), std::type_identity<UCSAttribute>());
 #include "framework/attributes/WorkFeatures.def"
 }
+
+// In look-ups it counts as its base.
+template <class A>
+class SwitchedOff final : public A, public OwnSwitch {
+ public:
+  explicit SwitchedOff(std::uint32_t kind) : OwnSwitch{kind} {
+    constexpr std::int32_t c_aboveLooks = 1;
+    this->SetVisibility(false);
+    this->SetPriority(c_aboveLooks);
+  }
+  const std::type_info& GetTypeId() const override { return typeid(A); }
+};
 
 }  // namespace
 
@@ -208,7 +227,7 @@ void CopyWorkFeatureAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxSceneNode> 
 
   const SmartPtr<TGxAttribute> clone = CloneWorkFeatureAttribute(*live, *node);
   if (!clone) return;
-  if (node->Attributes()) node->DetachAttribute(node->Attributes()->Find(clone->GetTypeId()));
+  RemoveWorkFeatureAttributes(*node);
   node->AttachAttribute(clone);
 }
 
@@ -221,25 +240,35 @@ std::uint32_t KindsSwitchedOffBy(const TGxAttribute& attribute) {
   return kinds;
 }
 
-std::uint32_t KindsSwitchedOffBelow(const TGxSceneNode& node) {
+std::uint32_t KindsSwitchedOffAt(const std::vector<const TGxSceneNode*>& path) {
+  TGxAttributesInForce inForce;
+  inForce.SetLightWeight(true);
+  TGxScenePath along;
+  for (const TGxSceneNode* node : path) {
+    along.Push(node);
+    inForce.Push(along, node->Attributes());
+  }
   std::uint32_t kinds = 0;
-  if (const TGxAttributeStack* stack = node.Attributes())
-    for (const SmartPtr<TGxAttribute>& attribute : *stack) kinds |= KindsSwitchedOffBy(*attribute);
+  ForEachSwitch([&]<class A>(std::type_identity<A>, std::uint32_t kind) {
+    const auto* strongest = static_cast<const A*>(inForce.Find(typeid(A)));
+    if (strongest && !strongest->GetVisibility()) kinds |= kind;
+  });
   return kinds;
 }
 
 void SwitchOffBelow(TGxSceneNode& cached, std::uint32_t kinds) {
-  constexpr std::int32_t c_aboveLooks = 1;
-  const std::uint32_t changes = kinds ^ KindsSwitchedOffBelow(cached);
-  if (!changes) return;
-  ForEachSwitch([&]<class A>(std::type_identity<A>, std::uint32_t kind) {
-    if (!(changes & kind)) return;
-    if (!(kinds & kind)) return cached.DetachAttribute(FindAttr<A>(cached));
-    auto* off = RSe::New<A>(&cached);
-    off->SetVisibility(false);
-    off->SetPriority(c_aboveLooks);
-    cached.AttachAttribute(off);
-  });
+  std::vector<SmartPtr<TGxAttribute>> toTakeBack;
+  if (const TGxAttributeStack* stack = cached.Attributes())
+    for (const SmartPtr<TGxAttribute>& attribute : *stack)
+      if (const auto* own = dynamic_cast<const OwnSwitch*>(attribute.get())) {
+        if (!(kinds & own->kind)) toTakeBack.push_back(attribute);
+        kinds &= ~own->kind;
+      }
+  for (const SmartPtr<TGxAttribute>& attribute : toTakeBack) cached.DetachAttribute(attribute);
+  if (kinds)
+    ForEachSwitch([&]<class A>(std::type_identity<A>, std::uint32_t kind) {
+      if (kinds & kind) cached.AttachAttribute(new SwitchedOff<A>(kind));
+    });
 }
 
 RSeRef<FWxRenderingStyle> GetBodyColor(FWxSceneDoc* document, RSeRef<PMxBodyNode> body) {

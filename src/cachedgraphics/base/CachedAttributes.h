@@ -3,6 +3,8 @@
 #include "framework/core/Export.h"
 #include "host/scene/nodes/TGxSceneNode.h"
 
+#include <vector>
+
 class FWxRenderingStyle;
 class FWxSceneDoc;
 class PMxBodyNode;
@@ -26,11 +28,10 @@ KWTG_API void CopyVisibilityAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxSce
 KWTG_API void CopyTextStyleMgrAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxSceneNode> sketch);
 KWTG_API void CopyWorkFeatureAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxSceneNode> workFeature);
 
-// What a node switches off below itself, live or cached: all sketches, all planes of the origin, and so on. Each kind
-// has a bit, by which files know it.
+// What is switched off: all sketches, all planes of the origin, and so on. Each kind has a bit, by which files know it.
 KWTG_API std::uint32_t KindsSwitchedOffBy(const TGxAttribute& attribute);
-KWTG_API std::uint32_t KindsSwitchedOffBelow(const TGxSceneNode& node);
-KWTG_API void SwitchOffBelow(TGxSceneNode& cached, std::uint32_t kinds);  // and the other kinds on
+KWTG_API std::uint32_t KindsSwitchedOffAt(const std::vector<const TGxSceneNode*>& path);  // by the strongest there
+KWTG_API void SwitchOffBelow(TGxSceneNode& cached, std::uint32_t kinds);  // in place of those of the last call
 
 // The body's own; that of the document's material for a weld. The document may be null.
 KWTG_API RSeRef<FWxRenderingStyle> GetBodyColor(FWxSceneDoc* document, RSeRef<PMxBodyNode> body);

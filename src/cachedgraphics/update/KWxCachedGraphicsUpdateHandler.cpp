@@ -247,14 +247,18 @@ void Handler::RefreshNodes() {
   for (const Node& child : CopyOfChildren(m_node)) {
     const Kind::ENodeType kind = child->NodeType();
     if (kind == Kind::Body && component) {
-      if (const Node live = component->GetBodyNode(child->GetNodeId(), false); live.HasTarget())
+      if (const Node live = component->GetBodyNode(child->GetNodeId(), false); live.HasTarget()) {
         RefreshBodyNode(child, live);
+        RefreshSwitches(child, live);
+      }
     } else if (kind == Kind::ClientFeature) {
       RefreshClientGraphics(child);
     } else if (kind == Kind::MeshGroup) {
       RefreshMeshes(child);
     } else if (IsGeometry(kind)) {
-      RefreshGeometryNode(child, TwinIn(m_liveNode, child));
+      const Node live = TwinIn(m_liveNode, child);
+      RefreshGeometryNode(child, live);
+      RefreshSwitches(child, live);
     } else if (kind == Kind::PlanarSketch) {
       RefreshSketch(child);
     }
@@ -325,8 +329,15 @@ void Handler::RefreshMeshFeature(const Node& cached, const Node& live) {
 void Handler::RefreshSketch(const Node& cachedSketch) {
   std::vector<RSeRef<TGxCachedGraphicsSketchDisplayListNode>> leaves;
   if (!KwTgCachedGraphicsUtil::CollectSketchDisplayListNodes(cachedSketch, leaves)) return;
-  m_node->SetVisibility(cachedSketch, TwinIn(m_liveNode, cachedSketch));
+  const Node live = TwinIn(m_liveNode, cachedSketch);
+  m_node->SetVisibility(cachedSketch, live);
+  RefreshSwitches(cachedSketch, live);
   for (const Node leaf : leaves) RefreshGeometryNode(leaf, TwinIn(m_liveNode, leaf));
+}
+
+void Handler::RefreshSwitches(const Node& cached, const Node& live) {
+  if (live.HasTarget())
+    SwitchOffBelow(*cached.GetTarget(), KindsSwitchedOffAt({m_liveNode, live.GetTarget()}) & ~m_switchedOff);
 }
 
 // --- Blocks in sketches ----------------------------------------------------------------------------------------------

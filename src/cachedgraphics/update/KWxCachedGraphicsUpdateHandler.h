@@ -66,7 +66,8 @@ class KWTG_API KWxCachedGraphicsUpdateHandler {
   TGxGroupNode* m_liveNode = nullptr;
   KWxCachedGraphicsSceneBuilder* m_builder = nullptr;
   bool m_isFull;
-  UFRxPassiveOccPath m_path;  // of the occurrence, from the root of the scene
+  UFRxPassiveOccPath m_path;        // of the occurrence, from the root of the scene
+  std::uint32_t m_switchedOff = 0;  // for all below the component, so that single nodes need not say it
 
  private:
   bool MirrorsLeaves() const;
@@ -80,6 +81,7 @@ class KWTG_API KWxCachedGraphicsUpdateHandler {
   void RefreshMeshes(const Node& cachedGroup);
   void RefreshMeshFeature(const Node& cached, const Node& live);
   void RefreshSketch(const Node& cachedSketch);
+  void RefreshSwitches(const Node& cached, const Node& live);
 
   // By paths of ids that alternate: a sketch, a block placed in it, that block's sketch ...
   using SketchInstances = CGx::CacheMetaDatum::SketchInstanceMap;

@@ -4,6 +4,7 @@
 #include "cachedgraphics/scene/PMxCachedGraphicsPartNode.h"
 #include "cachedgraphics/update/AMxCachedGraphicsDataCollector.h"
 #include "cachedgraphics/update/LoadedTextureStyles.h"
+#include "framework/core/Children.h"
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/framework/styles/FWxRenderingStyle.h"
@@ -68,7 +69,11 @@ void PartHandler::RefreshNodes() {
     LoadTextureImages(m_sceneDoc->RenderingStyle());
     m_node->SetColor(m_node, m_sceneDoc->RenderingStyle());
   }
-  SwitchOffBelow(*m_node.GetTarget(), KindsSwitchedOffBelow(*m_liveNode));
+  m_switchedOff = KindsSwitchedOffAt({m_liveNode});
+  if (m_switchedOff)
+    for (const TGxSceneNode* child : ChildrenOf<TGxSceneNode>(*m_liveNode))  // some may be shown nevertheless
+      m_switchedOff &= KindsSwitchedOffAt({m_liveNode, child});
+  SwitchOffBelow(*m_node.GetTarget(), m_switchedOff);
   KWxCachedGraphicsUpdateHandler::RefreshNodes();
 }
 

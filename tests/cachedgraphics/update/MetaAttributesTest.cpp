@@ -105,6 +105,26 @@ TEST_F(AttributeTransferTest, CopiesFollowValueAndPriorityAndGoWithTheirSource) 
       [](auto& a, bool on) { a.SetUseColorScheme(on); }, [](auto& a) { return a.UseColorScheme(); });
 }
 
+TEST_F(AttributeTransferTest, TheStrongestSwitchForAllCountsAndThoseOfTheApplicationStay) {
+  const std::uint32_t sketches = KindsSwitchedOffBy(New<KWxSketchNodeVisAttribute>(false));
+  SwitchOffBelow(target, sketches);
+  EXPECT_EQ(KindsSwitchedOffAt({&target}), sketches);
+  const auto own = PushAttr<KWxSketchNodeVisAttribute>(target, true);
+  own->SetPriority(2);
+  EXPECT_EQ(KindsSwitchedOffAt({&target}), 0u);
+  SwitchOffBelow(target, sketches);
+  EXPECT_EQ(target.Attributes()->Size(), 2u);
+  SwitchOffBelow(target, 0);
+  EXPECT_EQ(target.Attributes()->Size(), 1u);
+
+  own->SetVisibility(false);
+  own->PersistentPath().LocalPath().Push(&target);
+  EXPECT_EQ(KindsSwitchedOffAt({&target}), sketches);
+  own->PersistentPath().LocalPath().Push(&source);
+  EXPECT_EQ(KindsSwitchedOffAt({&target}), 0u);
+  EXPECT_EQ(KindsSwitchedOffAt({&target, &source}), sketches);
+}
+
 TEST_F(AttributeTransferTest, OnlyASketchLendsItsTextStyles) {
   SCxSketchNode& sketch = New<SCxSketchNode>(nullptr);
   const auto live = PushAttr<KWxTextStyleMgrAttribute>(sketch, 5, &sketch);
