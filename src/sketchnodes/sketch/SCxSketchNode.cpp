@@ -149,7 +149,9 @@ void SCxSketchNode::RebuildDisplayListIfNecessary(bool force, TGxSceneContext* c
   if (IsFlagOn(IsUpToDate)) return;
   const std::uint32_t due = m_flags;
   const bool isUpdate = due & WantsUpdate && !(due & WantsRebuild) && !force;
-  const auto markAsDone = [this] { m_flags = (m_flags | IsUpToDate) & ~(WasDeep | WasToldToRebuild); };
+  std::uint32_t met = WasDeep | WasToldToRebuild;
+  if (isUpdate || force) met |= WantsUpdate;
+  const auto markAsDone = [&] { m_flags = (m_flags | IsUpToDate) & ~met; };
   const auto bringUpToDate = [&] {
     if (isUpdate) return c_pExtra->UpdateNodes(this);
     if (force || due & WasToldToRebuild) BuildAnew(context);
@@ -160,7 +162,6 @@ void SCxSketchNode::RebuildDisplayListIfNecessary(bool force, TGxSceneContext* c
     ClearFlag(IsUpToDate);
     SetFlag(due);
   });
-  if (isUpdate) ClearFlag(WantsUpdate);
   if (!isUpdate || !IsFlagOn(WantsRebuild)) markAsDone();  // else the hook has found that no update will do
   SetOptimizedDL({});
 }
@@ -176,7 +177,7 @@ void SCxSketchNode::BuildAnew(TGxSceneContext* context) {
 
   CleanUp();
   c_pExtra->BuildDisplayList(this, nullptr);
-  ClearFlag(WantsUpdate | WantsRebuild);
+  ClearFlag(WantsRebuild);
 
   if (!context) return Invalidate(false, RebuiltWithoutContext);
   if (kept.empty() || !GetConstraintsDL(constraints)) return;

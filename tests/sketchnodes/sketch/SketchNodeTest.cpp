@@ -108,7 +108,9 @@ TEST_F(SketchNodeTest, TheHookMayAskForTheBoxAndFail) {
     void BuildDisplayList(N* node, TGxGraphicsContext*) override { Fill(*node); }
     void UpdateNodes(N* node) override { Fill(*node); }
     void Fill(N& node) {
-      if (++calls < 9) node.BoundingBox(nullptr);
+      if (++calls >= 9) return;
+      node.Invalidate(false, N::Geometry);  // views that hear of it may ask at once
+      node.BoundingBox(nullptr);
       if (std::exchange(fails, false)) throw 0;
     }
     int calls = 0;
@@ -159,13 +161,24 @@ TEST_F(SketchNodeTest, TheHookMayTellViewsWhileItFills) {
       for (int look = 0; look < 3; ++look) node.BoundingBox(nullptr);
       return telling.Take();
     };
-    for (const auto& [next, calls] : {std::pair(update, "update"), std::pair(rebuild, "build")}) {
+    for (const auto& [next, calls] : {std::pair(update, "update"), std::pair(noUpdateWillDo, "build")}) {
       telling.meanwhile = one.meanwhile;
       EXPECT_EQ(callsAfter(one.edit), one.calls);
       telling.meanwhile = nothing;
       EXPECT_EQ(callsAfter(next), calls);
     }
   }
+}
+
+TEST_F(SketchNodeTest, TheHookMayAskForUpdatesOnceItHasBuiltAll) {
+  struct : PlanarHook {
+    void BuildDisplayList(N* node, TGxGraphicsContext*) override { Note("build"), node->SetIncrementalUpdate(true); }
+  } updating;
+  N& node = New<N>(&New<RDxPlanarSketch>());
+  updating.Take();
+  node.Invalidate(false, N::Geometry);
+  node.BoundingBox(nullptr);
+  EXPECT_EQ(updating.Take(), "update");
 }
 
 TEST_F(SketchNodeTest, ARebuildEmptiesEveryMapAndWhatItNames) {
