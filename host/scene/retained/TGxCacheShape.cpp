@@ -244,9 +244,11 @@ void TGxCacheShape::DrawSilhouettes(TGxGraphicsContext& view, const TGxCacheLook
   if (edges != m_pieces.end()) SetStyle(target, *edges);
   else target.SetColor(view.LineColor(look.material.value_or(m_mainMaterial).GetColor()));
   SetLines(target, look, isHidden);
+  const auto isEdges = [](const Piece& piece) { return piece.kind == Piece::Lines || piece.kind == Piece::LineStrip; };
+  const bool onlySmooth = look.hasLines && std::ranges::any_of(m_pieces, isEdges);
   for (const Piece& piece : m_pieces)
     if (piece.kind == Piece::Triangles)
-      TGxDrawSilhouettes(view, piece.points, piece.indices, look.hasLines ? piece.normals : GRxDrawTarget::Normals());
+      TGxDrawSilhouettes(view, piece.points, piece.indices, onlySmooth ? piece.normals : GRxDrawTarget::Normals());
 }
 
 // --- Picking and cutting ---------------------------------------------------------------------------------------------

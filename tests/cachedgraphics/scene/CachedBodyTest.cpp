@@ -9,6 +9,7 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "host/framework/documents/IFxAssemblyUtil.h"
+#include "host/modeler/bodies/mix.h"
 #include "host/platform/System.h"
 #include "host/scene/nodes/TGxCapperContext.h"
 #include "host/scene/nodes/TGxCompileContext.h"
@@ -42,7 +43,7 @@ void Cut(TGxSceneNode& root, std::int32_t mode, double y = 1) {
 // A block of 3 by 2 by 1 below a root of its own, and below another its cached twin.
 class Twins {
  public:
-  enum EKind { Solid, Glass, Surface, Mesh, MeshWithoutFront };
+  enum EKind { Solid, Glass, Surface, WithoutEdges, Mesh, MeshWithoutFront };
 
   explicit Twins(EKind kind = Solid) {
     part.SetColor({0.9f, 0.6f, 0.2f, kind == Glass ? 0.4f : 1});
@@ -59,6 +60,10 @@ class Twins {
     } else {
       PMxBodyNode& node = part.Add(block);
       if (kind == Surface) node.SetType(FBx::Surface);
+      if (kind == WithoutEdges) {
+        node.PopulateWhenNeeded();
+        for (const MIxEDGE& edge : mix::get_all_edges(block)) node.GetBodyDL()->DeleteEdge(edge, false);
+      }
       live = &node;
       leaf = New<PMxCachedGraphicsBodyNode>(owner);
     }
@@ -113,6 +118,7 @@ TEST_F(CachedBodyLooks, AreThoseOfTheLiveBody) {
       {"shaded", Twins::Solid, c_shaded, plain},
       {"wires", Twins::Solid, Style::Edges, plain},
       {"hidden lines", Twins::Solid, Style::Faces | Style::Edges | Style::HiddenLines, plain},
+      {"the outline of a body without edges", Twins::WithoutEdges, Style::Faces | Style::Edges, plain},
       {"recoloured", Twins::Solid, c_shaded, Recolor},
       {"see-through", Twins::Solid, c_shaded, [](auto& root) { PushAttr<KWxBodyTransparencyAttr>(root, 1, 0.4f); }},
       {"inactive", Twins::Solid, c_shaded, inactive},
