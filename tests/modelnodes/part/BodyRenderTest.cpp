@@ -179,6 +179,19 @@ TEST_F(BodyRenderTest, DrawnByItselfItHasTheColourOfTheLastDrawUnderThatOfAHighl
   }
 }
 
+TEST_F(BodyRenderTest, AColourThatItsListIsGivenAfterALookIsStored) {
+  ShownPart saved;
+  saved.view.Frame();
+  saved.box.SetMaterial(GRxMaterial(c_red));
+  Document document(saved.part.Save());
+  RecordedView loaded(document);
+  loaded.target.calls.clear();
+  Part(document).Node().DrawFaces(&loaded.context, loaded.context.GetPrimAttrCtx());
+  const std::vector<GRxPrimitive> drawn = Drawn(loaded.target);
+  ASSERT_FALSE(drawn.empty());
+  EXPECT_EQ(drawn[0].state->material.GetColor(), c_red);
+}
+
 TEST_F(BodyRenderTest, ShadowsAreUpToTheUser) {
   using Preferences = TGxDisplayPreferences;
   const struct {
