@@ -138,6 +138,7 @@ class FreedomNodes : public AMxDOFNode::Extra {
     if (!list.HasTarget() || !instance || !root || !Assembly::HasModel(*root)) return;
     const Assembly assembly(*root);
     AMxComponentInstanceNode* placed = assembly.NodeOf(instance->Id());
+    list->SetTransform({});  // of a suppressed one no box tells where it stood
     if (!placed || instance->IsSuppressed()) return;
 
     ObserveChanges(instance->File(), node);  // from now on the arrows stand where its middle is

@@ -259,6 +259,17 @@ TEST_F(FreedomsTest, ArrowsGoWithTheirInstance) {
   EXPECT_EQ(Objects(), before);
 }
 
+TEST_F(FreedomsTest, ThoseOfASuppressedComponentKeepNoRoomForIt) {
+  top.Move(loose, At(90));
+  ShowFreedoms(top, loose);
+  TopView view(document);
+  view.Frame();
+  EXPECT_GT(view.walk.Bounds().max.x, 90);
+  top.SetSuppressed(loose, true);
+  view.Frame();
+  EXPECT_LT(view.walk.Bounds().max.x, 30);
+}
+
 // --- Interfaces ------------------------------------------------------------------------------------------------------
 
 // The single cube shows them at the pixels 0 0, 30 0 and 60 0.
