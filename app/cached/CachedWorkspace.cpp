@@ -323,13 +323,15 @@ void CachedWorkspace::LoadAssembliesBelow(const WString& name, std::set<WString>
       }
 }
 
-// Nobody tells of what is attached to the nodes of an assembly themselves.
+// Nobody tells of what is attached to the nodes of an assembly themselves, nor when it goes. So what is on only for a
+// while is no reason to show other looks: windows would keep it.
 void CachedWorkspace::TakeSavedLooks(const WString& name) {
   const Assembly assembly = Assembly::In(*Find(name));
   State& state = m_states[name];
-  state.looksInFile = LooksInFileOf(assembly);
   Looks looks = ::LooksOf(assembly);
-  if (looks == state.looks) return;
+  const Looks former = std::exchange(state.looksInFile, LooksInFileOf(assembly));
+  const bool isOnForAWhile = state.looksInFile == former && looks != former;
+  if (isOnForAWhile || looks == state.looks) return;
   state.looks = std::move(looks);
   for (CachedAssembly* scene : m_scenes) scene->Follow(Record(name), {}, true);
 }

@@ -251,17 +251,18 @@ TEST_P(ContentTest, LooksAsLiveInOneSessionAndWithANewCacheAfterEachEdit) {
 INSTANTIATE_TEST_SUITE_P(Stories, ContentTest, testing::ValuesIn(c_stories),
                          [](const auto& row) { return row.param.name; });
 
+void Paint(In e, const RSe::Owner& owner) {
+  const SmartPtr<PMxPartDrawAttr> red = RSe::New<PMxPartDrawAttr>(owner, e.Style(u"Red", c_red), nullptr);
+  red->SetPriority(9);
+  e.First<AMxComponentInstanceNode>().AttachAttribute(red);
+}
+
 // Nobody tells of what is attached to the nodes of an assembly themselves. The one around it is saved each time.
 TEST(CachedSubAssemblies, LookAsTheyWereSaved) {
   using Switch = KWxSketchNodeVisAttribute;
   static constexpr auto c_switchOff = [](In e, const RSe::Owner& owner) {
     const SmartPtr<Switch> off = RSe::New<Switch>(owner, false);
     e.Node().AttachAttribute(off);
-  };
-  static constexpr auto c_paint = [](In e, const RSe::Owner& owner) {
-    const SmartPtr<PMxPartDrawAttr> red = RSe::New<PMxPartDrawAttr>(owner, e.Style(u"Red", c_red), nullptr);
-    red->SetPriority(9);
-    e.First<AMxComponentInstanceNode>().AttachAttribute(red);
   };
   const struct {
     const char* name;
@@ -270,8 +271,8 @@ TEST(CachedSubAssemblies, LookAsTheyWereSaved) {
   } c_edits[] = {
       {"sketches off, not saved", [](In e) { c_switchOff(e, &e.Node()); }, false, false},
       {"sketches off for a while", [](In e) { c_switchOff(e, RSe::Unsaved(&e.Node())); }, true, false},
-      {"a colour for a while", [](In e) { c_paint(e, RSe::Unsaved(&e.Node())); }, true, false},
-      {"a colour", [](In e) { c_paint(e, &e.Node()); }, true, true},
+      {"a colour for a while", [](In e) { Paint(e, RSe::Unsaved(&e.Node())); }, true, false},
+      {"a colour", [](In e) { Paint(e, &e.Node()); }, true, true},
       {"sketches off", [](In e) { c_switchOff(e, &e.Node()); }, true, true},
       {"and on", [](In e) { e.Node().DetachAttribute(FindAttr<Switch>(e.Node())); }, true, true},
   };
@@ -295,6 +296,19 @@ TEST(CachedSubAssemblies, LookAsTheyWereSaved) {
     EXPECT_EQ(after.PixelsOtherThan(before) > 50, changesThePicture);
     before = after;
   }
+}
+
+TEST(CachedSubAssemblies, KeepNoColourThatAComponentHadForAWhileWhenTheyWereSaved) {
+  const BlockRig folder;
+  CachedSession cached(folder.path);
+  const Sight before = cached.window.Look();
+  const Edited unit{cached.workspace, false};
+  Paint(unit, RSe::Unsaved(&unit.Node()));
+  EXPECT_TRUE(cached.workspace.SaveAll());
+  cached.window.Draw();
+  auto& component = unit.First<AMxComponentInstanceNode>();
+  component.DetachAttribute(FindAttr<PMxPartDrawAttr>(component));
+  EXPECT_EQ(cached.window.Look().PixelsOtherThan(before), 0);
 }
 
 // Saving with a cache hangs the definition of a block into the part.
