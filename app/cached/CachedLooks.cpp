@@ -53,11 +53,11 @@ Looks LooksOf(const Assembly& assembly) {
     OccurrenceLook look;
     look.isHidden = !KWxUserVisibilityAttr::IsNodeUserVisible(node);
     if (const auto color = FindAttr<PMxPartDrawAttr>(*node)) TakeColor(*color, look);
-    look.switchedOff = KindsSwitchedOffAt({node});
+    look.switchedOff = SwitchesInForce(*node).KindsOff();
     if (look != OccurrenceLook()) looks[Below({}, instance->Id())] = look;
   }
   if (!assembly.Node().Attributes()) return looks;
-  if (const std::uint32_t kinds = KindsSwitchedOffAt({&assembly.Node()})) looks[{}].switchedOff = kinds;
+  if (const std::uint32_t kinds = SwitchesInForce(assembly.Node()).KindsOff()) looks[{}].switchedOff = kinds;
   for (const SmartPtr<TGxAttribute>& attribute : *assembly.Node().Attributes())
     if (auto* shown = RSe::Cast<OccurrenceVisibility>(attribute.get()))
       looks[shown->Ids()].isHidden = !shown->IsVisible();

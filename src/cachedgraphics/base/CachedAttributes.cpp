@@ -6,7 +6,6 @@
 #include "framework/attributes/WorkFeatureAttributes.h"
 #include "host/framework/documents/FWxSceneDoc.h"
 #include "host/framework/styles/FWxMaterialStyle.h"
-#include "host/scene/nodes/TGxAttributesInForce.h"
 #include "modelnodes/part/ModelAttributes.h"
 #include "modelnodes/part/PMxBodyNode.h"
 #include "sketchnodes/sketch/SCxSketchNode.h"
@@ -240,19 +239,27 @@ std::uint32_t KindsSwitchedOffBy(const TGxAttribute& attribute) {
   return kinds;
 }
 
-std::uint32_t KindsSwitchedOffAt(const std::vector<const TGxSceneNode*>& path) {
-  TGxAttributesInForce inForce;
-  inForce.SetLightWeight(true);
-  TGxScenePath along;
-  for (const TGxSceneNode* node : path) {
-    along.Push(node);
-    inForce.Push(along, node->Attributes());
-  }
+SwitchesInForce::SwitchesInForce(const TGxSceneNode& node) {
+  m_path.Push(&node);
+  m_inForce.SetLightWeight(true);
+  m_inForce.Push(m_path, node.Attributes());
+}
+
+std::uint32_t SwitchesInForce::KindsOff() const {
   std::uint32_t kinds = 0;
   ForEachSwitch([&]<class A>(std::type_identity<A>, std::uint32_t kind) {
-    const auto* strongest = static_cast<const A*>(inForce.Find(typeid(A)));
+    const auto* strongest = static_cast<const A*>(m_inForce.Find(typeid(A)));
     if (strongest && !strongest->GetVisibility()) kinds |= kind;
   });
+  return kinds;
+}
+
+std::uint32_t SwitchesInForce::KindsOffAt(const TGxSceneNode& child) {
+  m_path.Push(&child);
+  m_inForce.Push(m_path, child.Attributes());
+  const std::uint32_t kinds = KindsOff();
+  m_inForce.Pop();
+  m_path.Pop();
   return kinds;
 }
 

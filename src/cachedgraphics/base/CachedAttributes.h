@@ -1,9 +1,8 @@
 #pragma once
 
 #include "framework/core/Export.h"
+#include "host/scene/nodes/TGxAttributesInForce.h"
 #include "host/scene/nodes/TGxSceneNode.h"
-
-#include <vector>
 
 class FWxRenderingStyle;
 class FWxSceneDoc;
@@ -30,8 +29,19 @@ KWTG_API void CopyWorkFeatureAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxSc
 
 // What is switched off: all sketches, all planes of the origin, and so on. Each kind has a bit, by which files know it.
 KWTG_API std::uint32_t KindsSwitchedOffBy(const TGxAttribute& attribute);
-KWTG_API std::uint32_t KindsSwitchedOffAt(const std::vector<const TGxSceneNode*>& path);  // by the strongest there
 KWTG_API void SwitchOffBelow(TGxSceneNode& cached, std::uint32_t kinds);  // in place of those of the last call
+
+// By the strongest attribute, at a node and right below it.
+class KWTG_API SwitchesInForce {
+ public:
+  explicit SwitchesInForce(const TGxSceneNode& node);
+  std::uint32_t KindsOff() const;
+  std::uint32_t KindsOffAt(const TGxSceneNode& child);
+
+ private:
+  TGxScenePath m_path;
+  TGxAttributesInForce m_inForce;
+};
 
 // The body's own; that of the document's material for a weld. The document may be null.
 KWTG_API RSeRef<FWxRenderingStyle> GetBodyColor(FWxSceneDoc* document, RSeRef<PMxBodyNode> body);

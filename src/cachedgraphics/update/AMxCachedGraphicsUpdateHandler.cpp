@@ -253,7 +253,7 @@ void AssemblyHandler::Unsuppress(UFRxInstance& instance) {
 // --- Refreshing ------------------------------------------------------------------------------------------------------
 
 void AssemblyHandler::RefreshNodes() {
-  m_switchedOff = KindsSwitchedOffAt({m_liveNode});  // said on its occurrence, for its components too
+  m_switchedOff = SwitchesInForce(*m_liveNode).KindsOff();  // said on its occurrence, for its components too
   KWxCachedGraphicsUpdateHandler::RefreshNodes();
   ApplyLiveMetadata();
 

@@ -243,13 +243,17 @@ void Handler::AddPointCloudProxies() {
 // --- Refreshing ------------------------------------------------------------------------------------------------------
 
 void Handler::RefreshNodes() {
+  SwitchesInForce switches(*m_liveNode);
+  const auto refreshSwitches = [&](const Node& cached, const Node& live) {
+    if (live.HasTarget()) SwitchOffBelow(*cached.GetTarget(), switches.KindsOffAt(*live.GetTarget()) & ~m_switchedOff);
+  };
   auto* component = RSe::Cast<KWxComponentNode>(m_liveNode);
   for (const Node& child : CopyOfChildren(m_node)) {
     const Kind::ENodeType kind = child->NodeType();
     if (kind == Kind::Body && component) {
       if (const Node live = component->GetBodyNode(child->GetNodeId(), false); live.HasTarget()) {
         RefreshBodyNode(child, live);
-        RefreshSwitches(child, live);
+        refreshSwitches(child, live);
       }
     } else if (kind == Kind::ClientFeature) {
       RefreshClientGraphics(child);
@@ -258,9 +262,11 @@ void Handler::RefreshNodes() {
     } else if (IsGeometry(kind)) {
       const Node live = TwinIn(m_liveNode, child);
       RefreshGeometryNode(child, live);
-      RefreshSwitches(child, live);
+      refreshSwitches(child, live);
     } else if (kind == Kind::PlanarSketch) {
-      RefreshSketch(child);
+      const Node live = TwinIn(m_liveNode, child);
+      RefreshSketch(child, live);
+      refreshSwitches(child, live);
     }
   }
 }
@@ -326,18 +332,11 @@ void Handler::RefreshMeshFeature(const Node& cached, const Node& live) {
   for (const auto& body : bodies) body->Invalidate(true, Kind::Rebuild);
 }
 
-void Handler::RefreshSketch(const Node& cachedSketch) {
+void Handler::RefreshSketch(const Node& cachedSketch, const Node& live) {
   std::vector<RSeRef<TGxCachedGraphicsSketchDisplayListNode>> leaves;
   if (!KwTgCachedGraphicsUtil::CollectSketchDisplayListNodes(cachedSketch, leaves)) return;
-  const Node live = TwinIn(m_liveNode, cachedSketch);
   m_node->SetVisibility(cachedSketch, live);
-  RefreshSwitches(cachedSketch, live);
   for (const Node leaf : leaves) RefreshGeometryNode(leaf, TwinIn(m_liveNode, leaf));
-}
-
-void Handler::RefreshSwitches(const Node& cached, const Node& live) {
-  if (live.HasTarget())
-    SwitchOffBelow(*cached.GetTarget(), KindsSwitchedOffAt({m_liveNode, live.GetTarget()}) & ~m_switchedOff);
 }
 
 // --- Blocks in sketches ----------------------------------------------------------------------------------------------

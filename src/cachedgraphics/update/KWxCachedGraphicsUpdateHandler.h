@@ -80,8 +80,7 @@ class KWTG_API KWxCachedGraphicsUpdateHandler {
   void ShowLiveClientGraphics(const Node& cached, const Node& live);
   void RefreshMeshes(const Node& cachedGroup);
   void RefreshMeshFeature(const Node& cached, const Node& live);
-  void RefreshSketch(const Node& cachedSketch);
-  void RefreshSwitches(const Node& cached, const Node& live);
+  void RefreshSketch(const Node& cachedSketch, const Node& live);
 
   // By paths of ids that alternate: a sketch, a block placed in it, that block's sketch ...
   using SketchInstances = CGx::CacheMetaDatum::SketchInstanceMap;

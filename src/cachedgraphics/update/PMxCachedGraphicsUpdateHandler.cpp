@@ -69,10 +69,11 @@ void PartHandler::RefreshNodes() {
     LoadTextureImages(m_sceneDoc->RenderingStyle());
     m_node->SetColor(m_node, m_sceneDoc->RenderingStyle());
   }
-  m_switchedOff = KindsSwitchedOffAt({m_liveNode});
+  SwitchesInForce switches(*m_liveNode);
+  m_switchedOff = switches.KindsOff();
   if (m_switchedOff)
     for (const TGxSceneNode* child : ChildrenOf<TGxSceneNode>(*m_liveNode))  // some may be shown nevertheless
-      m_switchedOff &= KindsSwitchedOffAt({m_liveNode, child});
+      m_switchedOff &= switches.KindsOffAt(*child);
   SwitchOffBelow(*m_node.GetTarget(), m_switchedOff);
   KWxCachedGraphicsUpdateHandler::RefreshNodes();
 }

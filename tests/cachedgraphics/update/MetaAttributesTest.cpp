@@ -108,10 +108,10 @@ TEST_F(AttributeTransferTest, CopiesFollowValueAndPriorityAndGoWithTheirSource) 
 TEST_F(AttributeTransferTest, TheStrongestSwitchForAllCountsAndThoseOfTheApplicationStay) {
   const std::uint32_t sketches = KindsSwitchedOffBy(New<KWxSketchNodeVisAttribute>(false));
   SwitchOffBelow(target, sketches);
-  EXPECT_EQ(KindsSwitchedOffAt({&target}), sketches);
+  EXPECT_EQ(SwitchesInForce(target).KindsOff(), sketches);
   const auto own = PushAttr<KWxSketchNodeVisAttribute>(target, true);
   own->SetPriority(2);
-  EXPECT_EQ(KindsSwitchedOffAt({&target}), 0u);
+  EXPECT_EQ(SwitchesInForce(target).KindsOff(), 0u);
   SwitchOffBelow(target, sketches);
   EXPECT_EQ(target.Attributes()->Size(), 2u);
   SwitchOffBelow(target, 0);
@@ -119,10 +119,10 @@ TEST_F(AttributeTransferTest, TheStrongestSwitchForAllCountsAndThoseOfTheApplica
 
   own->SetVisibility(false);
   own->PersistentPath().LocalPath().Push(&target);
-  EXPECT_EQ(KindsSwitchedOffAt({&target}), sketches);
+  EXPECT_EQ(SwitchesInForce(target).KindsOff(), sketches);
   own->PersistentPath().LocalPath().Push(&source);
-  EXPECT_EQ(KindsSwitchedOffAt({&target}), 0u);
-  EXPECT_EQ(KindsSwitchedOffAt({&target, &source}), sketches);
+  EXPECT_EQ(SwitchesInForce(target).KindsOff(), 0u);
+  EXPECT_EQ(SwitchesInForce(target).KindsOffAt(source), sketches);
 }
 
 TEST_F(AttributeTransferTest, OnlyASketchLendsItsTextStyles) {
