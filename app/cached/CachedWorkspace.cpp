@@ -481,10 +481,8 @@ void CachedWorkspace::WriteCache(const WString& name) {
     CGx::CacheFile::Document& document = cache.documents[i];
     const UFRxDocument& record = Record(document.path);
     if (document.type == UFRxDocument::Assembly) looks[i] = m_states[document.path].looksInFile;
-    if (const FWxSceneDoc* open = record.SceneDoc(UFRxDocument::OnlyIfLoaded); open && open->IsDirty(true)) {
+    if (const FWxSceneDoc* open = record.SceneDoc(UFRxDocument::OnlyIfLoaded); open && open->IsDirty(true))
       document.stamp = c_stampOfUnsaved;
-      if (document.type == UFRxDocument::Assembly) looks[i] = LooksInFileOf(Assembly::In(*Find(document.path)));
-    }
     // No cache holds the points of a scan, so its document is read on opening. The assembly's own is read anyway.
     if (Document* open = i > 0 ? Find(document.path) : nullptr; open && !PointCloud::AllIn(*open).empty()) {
       document.stamp = c_stampOfUnsaved;

@@ -30,6 +30,9 @@ OwnColorKept::OwnColorKept(SmartPtr<TGxPrimAttrStack> ofList, LastColor& last)
   else m_stack->Push(m_color = RSe::New<TGxColorMaterialPrimAttr>(nullptr, GRxMaterial(), 0));
 }
 
+OwnColorKept::OwnColorKept(TGxBodyDisplayList& body, std::int32_t group, bool isDrawn)
+    : OwnColorKept(isDrawn ? body.GetAttributes(group, true) : nullptr, body.GetBuilder()->LastColorOf(group)) {}
+
 OwnColorKept::~OwnColorKept() {
   if (!m_stack) return;
   if (m_own) {
@@ -40,13 +43,9 @@ OwnColorKept::~OwnColorKept() {
   }
 }
 
-static OwnColorKept KeepColor(TGxBodyDisplayList& list, BodyGroup::EGroup group, bool isDrawn) {
-  return {isDrawn ? list.GetAttributes(group, true) : nullptr, list.GetBuilder()->LastColorOf(group)};
-}
-
 BodyLookInForce::BodyLookInForce(const BodyLook& look, TGxBodyDisplayList& list, TGxRenderContext& render)
-    : m_faces(KeepColor(list, BodyGroup::Faces, look.HasFaces())),
-      m_edges(KeepColor(list, BodyGroup::Edges, look.HasLines())),
+    : m_faces(list, BodyGroup::Faces, look.HasFaces()),
+      m_edges(list, BodyGroup::Edges, look.HasLines()),
       m_target(*render.GraphicsContext()->GetDrawTarget()),
       m_isOpaque(look.HasOpaqueFaces() || m_target.GetTransparencyType() == GRxTransparency::DrawsOpaque),
       m_style(look.colors.renderingStyle, look.colors.facePriority),

@@ -31,7 +31,8 @@ struct BodyLook;
 // one the other is kept beside it.
 class KWTG_API OwnColorKept {
  public:
-  OwnColorKept(SmartPtr<TGxPrimAttrStack> ofList, LastColor& last);  // the stack may be null
+  OwnColorKept(SmartPtr<TGxPrimAttrStack> ofList, LastColor& last);                 // the stack may be null
+  OwnColorKept(TGxBodyDisplayList& body, std::int32_t group, bool isDrawn = true);  // a BodyGroup
   ~OwnColorKept();
   OwnColorKept(const OwnColorKept&) = delete;
   OwnColorKept& operator=(const OwnColorKept&) = delete;

@@ -302,8 +302,7 @@ void PMxBodyNode::_RealizeCappingPlanes(TGxRealizationContext* context, TGxRende
   const std::int32_t mask = filter.mask | (filter.WantsSliceOutline(*graphics) ? BodyDrawMask::SliceOutline : 0);
   const FaceMatAndEdgeCol colors = PartBodyLook::ColorsInList(Kind(), *inputs, *graphics);
   if (!withCapper) {
-    const OwnColorKept own(m_bodyDL.GetAttributes(BodyGroup::Faces, true),
-                           m_bodyDL.GetBuilder()->LastColorOf(BodyGroup::Faces));
+    const OwnColorKept own(m_bodyDL, BodyGroup::Faces);
     m_bodyDL.SetFaceMaterial(colors.faceMaterial, colors.facePriority);  // tells whether the caps show inner sides
     const CuttingPass cutting(*graphics, context);
     return m_bodyDL.Draw(mask, graphics, graphics->GetPrimAttrCtx(), nullptr);
