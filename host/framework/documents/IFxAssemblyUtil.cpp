@@ -34,3 +34,10 @@ TGxScenePath EditedOccurrence(TGxEditTargetAttr* target) {
   if (const auto* assemblies = RSe::StaticService<IFxAssemblyUtil>()) assemblies->GetLivePath(*edited, live);
   return live;
 }
+
+TGxScenePath PathInDocument(const TGxScenePath& path) {
+  TGxScenePath own;
+  for (const TGxScenePath::Node& node : path)
+    if (!own.Empty() || SVxDocUtil::DocumentOf(node)) own.Push(node);
+  return own.Empty() ? path : own;
+}

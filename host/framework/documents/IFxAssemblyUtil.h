@@ -27,6 +27,9 @@ class IFxAssemblyUtil : public IFxNamedInterface<UTxGuidForIFxAssemblyUtil, IFxS
 // The occurrence that is being edited, below the root and by its live nodes; empty without one. Null will do.
 TGxScenePath EditedOccurrence(TGxEditTargetAttr* target);
 
+// The path from the root of its document on, if it has one: a window may show that in a group of its own, outside.
+TGxScenePath PathInDocument(const TGxScenePath& path);
+
 // Lays the colours and visibilities of an assembly's design view over its cached occurrences.
 class IFxAssemblyDesignViewUtil : public IFxNamedInterface<UTxGuidForIFxAssemblyDesignViewUtil, IFxStaticInterface> {
  public:

@@ -183,7 +183,7 @@ bool KWx3DAnnotationNode::IsVisible(const TGxScenePath& path, const TGxAttribute
     return inComponents && inComponents->GetVisibility();
   }
   if (const auto switched = attributes.Find<KWx3dAnnoNodeVisAttribute>()) return switched->GetVisibility();
-  return SuitsEditTarget(path);
+  return SuitsEditTarget(PathInDocument(path));
 }
 
 bool KWx3DAnnotationNode::IsHiddenByModel(const TGxScenePath& path) const {

@@ -3,6 +3,7 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Registry.h"
 #include "host/cachedgraphics/UFRxDocument.h"
+#include "host/framework/documents/IFxAssemblyUtil.h"
 #include "host/framework/model/AmRxOverrides.h"
 #include "host/framework/services/IFxAssembly.h"
 #include "modelnodes/assembly/AMxAssmNode.h"
@@ -61,7 +62,8 @@ class EditTarget {
  public:
   EditTarget(const TGxSceneContext& context, const TGxSceneNode* node) {
     if (const auto* source = dynamic_cast<const EditTargetSource*>(node)) source->GetEditTargetScenePath(m_path);
-    m_holdsContext = context.Path().HasSameRootPath(m_path) && context.Path().Size() > m_path.Size();
+    const TGxScenePath path = PathInDocument(context.Path());
+    m_holdsContext = path.HasSameRootPath(m_path) && path.Size() > m_path.Size();
     m_ruling = m_holdsContext ? m_path.Top() : m_path.Root();
     if (const auto* assembly = RSe::Service<IFxAssembly>(m_ruling)) m_state = assembly->GetPositionalState();
   }

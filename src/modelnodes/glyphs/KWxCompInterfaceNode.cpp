@@ -4,6 +4,7 @@
 #include "framework/core/Registry.h"
 #include "framework/core/SegmentMigration.h"
 #include "framework/nodes/FlatDrawing.h"
+#include "host/framework/documents/IFxAssemblyUtil.h"
 #include "host/graphics/images/GRxMarkerStyle.h"
 #include "host/scene/nodes/TGxRenderContext.h"
 #include "host/scene/nodes/TGxSelectionContextBase.h"
@@ -112,7 +113,7 @@ bool KWxCompInterfaceNode::AreConsumableKopletsVisible(TGxSceneContext* context)
 bool KWxCompInterfaceNode::Matches(const KWxConstraintInterfaceVisAttribute& sought, const TGxScenePath& own) const {
   const auto* other = RSe::Cast<KWxCompInterfaceNode>(sought.GetScenePath().Top().GetTarget());
   return m_type == sought.GetInterfaceType() && (!other || other->ChildCount() == ChildCount()) &&
-         !sought.GetScenePath().HasSameRootPath(Above(own));
+         !PathInDocument(sought.GetScenePath()).HasSameRootPath(PathInDocument(Above(own)));
 }
 
 bool KWxCompInterfaceNode::IsVisible(TGxSceneContext* context) {

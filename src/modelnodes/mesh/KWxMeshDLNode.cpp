@@ -33,7 +33,7 @@ RSeRef<TGxSceneNode> EditTargetOf(const TGxSceneContext& context) {
 
 // In an assembly that is what belongs to the edited document, or to the assembly itself.
 bool IsInEditContext(const TGxSceneContext& context) {
-  const TGxScenePath& path = context.Path();
+  const TGxScenePath path = PathInDocument(context.Path());
   const auto* document = RSe::Service<IFxDocument>(path.Root());
   if (!document) return false;
   if (document->GetDocumentType() != IFxDocument::Assembly) return true;

@@ -33,10 +33,10 @@ namespace {
 
 // The body's part is being edited where the context stands.
 bool IsEditedInAssembly(const TGxScenePath& path) {
-  const TGxScenePath::Node root = path.Root();
+  TGxScenePath part = PathInDocument(path);
+  const TGxScenePath::Node root = part.Root();
   const auto* document = RSe::Service<IFxDocument>(root);
   if (!document || document->GetDocumentType() != IFxDocument::Assembly) return false;
-  TGxScenePath part = path;
   part.MakeRelativeTo(root);
   part.Pop();
   return !part.Empty() && part == EditedOccurrence(FindAttr<TGxEditTargetAttr>(*root.GetTarget()).get());

@@ -3,6 +3,7 @@
 #include "bodydl/engine/BodyDLWalk.h"
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
+#include "host/framework/documents/IFxAssemblyUtil.h"
 #include "host/framework/model/ModelObjects.h"
 #include "host/framework/model/NMxBodyManager.h"
 #include "host/modeler/bodies/mix.h"
@@ -165,7 +166,7 @@ PMxBodyNode* PMxBodyNode::GetOverrideBodyNode(TGxSceneContext* context) {
 
   TGxScenePath edited;
   const bool isEditing = c_pExtra->GetEditTargetScenePath(edited);
-  const bool isInEdited = isEditing && context->Path().HasSameRootPath(edited);
+  const bool isInEdited = isEditing && PathInDocument(context->Path()).HasSameRootPath(edited);
   edited.Pop();
   const RSeRef<TGxSceneNode> aroundEdited = isEditing && edited.IsValid() ? edited.Top() : nullptr;
 
