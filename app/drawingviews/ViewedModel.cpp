@@ -4,6 +4,7 @@
 #include "app/drawingviews/ModelView.h"
 #include "app/model/Announce.h"
 #include "app/model/Document.h"
+#include "app/model/EditTarget.h"
 #include "app/model/NodeWatch.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
 #include "cachedgraphics/scene/AMxCachedGraphicsInstanceNode.h"
@@ -186,6 +187,7 @@ void ViewedModel::CatchUp() {
 }
 
 void ViewedModel::Collect() {
+  const EditTargetSetAside whole;
   RSeRef<TGxSceneNode> scene = m_document.SceneRoot();
   if (m_cached) scene = KwTgCachedGraphicsUtil::GetCachedGraphicsSceneRoot(m_document.SceneRoot());
   BodyCollector collector(m_cached != nullptr);

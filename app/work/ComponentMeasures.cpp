@@ -1,5 +1,6 @@
 #include "app/work/ComponentMeasures.h"
 
+#include "app/model/EditTarget.h"
 #include "framework/core/Children.h"
 #include "host/modeler/bodies/MIxFACET.h"
 #include "host/modeler/bodies/mix.h"
@@ -172,6 +173,7 @@ BBox BoundsOf(const RSeRef<RDxComponent>& component) {
 BBox FullBoundsOf(KWxComponentNode& component) { return Ruler(true).Measure(component); }
 
 std::optional<OlGePoint3d> CentroidOf(KWxComponentNode& component) {
+  const EditTargetSetAside whole;
   Scales scales;
   scales.Weigh(component);
   return scales.Total().volume > 0 ? std::optional(scales.Total().Centre()) : std::nullopt;

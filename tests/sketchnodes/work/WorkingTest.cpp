@@ -525,4 +525,17 @@ TEST_F(WorkAssemblyTest, PlanesAndCentreFollowTheInstances) {
   expect(4, 2);
 }
 
+TEST_F(WorkAssemblyTest, TheCentreIsThatOfTheWholeWhateverIsEditedInPlace) {
+  top.SetPosition({left, second}, At(0, -90));
+  WorkGeometry work(top.Node());
+  work.ShowCentreOfGravity(true);
+  view.Frame();
+  const OlGePoint3d before = work.CentreOfGravity().GetCachedCG();
+  EXPECT_NEAR(before.y, 0.5 + (0 - 90 + 0 + 10) / 4.0, 1e-9);
+  top.Activate({left});
+  top.Move(right, At(24));
+  view.Frame();
+  EXPECT_EQ(work.CentreOfGravity().GetCachedCG(), before + OlGeVector3d(2, 0, 0));
+}
+
 }  // namespace
