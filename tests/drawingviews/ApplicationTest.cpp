@@ -413,6 +413,23 @@ TEST_F(ViewsOfAModel, LookTheSameAfterSavingAndLoadingAndStillShowWithoutTheMode
   }
 }
 
+// So who only looks has edited nothing, with or without the model.
+TEST_F(ViewsOfAModel, AreStoredAlikeWhetherOrNotAnybodyHasLooked) {
+  for (const Kind& kind : c_kinds) {
+    Drawing drawing(c_paper);
+    drawing.Add<ModelView>(Top(kind));
+    const RSeBytes stored = drawing.Save();
+    for (const bool isModelOpen : {true, false}) {
+      if (!isModelOpen) model.reset();
+      Drawing opened(stored);
+      const std::uint64_t before = Checksum(opened.Save());
+      Window(opened).Draw();
+      EXPECT_EQ(Checksum(opened.Save()), before) << kind.name << isModelOpen;
+    }
+    model.emplace(u"plate", document);
+  }
+}
+
 // The hole has become larger when the drawing is saved.
 TEST_F(ViewsOfAModel, AreStoredWithAPictureOfTheModelAsItIs) {
   struct Case {
@@ -596,6 +613,36 @@ TEST_F(ViewsOfAModel, ShowOccurrencesAsTheirAssemblyDoes) {
     EXPECT_EQ(window.At(6, 2.5), window.At(1, 1)) << kind.name;
     EXPECT_EQ(strongestAt(6, 4.5), 8) << kind.name;
     replacingNode.SetVisible(nullptr, false);
+  }
+}
+
+// The windows of the assembly show that as by itself meanwhile, without what the assembly makes of it.
+TEST_F(ViewsOfAModel, AreNotAboutWhatIsEditedInPlace) {
+  Workspace workspace(u"unsaved");
+  Document& cube = workspace.New(u"cube.part");
+  const PMxBodyNode& body = Part(cube).Add(mix::make_box(cube.Partition(), {1, 1, 1}));
+  Assembly pair = workspace.NewAssembly(u"pair.assembly"), top = workspace.NewAssembly(u"top.assembly");
+  const std::uint32_t inPair = pair.Place(u"cube.part");
+  const std::uint32_t moved = top.Place(u"pair.assembly"), drilled = top.Place(u"cube.part");
+  top.SetPosition({moved, inPair}, OlGeMatrix3d::translation({2, 1, 0}));
+  Document& whole = *workspace.Find(u"top.assembly");
+  top.ReplaceBody({drilled}, body.GetNodeId(), mix::make_box(whole.Partition(), {1, 2, 1}));
+
+  for (const Kind& kind : c_kinds) {
+    const auto draw = [&] {
+      const ViewedModel assembly(u"top", whole);
+      Drawing drawing(c_paper);
+      Projection view = Top(kind);
+      view.model = u"top";
+      drawing.Add<ModelView>(view);
+      return Window(drawing).Draw();
+    };
+    const Pixels before = draw();
+    for (const std::uint32_t edited : {moved, drilled}) {
+      top.Activate({edited});
+      EXPECT_EQ(Differences(draw(), before), 0u) << kind.name;
+    }
+    top.Activate();
   }
 }
 

@@ -271,7 +271,7 @@ class KWTG_API DLxHLRViewNode : public DLxViewNode, public HiddenLineView {
 
   RSeRef<TGxPersistentImage> GetCachedImage() const { return m_cachedImage; }
   bool IsCachedImageValid() const;
-  void RenewImageCache();  // if the picture is missing or out of date. Frames do so for what they show, this for saving
+  void RenewImageCache();  // for saving: the picture, if it is missing or out of date, and the box. Frames do so too
   void GenerateImageCache(TGxRenderContext* context, GRxImage& image, const OlGeMatrix3d& transform, const BBox& box);
 
   // Writes a PNG or JPEG file, by the path's extension. `resolution` is in dots per inch; `message` says what failed.

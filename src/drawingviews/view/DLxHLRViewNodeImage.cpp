@@ -103,11 +103,14 @@ struct NoWindow {
 
 }  // namespace
 
+// The box is stored for every view, so it is worked out here and not left to who looks. Without one a picture is due.
 void DLxHLRViewNode::RenewImageCache() {
-  if ((IsRetaining() && UseRetainedRenderForImageCache()) || !IsImageDue(nullptr)) return;
+  const bool isDue = !(IsRetaining() && UseRetainedRenderForImageCache()) && IsImageDue(nullptr);
+  const BBox box = GetPersistentShadedModelBBox();
+  if (!isDue) return;
   NoWindow none;
   none.graphics.GetDrawTarget()->SetModelingMatrix(Matrix(nullptr));
-  GenerateImageCache(&none.context, none.graphics.GetPrimAttrCtx(), GetPersistentShadedModelBBox());
+  GenerateImageCache(&none.context, none.graphics.GetPrimAttrCtx(), box);
 }
 
 void DLxHLRViewNode::GenerateImageCache(TGxRenderContext* context, GRxImage& image, const OlGeMatrix3d& transform,
