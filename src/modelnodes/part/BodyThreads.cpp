@@ -121,11 +121,12 @@ void Attach(TGxBodyDisplayList& list, TGxBodyDLEntity& entity, const NMxThreadDa
   pass.Push(RSe::New<TGxDepthPriorityPrimAttr>(&pass, c_depth, c_priority));
 }
 
-// All threads of a face share one drawing pass. Decals have passes of their own.
-TGxPrimAttrStack& PassOfThreads(TGxMultiPassPrimAttr& passes) {
+// Each thread of a face has a drawing pass to itself, whose planes would cut the others too; the same one when the face
+// is processed again. Decals have passes of their own.
+TGxPrimAttrStack& PassOfThread(TGxMultiPassPrimAttr& passes, std::int32_t thread) {
   for (std::int32_t i = 0; i < passes.Size(); ++i) {
     const auto texture = passes.At(i)->Find(TGxPrimitiveAttrType::Texture);
-    if (!RSe::Cast<TGxDecalTexturePrimAttr>(texture.get())) return *passes.At(i);
+    if (!RSe::Cast<TGxDecalTexturePrimAttr>(texture.get()) && thread-- == 0) return *passes.At(i);
   }
   passes.SetMode(TGxMultiPassPrimAttr::PlainFirst);
   passes.AddPass(RSe::New<TGxPrimAttrStack>(&passes));
@@ -141,11 +142,12 @@ bool GetThreadData(std::int32_t index, const MIxFACE& face, NMxThreadData* threa
 void ProcessThreadData(const MIxFACE& face, TGxBodyDisplayList& list) {
   TGxBodyDLEntity* entity = list.GetEntityItem({face, MIxDualCurrency::c_anyType});
   NMxThreadData thread;
+  std::int32_t shown = 0;
   for (std::int32_t i = 0; entity && GetThreadData(i, face, &thread); ++i) {
     if (!IsThread(thread) || !IsOnFace(thread, face)) continue;
     const auto passes =
         FindOrPush<TGxMultiPassPrimAttr>(*entity->GetAttributes(true), TGxPrimitiveAttrType::MultiPass, 1);
-    if (passes) Attach(list, *entity, thread, PassOfThreads(*passes));
+    if (passes) Attach(list, *entity, thread, PassOfThread(*passes, shown++));
   }
 }
 

@@ -19,6 +19,9 @@ namespace {
 constexpr double c_turn = 2 * std::numbers::pi;
 
 NMxThreadData Thread(double pitch, bool rightHanded = true) { return {pitch, 0, {}, {}, {}, {}, true, rightHanded}; }
+NMxThreadData ThreadBetween(double low, double high) {
+  return {0.5, 2, {0, 0, low}, {0, 0, 1}, {0, 0, high}, {0, 0, -1}, true, true};
+}
 
 // A body with a thread on one of its faces.
 struct ThreadedPart {
@@ -90,10 +93,11 @@ TEST(Thread, WindsAroundItsFace) {
   }
 }
 
+// Each of two on one shaft.
 TEST(Thread, ShowsBetweenItsPlanesOnly) {
   ThreadedPart shown;
   shown.AddShaft(1, 1, 6);
-  shown.SetThreads({{0.5, 2, {0, 0, 2}, {0, 0, 1}, {0, 0, 4}, {0, 0, -1}, true, true}});
+  shown.SetThreads({ThreadBetween(2, 4), ThreadBetween(5, 6)});
 
   GRxDisplay display({0, 0, 400, 400});
   GRxSoftwareTarget target(&display);
@@ -117,8 +121,17 @@ TEST(Thread, ShowsBetweenItsPlanesOnly) {
     }
     return most - least;
   };
-  for (const double z : {0.5, 1.45, 4.05, 5.4}) EXPECT_LT(contrast(z), 0.01) << z;
-  for (const double z : {2.03, 2.7, 3.45}) EXPECT_GT(contrast(z), 0.3) << z;
+  for (const double z : {0.5, 1.45, 4.05, 4.45}) EXPECT_LT(contrast(z), 0.01) << z;
+  for (const double z : {2.03, 2.7, 3.45, 5.03, 5.45}) EXPECT_GT(contrast(z), 0.3) << z;
+}
+
+// Its picture is soft: drawn twice it would be darker.
+TEST(Thread, IsDrawnOnceThoughItsFaceIsProcessedAgain) {
+  ThreadedPart shown;
+  shown.AddShaft(1, 1, 6);
+  shown.SetThreads({Thread(0), ThreadBetween(2, 4), ThreadBetween(5, 6)});
+  PMxBodyNode::ProcessThreadData(shown.face, *shown.node->GetBodyDL());
+  EXPECT_EQ(shown.Passes()->Size(), 2);
 }
 
 TEST(Thread, IsLeftOutWhenItCannotBeDrawn) {
