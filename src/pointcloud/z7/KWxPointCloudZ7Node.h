@@ -126,6 +126,7 @@ class KWTG_API KWxPointCloudZ7Node : public PointCloudNode<KWxPointCloudZ7Node> 
   void SyncAllRegionScanVisibility();
   void SyncAllRegionVisiblity();
   void SyncAllScanVisiblity();
+  bool ShowScansAsChosen();  // false without any
 
   void ConvertFustumsToVector(Frustums& crops);
   ALVSpatialFilter* CreateSpatialFilterByFrustum(KWxPointCloudCropFrustum& frustum, bool withEnds, bool withCrops);

@@ -144,7 +144,7 @@ bool KWxPointCloudZ7Node::IsScanVisible(const UTxGUID& scan, bool& visible) {
 }
 
 bool KWxPointCloudZ7Node::SetScanVisible(const UTxGUID& scan, bool visible) {
-  RSeTxnMgr::Keep(this, m_scanVisibilities);
+  RSeTxnMgr::Keep(this, m_scanVisibilities, [this] { ShowScansAsChosen(); });
   m_scanVisibilities[scan] = visible;
   return SetScanVisibleRenderStatus(scan, visible);
 }
@@ -186,12 +186,17 @@ void KWxPointCloudZ7Node::SyncAllRegionVisiblity() {
   }
 }
 
+// What only the view hides of a single file stays hidden.
 void KWxPointCloudZ7Node::SyncAllScanVisiblity() {
-  if (IsIndividualScan() || !m_engine) return;
+  if (!IsIndividualScan() && ShowScansAsChosen()) RealizeScanViews();
+}
+
+bool KWxPointCloudZ7Node::ShowScansAsChosen() {
+  if (!m_engine) return false;
   const Visibilities scans = ScanDefaults(m_engine->Data());
   for (auto [scan, visible] : scans) {
     TakeChoice(m_scanVisibilities, scan, visible);
     m_engine->SetScanRenderVisibility(scan, visible);
   }
-  if (!scans.empty()) RealizeScanViews();
+  return !scans.empty();
 }

@@ -236,15 +236,35 @@ TEST_F(Crops, WhenUndoneLeaveThePointsThatTheScanHasNow) {
   }
 }
 
-TEST_F(Crops, AnAbortedChangeOfScansGivesTheBoxBack) {
-  PointCloud cloud(document, WriteProject(source));
-  CloudView view(document, c_scatter);
-  view.Settled(cloud);
-  RSeTxnMgr::Begin();
-  cloud.ShowScan(c_right, false);
-  EXPECT_NEAR(view.walk.Bounds().max.x, 5, 0.1);
-  RSeTxnMgr::Abort();
-  EXPECT_NEAR(view.walk.Bounds().max.x, 10, 0.1);
+// One of a project, and one that is a file of its own.
+TEST_F(Crops, AScanComesBackWithItsBoxWhenHidingItIsTakenBack) {
+  for (const WString& file : {WriteProject(source), scan}) {
+    Document own;
+    PointCloud cloud(own, file);
+    CloudView view(own, c_scatter);
+    view.Settled(cloud);
+    UTxGUID last;
+    WString name;
+    ASSERT_TRUE(cloud.CaptureNode()->GetScanInfo(cloud.CaptureNode()->getScanCount() - 1, last, name));
+    const auto hide = [&] {
+      RSeTxnMgr::Begin();
+      cloud.ShowScan(last, false);
+    };
+    const auto expectShown = [&](bool isShown) {
+      EXPECT_EQ(view.walk.Bounds().max.x > 9.9, isShown);
+      EXPECT_EQ(view.Settled(cloud).size() == source.size(), isShown);
+    };
+    hide();
+    expectShown(false);
+    RSeTxnMgr::Abort();
+    expectShown(true);
+    hide();
+    RSeTxnMgr::Commit();
+    ASSERT_TRUE(RSeTxnMgr::Undo());
+    expectShown(true);
+    ASSERT_TRUE(RSeTxnMgr::Redo());
+    expectShown(false);
+  }
 }
 
 TEST_F(CloudTest, ViewsFollowItsPlaceThroughUndoAndRedo) {
