@@ -67,6 +67,7 @@ class KWTG_API BodyEntity : public TGxDisplayListLOD, public TGxBodyDLEntityEnum
     SetId(needs ? GetId() | BodyItemId::c_needsTexture : GetId() & ~BodyItemId::c_needsTexture);
   }
   bool IsFaceted() const { return GetId() & BodyItemId::c_isFaceted; }
+  void SetFaceted(bool is) { SetId(is ? GetId() | BodyItemId::c_isFaceted : GetId() & ~BodyItemId::c_isFaceted); }
 
   // Special handlers that treat every item of this entity, in addition to those of its level; one bit each.
   std::uint32_t GetSpecialHandlers() const { return GetId() >> 8 & 0xFF; }

@@ -46,6 +46,11 @@ void TGxBodyDLBuilder::AddFace(const MIxFACE& face, TGxDLModelProxy* proxy, std:
 
 void TGxBodyDLBuilder::AddEdge(const MIxEDGE& edge, TGxDLModelProxy* proxy, std::int32_t userData, bool isFaceted) {
   if (!mix::is_CurveEdge(edge)) return;
+  // Who adds each face's edges with the face adds most of them twice. Only the last one gets the line.
+  if (TGxBodyDLEntity* former = GetEntityItem(IdentityOf(edge)); former && Owns(*former) && former->IsFaceted()) {
+    former->SetFaceted(false);
+    isFaceted = true;
+  }
   ClearBodyIDFacesEdges();
   const std::uint32_t flags = isFaceted ? BodyItemId::c_isFaceted : 0;
   AddEntity(GetEdgeList(), edge, BodyItemId::Of(BodyItemId::Edge, GeometryOf(edge), flags), userData, proxy);

@@ -29,6 +29,16 @@ TEST(Borrowing, APickMissesTheFaceThatItsOwnerHasDeleted) {
   EXPECT_EQ(hits(), 1u);
 }
 
+TEST(Borrowing, EdgesThatTheBorrowerIsGivenAgainKeepTheirLinesInTheirOwnList) {
+  ShownBody owner;
+  std::vector<TGxBodyDLEntity*> edges;
+  AppendEntities(owner.builder.GetEdgeList(), 0, edges);
+  TGxBodyDisplayList borrower;
+  borrower.GetBuilder()->AddRemoteDLEntities(edges);
+  for (const MIxEDGE& edge : mix::get_all_edges(owner.body)) borrower.AddEdge(edge, nullptr, 0, true);
+  EXPECT_TRUE(std::ranges::all_of(edges, &BodyEntity::IsFaceted));
+}
+
 TEST(Borrowing, ALineWithTheIdOfTheFaceListIsNoList) {
   ShownBody box;
   TGxDisplayList* top = box.builder.GetDisplayList();

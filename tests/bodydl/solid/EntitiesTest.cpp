@@ -117,6 +117,19 @@ TEST_F(EntitiesTest, MayBeAddedBeforeTheirBodyIsNamed) {
   EXPECT_EQ(sizeAfter(list), 6);
 }
 
+// Who fills a list face by face brings shared edges twice.
+TEST_F(EntitiesTest, AreCompleteWithOneLineForEachEdgeThoughEachFaceBringsItsEdges) {
+  ShownBody box;
+  box.list.ClearAll();
+  for (const MIxFACE& face : mix::get_all_faces(box.body)) {
+    box.list.AddFace(face, nullptr, 0, false);
+    for (const MIxEDGE& edge : mix::get_all_edges(face)) box.list.AddEdge(edge, nullptr, 0, true);
+  }
+  const std::int32_t level = box.Prepare();
+  EXPECT_EQ(box.ItemsAt(level), 6 + 12);
+  EXPECT_TRUE(box.builder.IsLODComplete(level));
+}
+
 TEST_F(EntitiesTest, BelongToBodiesByTheirProxies) {
   Document part;
   const MIxBODY first = mix::make_box(part.Partition(), {1, 1, 1});
