@@ -22,7 +22,8 @@ class UserSettings {
   // How long a view that allows it tessellates before it makes do with a coarser level; 0: no limit.
   void SetFacetingTimeout(std::int32_t seconds) { DisplayPreferences().SetRefacetingTimeout(seconds); }
 
-  void ApplyTo(Document& document) const;  // a new one, before it gets bodies
+  // Before it gets bodies: a new document, and a loaded one too, which does not remember the choice.
+  void ApplyTo(Document& document) const;
 
  private:
   TGxDisplayPreferences m_former = DisplayPreferences();

@@ -65,6 +65,23 @@ TEST_F(LevelsInViews, ConstructionBodies) {
   ExpectTheSameAfterALookFromNear(ring);
 }
 
+// A view that makes do with stored triangles asks for finer ones too, which nobody subdivides for it.
+TEST_F(LevelsInViews, ALoadedPartIsPickedWhereItIsDrawn) {
+  preferences.SetFacetingOptions(TGxDisplayPreferences::ChecksCribbingMemory);
+  ring.SceneDoc().GetStylesManager()->SetUseEnhancedMeshes(true);
+  part.Add(torus);
+  Document loaded(part.Save());
+  RecordedView view(loaded);
+  view.context.SetFlag(TGxGraphicsContext::FinestSavedLevelWillDo, true);
+  EXPECT_GT(TrianglesAt(view, 0.0002), 0u);
+  TGxSelectionContextBase pick(&view.context);
+  pick.PickPoint({2, 0.1, 5});
+  pick.PickDirection(-OlGeVector3d::kZAxis);
+  pick.Aperture(1e-3);
+  view.walk.Select(&pick);
+  EXPECT_FALSE(pick.Hits().empty());
+}
+
 // Half of the ring is behind the eye then, and the rest so near that it is wanted far finer than its middle would be.
 TEST_F(LevelsInViews, APartAfterALookFromWithin) {
   part.Add(torus);

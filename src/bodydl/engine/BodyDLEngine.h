@@ -188,6 +188,7 @@ class KWTG_API BodyDLEngine {
 
   // Another builder's entities are shown here too, but only that one binds them and takes items away from them.
   bool Owns(const BodyEntity& entity) const;
+  bool Borrows() const { return m_borrows; }
 
   bool HasSpatialDB() const { return m_spatialDB != nullptr; }
   void FillSpatialDB() const;  // there is one

@@ -206,13 +206,8 @@ std::int32_t TGxBodyDisplayList::ChooseCappingLevel(TGxBodyDLBuilder& builder, T
   if (!graphics) return -1;
   const TGxBodyDLBuilder::InterruptScope interrupt(builder, graphics);
   const std::int32_t level = builder.TakeLevel(*graphics);
-  BodyLevelTable& levels = builder.Levels();
   const TGxDisplayList* merged = builder.GetCoalescedFaceDL();
-  if (!merged || !merged->GetItem(level).HasTarget()) levels.SetCoalesced(level, false);
+  if (!merged || !merged->GetItem(level).HasTarget()) builder.Levels().SetCoalesced(level, false);
   builder.PopulateLevelOfDetail(graphics, level);
-
-  const bool isReady = levels.IsCoalesced(level) && levels.IsComplete(level);
-  if (isReady || !graphics->TestFlagAll(View::FinestSavedLevelWillDo)) return level;
-  const std::int32_t saved = builder.FindSuitableSavedLOD(0, -1, 0);
-  return levels.IsComplete(saved) ? saved : level;
+  return builder.LevelToShow(*graphics, level);
 }

@@ -122,6 +122,13 @@ std::int32_t TGxBodyDLBuilder::FindSuitableSavedLOD(double tolerance, double max
   return m_lods.FindSuitableSavedLOD({tolerance, maxFacetLength, handlerMask});
 }
 
+std::int32_t TGxBodyDLBuilder::LevelToShow(const TGxGraphicsContext& view, std::int32_t level) const {
+  const bool isReady = m_lods.IsCoalesced(level) && m_lods.IsComplete(level);
+  if (isReady || !view.TestFlagAll(TGxGraphicsContext::FinestSavedLevelWillDo)) return level;
+  const std::int32_t saved = FindSuitableSavedLOD(0, -1, 0);
+  return saved >= 0 ? saved : level;
+}
+
 bool TGxBodyDLBuilder::NeedMakeFineLevel(const BodyLevelSpec& spec, std::int32_t& level) const {
   const std::int32_t saved = m_lods.FindSavedLevel(spec);
   if (saved >= 0) level = saved;

@@ -29,7 +29,7 @@ struct Cribbing;
 //   TGxBodyDLBuilder::InterruptScope interrupt(builder, view);   when the view may interrupt faceting
 //   level = builder.ChooseLevel(view);                          a draw: TakeLevel
 //   builder.PopulateLevelOfDetail(view, level);
-//   builder.ShowLevel(level);
+//   builder.ShowLevel(builder.LevelToShow(view, level));
 class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   RSE_CLASS(TGxBodyDLBuilder)
  public:
@@ -111,6 +111,10 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   std::int32_t QueryLevelOfDetail(TGxRealizationContext* context) const;
 
   std::int32_t FindSuitableSavedLOD(double tolerance, double maxFacetLength, std::int32_t handlerMask) const;
+
+  // What is drawn and picked once the level chosen has been filled: where views make do with saved triangles, the
+  // finest saved level stands in for one that is not all there.
+  std::int32_t LevelToShow(const TGxGraphicsContext& view, std::int32_t level) const;
 
   // The second form fills a level whoever looks at it.
   bool PopulateLevelOfDetail(TGxGraphicsContext* view, std::int32_t level) override;
@@ -225,7 +229,7 @@ class KWTG_API TGxBodyDLBuilder : public RSeVMeta, public BodyDLEngine {
   std::int32_t QueryLevel(const BodyLevelRequest& request) const;
   std::int32_t FindPassive(const BodyLevelRequest& request, bool maySubdivide) const;
   std::int32_t FindSubdivided(const BodyLevelRequest& request) const;
-  bool MaySubdivide() const { return CanCribWithinMemory() && m_lods.HasEnhancedLevel(); }
+  bool MaySubdivide() const { return !Borrows() && CanCribWithinMemory() && m_lods.HasEnhancedLevel(); }
   std::int32_t FindSavedInstead(const BodyLevelSpec& spec) const;
   bool HasNoTimeToFill(const TGxGraphicsContext& view) const;
   std::int32_t TryCribbing(const BodyLevelSpec& spec);

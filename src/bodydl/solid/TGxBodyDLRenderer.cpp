@@ -104,10 +104,7 @@ void DrawEntities(TGxBodyDLBuilder& builder, std::span<const WantedEntity> wante
     builder.BuildCoalescedDLs(level);
   }
 
-  const bool savedWillDo = graphics->TestFlagAll(TGxGraphicsContext::FinestSavedLevelWillDo);
-  const bool isReady = builder.IsLODComplete(level) && builder.Levels().IsCoalesced(level);
-  const std::int32_t saved = savedWillDo && !isReady ? builder.FindSuitableSavedLOD(0, -1, 0) : -1;
-  builder.ShowLevel(builder.IsLODComplete(saved) ? saved : level);
+  builder.ShowLevel(builder.LevelToShow(*graphics, level));
   const BodyInForce body(builder, *attributes);
   for (const WantedEntity& each : wanted) DrawBodyEntity(builder, *each.entity, mask, graphics, attributes);
 }

@@ -17,7 +17,7 @@ void TGxBodyDLSelector::Select(TGxSelectionContextBase* selection, TGxDisplayLis
   const TGxBodyDLBuilder::InterruptScope interrupt(m_builder, view);
   const std::int32_t level = m_builder.ChooseLevel(*view);
   m_builder.PopulateLevelOfDetail(view, level);
-  m_builder.ShowLevel(level);
+  m_builder.ShowLevel(m_builder.LevelToShow(*view, level));
   PickEntities(*m_builder.GetSpatialDB(), selection, selector);
 }
 
@@ -28,6 +28,6 @@ bool TGxBodyDLSelector::Qualify(const MIxENTITY& entity, TGxDLSelectionContext* 
   const TGxBodyDLBuilder::InterruptScope interrupt(m_builder, view);
   const std::int32_t level = m_builder.ChooseLevel(*view);
   m_builder.PopulateLevelOfDetail(found, level, false);
-  m_builder.ShowLevel(level);
+  m_builder.ShowLevel(m_builder.LevelToShow(*view, level));
   return TGxDLSelectAction().QualifyInContext(found, pick, hit);
 }

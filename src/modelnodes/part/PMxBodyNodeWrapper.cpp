@@ -31,6 +31,7 @@ PMxBodyNodeWrapper::PMxBodyNodeWrapper(RSeRef<PMxBodyNode> wrapped, std::uint32_
   TGxBodyDLBuilder &own = *m_bodyDL.GetBuilder(), &source = *wrapped->GetBodyDL()->GetBuilder();
   m_bodyDL.Passivate({});
   own.Levels() = source.Levels();
+  own.DeleteCribbedLODs();  // the other node drops their items when its views no longer need them
   source.AddAsRemoteFacesEdges(bodyId, m_nodeIds, own);
   own.SetAspect(BodyDLEngine::NoGeometryResourcesAspect, true);
 }

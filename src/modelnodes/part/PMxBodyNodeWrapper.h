@@ -2,9 +2,9 @@
 
 #include "modelnodes/part/PMxBodyNode.h"
 
-// Shows one of the bodies of another body node, with that node's own faces and edges: it facets nothing, and has the
-// levels of detail that the other one had when it was made, which has at least one by then. Never stored. Whoever makes
-// one deletes it before the other node is rebuilt or deleted.
+// Shows one of the bodies of another body node, with that node's own faces and edges: it facets and subdivides nothing,
+// and has the levels of detail that the other one had when it was made, which has at least one by then. Never stored.
+// Whoever makes one deletes it before the other node is rebuilt or deleted.
 class KWTG_API PMxBodyNodeWrapper : public PMxBodyNode {
   RSE_CLASS(PMxBodyNodeWrapper)
  public:

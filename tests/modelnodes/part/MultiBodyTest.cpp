@@ -2,6 +2,7 @@
 #include "bodydl/analysis/TGxAnalysisAttributes.h"
 #include "bodydl/analysis/TGxZebraAnalysisStyle.h"
 #include "bodydl/engine/PMxPartDrawAttr.h"
+#include "framework/core/Children.h"
 #include "host/framework/model/PartObjects.h"
 #include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/modeler/bodies/mix.h"
@@ -242,6 +243,35 @@ TEST_F(WrapperTest, ShowsWhatThereIsOfABodyWithAFaceThatFails) {
   PMxBodyNodeWrapper& wrapper = ShowFirst(all);
   EXPECT_NEAR(ShownArea(document), rest, 1e-6);
   wrapper.Destroy(false);
+}
+
+// Loaded bodies are subdivided for near views. The other node does so for itself, with the items that both show.
+TEST_F(WrapperTest, StaysInSightWhileTheOtherIsSubdivided) {
+  preferences.SetFacetingOptions(TGxDisplayPreferences::ChecksCribbingMemory);
+  document.SceneDoc().GetStylesManager()->SetUseEnhancedMeshes(true);
+  AddSeveralBodies(document, {mix::make_torus(document.Partition(), 3, 1), Cube(5)});
+  Document loaded(part.Save());
+  PMxBodyNode& all = *FindChild<PMxBodyNode>(Part(loaded).Node()).GetTarget();
+  std::vector<std::uint32_t> ids;
+  all.GetNodeIds(ids);
+  RecordedView view(loaded);
+  view.context.SetModelTolerance(1e-4);
+  for (const bool isSubdivided : {false, true}) {
+    if (isSubdivided) view.Frame();
+    auto* wrapper = RSe::New<PMxBodyNodeWrapper>(RSe::TransientSegment(), &all, ids[0]);
+    Part(loaded).Node().AddChild(wrapper);
+    all.SetInvisible(nullptr, false);
+    const double alone = ShownArea(view);
+    EXPECT_GT(alone, 0);
+    all.SetVisible(nullptr, false);
+    EXPECT_GT(ShownArea(view), alone);
+    all.GetBodyDL()->DeleteCribbedLODs();
+    all.SetInvisible(nullptr, false);
+    Part(loaded).SetColor({1, isSubdivided ? 1.0f : 0.5f, 0, 1});  // has it drawn anew
+    EXPECT_NEAR(ShownArea(view), alone, 1e-6);
+    wrapper->Destroy(false);
+    all.SetVisible(nullptr, false);
+  }
 }
 
 // From there a coarse wrap stands for a body.
