@@ -3,6 +3,7 @@
 #include "annotations/spatial/AnnotationNodes.h"
 #include "annotations/spatial/KWxWeldSymbolNode.h"
 #include "app/assembly/Assembly.h"
+#include "app/assembly/OccurrenceLooks.h"
 #include "app/model/Document.h"
 #include "app/model/Part.h"
 #include "framework/nodes/KWx3daViewNode.h"
@@ -57,14 +58,22 @@ std::int32_t PartAnnotations::FaceAt(const RDxBody& body, const OlGePoint3d& poi
 bool ShowAnnotations(Assembly& assembly, bool show, const std::vector<std::uint32_t>& occurrence) {
   const TGxScenePath path = occurrence.empty() ? TGxScenePath() : assembly.PathOf(occurrence);
   if (!occurrence.empty() && path.Empty()) return false;
-  TGxSceneNode& root = assembly.Node();
+  AMxAssmNode& root = assembly.Node();
   std::vector<TGxAttributeStack::Attribute> switches;
   if (root.Attributes()) root.Attributes()->FindAll(typeid(KWx3dCompAnnoNodeVisAttribute), switches);
-  for (const TGxAttributeStack::Attribute& former : switches)
-    if (path.Empty() || *former->GetOccurrencePath() == path) root.DetachAttribute(former);
+  for (const TGxAttributeStack::Attribute& former : switches) {
+    const TGxScenePath* at = former->GetOccurrencePath();
+    if (path.Empty() || (at && *at == path)) root.DetachAttribute(former);
+  }
 
-  auto* added = RSe::New<KWx3dCompAnnoNodeVisAttribute>(&root, show);
-  added->PersistentPath().LocalPath() = path;
+  KWx3dCompAnnoNodeVisAttribute* added = nullptr;
+  if (occurrence.size() > 1) {  // in another document
+    added = RSe::New<OccurrenceAnnotations>(&root, &root, RDxPassiveOccPath(occurrence));
+  } else {
+    added = RSe::New<KWx3dCompAnnoNodeVisAttribute>(&root);
+    added->PersistentPath().LocalPath() = path;
+  }
+  added->SetVisibility(show);
   added->SetPriority(static_cast<std::int32_t>(occurrence.size()));
   root.AttachAttribute(added);
   return true;

@@ -6,6 +6,8 @@
 
 RSE_REGISTER_FIELDS(OccurrenceVisibility, TGxSceneVisibilityAttr, RSeField(&Self::m_assembly), RSeField(&Self::m_ids))
 RSE_REGISTER_FIELDS(OccurrenceColor, PMxPartDrawAttr, RSeField(&Self::m_assembly), RSeField(&Self::m_ids))
+RSE_REGISTER_FIELDS(OccurrenceAnnotations, KWx3dCompAnnoNodeVisAttribute, RSeField(&Self::m_assembly),
+                    RSeField(&Self::m_ids))
 
 TGxScenePath FindOccurrence(AMxAssmNode& assembly, const RDxPassiveOccPath& ids) {
   TGxScenePath path = assembly.GetInstanceScenePath(ids, false);

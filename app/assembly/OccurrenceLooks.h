@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bodydl/engine/PMxPartDrawAttr.h"
+#include "framework/nodes/KWx3daViewNode.h"
 #include "host/framework/model/AmRxOverrides.h"
 #include "modelnodes/assembly/AMxAssmNode.h"
 
@@ -45,6 +46,12 @@ class OccurrenceVisibility : public AtOccurrence<TGxSceneVisibilityAttr> {
 
 class OccurrenceColor : public AtOccurrence<PMxPartDrawAttr> {
   RSE_CLASS(OccurrenceColor)
+ public:
+  using AtOccurrence::AtOccurrence;
+};
+
+class OccurrenceAnnotations : public AtOccurrence<KWx3dCompAnnoNodeVisAttribute> {
+  RSE_CLASS(OccurrenceAnnotations)
  public:
   using AtOccurrence::AtOccurrence;
 };

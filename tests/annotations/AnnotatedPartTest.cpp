@@ -10,6 +10,7 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/nodes/KWx3daViewNode.h"
+#include "host/platform/Files.h"
 #include "host/runtime/RSeClone.h"
 #include "host/scene/lists/TGxDisplayListSymbols.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
@@ -277,6 +278,32 @@ TEST_F(AnnotatedPart, OccurrencesAreSwitchedAndPickedOneByOneAlsoInASection) {
   EXPECT_EQ(picked(), InstanceIds{ids[0]});
   elsewhere.Draw();
   EXPECT_TRUE(PickedPath(elsewhere, PlaceOf(elsewhere.Context().GetCamera(), lastLetter)).Contains(flange.position));
+}
+
+TEST(Annotations, StaySwitchedOnInOneComponentOfASubAssemblyAfterLoading) {
+  const ScratchFolder folder;
+  Workspace author(folder.path), reader(folder.path);
+  PartAnnotations(author.New(u"note.part"))
+      .Add({.kind = Annotation::WindowText, .place = {0.5, 0.6, 0}, .text = u"DRAFT"});
+  const std::uint32_t part = author.NewAssembly(u"frame.assembly").Place(u"note.part");
+  Assembly rig = author.NewAssembly(u"rig.assembly");
+  const InstanceIds shown{rig.Place(u"frame.assembly"), part};
+  rig.Place(u"frame.assembly");
+  const auto look = [](const Assembly& assembly) {
+    Canvas canvas(1, 1, c_width, c_height);
+    CanvasView(canvas, 0, &assembly.Node()).From(c_above, {{-8, -8, -3}, {22, 8, 4}}).Draw();
+    return Pixels(canvas);
+  };
+  const auto without = look(rig);
+  ASSERT_TRUE(ShowAnnotations(rig, true, shown));
+  const auto with = look(rig);
+  EXPECT_TRUE(with != without);
+  ASSERT_TRUE(author.SaveAll());
+
+  Assembly loaded = reader.OpenAssembly(u"rig.assembly").value();
+  EXPECT_TRUE(look(loaded) == with);
+  ASSERT_TRUE(ShowAnnotations(loaded, false, shown));
+  EXPECT_TRUE(look(loaded) == without);
 }
 
 // --- Remarks ---------------------------------------------------------------------------------------------------------
