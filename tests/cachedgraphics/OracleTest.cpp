@@ -11,6 +11,7 @@
 #include "framework/attributes/NodeAttributes.h"
 #include "framework/core/Children.h"
 #include "host/scene/nodes/TGxSceneAttributes.h"
+#include "host/scene/view/TGxVisualStyle.h"
 #include "tests/cachedgraphics/OracleFixture.h"
 
 #include <algorithm>
@@ -321,8 +322,16 @@ TEST(Oracle, HoldsUnderSections) {
   LiveSession live(SavedRig::Shared().folder.path);
   CachedSession cached(SavedRig::Shared().folder.path);
   Sight before = ExpectSame(cached.window, live.window);
-  for (const auto mode : {TGxSceneSliceCapAttr::OnePlane, TGxSceneSliceCapAttr::CutByBoth, TGxSceneSliceCapAttr::Off}) {
-    SCOPED_TRACE(mode);
+  const TGxVisualStyle* const withCaps = live.window.view.Context().GetVisualStyle();
+  TGxVisualStyle withoutCaps = *withCaps;
+  withoutCaps.SetRenderingMode(TGxVisualStyle::WithoutCaps);
+  const std::pair<std::int32_t, const TGxVisualStyle*> sections[] = {{TGxSceneSliceCapAttr::OnePlane, withCaps},
+                                                                     {TGxSceneSliceCapAttr::OnePlane, &withoutCaps},
+                                                                     {TGxSceneSliceCapAttr::CutByBoth, withCaps},
+                                                                     {TGxSceneSliceCapAttr::Off, withCaps}};
+  for (const auto& [mode, style] : sections) {
+    SCOPED_TRACE(testing::Message() << mode << (style == withCaps ? "" : " without caps"));
+    for (RigView* window : {&cached.window, &live.window}) window->view.Context().SetVisualStyle(style);
     for (Workspace* workspace : {&live.workspace, static_cast<Workspace*>(&cached.workspace)}) {
       AMxAssmNode& root = Documents{*workspace}.Rig().Node();
       root.DetachAttribute(FindAttr<TGxSceneSliceCapAttr>(root));

@@ -252,14 +252,15 @@ void TGxCachedGraphicsSceneNode::DrawShape(TGxRenderContext& context, TGxCacheLo
   TGxSceneSliceCapAttr* section = isCut && !IsSlicingIgnored() ? context.SliceAttribute() : nullptr;
   if (!section) return ShownShape()->Draw(view, look);
 
-  const bool isCappedHere = NodeType() == CustomGraphicsGroup ||
-                            (NodeType() == CustomBody && section->GetCapMaterial() != GRxMaterial::notAMaterial);
+  const bool showsCaps = TGxVisualStyle::ShowsCaps(view.GetVisualStyle());  // of solids
+  const bool isCappedHere =
+      NodeType() == CustomGraphicsGroup ||
+      (NodeType() == CustomBody && showsCaps && section->GetCapMaterial() != GRxMaterial::notAMaterial);
   GRxSlicerCapper1Q1H3Q capper;
   TGxDataUtil::InitSlicerCapper(capper, section, &context, GRxMaterial(TGxCustomGraphicsGroupDLNode::c_capColor),
                                 isCappedHere);
   // Through caps that are see-through one sees the outside of the body, as one does while it is whole.
-  const bool hasSeeThroughCaps =
-      look.hasCaps && TGxVisualStyle::ShowsCaps(view.GetVisualStyle()) && ShownShape()->HasSeeThroughFaces(look);
+  const bool hasSeeThroughCaps = look.hasCaps && showsCaps && ShownShape()->HasSeeThroughFaces(look);
   look.showsBothSides |= IsBody() && !hasSeeThroughCaps && capper.TestBox(ShownShape()->Box()) == 0;
   SlicedShape sliced(*ShownShape(), view, look);
   DrawCutAndCapped(capper, sliced, view.GetDrawTargetStack());

@@ -18,6 +18,7 @@
 #include "host/scene/retained/TGxRetainedSceneNode.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
+#include "host/scene/view/TGxVisualStyle.h"
 #include "modelnodes/body/BodyLook.h"
 #include "modelnodes/body/BodySectionCaps.h"
 #include "modelnodes/body/PMxBodyNodeUtil.h"
@@ -70,6 +71,9 @@ class CappingPass {
  private:
   bool IsIn(View::ESectionState state) const { return m_view.SectionState() & state; }
   bool IsMesh() const { return !m_body.sourceMeshes; }
+  bool ClosesCuts() const {  // else a cut has an outline alone, which may be open
+    return m_body.type != FBx::Surface && TGxVisualStyle::ShowsCaps(m_view.GetVisualStyle());
+  }
   bool IsCapped() const { return PMxBodyNodeUtil::IsSliceCappingEnabled(m_inputs->GetSCAttr(), true); }
 
   TGxCacheLook LookOfList() const;
@@ -112,7 +116,7 @@ void CappingPass::OfBody() {
   }
   if (m_context.GetRealizeAction() == Realization::CappingMaterial) return WantSourceMesh();
 
-  bool hasCapFaces = m_body.type != FBx::Surface;
+  bool hasCapFaces = ClosesCuts();
   InitCapper(hasCapFaces);
   const bool isDirect = m_view.UsingGPUCapping() || m_context.CappingMode() & Realization::CapsDirectly;
   if (!isDirect && TakeWalksPass()) return;
@@ -245,7 +249,7 @@ void CappingPass::CutRenderItems(CapObject& object, const TGxRetainedSceneNode& 
 
   // A mesh is closed wherever it closes, as a live one is.
   const TGxCacheLook look = LookOfList();
-  const bool hasFaces = look.hasFaces && (IsMesh() || m_body.type != FBx::Surface);
+  const bool hasFaces = look.hasFaces && (IsMesh() || ClosesCuts());
   if (IsMesh() || (m_body.shape && CapColorsOf(*m_body.shape, look, m_view).faces.GetTransparency() < 1))
     m_collected.AddState(TGxCapperContext::InnerSidesShow);
   const auto collect = [&](std::uint8_t caps) {
@@ -264,8 +268,8 @@ std::unique_ptr<QMTxBlendrixBody> CappingPass::MeshOf(const TGxQVRRenderItemData
     else all.Combine({item.coordinates, item.indices});
   }
   auto mesh = std::make_unique<QMTxBlendrixBody>(context);
-  if (m_body.type == FBx::Surface) mesh->InitializeScan(all.GetValues(), all.GetIndices());
-  else mesh->InitializeMesh(all.GetValues(), all.GetIndices());
+  if (ClosesCuts()) mesh->InitializeMesh(all.GetValues(), all.GetIndices());
+  else mesh->InitializeScan(all.GetValues(), all.GetIndices());
   return mesh;
 }
 
