@@ -18,6 +18,7 @@
 #include "host/framework/styles/FWxRenderingStyle.h"
 #include "host/platform/CWnd.h"
 #include "host/pointcloud/cells/OlPointFile.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/attributes/TGxPrimAttrs.h"
 #include "host/scene/nodes/TGxCustomGraphicsNodes.h"
 #include "sketchnodes/sketch/SCxRigidSetInstanceNode.h"
@@ -49,11 +50,12 @@ struct BlockRig : ScratchFolder {
 struct Edited {
   Workspace& workspace;
   bool isPart;
+  const char16_t* assembly = c_unit;
 
-  Document& Doc() const { return *workspace.Open(isPart ? c_part : c_unit); }
+  Document& Doc() const { return *workspace.Open(isPart ? c_part : assembly); }
   KWxComponentNode& Node() const {
     if (isPart) return Part(Doc()).Node();
-    return workspace.OpenAssembly(c_unit)->Node();
+    return workspace.OpenAssembly(assembly)->Node();
   }
   template <class T>
   T& First() const {
@@ -364,6 +366,21 @@ TEST(CachedClientGraphics, ShowInTheWindowsOfTheirLiveGroup) {
   }
 }
 
+// Drawn twice, glass would be too dense.
+TEST(CachedClientGraphics, OfTheOpenAssemblyShowOnce) {
+  const BlockRig folder;
+  CachedSession cached(folder.path);
+  RigView models(cached.rig->Root());
+  CachedAssembly::ShowModelsIn(models.view.Walk());
+  const Sight without = ExpectSame(cached.window, models);
+  const Edited rig{cached.workspace, false, TestRig::c_name};
+  AddClientGraphics(rig);
+  auto& group = Edited::FirstIn<TGxCustomGraphicsGroupDLNode>(rig.Custom());
+  group.GetDisplayList()->PushAttribute(
+      RSe::New<TGxColorMaterialPrimAttr>(&group, GRxMaterial({0.1f, 0.2f, 0.9f, 0.4f}), 9));
+  EXPECT_GT(ExpectSame(cached.window, models).PixelsOtherThan(without), 100);
+}
+
 // As through the zone that a robot may sweep.
 TEST(CachedClientGraphics, LetClicksThroughWhereLiveOnesDo) {
   for (const bool isOfBodies : {false, true}) {
@@ -390,6 +407,9 @@ TEST(CachedClientGraphics, LetClicksThroughWhereLiveOnesDo) {
       LiveSession live(folder.path);
       CachedSession cached(folder.path);
       picked[isSelectable] = ExpectSame(cached.window, live.window).picked;
+      for (RigView* window : {&cached.window, &live.window})
+        window->view.Context().SetRenderStyle(TGxRenderStyle::Shaded, false);
+      ExpectSame(cached.window, live.window);  // clients' bodies are shaded in line drawings too
       EXPECT_EQ(cached.workspace.FilesRead(), std::vector<WString>{TestRig::c_name});
     }
     EXPECT_NE(picked[false], picked[true]);

@@ -232,7 +232,10 @@ void TGxCachedGraphicsSceneNode::AskForCaps(TGxRealizationContext& context) {
 }
 
 TGxCacheLook TGxCachedGraphicsSceneNode::LookIn(TGxRenderContext& context) {
-  return IsBody() ? TGxCacheLook::OfBodyIn(*context.GraphicsContext()) : TGxCacheLook();
+  if (!IsBody()) return {};
+  TGxCacheLook look = TGxCacheLook::OfBodyIn(*context.GraphicsContext());
+  if (NodeType() == CustomBody) look.onlyHides = look.addsHiddenLines = false;  // shaded in line drawings too
+  return look;
 }
 
 bool TGxCachedGraphicsSceneNode::IsSeenThrough(TGxRenderContext& context) {

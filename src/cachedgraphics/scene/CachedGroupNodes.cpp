@@ -83,6 +83,10 @@ void StandFor(Leaf& leaf, TGxSceneNode& live, Builder& builder) {
 
 // --- Client features -------------------------------------------------------------------------------------------------
 
+bool KWxCachedGraphicsClientFeatureNode::IsVisible(TGxSceneContext*) {
+  return !ComponentNode().HasTarget() || !ComponentNode()->IsRoot();
+}
+
 void KWxCachedGraphicsClientFeatureNode::AddNodes(Builder* builder, NodeRef live, TGxCustomNodeIds& ids) {
   if (!builder) return;
   ForEachLiveChild<TGxCustomGraphicsNode>(live, [&](TGxSceneNode& child) {

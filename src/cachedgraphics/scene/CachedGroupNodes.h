@@ -36,6 +36,7 @@ class KWTG_API KWxCachedGraphicsClientFeatureNode : public CachedGroupNode {
  public:
   using CachedGroupNode::CachedGroupNode;
   ENodeType NodeType() const override { return ClientFeature; }
+  bool IsVisible(TGxSceneContext* context) override;  // not in the root, whose live node shows beside it
 
   void AddNodes(KWxCachedGraphicsSceneBuilder* builder, RSeRef<TGxSceneNode> live, TGxCustomNodeIds& ids);
   void DeleteNodes(RSeRef<TGxSceneNode> live);
