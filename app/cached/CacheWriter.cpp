@@ -7,6 +7,8 @@
 #include "cachedgraphics/update/AMxCachedGraphicsDataCollector.h"
 #include "host/cachedgraphics/UFRxDocument.h"
 #include "host/cachedgraphics/UFRxOccurrence.h"
+#include "host/framework/documents/FWxSceneDoc.h"
+#include "host/utility/Held.h"
 #include "modelnodes/part/PMxBodyNode.h"
 
 #include <set>
@@ -49,6 +51,15 @@ void TakeContent(const CGx::CacheMetaDatum& from, CGx::CacheMetaDatum& datum) {
   datum.SetPositionOverrideMap(from.GetPositionOverrideMap());
 }
 
+// Places in sub-assemblies depend on what the user edits just now, which is in no cache.
+CGx::CacheMetaDataMap MetaDataOf(const Assembly& assembly) {
+  const Held nothingActive(SVxDocUtil::GetActiveDocument(), static_cast<FWxSceneDoc*>(nullptr),
+                           SVxDocUtil::SetActiveDocument);
+  AMxCachedGraphicsDataCollector collector;
+  collector.TraverseSceneRoot(&assembly.Node());
+  return std::move(collector.GetPktMap());
+}
+
 class CacheWriter {
  public:
   explicit CacheWriter(const CGx::CacheFile& former)
@@ -58,9 +69,7 @@ class CacheWriter {
     m_cache.TakeStructure(record);
     AddAssembly(assembly, record, {});
 
-    AMxCachedGraphicsDataCollector collector;
-    collector.TraverseSceneRoot(&assembly.Node());
-    m_cache.metaData = std::move(collector.GetPktMap());
+    m_cache.metaData = MetaDataOf(assembly);
     for (const auto& [occurrence, former] : m_takenOver)
       if (const auto [datum, isNew] = m_cache.metaData.emplace(occurrence, former); !isNew)
         TakeContent(*former, *datum->second);

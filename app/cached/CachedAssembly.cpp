@@ -264,7 +264,8 @@ bool CachedAssembly::PrepareRefresh() {
   return true;
 }
 
-// The assemblies around what is edited in place have another say when that changes, as if they had been edited.
+// What is edited in place shows in its own positional state, and the assemblies around it have another say there. So
+// when that changes it is as if they had all been edited.
 void CachedAssembly::FollowEditTarget() {
   TGxScenePath path;
   UFRxPassiveOccPath edited;
@@ -274,9 +275,10 @@ void CachedAssembly::FollowEditTarget() {
 
   LoadGraphics();  // of bodies that are to change
   m_instance->RespondToChange();
-  for (UFRxPassiveOccPath around : {former, edited})
-    for (around.PopBack(); !around.InstanceIds().empty(); around.PopBack())
-      if (Instance* assembly = Builder().FindInstanceNode(around)) assembly->RespondToChange();
+  for (UFRxPassiveOccPath concerned : {former, edited})
+    for (; !concerned.InstanceIds().empty(); concerned.PopBack())
+      if (Instance* instance = Builder().FindInstanceNode(concerned); instance && instance->InstancedAssembly())
+        instance->RespondToChange();
   for (const auto& [dragged, place] : m_dragged) m_component->TransformInstance(Builder().Find(dragged));
   Builder().SetEditedInPlace(edited);
 }
@@ -316,8 +318,11 @@ void CachedAssembly::ShowLooks() {
   Looks looks;
   ForEachAssembly(*m_record, {}, [&](const UFRxDocument& assembly, const UFRxPassiveOccPath& at) {
     Looks own = m_workspace.LooksOf(assembly);
-    for (auto& [path, look] : own)
+    for (auto& [path, look] : own) {
+      if (look.placeInState && Builder().IsShownByItself(at)) look.place = look.placeInState;
+      look.placeInState.reset();
       if (!HasPlaceFor(at, Below(at, path))) look.place.reset();
+    }
     AddLooks(looks, at, own);
   });
   m_looks.Show(std::move(looks), Builder());

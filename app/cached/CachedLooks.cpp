@@ -23,14 +23,13 @@ static void TakeColor(const PMxPartDrawAttr& attribute, OccurrenceLook& look) {
   look.colorPriority = attribute.GetPriority().value;
 }
 
-// One of the positional state in force wins over one that holds in all.
 static void TakePlace(const AMxPositionOverrideAttribute& position, const UTxGUID& state, Looks& looks) {
   if (!position.IsValid() || position.IsTransient()) return;
   const bool isInAll = position.GetPRId().IsNull();
   if (!isInAll && position.GetPRId() != state) return;
   OccurrenceLook& look = looks[Below(UFRxPassiveOccPath(position.GetOccurrenceOverride()->GetOccurrencePath()),
                                      position.GetPositionOverride()->GetNodeId())];
-  if (!isInAll || !look.place) look.place = position.GetOverrideMatrix();
+  (isInAll ? look.place : look.placeInState) = position.GetOverrideMatrix();
 }
 
 // Of one occurrence.
@@ -91,12 +90,15 @@ void AddLooks(Looks& all, const UFRxPassiveOccPath& at, const Looks& inner) {
 
 // --- In the cache: a record for each look, followed by its ids and its place -----------------------------------------
 //
-// What is switched off there comes before it in a record of its own, which older programs pass over.
+// Older programs take the last record of an occurrence. What is switched off there comes before it in one of its own,
+// and so does the place in all positional states if the present one has another.
 
 namespace {
 
 struct StoredLook {
-  std::uint32_t document = 0, ids = 0, isHidden = 0, hasColor = 0, hasPlace = 0;
+  enum EPlace : std::uint32_t { Nowhere, InAllStates, InPresentState };
+
+  std::uint32_t document = 0, ids = 0, isHidden = 0, hasColor = 0, hasPlace = Nowhere;
   std::int32_t colorPriority = 0;  // or else what is switched off
   float color[4] = {};
 
@@ -137,15 +139,19 @@ void StoreLooks(const LooksByDocument& looks, CGx::CacheFile& cache) {
       if (look.switchedOff)
         append({.document = document, .colorPriority = static_cast<std::int32_t>(look.switchedOff)}, path);
       const GRxColor color = look.color.value_or(GRxColor());
-      const StoredLook stored{.document = document,
-                              .isHidden = look.isHidden,
-                              .hasColor = look.color.has_value(),
-                              .hasPlace = look.place.has_value(),
-                              .colorPriority = look.colorPriority,
-                              .color = {color.red, color.green, color.blue, color.alpha}};
-      if (stored.IsOfSwitches()) continue;
-      append(stored, path);
-      if (look.place) Append(cache.applicationData, look.place->entry);
+      StoredLook stored{.document = document,
+                        .isHidden = look.isHidden,
+                        .hasColor = look.color.has_value(),
+                        .colorPriority = look.colorPriority,
+                        .color = {color.red, color.green, color.blue, color.alpha}};
+      const auto appendAt = [&](StoredLook::EPlace kind, const OlGeMatrix3d& place) {
+        stored.hasPlace = kind;
+        append(stored, path);
+        Append(cache.applicationData, place.entry);
+      };
+      if (look.place) appendAt(StoredLook::InAllStates, *look.place);
+      if (look.placeInState) appendAt(StoredLook::InPresentState, *look.placeInState);
+      if (!stored.hasPlace && !stored.IsOfSwitches()) append(stored, path);
     }
 }
 
@@ -167,7 +173,9 @@ std::optional<LooksByDocument> StoredLooks(const CGx::CacheFile& cache) {
     look.isHidden = stored.isHidden;
     look.colorPriority = stored.colorPriority;
     if (stored.hasColor) look.color = GRxColor(stored.color[0], stored.color[1], stored.color[2], stored.color[3]);
-    if (stored.hasPlace && !(Take(bytes, look.place.emplace().entry) && AreNumbers(look.place->entry))) return {};
+    if (!stored.hasPlace) continue;
+    OlGeMatrix3d& place = (stored.hasPlace == StoredLook::InPresentState ? look.placeInState : look.place).emplace();
+    if (!Take(bytes, place.entry) || !AreNumbers(place.entry)) return {};
   }
 
   // Older caches have what an assembly hides of its own instances in the metadata alone.

@@ -27,6 +27,8 @@ struct OccurrenceLook {
   std::optional<GRxColor> color;
   std::int32_t colorPriority = 0;  // the assembly further out has the last word
   std::optional<OlGeMatrix3d> place;
+  // In the assembly's positional state; wins over the other one, but only where the assembly is shown by itself.
+  std::optional<OlGeMatrix3d> placeInState;
   std::uint32_t switchedOff = 0;  // below it: see KindsSwitchedOffBy
 
   bool operator==(const OccurrenceLook&) const = default;

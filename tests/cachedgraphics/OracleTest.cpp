@@ -255,6 +255,46 @@ TEST(Oracle, HoldsWhileSomethingIsEditedInPlace) {
   ExpectSame(cached.window, live);
 }
 
+// An assembly shows in its own state while it is edited, in place or not, and elsewhere in none. What the user sees
+// when it is saved is in no cache.
+TEST(Oracle, HoldsWhereASubAssemblyHasAPositionalState) {
+  const CopiedRig folder;
+  const TestRig& ids = SavedRig::Shared().ids;
+  {
+    CachedWorkspace author(folder.path);
+    const Documents d{author};
+    d.Rig();
+    const UTxGUID apart = d.Box().Model().AddPositionalState(u"Apart");
+    d.Box().SetPosition({ids.shafts[0], ids.gear}, At(0, 0, 12), apart);
+    d.Box().SetPosition({ids.shafts[1], ids.gear}, At(0, 0, 8));
+    d.Box().SetPosition({ids.shafts[1], ids.gear}, At(0, 0, 12), apart);
+    d.Box().SetPositionalState(apart);
+    d.Box().Activate();
+    ASSERT_TRUE(author.SaveAll());
+  }
+  CachedSession cached(folder.path);
+  const Documents d{cached.workspace};
+  const std::unique_ptr<CachedAssembly> box = cached.workspace.OpenLightWeight(Gearbox::c_name);
+  ASSERT_TRUE(cached.rig->IsFromCache() && box->IsFromCache());
+  RigView models(d.Rig().Node()), ofBox(d.Box().Node()), modelsOfBox(d.Box().Node());
+  for (RigView* window : {&models, &modelsOfBox}) CachedAssembly::ShowModelsIn(window->view.Walk());
+  box->ShowIn(ofBox.view.Walk(), ofBox.view.Context());
+
+  d.Rig().Activate();
+  const Sight before = ExpectSame(cached.window, models);
+  d.Rig().Activate({ids.gearboxes[1]});
+  EXPECT_GT(ExpectSame(cached.window, models).PixelsOtherThan(before), 12);
+  d.Rig().Activate();
+  EXPECT_LE(ExpectSame(cached.window, models).PixelsOtherThan(before), 12);
+  d.Rig().Place(Gearbox::c_name, At(0, -8, 9));
+  ExpectSame(cached.window, models);
+
+  d.Box().Activate();
+  const Sight apart = ExpectSame(ofBox, modelsOfBox);
+  d.Box().SetPositionalState({});
+  EXPECT_GT(ExpectSame(ofBox, modelsOfBox).PixelsOtherThan(apart), 12);
+}
+
 TEST(Oracle, HoldsWhileAPartIsRolledBack) {
   LiveSession live(SavedRig::Shared().folder.path);
   CachedSession cached(SavedRig::Shared().folder.path);

@@ -26,7 +26,7 @@ class CachedSceneUpdater {
   virtual bool UpdatePart(const Request& request, bool withDesignView) = 0;
   virtual bool UpdateWeld(const Request& request) = 0;
 
-  virtual CGx::CacheMetaDataMap CollectLive(RSeRef<TGxGroupNode> root) = 0;  // of all occurrences below
+  virtual CGx::CacheMetaDataMap CollectLive(RSeRef<TGxGroupNode> placed) = 0;  // with all below it
   virtual void ClearLoadedTextureStyles() = 0;
 
  protected:

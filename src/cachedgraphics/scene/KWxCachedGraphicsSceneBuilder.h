@@ -102,10 +102,13 @@ class KWTG_API KWxCachedGraphicsSceneBuilder : public TGxCachedGraphicsSceneBuil
   bool IsSuppressedByRoot(UFRxInstance* instance, const UFRxPassiveOccPath& path) const;
 
   // What is edited in place shows as it is by itself, whatever the assemblies around it replace or move there. Empty
-  // while nothing is. Those assemblies are the caller's to mark as edited.
+  // while nothing is. It and those assemblies are the caller's to mark as edited.
   void SetEditedInPlace(const UFRxPassiveOccPath& occurrence) { m_editedInPlace = occurrence; }
   const UFRxPassiveOccPath& GetEditedInPlace() const { return m_editedInPlace; }
   bool HasSayWithin(const UFRxPassiveOccPath& assembly, const UFRxPassiveOccPath& occurrence) const;
+  bool IsShownByItself(const UFRxPassiveOccPath& assembly) const {  // and so in its positional state
+    return assembly.InstanceIds().empty() || assembly == m_editedInPlace;
+  }
 
   static OlGeMatrix3d GetTransform(UFRxInstance* instance);  // loads the assembly that holds it; else the identity
   UFRxInstance* FindUFRxInstance(const UFRxPassiveOccPath& path) const;

@@ -248,7 +248,7 @@ void Collector::CollectComponentData(RSeRef<TGxGroupNode> group, const TGxSceneP
   PositionOverrides positions;
   if (!m_isCached && RSe::Cast<AMxAssmNode>(node)) {
     CollectBodyOverrides(node, bodies);
-    CollectPositionOverrides(node, positions);
+    CollectPositionOverrides(node, positions, m_isShownByItself && path.Empty());
   } else if (const auto* assembly = m_isCached ? RSe::Cast<AMxCachedGraphicsComponentNode>(node) : nullptr) {
     assembly->GetCachedBodyOverrideMap(bodies);
     assembly->GetCachedPositionOverrideMap(positions);

@@ -45,6 +45,9 @@ class KWTG_API AMxCachedGraphicsDataCollector {
   void SetFrontPendingPath(const UFRxPassiveOccPath& path) { m_frontPath = path; }  // goes before every path
   void SetAllowInvalidKey(bool allow) { m_allowsInvalidKey = allow; }  // blocks without sketch or path are noted too
 
+  // Whether the walk's root is, and so stands in its positional state. What it places never does.
+  void SetShownByItself(bool shown) { m_isShownByItself = shown; }
+
   // Who says which live instances are suppressed, and where the walk's root stands in that one's assembly.
   void SetPathContext(UFRxRep* rep, const UFRxPassiveOccPath& path) {
     m_rep = rep;
@@ -66,7 +69,7 @@ class KWTG_API AMxCachedGraphicsDataCollector {
 
   // --- What lies on the stack of a live assembly's node; they add to the map. False for an empty node ---------------
   static bool CollectBodyOverrides(RSeRef<TGxSceneNode> node, BodyOverrides& overrides);
-  static bool CollectPositionOverrides(RSeRef<TGxSceneNode> node, PositionOverrides& overrides);
+  static bool CollectPositionOverrides(RSeRef<TGxSceneNode> node, PositionOverrides& overrides, bool ofState = true);
 
   // What a node id means in the sub-assembly of that occurrence, whose document is loaded for it.
   static bool FindPositionOverride(UFRxOccurrence* occurrence, std::uint32_t nodeId, UFRxPassiveOccPath& path,
@@ -103,6 +106,7 @@ class KWTG_API AMxCachedGraphicsDataCollector {
   RSeRef<TGxGroupNode> m_root;
   bool m_isCached;
   OlGeMatrix3d m_rootTransform;  // noted for the walk's root
+  bool m_isShownByItself = true;
   bool m_allowsInvalidKey = false;
   std::uint64_t m_openedReps = 0;
   UFRxRep* m_rep = nullptr;

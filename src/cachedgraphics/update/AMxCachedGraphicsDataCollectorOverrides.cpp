@@ -95,11 +95,11 @@ bool Collector::CollectBodyOverrides(RSeRef<TGxSceneNode> node, BodyOverrides& o
 }
 
 // Those of the positional state in force come before those that hold in every state.
-bool Collector::CollectPositionOverrides(RSeRef<TGxSceneNode> node, PositionOverrides& overrides) {
+bool Collector::CollectPositionOverrides(RSeRef<TGxSceneNode> node, PositionOverrides& overrides, bool ofState) {
   if (!node.GetTarget()) return false;
   const auto positions = OwnAttributes<AMxPositionOverrideAttribute>(*node.GetTarget());
   if (positions.empty()) return true;
-  const auto* assembly = RSe::Service<IFxAssembly>(node);
+  const auto* assembly = ofState ? RSe::Service<IFxAssembly>(node) : nullptr;
   const UTxGUID state = assembly ? assembly->GetPositionalState() : UTxGUID();
   if (!state.IsNull()) CollectThoseOfState(positions, state, overrides);
   CollectThoseOfState(positions, UTxGUID(), overrides);

@@ -65,6 +65,7 @@ bool AssemblyHandler::CollectMetadata() {
   m_oldMetadata = std::move(cached.GetPktMap());
 
   Collector live(Collector::Instance, false, m_transform);
+  live.SetShownByItself(m_builder->IsShownByItself(m_path));
   if (const Instance shownBy(m_node->InstanceObserver()); shownBy.HasTarget())
     live.SetPathContext(m_builder->GetRootRep(), shownBy->PassivePath());
   live.TraverseAssemblyScene(m_component);

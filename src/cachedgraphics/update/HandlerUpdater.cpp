@@ -24,9 +24,10 @@ class HandlerUpdater final : public CachedSceneUpdater {
     return KWxCachedGraphicsWeldUpdateHandler(request.node, request.component, request.occurrence, request.full).Run();
   }
 
-  CGx::CacheMetaDataMap CollectLive(RSeRef<TGxGroupNode> root) override {
+  CGx::CacheMetaDataMap CollectLive(RSeRef<TGxGroupNode> placed) override {
     AMxCachedGraphicsDataCollector collector(AMxCachedGraphicsDataCollector::All);
-    collector.TraversePartScene(root);
+    collector.SetShownByItself(false);
+    collector.TraversePartScene(placed);
     return std::move(collector.GetPktMap());
   }
 
