@@ -32,9 +32,9 @@ bool IsForOne(TGxAttribute& attribute) {
   return path && path->Size() > 1;
 }
 
-// No document stores what is on only for the moment, such as an analysis or the windows that show a client's graphics,
-// so no cache does. And what an assembly switches off for all below it is a look of its occurrences, which goes without
-// new leaves. While this lives, the nodes do without both.
+// No document keeps what is on only for the moment, such as an analysis, the windows that show a client's graphics, or
+// that a component is hidden wherever it stands. So no cache does. And what an assembly switches off for all below it
+// is a look of its occurrences, which goes without new leaves. While this lives, the nodes do without both.
 class SetAside {
  public:
   explicit SetAside(const TGxScenePath& path) {
@@ -43,9 +43,10 @@ class SetAside {
       if (!node) continue;
       if (auto* group = RSe::Cast<TGxCustomGraphicsGroupDLNode>(ref.GetTarget()))
         m_groups.emplace_back(group, group->ExchangeVisibleViews({}));
-      const bool isAssembly = RSe::Cast<AMxAssmNode>(node);
+      const bool isComponent = RSe::Cast<KWxComponentNode>(node), isAssembly = RSe::Cast<AMxAssmNode>(node);
       m_attributes.TakeFrom(*node, [&](TGxAttribute& attribute) {
-        return RSe::CanPersist(&attribute) && !(isAssembly && KindsSwitchedOffBy(attribute) && !IsForOne(attribute));
+        return RSe::CanPersist(&attribute) && !(isComponent && KWxComponentNode::IsVisibilityOfAll(attribute)) &&
+               !(isAssembly && KindsSwitchedOffBy(attribute) && !IsForOne(attribute));
       });
     }
   }

@@ -313,6 +313,26 @@ TEST(CachedSubAssemblies, KeepNoColourThatAComponentHadForAWhileWhenTheyWereSave
   EXPECT_EQ(cached.window.Look().PixelsOtherThan(before), 0);
 }
 
+// The models show them again, since that lasts for a session.
+TEST(CachedComponents, ShowAgainWhatWasHiddenWhereverItStandsWhenTheyWereSaved) {
+  for (const bool isPart : {true, false}) {
+    SCOPED_TRACE(isPart);
+    const BlockRig folder;
+    {
+      CachedWorkspace author(folder.path);
+      author.OpenAssembly(TestRig::c_name);
+      const Edited component{author, isPart};
+      WorkGeometry(component.Node()).AddPlane(u"Lid", At(0, 0, 6));
+      KWxUserVisibilityAttr::ShowNode(component.Node(), false);
+      EXPECT_TRUE(author.SaveAll());
+    }
+    LiveSession live(folder.path);
+    CachedSession cached(folder.path);
+    EXPECT_TRUE(cached.rig->IsFromCache());
+    ExpectSame(cached.window, live.window);
+  }
+}
+
 // Saving with a cache hangs the definition of a block into the part.
 TEST(CachedBlocks, ShareTheirDefinitionHoweverOftenTheyAreSaved) {
   const BlockRig folder;

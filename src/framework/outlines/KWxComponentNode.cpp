@@ -181,18 +181,18 @@ void KWxComponentNode::AdoptOutlines() {
   }
 }
 
-// What the user chose for all occurrences at once is not kept from one session to the next. What a newer release stored
-// may mean more.
+bool KWxComponentNode::IsVisibilityOfAll(TGxAttribute& ofComponent) {
+  auto* visibility = RSe::Cast<KWxUserVisibilityAttr>(&ofComponent);
+  return visibility && visibility->PersistentPath().IsLocal() && visibility->PersistentPath().LocalPath().Empty();
+}
+
+// What a newer release stored may mean more.
 void KWxComponentNode::ForgetVisibilityOfAll() {
   const SmartPtr<TGxAttributeStack> stack = GetAttributeStack();
   if (!stack) return;
   const std::vector<SmartPtr<TGxAttribute>> attributes(stack->begin(), stack->end());
-  for (const SmartPtr<TGxAttribute>& attribute : attributes) {
-    auto* visibility = RSe::Cast<KWxUserVisibilityAttr>(attribute.get());
-    if (!visibility) continue;
-    const TGxPersistentScenePath& path = visibility->PersistentPath();
-    if (path.IsLocal() && path.LocalPath().Empty()) stack->Remove(visibility);
-  }
+  for (const SmartPtr<TGxAttribute>& attribute : attributes)
+    if (IsVisibilityOfAll(*attribute)) stack->Remove(attribute.get());
   SetAttributeStack(stack);
 }
 

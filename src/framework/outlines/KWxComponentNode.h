@@ -88,6 +88,9 @@ class KWTG_API KWxComponentNode : public Observing<KWxComponentNode, TGxGroupNod
   void InvalidateFeatureOutline(RSeRef<RDxFeature> feature);
   void InvalidateCompositeFeatureOutline(RSeRef<RDxBrowserCollector> feature);
 
+  // What the user chose for all occurrences at once, which is not kept from one session to the next.
+  static bool IsVisibilityOfAll(TGxAttribute& ofComponent);
+
   std::int32_t SecondaryNodeType() const override { return 0x10000; }
   void Dump_Name(std::list<WString>& names) override;  // with that of its document's file
   void Dump_Children(ChildrenType kind, const WString& name, std::list<IDumpObj*>& children) override;
