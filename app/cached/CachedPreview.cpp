@@ -34,9 +34,12 @@ Looks AllLooks(CachedWorkspace::Cache& cache) {
 }
 
 std::shared_ptr<const TGxCacheLeaf> Painted(const TGxCacheLeaf& leaf, const GRxColor& color) {
+  GRxMaterial material(color);
+  if (leaf.bodyFlags & (TGxCacheLeaf::c_isFaded | TGxCacheLeaf::c_isSubstitute))  // in any colour
+    material.SetTransparency(leaf.shape->MainMaterial().GetTransparency());
   std::vector<TGxCacheShape::Piece> pieces = leaf.shape->Pieces();
   for (TGxCacheShape::Piece& piece : pieces)
-    if (piece.kind == TGxCacheShape::Piece::Triangles) piece.style.material = GRxMaterial(color);
+    if (piece.kind == TGxCacheShape::Piece::Triangles) piece.style.material = material;
   auto painted = std::make_shared<TGxCacheLeaf>(leaf);
   painted->shape = std::make_shared<TGxCacheShape>(std::move(pieces), leaf.shape->Box());
   return painted;

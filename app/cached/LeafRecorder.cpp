@@ -3,6 +3,7 @@
 #include "app/cached/AttributesSetAside.h"
 #include "cachedgraphics/base/CachedAttributes.h"
 #include "cachedgraphics/base/CachedKeys.h"
+#include "framework/attributes/NodeAttributes.h"
 #include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Children.h"
 #include "framework/outlines/KWxComponentNode.h"
@@ -159,7 +160,8 @@ void LeafRecorder::VisitBlocks(const Place& sketch, ComponentLeaves& leaves) {
 
 static std::int32_t FlagsOf(const PMxBodyNode& body) {
   return static_cast<std::int32_t>(body.GetUse()) | static_cast<std::int32_t>(body.GetType()) << 1 |
-         (body.IsMultiBody() ? TGxRealizationContext::OneOfSeveralBodies : 0);
+         (body.IsMultiBody() ? TGxRealizationContext::OneOfSeveralBodies : 0) |
+         (body.IsShrinkWrap() || body.IsQ2V() ? TGxCacheLeaf::c_isSubstitute : 0);
 }
 
 static bool IgnoresSlicing(const Node& node) {
@@ -199,5 +201,9 @@ std::shared_ptr<const TGxCacheLeaf> LeafRecorder::Record(const Place& place) {
   if (const auto* body = RSe::Cast<PMxBodyNode>(&node)) leaf->bodyFlags = FlagsOf(*body);
   const bool isOfClient = leaf->kind == Node::CustomBody || leaf->kind == Node::CustomGraphicsGroup;
   if (isOfClient && LetsClicksThrough(place.path)) leaf->bodyFlags = TGxCacheLeaf::c_isNeverPicked;
+  // Faces with a colour of their own do not fade. Where they are most of the body, nothing tells how it does.
+  const auto faded = TGxCacheLeaf::IsBody(leaf->kind) ? FindAttr<KWxBodyTransparencyAttr>(&context) : nullptr;
+  if (faded && leaf->shape && leaf->shape->MainMaterial().GetTransparency() == faded->GetTransparency())
+    leaf->SetFaded(faded->GetPriority().value);
   return leaf;
 }

@@ -1,6 +1,7 @@
 // Whatever becomes of the things that a part or a sub-assembly shows by itself, the cached scene shows what the live
 // one does: when the edit meets leaves that show live nodes, and when it meets those of a cache.
 
+#include "app/cached/CachedPreview.h"
 #include "app/custom/OtherBodies.h"
 #include "app/mesh/MeshFolder.h"
 #include "app/mesh/Scanner.h"
@@ -92,6 +93,25 @@ using In = const Edited&;
 
 void Hide(TGxSceneNode& node) { node.AttachAttribute(RSe::New<KWxUserVisibilityAttr>(&node, 4, false)); }
 void Unhide(TGxSceneNode& node) { node.DetachAttribute(FindAttr<KWxUserVisibilityAttr>(node)); }
+
+void Fade(TGxSceneNode& node, float opacity) {
+  node.DetachAttribute(FindAttr<KWxBodyTransparencyAttr>(node));
+  if (opacity < 1) node.AttachAttribute(RSe::New<KWxBodyTransparencyAttr>(&node, 0, opacity));
+}
+
+void PaintFirst(Workspace& workspace, const WString& name, const GRxColor& color) {
+  Assembly assembly = workspace.OpenAssembly(name).value();
+  assembly.SetColor({assembly.Model().Instances().front()->Id()}, color);
+}
+void PaintOne(In e, const GRxColor& color) { PaintFirst(e.workspace, TestRig::c_name, color); }
+
+void BecomeSheet(In e, bool isOpaque, bool isShrinkWrap) {
+  e.Body().SetType(FBx::Surface);
+  e.Body().SetUse(FBx::Construction);
+  e.Body().SetShrinkWrapFlag(isShrinkWrap);
+  e.Body().SetOpaque(isOpaque);
+  e.Body().Invalidate(false, TGxSceneNode::Rebuild);
+}
 
 void AddMesh(In e) { MeshFolder(e.Doc()).Import(ScanSheet(11, 9, 5, 4)); }
 
@@ -186,16 +206,21 @@ const Story c_stories[] = {
     {"Bodies",
      {[](In e) { e.Body().SetColor(e.Style(u"Green", c_green)); },
       [](In e) { e.Body().SetColor(e.Style(u"Red", c_red)); }, [](In e) { e.Body().SetColor({}); },
-      [](In e) { e.Body().AttachAttribute(RSe::New<KWxBodyTransparencyAttr>(&e.Body(), 0, 0.3f)); },
-      [](In e) { e.Body().DetachAttribute(FindAttr<KWxBodyTransparencyAttr>(e.Body())); },
+      [](In e) { Fade(e.Body(), 0.3f); }, [](In e) { PaintOne(e, c_red); }, [](In e) { Fade(e.Body(), 1); },
+      [](In e) { Fade(e.Node(), 0.3f); }, [](In e) { Fade(e.Node(), 1); },
       [](In e) {
         AddSeveralBodies(e.Doc(), {e.Box({2, 2, 1}, 4), e.Box({3, 1, 1}, 7)});
       },
       [](In e) { e.Body().Destroy(true); }}},
+    {"Sheets",
+     {[](In e) { BecomeSheet(e, false, false); }, [](In e) { BecomeSheet(e, true, false); },
+      [](In e) { BecomeSheet(e, true, true); }, [](In e) { BecomeSheet(e, false, true); },
+      [](In e) { PaintOne(e, c_red); }}},
     {"MeshColours",
      {AddMesh, [](In e) { e.MeshFeature().SetColor(e.Style(u"Green", c_green), false); },
       [](In e) { Part(e.Doc()).SetColor(c_red); }, [](In e) { e.MeshFeature().SetColor({}, true); },
-      [](In e) { DeleteMeshes(e.Mesh()); }}},
+      [](In e) { Fade(e.Meshes(), 0.3f); }, [](In e) { PaintOne(e, c_green); },
+      [](In e) { Fade(e.Meshes(), 1), Fade(e.Mesh(), 0.6f); }, [](In e) { DeleteMeshes(e.Mesh()); }}},
     {"HiddenMeshes",
      {AddMesh, [](In e) { e.MeshFeature().SetVisible(false, nullptr); },
       [](In e) { e.MeshFeature().SetVisible(true, nullptr); }, [](In e) { e.Mesh().SetVisible(false, nullptr); },
@@ -331,6 +356,24 @@ TEST(CachedComponents, ShowAgainWhatWasHiddenWhereverItStandsWhenTheyWereSaved) 
     EXPECT_TRUE(cached.rig->IsFromCache());
     ExpectSame(cached.window, live.window);
   }
+}
+
+TEST(CachedPreviews, ShowSeeThroughBodiesSoInTheColourOfTheirComponent) {
+  const BlockRig folder;
+  {
+    CachedWorkspace author(folder.path);
+    Fade(Edited{author, true}.Body(), 0.3f);
+    PaintFirst(author, c_unit, c_red);
+    EXPECT_TRUE(author.SaveAll());
+  }
+  LiveSession live(folder.path);
+  CachedSession cached(folder.path);
+  live.workspace.OpenAssembly(TestRig::c_name)->Place(c_unit, At(0, -12));
+  const CachedPreview preview(*cached.rig, c_unit, At(0, -12));
+  for (RigView* window : {&live.window, &cached.window})
+    window->view.Context().SetRenderStyle(TGxRenderStyle::Edges, false);  // which previews draw opaque
+  const Sight shown{cached.window.Draw(), {}, {}}, wanted{live.window.Draw(), {}, {}};
+  EXPECT_LE(shown.PixelsOtherThan(wanted), 12);
 }
 
 // Saving with a cache hangs the definition of a block into the part.

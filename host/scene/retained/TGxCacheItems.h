@@ -5,6 +5,7 @@
 #include "host/scene/nodes/TGxSceneNode.h"
 #include "host/utility/WString.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -39,12 +40,18 @@ struct TGxCacheLeaf {
   TGxMeshNodeIds meshIds = {};
   std::shared_ptr<const TGxCacheShape> shape = {};  // null: it draws nothing
   OlGeMatrix3d matrix = {};                         // the live node's own
-  std::int32_t bodyFlags = 0;                       // TGxRealizationContext::ESceneNodeFlags, c_isNeverPicked
+  std::int32_t bodyFlags = 0;                       // TGxRealizationContext::ESceneNodeFlags, and those below
   std::int32_t secondaryType = 0;
   bool isVisible = true;
   bool ignoresSlicing = false;
 
-  static constexpr std::int32_t c_isNeverPicked = 0x100;  // of the flags: clicks go through it
+  static constexpr std::int32_t c_isSubstitute = 0x20;    // a construction surface in the colour of its part
+  static constexpr std::int32_t c_isFaded = 0x40;         // its part says how opaque it is, in any colour
+  static constexpr std::int32_t c_isNeverPicked = 0x100;  // clicks go through it
+
+  // That counts unless an assembly says something else with a higher priority.
+  void SetFaded(std::int32_t priority) { bodyFlags |= c_isFaded | std::clamp(priority, -0x8000, 0x7fff) << 16; }
+  std::int32_t FadePriority() const { return bodyFlags >> 16; }
 };
 
 // A leaf in one occurrence.

@@ -86,6 +86,16 @@ void CopyOrRemoveAttr(TGxSceneNode& target, const SmartPtr<Source>& source, Make
   else target.AttachAttribute(attribute);
 }
 
+// The strongest for the node as a whole, not for something below it. Null without.
+template <class A>
+SmartPtr<A> AttrForAllOf(const TGxSceneNode& node) {
+  TGxScenePath path;
+  path.Push(&node);
+  TGxAttributesInForce inForce;
+  inForce.Push(path, node.Attributes());
+  return static_cast<A*>(inForce.Find(typeid(A)));
+}
+
 template <class Exact>
 SmartPtr<TGxAttribute> CloneAs(const WorkFeatureAttribute& source, const TGxSceneNode& owner) {
   if (typeid(source) != typeid(Exact)) return nullptr;
@@ -191,7 +201,7 @@ void CopyOpacityAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxSceneNode> sour
 
 void CopyTransparencyAttribute(RSeRef<TGxSceneNode> target, RSeRef<TGxSceneNode> source) {
   if (!target.GetTarget() || !source.GetTarget()) return;
-  const auto live = FindAttr<KWxBodyTransparencyAttr>(*source.GetTarget());
+  const auto live = AttrForAllOf<KWxBodyTransparencyAttr>(*source.GetTarget());
   CopyOrRemoveAttr<KWxBodyTransparencyAttr>(
       *target.GetTarget(), live,
       [&] { return RSe::New<KWxBodyTransparencyAttr>(RSe::Unsaved(target.GetTarget()), live->GetPriority(), 1.f); },

@@ -6,6 +6,7 @@
 #include "host/graphics/targets/GRxDrawTarget.h"
 #include "host/scene/nodes/TGxRealizationContext.h"
 #include "host/scene/nodes/TGxRenderContext.h"
+#include "host/scene/retained/TGxCacheItems.h"
 #include "host/scene/view/TGxDisplayPreferences.h"
 #include "host/scene/view/TGxGraphicsContext.h"
 #include "host/scene/view/TGxVisualStyle.h"
@@ -15,6 +16,7 @@
 #include "modelnodes/mesh/MeshLooks.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -29,19 +31,33 @@ GRxColor OwnLineColor(const TGxCacheShape& shape) {
   return {0, 0, 0, 1};
 }
 
-bool IsRecolored(const Inputs& inputs, const TGxSceneNode* part) {
-  const PMxPartDrawAttr* draw = inputs.GetDrawAttr();
-  return draw && draw->GetPartMaterial().HasTarget() && !(part && FindAttr<PMxPartDrawAttr>(*part).get() == draw);
-}
-
-bool IsFaded(const Inputs& inputs) {
-  return inputs.GetTransparencyAttr() ||
-         (!inputs.IsActivePart() && DisplayPreferences().EnableInactiveComponentShaded());
-}
-
 // Recorded or not.
 bool IsPassOfDrawingView(const TGxGraphicsContext& view) {
   return view.IsRenderStyleOn(TGxRenderStyle::EdgesAndSilhouettes);
+}
+
+// What is in force for a leaf. How opaque its part makes it is worked into the shape, but counts in another colour too.
+// Drawing views heed no fading.
+class InputsOfLeaf : public Inputs {
+ public:
+  InputsOfLeaf(const TGxCacheLeaf& leaf, const TGxRenderContext& render) : Inputs(*Inputs::Of(render)) {
+    const float opacity = leaf.shape->MainMaterial().GetTransparency();
+    if (opacity >= 1) SetOpacityAttr(&m_opaque);
+    if (!(leaf.bodyFlags & TGxCacheLeaf::c_isFaded) || IsPassOfDrawingView(*render.GraphicsContext())) return;
+    KWxBodyTransparencyAttr* above = GetTransparencyAttr();
+    if (!above || above->GetPriority().value <= leaf.FadePriority())
+      SetTransparencyAttr(&m_faded.emplace(leaf.FadePriority(), opacity));
+  }
+  InputsOfLeaf(const InputsOfLeaf&) = delete;
+
+ private:
+  KWxOpacityAttr m_opaque;
+  std::optional<KWxBodyTransparencyAttr> m_faded;
+};
+
+bool IsRecolored(const Inputs& inputs, const TGxSceneNode* part) {
+  const PMxPartDrawAttr* draw = inputs.GetDrawAttr();
+  return draw && draw->GetPartMaterial().HasTarget() && !(part && FindAttr<PMxPartDrawAttr>(*part).get() == draw);
 }
 
 BodyLook LookByRules(const BodyKind& kind, const Inputs& inputs, TGxRenderContext& render) {
@@ -67,12 +83,13 @@ BodyLook LookInOwnColor(const TGxCacheShape& shape, const BodyKind& kind, const 
 
 }  // namespace
 
-TGxCacheLook LookOfCachedBody(const TGxCacheShape& shape, const BodyKind& kind, const TGxSceneNode* owner,
+TGxCacheLook LookOfCachedBody(const TGxCacheLeaf& leaf, const BodyKind& kind, const TGxSceneNode* owner,
                               TGxRenderContext& render) {
   const TGxGraphicsContext& view = *render.GraphicsContext();
-  const SmartPtr<Inputs> inputs = Inputs::Of(render);
-  const bool isRecolored = IsRecolored(*inputs, owner);
-  const BodyLook live = isRecolored ? LookByRules(kind, *inputs, render) : LookInOwnColor(shape, kind, *inputs, render);
+  const TGxCacheShape& shape = *leaf.shape;
+  const InputsOfLeaf inputs(leaf, render);
+  const bool isRecolored = IsRecolored(inputs, owner);
+  const BodyLook live = isRecolored ? LookByRules(kind, inputs, render) : LookInOwnColor(shape, kind, inputs, render);
 
   TGxCacheLook look;
   look.hasFaces = live.HasFaces();
@@ -85,27 +102,28 @@ TGxCacheLook LookOfCachedBody(const TGxCacheShape& shape, const BodyKind& kind, 
   if (HasDashedHiddenLines(view)) look.hiddenDashes = view.GetVisualStyle()->GetHiddenLinePattern();
   look.material = live.colors.faceMaterial;
   look.coversAllFaces = live.colors.facePriority > c_ownOfPart;
-  if (IsFaded(*inputs)) look.opacity = live.colors.faceMaterial.GetTransparency();
   look.lineColor = live.colors.edgeColor;
-  // A body that is see-through in its part was recorded so, edges and all, and has no attribute here that says it.
-  // Drawing views, and inactive components, draw the edges of glass like any others.
-  if (!inputs->GetTransparencyAttr() && inputs->IsActivePart() && !isRecolored && !live.onlyHides &&
+  // Older caches do not tell what is faded, but it was recorded so, edges and all. Drawing views, and inactive
+  // components, draw the edges of glass like any others.
+  if (!inputs.GetTransparencyAttr() && inputs.IsActivePart() && !isRecolored && !live.onlyHides &&
       !IsPassOfDrawingView(view))
     look.lineColor->alpha = std::min(look.lineColor->alpha, OwnLineColor(shape).alpha);
   return look;
 }
 
-TGxCacheLook LookOfCachedMesh(const TGxSceneNode* part, const TGxRenderContext& render) {
+TGxCacheLook LookOfCachedMesh(const TGxCacheLeaf& leaf, const TGxSceneNode* part, const TGxRenderContext& render) {
   TGxCacheLook look = TGxCacheLook::OfMeshIn(*render.GraphicsContext());
-  const SmartPtr<Inputs> inputs = Inputs::Of(render);
-  if (const PMxPartDrawAttr* draw = inputs->GetDrawAttr()) {
-    const FaceMatAndEdgeCol colors = ColorsOfMeshBody(*draw, inputs->GetRoleAttr());
-    if (IsRecolored(*inputs, part) || inputs->GetRole() == PMxPartRoleAttr::Background)
-      look.material = colors.faceMaterial;
-    else if (IsFaded(*inputs)) look.opacity = colors.faceMaterial.GetTransparency();
+  const InputsOfLeaf inputs(leaf, render);
+  look.material = leaf.shape->MainMaterial();
+  if (const PMxPartDrawAttr* draw = inputs.GetDrawAttr()) {
+    const GRxMaterial material = ColorsOfMeshBody(*draw, inputs.GetRoleAttr()).faceMaterial;
+    if (IsRecolored(inputs, part) || inputs.GetRole() == PMxPartRoleAttr::Background) look.material = material;
+    else if (!inputs.IsActivePart() && DisplayPreferences().EnableInactiveComponentShaded())
+      look.material->SetTransparency(material.GetTransparency());
   }
-  if (KWxBodyTransparencyAttr* own = inputs->GetTransparencyAttr()) look.opacity = own->GetTransparency();
-  if (inputs->IsSliced()) look.hasLines = false;  // under a section a mesh has the outline of its cut alone
+  if (KWxBodyTransparencyAttr* own = inputs.GetTransparencyAttr())
+    look.material->SetTransparency(own->GetTransparency());
+  if (inputs.IsSliced()) look.hasLines = false;  // under a section a mesh has the outline of its cut alone
   return look;
 }
 

@@ -129,8 +129,9 @@ TGxCacheLook PMxCachedGraphicsBodyNode::LookIn(TGxRenderContext& context) {
   if (!ShownShape()) return {};
   const std::int32_t flags = GetCacheLeaf()->bodyFlags;
   const BodyKind kind{.type = TypeIn(flags),
-                      .isConstructionSurface = TypeIn(flags) == FBx::Surface && UseIn(flags) == FBx::Construction};
-  return LookOfCachedBody(*ShownShape(), kind, ComponentNode().GetTarget(), context);
+                      .isConstructionSurface = TypeIn(flags) == FBx::Surface && UseIn(flags) == FBx::Construction,
+                      .isShrinkWrap = (flags & TGxCacheLeaf::c_isSubstitute) != 0};
+  return LookOfCachedBody(*GetCacheLeaf(), kind, ComponentNode().GetTarget(), context);
 }
 
 void PMxCachedGraphicsBodyNode::RealizeNode(TGxRealizationContext* context) {
@@ -161,9 +162,10 @@ void KWxCachedGraphicsMeshBodyNode::Compile(TGxCompileContext* context) {
 }
 
 TGxCacheLook KWxCachedGraphicsMeshBodyNode::LookIn(TGxRenderContext& context) {
+  if (!ShownShape()) return {};
   RSeRef<KWxCachedGraphicsComponentNode> part = ComponentNode();
   while (const auto* group = dynamic_cast<CachedGroupNode*>(part.GetTarget())) part = group->ComponentNode();
-  return LookOfCachedMesh(part.GetTarget(), context);
+  return LookOfCachedMesh(*GetCacheLeaf(), part.GetTarget(), context);
 }
 
 void KWxCachedGraphicsMeshBodyNode::RealizeNode(TGxRealizationContext* context) {

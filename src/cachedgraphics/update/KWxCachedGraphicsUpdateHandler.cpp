@@ -309,6 +309,7 @@ void Handler::ShowLiveClientGraphics(const Node& cached, const Node& live) {
 void Handler::RefreshMeshes(const Node& cachedGroup) {
   const Node liveGroup = TwinIn(m_liveNode, cachedGroup);
   if (m_isFull) m_node->SetVisibility(cachedGroup, liveGroup);
+  m_node->SetTransparency(cachedGroup, liveGroup);
   for (const Node live : CopyOfChildren<TGxMeshFeatureNode>(liveGroup))
     if (const Node cached = TwinIn(cachedGroup, live); cached.HasTarget()) RefreshMeshFeature(cached, live);
 }
@@ -322,6 +323,7 @@ void Handler::RefreshMeshFeature(const Node& cached, const Node& live) {
     const Node liveBody = TwinIn(live, body);
     body->SetFullGfxNode(liveBody);
     m_node->SetVisibility(body, liveBody);
+    m_node->SetTransparency(body, liveBody);
   }
 
   bool isOwnStyle = false;

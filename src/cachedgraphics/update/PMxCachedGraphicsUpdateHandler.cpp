@@ -69,6 +69,7 @@ void PartHandler::RefreshNodes() {
     LoadTextureImages(m_sceneDoc->RenderingStyle());
     m_node->SetColor(m_node, m_sceneDoc->RenderingStyle());
   }
+  m_node->SetTransparency(m_node, m_liveNode);
   SwitchesInForce switches(*m_liveNode);
   m_switchedOff = switches.KindsOff();
   if (m_switchedOff)

@@ -11,6 +11,7 @@
 #include "host/framework/documents/IFxAssemblyUtil.h"
 #include "host/modeler/bodies/mix.h"
 #include "host/platform/System.h"
+#include "host/scene/attributes/TGxColorMaterialPrimAttr.h"
 #include "host/scene/nodes/TGxCapperContext.h"
 #include "host/scene/nodes/TGxCompileContext.h"
 #include "host/scene/nodes/TGxCompiledSceneNode.h"
@@ -22,6 +23,7 @@
 #include "modelnodes/mesh/TGxMeshBodyNode.h"
 #include "modelnodes/part/ModelAttributes.h"
 #include "tests/cachedgraphics/MetaFixture.h"
+#include "tests/support/Colors.h"
 #include "tests/support/Settings.h"
 
 namespace {
@@ -43,7 +45,7 @@ void Cut(TGxSceneNode& root, std::int32_t mode, double y = 1) {
 // A block of 3 by 2 by 1 below a root of its own, and below another its cached twin.
 class Twins {
  public:
-  enum EKind { Solid, Glass, Surface, WithoutEdges, Mesh, MeshWithoutFront };
+  enum EKind { Solid, Glass, Faded, WithRedFace, Surface, WithoutEdges, Mesh, MeshWithoutFront };
 
   explicit Twins(EKind kind = Solid) {
     part.SetColor({0.9f, 0.6f, 0.2f, kind == Glass ? 0.4f : 1});
@@ -60,6 +62,13 @@ class Twins {
     } else {
       PMxBodyNode& node = part.Add(block);
       if (kind == Surface) node.SetType(FBx::Surface);
+      if (kind == Faded) PushAttr<KWxBodyTransparencyAttr>(node, c_fadePriority, 0.4f);
+      if (kind == WithRedFace) {
+        node.PopulateWhenNeeded();
+        node.GetBodyDL()
+            ->GetAttributes(mix::get_all_faces(block)[1], true)
+            ->Push(RSe::New<TGxColorMaterialPrimAttr>(&node, c_red, 1));
+      }
       if (kind == WithoutEdges) {
         node.PopulateWhenNeeded();
         for (const MIxEDGE& edge : mix::get_all_edges(block)) node.GetBodyDL()->DeleteEdge(edge, false);
@@ -73,8 +82,10 @@ class Twins {
     Canvas canvas(1);
     CanvasView view(canvas, 0, &part.Node());
     view.From({1, -2, 1});
-    leaf->SetCacheLeaf(std::make_shared<TGxCacheLeaf>(TGxCacheLeaf{.shape = TGxCacheShape::Take(path, view.Context()),
-                                                                   .bodyFlags = kind == Surface ? c_surface : 0}));
+    auto ofCache = std::make_shared<TGxCacheLeaf>(
+        TGxCacheLeaf{.shape = TGxCacheShape::Take(path, view.Context()), .bodyFlags = kind == Surface ? c_surface : 0});
+    if (kind == Faded) ofCache->SetFaded(c_fadePriority);
+    leaf->SetCacheLeaf(ofCache);
     owner->SetAttributes();
     owner->AddChild(leaf);
   }
@@ -84,6 +95,7 @@ class Twins {
     return RSe::New<T>(document.Graphics(), std::forward<A>(arguments)...);
   }
 
+  static constexpr std::int32_t c_fadePriority = 2;
   Document document;
   Part part{document};
   TGxSceneNode* live;
@@ -121,6 +133,12 @@ TEST_F(CachedBodyLooks, AreThoseOfTheLiveBody) {
       {"the outline of a body without edges", Twins::WithoutEdges, Style::Faces | Style::Edges, plain},
       {"recoloured", Twins::Solid, c_shaded, Recolor},
       {"see-through", Twins::Solid, c_shaded, [](auto& root) { PushAttr<KWxBodyTransparencyAttr>(root, 1, 0.4f); }},
+      {"see-through but for a face", Twins::WithRedFace, c_shaded,
+       [](auto& root) { PushAttr<KWxBodyTransparencyAttr>(root, 1, 0.4f); }},
+      {"faded twice", Twins::Faded, c_shaded,
+       [](auto& root) { PushAttr<KWxBodyTransparencyAttr>(root, Twins::c_fadePriority, 0.8f); }},
+      {"faded more firmly", Twins::Faded, c_shaded,
+       [](auto& root) { PushAttr<KWxBodyTransparencyAttr>(root, Twins::c_fadePriority + 1, 0.8f); }},
       {"inactive", Twins::Solid, c_shaded, inactive},
       {"inactive glass", Twins::Glass, c_shaded, inactive},
       {"halved", Twins::Solid, c_shaded, halved},
