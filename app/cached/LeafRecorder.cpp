@@ -161,7 +161,8 @@ void LeafRecorder::VisitBlocks(const Place& sketch, ComponentLeaves& leaves) {
 static std::int32_t FlagsOf(const PMxBodyNode& body) {
   return static_cast<std::int32_t>(body.GetUse()) | static_cast<std::int32_t>(body.GetType()) << 1 |
          (body.IsMultiBody() ? TGxRealizationContext::OneOfSeveralBodies : 0) |
-         (body.IsShrinkWrap() || body.IsQ2V() ? TGxCacheLeaf::c_isSubstitute : 0);
+         (body.IsShrinkWrap() || body.IsQ2V() ? TGxCacheLeaf::c_isSubstitute : 0) |
+         (body.IsOpaque() ? TGxCacheLeaf::c_isOpaque : 0);
 }
 
 static bool IgnoresSlicing(const Node& node) {

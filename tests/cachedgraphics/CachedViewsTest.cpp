@@ -8,6 +8,8 @@
 #include "app/model/Announce.h"
 #include "drawingviews/view/DLxBodyDisplayList.h"
 #include "drawingviews/view/DLxHLRViewNode.h"
+#include "framework/attributes/NodeAttributes.h"
+#include "framework/attributes/VisibilityAttributes.h"
 #include "framework/core/Children.h"
 #include "tests/cachedgraphics/OracleFixture.h"
 
@@ -154,6 +156,33 @@ TEST_F(CachedViews, ShowGlassAsItsModelIsShown) {
     const Sight shown = Sheet(u"cached window", kind).Look(), wanted = Sheet(u"live window", kind).Look();
     EXPECT_LT(shown.PixelsOtherThan(wanted), 50) << kind.name;
   }
+}
+
+// They heed no fading, by which a sheet may be opaque, too.
+TEST_F(CachedViews, ShowFadedSheetsAsTheirModelsAreShown) {
+  for (const float opacity : {0.4f, 1.f})
+    for (const bool isOpaque : {false, true}) {
+      SCOPED_TRACE(testing::Message() << opacity << (isOpaque ? ", made opaque" : ""));
+      const ScratchFolder sheets;
+      {
+        CachedWorkspace author(sheets.path);
+        Document& part = author.New(u"sheet.part");
+        PMxBodyNode& surface = Part(part).Add(mix::make_box(part.Partition(), {4, 3, 1}));
+        surface.SetType(FBx::Surface);
+        surface.SetUse(FBx::Construction);
+        surface.SetOpaque(isOpaque);
+        PushAttr<KWxBodyTransparencyAttr>(surface, 0, opacity);
+        author.NewAssembly(c_name).Place(u"sheet.part");
+        ASSERT_TRUE(author.SaveAll());
+      }
+      CachedWorkspace fromCache(sheets.path);
+      Workspace fromModels(sheets.path);
+      const std::unique_ptr<CachedAssembly> assembly = fromCache.OpenLightWeight(c_name);
+      const ViewedModel cachedSheet(u"cached sheet", *fromCache.Open(c_name), assembly.get());
+      const ViewedModel liveSheet(u"live sheet", *fromModels.Open(c_name));
+      const Sight shown = Sheet(u"cached sheet", c_shaded).Look(), wanted = Sheet(u"live sheet", c_shaded).Look();
+      EXPECT_LT(shown.PixelsOtherThan(wanted), 50);
+    }
 }
 
 TEST_F(CachedViews, ReadTheModelsForPreciseLines) {

@@ -47,6 +47,7 @@ struct TGxCacheLeaf {
 
   static constexpr std::int32_t c_isSubstitute = 0x20;    // a construction surface in the colour of its part
   static constexpr std::int32_t c_isFaded = 0x40;         // its part says how opaque it is, in any colour
+  static constexpr std::int32_t c_isOpaque = 0x80;        // a construction surface that is, apart from any fading
   static constexpr std::int32_t c_isNeverPicked = 0x100;  // clicks go through it
 
   // That counts unless an assembly says something else with a higher priority.

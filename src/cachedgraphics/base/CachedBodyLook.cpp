@@ -42,8 +42,9 @@ class InputsOfLeaf : public Inputs {
  public:
   InputsOfLeaf(const TGxCacheLeaf& leaf, const TGxRenderContext& render) : Inputs(*Inputs::Of(render)) {
     const float opacity = leaf.shape->MainMaterial().GetTransparency();
-    if (opacity >= 1) SetOpacityAttr(&m_opaque);
-    if (!(leaf.bodyFlags & TGxCacheLeaf::c_isFaded) || IsPassOfDrawingView(*render.GraphicsContext())) return;
+    const bool isFaded = leaf.bodyFlags & TGxCacheLeaf::c_isFaded;
+    if (isFaded ? leaf.bodyFlags & TGxCacheLeaf::c_isOpaque : opacity >= 1) SetOpacityAttr(&m_opaque);
+    if (!isFaded || IsPassOfDrawingView(*render.GraphicsContext())) return;
     KWxBodyTransparencyAttr* above = GetTransparencyAttr();
     if (!above || above->GetPriority().value <= leaf.FadePriority())
       SetTransparencyAttr(&m_faded.emplace(leaf.FadePriority(), opacity));
