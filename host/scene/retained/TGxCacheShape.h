@@ -34,7 +34,7 @@ struct TGxCacheLook {
   std::optional<std::uint16_t> dashes, hiddenDashes;
   std::optional<GRxMaterial> material;  // in place of the shape's main one,
   bool coversAllFaces = false;          // or of all
-  std::optional<float> opacity;         // of all faces
+  std::optional<float> opacity;         // of all faces of a preview
   std::optional<GRxColor> lineColor;
 };
 

@@ -243,7 +243,7 @@ bool TGxCachedGraphicsSceneNode::IsSeenThrough(TGxRenderContext& context) {
   if (!shape) return false;
   const TGxCacheLook look = LookIn(context);
   const GRxMaterial& material = look.material ? *look.material : shape->MainMaterial();
-  return !look.hasFaces || (!look.onlyHides && look.opacity.value_or(material.GetTransparency()) < 1);
+  return !look.hasFaces || (!look.onlyHides && material.GetTransparency() < 1);
 }
 
 void TGxCachedGraphicsSceneNode::DrawShape(TGxRenderContext& context, TGxCacheLook look, bool isCut) {

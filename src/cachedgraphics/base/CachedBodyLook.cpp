@@ -139,8 +139,8 @@ static GRxMaterial Unseen(const TGxGraphicsContext& view) {
 }
 
 CapColors CapColorsOf(const TGxCacheShape& shape, const TGxCacheLook& look, const TGxGraphicsContext& view) {
-  FaceMatAndEdgeCol body{look.material.value_or(shape.MainMaterial()), look.lineColor.value_or(OwnLineColor(shape))};
-  if (look.opacity) body.faceMaterial.SetTransparency(*look.opacity);
+  const FaceMatAndEdgeCol body{look.material.value_or(shape.MainMaterial()),
+                               look.lineColor.value_or(OwnLineColor(shape))};
   CapColors caps = CapColorsOf(body);
   if (look.onlyHides) caps.faces = Unseen(view);
   return caps;
